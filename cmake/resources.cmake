@@ -18,7 +18,7 @@ foreach(picture IN LISTS pictures)
 endforeach()
 file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/resources/png)
 
-# Larger pictures, as films use them: those of resources/library become JPEG files in folders of the same names, those
+# Larger pictures, as videos use them: those of resources/library become JPEG files in folders of the same names, those
 # of resources/gif become GIF files.
 find_program(IMAGE_CONVERT convert REQUIRED)
 file(GLOB_RECURSE photos CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/resources

@@ -27,7 +27,7 @@ static void BM_Undo(benchmark::State& state) {
     editor.Start({});
     MVEditorSession& session = editor.GetSession();
     session.CreateProject();
-    AddKeyedObjects(*session.GetScene());
+    AddKeyedObjects(*session.GetComposition());
     session.Notify({MVChange::Replaced});
     session.requests.Send(editor::UnfoldObjectRows{0, true});
     WaitUntilShown(session);
@@ -35,7 +35,7 @@ static void BM_Undo(benchmark::State& state) {
         state.PauseTiming();
         {
             MVEdit edit(session, "Правка");
-            edit.Change(*session.GetScene()->ListObjects()[500]).GetTransform().GetPosition().constant.x += 0.1;
+            edit.Change(*session.GetComposition()->ListObjects()[500]).GetTransform().GetPosition().constant.x += 0.1;
         }
         WaitUntilShown(session);
         state.ResumeTiming();

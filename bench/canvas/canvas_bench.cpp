@@ -21,15 +21,15 @@ struct Display : MVCanvasDisplay {
     using MVCanvasDisplay::Paint;
 };
 
-// A scene of 30 shapes, painted as often as it can be, after whatever `change` does to it.
+// A composition of 30 shapes, painted as often as it can be, after whatever `change` does to it.
 template <class Change>
 void paint(benchmark::State& state, Change change) {
     const platform::App app("canvas_bench");
     MVEditorSession session;
     session.CreateProject();
-    MVSourceComposition& scene = *session.GetScene();
+    MVSourceComposition& composition = *session.GetComposition();
     for (int i = 0; i < 30; ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetEllipse({i % 6 * 0.25 - 0.6, i / 6 * 0.2 - 0.4}, 0.15, 0.1);
         shape.GetFillColor().constant = {i / 30.0, 0.5, 0.8};
         shape.GetTransform().GetOpacity().constant = 0.8;
@@ -42,7 +42,7 @@ void paint(benchmark::State& state, Change change) {
     LImageBuffer screen(PixelBGRA32, kScreen.width, kScreen.height, LAlpha::Premultiplied);
     LImagePainter painter(screen);
     for (auto _ : state) {
-        change(scene, display);
+        change(composition, display);
         display.Paint(painter.Context());
     }
     display.DetachView();
@@ -50,14 +50,14 @@ void paint(benchmark::State& state, Change change) {
 }
 
 void edited(benchmark::State& state) {
-    paint(state, [](MVSourceComposition& scene, Display& display) {
-        static_cast<MVObject&>(*scene.GetChildren()[7]).GetTransform().GetPosition().constant.x += 0.001;
+    paint(state, [](MVSourceComposition& composition, Display& display) {
+        static_cast<MVObject&>(*composition.GetChildren()[7]).GetTransform().GetPosition().constant.x += 0.001;
         display.Rerender();
     });
 }
 
 void panned(benchmark::State& state) {
-    paint(state, [](MVSourceComposition& scene, Display&) { scene.viewOffset.x += 1; });
+    paint(state, [](MVSourceComposition& composition, Display&) { composition.viewOffset.x += 1; });
 }
 
 void unchanged(benchmark::State& state) {
@@ -85,7 +85,7 @@ void played(benchmark::State& state, const std::string& name) {
     LImagePainter painter(screen);
     int64_t time = 0;
     for (auto _ : state) {
-        session.SetCurrentTime(time = (time + 33) % session.GetScene()->duration);
+        session.SetCurrentTime(time = (time + 33) % session.GetComposition()->duration);
         do display.Paint(painter.Context());
         while (!session.GetPlayback().isFrameShown());
     }
@@ -98,9 +98,9 @@ class Editor {
 public:
     explicit Editor(bool selects = false) {
         session.CreateProject();
-        MVSourceComposition& scene = *session.GetScene();
+        MVSourceComposition& composition = *session.GetComposition();
         for (int i = 0; i < 1000; ++i) {
-            auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+            auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
             shape.GetVertexPath().SetEllipse({0, 0}, 0.01, 0.01);
             shape.GetFillColor().constant = {i / 1000.0, 0.5, 0.8};
             shape.GetTransform().GetPosition().constant = {i % 40 * 0.04 - 0.8, i / 40 * 0.035 - 0.45};
@@ -139,7 +139,7 @@ private:
 // From a move of the mouse to the painted canvas, in the middle of a drag with that tool.
 void drag(benchmark::State& state) {
     Editor editor;
-    editor.session.GetScene()->SelectObject(*editor.session.GetScene()->ListObjects().front());
+    editor.session.GetComposition()->SelectObject(*editor.session.GetComposition()->ListObjects().front());
     editor.session.SetTool(static_cast<MVTool>(state.range(0)));
     editor.display.OnLButtonDown({705, 405});
     int step = 0;

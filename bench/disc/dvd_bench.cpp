@@ -37,9 +37,9 @@ const std::string& Pictures() {
     return pixels;
 }
 
-class ReadyFilm : public LMediaSource {
+class ReadyVideo : public LMediaSource {
 public:
-    ReadyFilm() {
+    ReadyVideo() {
         format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, 1024, 576, LAlpha::Premultiplied), 25);
         duration_ = kFrames * 40;
     }
@@ -68,7 +68,7 @@ void Author(benchmark::State& state) {
     for (auto _ : state) {
         LDvdVtsWriter title;
         std::string error;
-        title.clips.emplace_back().film = MakeCounted<ReadyFilm>();
+        title.clips.emplace_back().video = MakeCounted<ReadyVideo>();
         if (EncodeTitleSet(task, title, Folder(), "DvdBench", error) != LResult::Done) state.SkipWithError("no title");
     }
     DeleteSettingSection("DvdBench");
@@ -82,7 +82,7 @@ void Ffmpeg(benchmark::State& state) {
         Run("ffmpeg -v error -y -f rawvideo -pix_fmt bgra -s 1024x576 -r 25 -stream_loop " +
             std::to_string(kRounds - 1) + " -i " + folder +
             "/pictures -f lavfi -i anullsrc=r=48000:cl=stereo -shortest" + " -target pal-dvd -b:v 4000k -aspect 16:9 " +
-            folder + "/film.vob");
+            folder + "/video.vob");
     }
     std::filesystem::remove_all(folder);
     state.counters["fps"] = benchmark::Counter(kFrames, benchmark::Counter::kIsIterationInvariantRate);

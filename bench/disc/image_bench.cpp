@@ -14,27 +14,27 @@ constexpr int kFiles = 4, kRounds = 3;
 constexpr size_t kPart = 16 << 20, kParts = 64;  // each file has 1 GB
 
 // Removed when the program ends.
-class Films {
+class Videos {
 public:
-    Films() {
-        std::filesystem::create_directories(folder / "films");
+    Videos() {
+        std::filesystem::create_directories(folder / "videos");
         std::string part(kPart, '\0');
         for (size_t i = 0; i < kPart; ++i) part[i] = static_cast<char>(i * i >> 7);
         for (int i = 0; i < kFiles; ++i) {
             LFile file;
-            bool isWritten = file.Open(folder / "films" / std::to_string(i), LFile::Write);
+            bool isWritten = file.Open(folder / "videos" / std::to_string(i), LFile::Write);
             for (size_t j = 0; j < kParts; ++j) isWritten = isWritten && file.WriteBytes(part.data(), kPart);
             if (!isWritten) std::exit(1);
         }
     }
-    ~Films() { std::filesystem::remove_all(folder); }
+    ~Videos() { std::filesystem::remove_all(folder); }
 
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "image_bench";
 };
 
-const Films& GetFilms() {
-    static const Films films;
-    return films;
+const Videos& GetVideos() {
+    static const Videos videos;
+    return videos;
 }
 
 // With that of programs which have ended.
@@ -50,22 +50,22 @@ double GetProcessorSeconds() {
 }
 
 void MakeCopy(benchmark::State& state) {
-    const std::string folder = GetFilms().folder;
-    const std::string command = "cp -r --reflink=never " + folder + "/films " + folder + "/copy && sync " + folder +
+    const std::string folder = GetVideos().folder;
+    const std::string command = "cp -r --reflink=never " + folder + "/videos " + folder + "/copy && sync " + folder +
                                 "/copy/* && rm -r " + folder + "/copy";
     if (std::system(command.c_str()) != 0) state.SkipWithError("no copy");
 }
 
 void Image(benchmark::State& state) {
-    const std::filesystem::path& folder = GetFilms().folder;
-    LDiscCompilation disc("Films");
-    for (int i = 0; i < kFiles; ++i) disc.Root().AddFile(folder / "films" / std::to_string(i));
+    const std::filesystem::path& folder = GetVideos().folder;
+    LDiscCompilation disc("Videos");
+    for (int i = 0; i < kFiles; ++i) disc.Root().AddFile(folder / "videos" / std::to_string(i));
     const double start = GetProcessorSeconds();
     for (auto _ : state) {
         LPlainTaskContext task;
-        LDiscBurnJob job(disc, LDiscType::JolietDvd, folder / "films.iso");
+        LDiscBurnJob job(disc, LDiscType::JolietDvd, folder / "videos.iso");
         if (job.Run(task) != LResult::Done) state.SkipWithError(job.GetErrorText().c_str());
-        std::filesystem::remove(folder / "films.iso");
+        std::filesystem::remove(folder / "videos.iso");
     }
     state.counters["processor"] = (GetProcessorSeconds() - start) / kRounds;
     rusage usage;

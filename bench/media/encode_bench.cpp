@@ -1,4 +1,4 @@
-// Films of 1920 x 1080 into files, beside FFmpeg's own program with the same pictures and settings.
+// Videos of 1920 x 1080 into files, beside FFmpeg's own program with the same pictures and settings.
 #include <cstdlib>
 #include <filesystem>
 
@@ -32,9 +32,9 @@ const std::string& Pictures() {
     return pixels;
 }
 
-class ReadyFilm : public LMediaSource {
+class ReadyVideo : public LMediaSource {
 public:
-    ReadyFilm() {
+    ReadyVideo() {
         format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, kSize.width, kSize.height, LAlpha::Premultiplied), 25);
         duration_ = kFrames * 40;
     }
@@ -74,11 +74,11 @@ void Export(benchmark::State& state, LOutputKind kind, int codec, const std::str
     RegisterImageCodecs();
     Measure(state, [&] {
         LExportSession session;
-        session.video = MakeCounted<ReadyFilm>();
+        session.video = MakeCounted<ReadyVideo>();
         const LOutputSettings settings = SettingsOf(kind, codec);
         if (!BuildAudioConversionChain(task, session, {}, PathOf(extension), settings) ||
             EncodePump(task, session) != LResult::Done)
-            state.SkipWithError("no film");
+            state.SkipWithError("no video");
     });
 }
 
@@ -95,7 +95,7 @@ void Pictures(benchmark::State& state) {
     std::filesystem::create_directory(folder);
     Measure(state, [&] {
         LExportSession session;
-        session.video = MakeCounted<ReadyFilm>();
+        session.video = MakeCounted<ReadyVideo>();
         if (!OpenImageSequence(session, folder, {.format = 1, .size = kSize}) ||
             EncodePump(task, session) != LResult::Done)
             state.SkipWithError("no pictures");

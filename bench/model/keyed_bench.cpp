@@ -14,18 +14,18 @@ MVKeyedValue<double> curve(int64_t keys) {
     return value;
 }
 
-// A frame of a large scene: 10,000 parameters with 20 curved keys each.
-void BM_EvaluateScene(benchmark::State& state) {
-    const std::vector<MVKeyedValue<double>> scene(10'000, curve(20));
+// A frame of a large composition: 10,000 parameters with 20 curved keys each.
+void BM_EvaluateComposition(benchmark::State& state) {
+    const std::vector<MVKeyedValue<double>> composition(10'000, curve(20));
     double time = 0;
     for (auto _ : state) {
         double sum = 0;
-        for (const auto& value : scene) sum += value.GetValueAtTime(time);
+        for (const auto& value : composition) sum += value.GetValueAtTime(time);
         benchmark::DoNotOptimize(sum);
         time = time < 1900 ? time + 33 : 0;
     }
 }
-BENCHMARK(BM_EvaluateScene)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_EvaluateComposition)->Unit(benchmark::kMicrosecond);
 
 // Everything that is done to each key of one long curve grows with the number of keys alone.
 void BM_MakeLongCurve(benchmark::State& state) {

@@ -6,9 +6,9 @@
 
 inline void MakeLarge(MVProject& project, int64_t objects = 1000) {
     constexpr int kParameters = 20;
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
     for (int64_t i = 0; i < objects; ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
         MVEffect& effect = shape.GetEffects().AppendChild(std::make_unique<MVEffect>(6));
         for (int own = 9; own < kParameters; ++own) effect.AppendChild(std::make_unique<MVNumberParameter>());

@@ -28,8 +28,8 @@ public:
         std::ofstream(Path("replies/file"))
             << "HTTP/1.1 200 OK\r\nContent-Length: " << kBytes << "\r\n\r\n<zeros " << kBytes << ">";
         std::ofstream(Path("replies/taken")) << "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n";
-        std::ofstream film(Path("film"));
-        for (uint64_t at = 0; at < kBytes; at += kBlock) film << std::string(kBlock, 'f');
+        std::ofstream video(Path("video"));
+        for (uint64_t at = 0; at < kBytes; at += kBlock) video << std::string(kBlock, 'f');
 
         LPlainTaskContext task;
         RunProgram(task, {"openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-keyout", Path("key"), "-out",
@@ -85,7 +85,7 @@ void Upload(benchmark::State& state) {
     const Server server;
     Measure(state, [&](LTaskContext& task) {
         LHttpReply reply;
-        const LHttpRequest request{.method = "PUT", .url = server.Url("/taken"), .file = {server.Path("film")}};
+        const LHttpRequest request{.method = "PUT", .url = server.Url("/taken"), .file = {server.Path("video")}};
         return LHttpClient().Send(task, request, reply) == LResult::Done;
     });
 }
@@ -94,7 +94,7 @@ void UploadWithCurl(benchmark::State& state) {
     const Server server;
     Measure(state, [&](LTaskContext& task) {
         return RunProgram(task, {"curl", "-s", "--cacert", server.Path("certificate"), "-H", "Expect:", "-T",
-                                 server.Path("film"), server.Url("/taken")})
+                                 server.Path("video"), server.Url("/taken")})
             .Succeeded();
     });
 }

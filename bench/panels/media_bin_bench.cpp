@@ -95,7 +95,7 @@ void Undo(benchmark::State& state) {
     test.Show();
     for (auto _ : state) {
         state.PauseTiming();
-        { MVEdit(test.session, "Назвать").ChangeScene().name += "!"; }
+        { MVEdit(test.session, "Назвать").ChangeComposition().name += "!"; }
         test.Show();
         state.ResumeTiming();
         test.session.Undo();

@@ -18,7 +18,7 @@ struct ObjectList {
         MVObject* parent = nullptr;
         for (int i = 0; i < kObjects; ++i) {
             auto& object =
-                session.GetScene()->AppendChild(std::make_unique<MVObjectNull>("Объект " + std::to_string(i)));
+                session.GetComposition()->AppendChild(std::make_unique<MVObjectNull>("Объект " + std::to_string(i)));
             if (i % 10 == 0) {
                 parent = &object;
             } else {

@@ -35,23 +35,23 @@ double timeOf(clockid_t clock) {
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-void renderFrames(benchmark::State& state, const MVSourceComposition& scene, LSize size = kSize) {
+void renderFrames(benchmark::State& state, const MVSourceComposition& composition, LSize size = kSize) {
     // Once a large block was given back, the allocator keeps memory for the next frame, as it does in the editor.
     benchmark::DoNotOptimize(std::vector<char>(16 << 20).data());
     MVManagerRender render;
     render.SetEffectThreads(false);  // every frame is finished
     MVMatrix view;
-    view.SetUnitsToPixels(size, scene.GetAspect());
+    view.SetUnitsToPixels(size, composition.GetAspect());
     LImageBuffer frame;
     int64_t time = 0;
     const double start = timeOf(CLOCK_THREAD_CPUTIME_ID);
     double best = HUGE_VAL, bestCpu = HUGE_VAL;
     for (auto _ : state) {
         const double began = timeOf(CLOCK_MONOTONIC), beganCpu = timeOf(CLOCK_PROCESS_CPUTIME_ID);
-        if (!render.RenderFrame(task, scene, time, view, size, frame)) state.SkipWithError("no frame");
+        if (!render.RenderFrame(task, composition, time, view, size, frame)) state.SkipWithError("no frame");
         best = std::min(best, timeOf(CLOCK_MONOTONIC) - began);
         bestCpu = std::min(bestCpu, timeOf(CLOCK_PROCESS_CPUTIME_ID) - beganCpu);
-        time = (time + 33) % scene.duration;
+        time = (time + 33) % composition.duration;
     }
     // Of the frame during which others left the machine alone.
     state.counters["best_ms"] = best * 1e3;
@@ -67,7 +67,7 @@ double between(double low, double high) {
     return low + (high - low) * static_cast<double>(random() - 1) / static_cast<double>(random.max());
 }
 
-// Each object flies over the scene once, and turns.
+// Each object flies over the composition once, and turns.
 void letFly(MVObject& object) {
     MVTransform& transform = object.GetTransform();
     transform.GetPosition().SetKeyAtTime({between(-0.8, 0.8), between(-0.45, 0.45)}, 0);
@@ -80,9 +80,9 @@ void letFly(MVObject& object) {
 // as the third argument says.
 void shapes(benchmark::State& state) {
     const double widest = static_cast<double>(state.range(1)) / 1080;
-    MVSourceComposition scene("Сцена", {16, 9});
+    MVSourceComposition composition("Сцена", {16, 9});
     for (int i = 0; i < state.range(0); ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         const double width = widest * between(0.15, 1), height = widest * 0.67 * between(0.2, 1);
         if (i % 2) {
             shape.GetVertexPath().SetEllipse({}, width / 2, height / 2);
@@ -96,14 +96,14 @@ void shapes(benchmark::State& state) {
         letFly(shape);
     }
     const auto frameWidth = static_cast<int32_t>(state.range(2));
-    renderFrames(state, scene, {frameWidth, frameWidth * 9 / 16});
+    renderFrames(state, composition, {frameWidth, frameWidth * 9 / 16});
 }
 
 // 2,000 curves of 10 to 90 pixels.
 void strokes(benchmark::State& state) {
-    MVSourceComposition scene("Сцена", {16, 9});
+    MVSourceComposition composition("Сцена", {16, 9});
     for (int i = 0; i < 2000; ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Линия"));
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Линия"));
         const auto place = [] { return MVPoint{between(-0.04, 0.04), between(-0.04, 0.04)}; };
         shape.GetVertexPath().constant = {{place(), place(), place()}, {place(), place(), place()}};
         shape.GetVertexPath().openPath = true;
@@ -112,7 +112,7 @@ void strokes(benchmark::State& state) {
         shape.GetStrokeColor().constant = {between(0, 1), between(0, 1), between(0, 1)};
         letFly(shape);
     }
-    renderFrames(state, scene);
+    renderFrames(state, composition);
 }
 
 void sample(benchmark::State& state, const std::string& name) {
@@ -128,9 +128,9 @@ void sample(benchmark::State& state, const std::string& name) {
 
 // 20 large, half transparent shapes that turn.
 void gradients(benchmark::State& state) {
-    MVSourceComposition scene("Сцена", {16, 9});
+    MVSourceComposition composition("Сцена", {16, 9});
     for (int i = 0; i < 20; ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetEllipse({}, 0.6, 0.4);
         shape.fillKind = MVObjectShape::Gradient;
         const double part = i / 20.0;
@@ -142,29 +142,29 @@ void gradients(benchmark::State& state) {
         transform.GetRotation().SetKeyAtTime(0, 0);
         transform.GetRotation().SetKeyAtTime(360, 5000);
     }
-    renderFrames(state, scene);
+    renderFrames(state, composition);
 }
 
 // 20 objects that move: texts, photos, masks, two of them blended.
 void mixed(benchmark::State& state) {
     const platform::App app("render_bench");
     const std::string photo = makePhoto();
-    MVSourceComposition scene("Сцена", {16, 9});
+    MVSourceComposition composition("Сцена", {16, 9});
     for (int i = 0; i < 20; ++i) {
         MVObject* object;
         if (i % 4 == 0) {
             auto text = std::make_unique<MVObjectText>("Текст");
             text->GetText().constant.SetText("Двадцать предметов\nв одной сцене");
             text->font.size = 12;
-            object = &scene.InsertChild(0, std::move(text));
+            object = &composition.InsertChild(0, std::move(text));
         } else if (i % 4 == 1) {
-            object = &scene.InsertChild(
+            object = &composition.InsertChild(
                 0, std::make_unique<MVObjectImage>(MVImageSource(photo, LImageFormat(PixelBGRA32, 1920, 1080))));
             object->GetTransform().GetScale().constant = {0.7, 0.7};
         } else {
             auto shape = std::make_unique<MVObjectShape>("Фигура");
             shape->GetVertexPath().SetEllipse({}, 0.3, 0.25);
-            object = &scene.InsertChild(0, std::move(shape));
+            object = &composition.InsertChild(0, std::move(shape));
         }
         if (i % 5 == 3)
             object->GetMasks()
@@ -179,14 +179,14 @@ void mixed(benchmark::State& state) {
         transform.GetPosition().SetKeyAtTime({0.7 - i * 0.07, 0.3}, 5000);
         transform.GetRotation().constant = i * 3;
     }
-    renderFrames(state, scene);
+    renderFrames(state, composition);
 }
 
 // A page of text that moves, with a stroke or without.
 void text(benchmark::State& state) {
     const platform::App app("render_bench");
-    MVSourceComposition scene("Сцена", {16, 9});
-    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Текст"));
+    MVSourceComposition composition("Сцена", {16, 9});
+    auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Текст"));
     std::string lines;
     for (int i = 0; i < 20; ++i) lines += "Съешь же ещё этих мягких французских булок, да выпей чаю\n";
     text.GetText().constant.SetText(lines);
@@ -194,30 +194,30 @@ void text(benchmark::State& state) {
     text.GetStrokeWidth().constant = state.range(0) * 0.1;
     text.GetTransform().GetPosition().SetKeyAtTime({-0.8, 0}, 0);
     text.GetTransform().GetPosition().SetKeyAtTime({-0.8, -0.5}, 5000);
-    renderFrames(state, scene);
+    renderFrames(state, composition);
 }
 
 // As many objects as the argument says, of which ten are seen.
 void hidden(benchmark::State& state) {
-    MVSourceComposition scene("Сцена", {16, 9});
+    MVSourceComposition composition("Сцена", {16, 9});
     for (int i = 0; i < state.range(0); ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetRectangle(-1, -0.5, 2, 1);
         if (i < 9) shape.GetVertexPath().SetEllipse({}, 0.1 * i, 0.1);
         shape.GetTransform().GetPosition().SetKeyAtTime({}, 0);
     }
-    renderFrames(state, scene);
+    renderFrames(state, composition);
 }
 
 void fromMemory(benchmark::State& state) {
-    MVSourceComposition scene("Сцена", {16, 9});
+    MVSourceComposition composition("Сцена", {16, 9});
     MVManagerRender render;
     render.SetEffectThreads(false);
     MVMatrix view;
-    view.SetUnitsToPixels(kSize, scene.GetAspect());
-    for (int64_t time = 0; time < 100; ++time) render.RenderPreview(task, scene, time, view, kSize);
+    view.SetUnitsToPixels(kSize, composition.GetAspect());
+    for (int64_t time = 0; time < 100; ++time) render.RenderPreview(task, composition, time, view, kSize);
     int64_t time = 0;
-    for (auto _ : state) benchmark::DoNotOptimize(render.RenderPreview(task, scene, ++time % 100, view, kSize));
+    for (auto _ : state) benchmark::DoNotOptimize(render.RenderPreview(task, composition, ++time % 100, view, kSize));
 }
 
 void configure(benchmark::internal::Benchmark* bench) {

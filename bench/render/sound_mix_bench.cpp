@@ -21,9 +21,9 @@ void MixTracks(benchmark::State& state) {
     for (int i = 0; i < kSeconds; ++i) writer->Write(second.data(), kRate);
     (void)writer->Finish();
 
-    MVSourceComposition scene("", {16, 9}, kSeconds * 1000);
+    MVSourceComposition composition("", {16, 9}, kSeconds * 1000);
     for (int i = 0; i < kTracks; ++i) {
-        auto& object = scene.InsertChild(
+        auto& object = composition.InsertChild(
             0, std::make_unique<MVObjectSound>(MVAudioSource(path, kRate, 2, int64_t{kRate} * kSeconds)));
         for (int time = 0; time < kSeconds; time += 5) object.GetVolume().SetKeyAtTime(time % 2 * -20, time * 1000);
         object.ChangeSpeed(double(state.range(0)) / 100);
@@ -32,7 +32,7 @@ void MixTracks(benchmark::State& state) {
     std::vector<int32_t> samples(kSoundBlock * 2);
     int64_t frames = 0;
     for (auto _ : state) {
-        const LSoundSource mix = CreateCompositionSoundSource(cache, scene, kRate, 2);
+        const LSoundSource mix = CreateCompositionSoundSource(cache, composition, kRate, 2);
         for (int64_t done = 0; done < mix->GetLength(); done += kSoundBlock) mix->Read(samples.data(), kSoundBlock);
         frames += mix->GetLength();
     }

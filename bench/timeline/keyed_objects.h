@@ -5,12 +5,12 @@
 #include "model/composition.h"
 #include "model/shape_object.h"
 
-inline void AddKeyedObjects(MVSourceComposition& scene) {
+inline void AddKeyedObjects(MVSourceComposition& composition) {
     constexpr int kObjects = 1000, kProperties = 20;
-    scene.duration = 60'000;
+    composition.duration = 60'000;
     for (int i = 0; i < kObjects; ++i) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
-        shape.duration = scene.duration;
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.duration = composition.duration;
         while (CollectParameters(shape).size() < kProperties) {
             shape.GetEffects().AppendChild(CloneEffectParams(EffectSepia));
         }

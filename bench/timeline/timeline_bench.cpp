@@ -18,9 +18,9 @@ struct Timeline {
     Timeline() {
         RegisterEffects();
         session.CreateProject();
-        AddKeyedObjects(*session.GetScene());
+        AddKeyedObjects(*session.GetComposition());
         scale.width = kArea.w - kTimelineCaptionWidth;
-        scale.SetDuration(session.GetScene()->duration, 30);
+        scale.SetDuration(session.GetComposition()->duration, 30);
         window.CreateNativeWindow({kArea.w, kArea.h}, platform::Window::Titled);
         rows.Attach(window, kRows);
         window.SetControlRect(kRows, kArea);
@@ -69,7 +69,7 @@ void Zoom(benchmark::State& state) {
 void MoveCursor(benchmark::State& state) {
     Timeline timeline;
     for (auto _ : state) {
-        timeline.session.SetCurrentTime((timeline.session.GetScene()->currentTime + 1000) % 60'000);
+        timeline.session.SetCurrentTime((timeline.session.GetComposition()->currentTime + 1000) % 60'000);
         timeline.Show();
     }
 }

@@ -1,6 +1,6 @@
-// Pictures, films and sounds. The page holds an element for each of them, named by the object's id.
+// Pictures, videos and sounds. The page holds an element for each of them, named by the object's id.
 
-// A film or sound that keeps to the time of the scene.
+// A video or sound that keeps to the time of the scene.
 class Playback {
     constructor(element, firstTime) {
         this.element = element;
@@ -58,15 +58,15 @@ class Picture extends SceneObject {
 
 const kAlphaFromRed = [[0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [1, 0, 0, 0, 0]];
 
-// The lower half of the film holds the alpha of the upper one.
-class StackedFilm {
+// The lower half of the video holds the alpha of the upper one.
+class StackedVideo {
     constructor(element) {
         this.element = element;
         this.filter = makeColorFilter(kAlphaFromRed);
         this.context = document.createElement('canvas').getContext('2d');
     }
 
-    // A canvas with the picture that the film shows now.
+    // A canvas with the picture that the video shows now.
     takePicture() {
         const {element, context} = this, {canvas} = context;
         const width = element.videoWidth, height = element.videoHeight / 2;
@@ -84,7 +84,7 @@ class StackedFilm {
     }
 }
 
-class Film extends SceneObject {
+class Video extends SceneObject {
     constructor(data, composition) {
         super(data, composition);
         this.element = document.getElementById(data.id);
@@ -92,7 +92,7 @@ class Film extends SceneObject {
         this.playback = new Playback(this.element, this.firstTime - this.start);
         this.toUnits = data.sourceMatrix;
         this.isFullscreen = data.isFullscreen;
-        if (data.isAlphaStacked) this.stacked = new StackedFilm(this.element);
+        if (data.isAlphaStacked) this.stacked = new StackedVideo(this.element);
     }
 
     paint(context, time, opacity) {
@@ -113,5 +113,5 @@ class Film extends SceneObject {
 }
 
 objectClasses[1001] = Picture;
-objectClasses[1002] = Film;
+objectClasses[1002] = Video;
 objectClasses[1005] = Sound;

@@ -32,7 +32,7 @@ function showNextFrame(now) {
 
 const kLongestWait = 5000;  // milliseconds. Some browsers load nothing before it is played
 
-// Ends when the film or sound can be shown and played, or can't be loaded.
+// Ends when the video or sound can be shown and played, or can't be loaded.
 function loadElement(element) {
     return new Promise((resolve) => {
         if (element.requestVideoFrameCallback) {

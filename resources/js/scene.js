@@ -60,7 +60,7 @@ const objectClasses = {};
 // apply(layer, object, time). Those that leave little of it have a limit(layer, time), too: the rest isn't painted.
 const pictureChanges = [];
 
-// Films and sounds. Each is told when a frame is complete.
+// Videos and sounds. Each is told when a frame is complete.
 const playedMedia = [];
 
 class SceneObject {

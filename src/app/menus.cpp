@@ -163,7 +163,7 @@ LMenu MVMenus::MakeDrawingToolsMenu() const {
 LMenu MVMenus::MakeCompositionMenu() const {
     constexpr size_t kMostListed = 10;  // all others are in a dialog
     LMenu menu(MainWindowKeyTable);
-    const MVSourceComposition* const active = session_.GetScene();
+    const MVSourceComposition* const active = session_.GetComposition();
     const auto& items = menu.Native()->items;
     int command = kCmdFirstComposition;
     for (const auto& composition : session_.GetProject().compositions) {

@@ -135,7 +135,8 @@ void MVProjectFiles::LetSoundBeHeard() {
     MVPlayback& playback = session_.GetPlayback();
     const auto hasSound = [](const MVObject& object) { return object.HasSound(); };
     const bool isSilent = playback.mode == MVPlaybackMode::EveryFrame;
-    if (!isSilent || !session_.GetScene() || std::ranges::none_of(session_.GetScene()->Objects(), hasSound)) return;
+    if (!isSilent || !session_.GetComposition() || std::ranges::none_of(session_.GetComposition()->Objects(), hasSound))
+        return;
     playback.mode = MVPlaybackMode::RealTime;
     playback.stateChanged.Notify();
 }
@@ -275,13 +276,13 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
     session_.willRecord.Notify();
     if (!arguments[0].starts_with('-')) return AddFiles(arguments);
 
-    // Another program of ours edits a scene here, and gets it back as a film.
+    // Another program of ours edits a composition here, and gets it back as a video.
     const bool create = EqualNoCase(arguments[0], "-create");
     if (!create && !EqualNoCase(arguments[0], "-open")) {
         return FailHandOver(FormatString("Использована недопустимая команда: %s", arguments[0]));
     }
     fileCommandsEnabled_ = false;
-    WriteXmlSetting(kHandOverSection, kHandOverPath, "");  // no film of this scene has been made yet
+    WriteXmlSetting(kHandOverSection, kHandOverPath, "");  // no video of this composition has been made yet
     if (arguments.size() < 2) return FailHandOver("Не указан путь к проекту");
     const bool isProject = EqualNoCase(PathExtension(arguments[1]), kExtension);
     const std::string path = arguments[1] + (isProject ? "" : kExtension);
@@ -313,13 +314,13 @@ void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
     }
 }
 
-// True: the film has been made.
+// True: the video has been made.
 bool MVProjectFiles::HandBack() {
     return ExportToClipvane(session_, window_, {.prepare = [this] { return PrepareExport(); }});
 }
 
 bool MVProjectFiles::CanClose() {
-    if (!fileCommandsEnabled_ && session_.GetScene() && ReadXmlSetting(kHandOverSection, kHandOverPath).empty()) {
+    if (!fileCommandsEnabled_ && session_.GetComposition() && ReadXmlSetting(kHandOverSection, kHandOverPath).empty()) {
         LMessageBox question{.message = "Экспорт в Clipvane",
                              .detail = "Вы хотите экспортировать текущую композицию в Clipvane перед выходом?",
                              .buttons = {"Экспорт", "Отмена"}};

@@ -21,7 +21,7 @@ void DropLooseLines(Items& items, IsLine isLine) {
     if (!items.empty() && isLine(items.front())) items.erase(items.begin());
 }
 
-// Moves the buttons that save a film before those that load media.
+// Moves the buttons that save a video before those that load media.
 void PutSavingFirst(std::vector<int>& commands) {
     const auto loading = std::ranges::find(commands, kCmdLoadMedia);
     const auto saving = std::ranges::find(commands, kCmdSaveVideoMenu);

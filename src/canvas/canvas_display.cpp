@@ -49,12 +49,12 @@ MVCanvasDisplay::~MVCanvasDisplay() {
 
 // What isn't seen at all needn't be waited for. A minimised window is never painted, so the frame is asked for here.
 bool MVCanvasDisplay::IsFrameShown() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || !GetView()) return true;
-    const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || !GetView()) return true;
+    const MVRenderArea area = GetRenderArea(*composition, GetSize(), GetScale());
     if (area.place.empty()) return true;
-    if (!GetView()->window()->isVisible()) frame_.Update(*scene, area);
-    return frame_.IsFinished(*scene);
+    if (!GetView()->window()->isVisible()) frame_.Update(*composition, area);
+    return frame_.IsFinished(*composition);
 }
 
 void MVCanvasDisplay::Rerender() {
@@ -94,7 +94,7 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
 // Mouse
 
 void MVCanvasDisplay::OnLButtonDown(Point at) {
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     if (IsModifierKeyDown(' ')) return OnMButtonDown(at);
     const MVPointer pointer = MVPointer::Now(at);
     if (gesture_) return gesture_.Get()->Press(pointer);
@@ -103,15 +103,15 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
 
 // Comes with the second press. On a selected object it opens its masks, text or path.
 void MVCanvasDisplay::OnLButtonDblClk(Point at) {
-    const bool selects = session_.GetScene() && tool_ == MVTool::Select && !gesture_ &&
-                         ListEditedPaths(*session_.GetScene()).empty() && !HitTestHandle(view_, at, false);
+    const bool selects = session_.GetComposition() && tool_ == MVTool::Select && !gesture_ &&
+                         ListEditedPaths(*session_.GetComposition()).empty() && !HitTestHandle(view_, at, false);
     MVObject* const object = selects ? view_.HitTestObject(at) : nullptr;
     if (!object || !object->selected) return OnLButtonDown(at);
     StartEditing(session_, *object);
 }
 
 void MVCanvasDisplay::OnRButtonDown(Point at) {
-    if (!session_.GetScene() || gesture_ || ShowPathMenu(view_, *this, at)) return;
+    if (!session_.GetComposition() || gesture_ || ShowPathMenu(view_, *this, at)) return;
     if (const MVObject* const object = view_.HitTestObject(at)) {
         ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
     } else {
@@ -120,7 +120,7 @@ void MVCanvasDisplay::OnRButtonDown(Point at) {
 }
 
 void MVCanvasDisplay::OnMButtonDown(Point at) {
-    if (session_.GetScene()) StartGesture(std::make_unique<MVPanView>(view_, at));
+    if (session_.GetComposition()) StartGesture(std::make_unique<MVPanView>(view_, at));
 }
 
 void MVCanvasDisplay::StartGesture(std::unique_ptr<MVGesture> gesture) {
@@ -135,7 +135,7 @@ void MVCanvasDisplay::OnMouseMove(Point at) {
     pointer_ = at;
     if (gesture_) {
         gesture_.Move(pointer);
-    } else if (session_.GetScene() && tool_ == MVTool::Select) {
+    } else if (session_.GetComposition() && tool_ == MVTool::Select) {
         Hover(HitTestHandle(view_, at, pointer.Has(LKey::Command)), view_.HitTestObject(at));
     }
     ShowCursor();
@@ -149,9 +149,9 @@ void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
         Invalidate();
         if (onHandleHovered) onHandleHovered(handle);
     }
-    MVSourceComposition* const scene = session_.GetScene();
+    MVSourceComposition* const composition = session_.GetComposition();
     const MVSerial hovered = object ? object->Serial() : 0;
-    if (scene && std::exchange(scene->hoveredObject, hovered) != hovered) session_.Notify({MVChange::View});
+    if (composition && std::exchange(composition->hoveredObject, hovered) != hovered) session_.Notify({MVChange::View});
 }
 
 void MVCanvasDisplay::FinishGesture(Point at) {
@@ -206,8 +206,8 @@ void MVCanvasDisplay::Paint(LPaintContext& context) {
 
 void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     const Rect all = {0, 0, GetWidth(), GetHeight()};
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) {
         frame_.Clear();
         context.FillRect(kSurround, 0, 0, all.w, all.h);
         const platform::Image picture = LoadResourceImage(LPicture::EmptyCanvas);
@@ -215,37 +215,38 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
         context.DrawImage(picture, std::floor((all.w - size.w) / 2), std::floor((all.h - size.h) / 2));
         return;
     }
-    const MVRenderArea area = GetRenderArea(*scene, GetSize(), GetScale());
+    const MVRenderArea area = GetRenderArea(*composition, GetSize(), GetScale());
     FillAround(context, kSurround, area.place, all);
     const bool hasMarks = HasMarks();
     if (hasMarks) PaintObjectBounds(context, view_);
-    if (!area.place.empty()) PaintComposition(context, *scene, area);
+    if (!area.place.empty()) PaintComposition(context, *composition, area);
     if (!hasMarks) return;
-    if (isGridVisible_ && !area.place.empty()) PaintGrid(context, *scene, area);
-    const MVObject* const hovered = scene->FindObject(scene->hoveredObject);
-    if (hovered && !hovered->selected && !gesture_ && scene->IsObjectVisible(*hovered)) {
+    if (isGridVisible_ && !area.place.empty()) PaintGrid(context, *composition, area);
+    const MVObject* const hovered = composition->FindObject(composition->hoveredObject);
+    if (hovered && !hovered->selected && !gesture_ && composition->IsObjectVisible(*hovered)) {
         PaintHovered(context, view_, *hovered);
     }
     PaintNullObjects(context, view_);
     PaintEditedPaths(context, view_);
-    if (tool_ != MVTool::Pencil) PaintSelection(context, view_, {scene->FindObject(hoveredObject_), hoveredGrip_});
+    if (tool_ != MVTool::Pencil)
+        PaintSelection(context, view_, {composition->FindObject(hoveredObject_), hoveredGrip_});
     if (gesture_) gesture_.Get()->Paint(context);
 }
 
-// A film that plays in real time is to be seen alone. The other modes are for a closer look.
+// A video that plays in real time is to be seen alone. The other modes are for a closer look.
 bool MVCanvasDisplay::HasMarks() const {
     const MVPlayback& playback = session_.GetPlayback();
-    const bool isFilm = playback.mode == MVPlaybackMode::RealTime || playback.mode == MVPlaybackMode::FromMemory;
-    return !playback.IsPlaying() || !isFilm;
+    const bool isVideo = playback.mode == MVPlaybackMode::RealTime || playback.mode == MVPlaybackMode::FromMemory;
+    return !playback.IsPlaying() || !isVideo;
 }
 
-void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& scene,
+void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& composition,
                                        const MVRenderArea& area) {
-    frame_.Update(scene, area);
+    frame_.Update(composition, area);
     const Rect &frame = area.frame, &place = area.place;
     const double line = 1 / GetScale();
     FillAround(context, kEdge, frame, {frame.x - line, frame.y - line, frame.w + 2 * line, frame.h + 2 * line});
-    const LImageBuffer* const image = frame_.GetImage(scene);
+    const LImageBuffer* const image = frame_.GetImage(composition);
     if (image && std::exchange(shownTime_, frame_.GetTime()) != frame_.GetTime()) {
         session_.GetPlayback().CountShownFrame();
     }
@@ -255,8 +256,9 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
     }
 
     // Until the frame is ready, the last one is shown where its content lies in the present view.
-    context.FillRect(scene.background == MVSourceComposition::Solid ? scene.backgroundColor.ToGuiColor() : kBlank,
-                     place.x, place.y, place.w, place.h);
+    context.FillRect(
+        composition.background == MVSourceComposition::Solid ? composition.backgroundColor.ToGuiColor() : kBlank,
+        place.x, place.y, place.w, place.h);
     if (!image) return;
     MVMatrix toNow = frame_.GetArea().toPoints;
     toNow.Invert();
@@ -268,9 +270,10 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
     context.ResetClip();
 }
 
-void MVCanvasDisplay::PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area) {
+void MVCanvasDisplay::PaintGrid(LPaintContext& context, const MVSourceComposition& composition,
+                                const MVRenderArea& area) {
     const int cellSize = ReadSettingInt("Settings", "SnappingGridCellSize", 50);
-    const MVSnappingGrid grid(scene.GetAspect(), cellSize, area.toPoints.m11);
+    const MVSnappingGrid grid(composition.GetAspect(), cellSize, area.toPoints.m11);
     const LGuiColor color = IsVariantOn("Whitegrid") ? kWhiteGridLine : kGridLine;
     const Rect& place = area.place;
     const double scale = GetScale(), line = 1 / scale;

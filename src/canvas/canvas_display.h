@@ -1,4 +1,4 @@
-// The active composition as the user sees and edits it: its picture at the zoom, offset and quality that it is shown
+// The active composition as the user sees and edits it: its image at the zoom, offset and quality that it is shown
 // with, and the marks over it. What the mouse does is up to the tools (canvas/tools/tools.h) and their gestures.
 #pragma once
 
@@ -54,8 +54,8 @@ private:
 
     void PaintAll(LPaintContext& context);
     bool HasMarks() const;
-    void PaintComposition(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
-    void PaintGrid(LPaintContext& context, const MVSourceComposition& scene, const MVRenderArea& area);
+    void PaintComposition(LPaintContext& context, const MVSourceComposition& composition, const MVRenderArea& area);
+    void PaintGrid(LPaintContext& context, const MVSourceComposition& composition, const MVRenderArea& area);
 
     MVEditorSession& session_;
     MVCanvasView view_{session_, {}};

@@ -1,4 +1,4 @@
-// The picture of the composition on the canvas. It is ready when the canvas is painted, or nearly always so: a frame
+// The image of the composition on the canvas. It is ready when the canvas is painted, or nearly always so: a frame
 // that takes longer is finished beside the program's work, and the one before is seen until then.
 #pragma once
 

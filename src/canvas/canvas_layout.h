@@ -15,9 +15,9 @@ MVMatrix GetViewMatrix(const MVSourceComposition& composition, platform::Size ca
 struct MVRenderArea {
     platform::Rect frame;  // the whole composition, in points of the canvas
     platform::Rect place;  // the part that shows; empty: none
-    LSize size;            // of its picture, in pixels: fewer than on the screen while the quality is below 1
+    LSize size;            // of its image, in pixels: fewer than on the screen while the quality is below 1
     MVMatrix toPoints;     // from composition units; less than a pixel from the view matrix
-    MVMatrix toPixels;     // of the picture
+    MVMatrix toPixels;     // of the image
 
     bool operator==(const MVRenderArea&) const = default;
 };

@@ -30,8 +30,8 @@ MVCanvasTips::MVCanvasTips(MVCanvasDisplay& display) : display_(display), view_(
 void MVCanvasTips::OnChange() {
     const MVTool tool = view_.session.GetTool();
     if (std::exchange(tool_, tool) != tool && tool == MVTool::AnimatedText) ShowAnimatedTextTip();
-    const MVSourceComposition* const scene = view_.session.GetScene();
-    const bool isPathEdited = scene && !ListEditedPaths(*scene).empty();
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    const bool isPathEdited = composition && !ListEditedPaths(*composition).empty();
     const bool opens = !std::exchange(isPathEdited_, isPathEdited) && isPathEdited;
     if (opens && view_.session.GetTool() == MVTool::Select) ShowShapePathTip();  // else it would be in the way
     if (ShouldShowBubbleTip(kPanning, false) || ShouldShowBubbleTip(kRotation, false)) resting_.start(kRestSeconds);
@@ -61,11 +61,11 @@ void MVCanvasTips::ShowAnimatedTextTip() {
 
 // At the lowest vertex.
 void MVCanvasTips::ShowShapePathTip() {
-    const MVSourceComposition& scene = *view_.session.GetScene();
-    const MVObject& object = *scene.GetEditedObject();
-    const double time = object.GetLocalTime(scene.currentTime);
+    const MVSourceComposition& composition = *view_.session.GetComposition();
+    const MVObject& object = *composition.GetEditedObject();
+    const double time = object.GetLocalTime(composition.currentTime);
     std::optional<Point> lowest;
-    for (const MVVertexPath* path : ListEditedPaths(scene)) {
+    for (const MVVertexPath* path : ListEditedPaths(composition)) {
         for (size_t i = 0; i < path->GetVertexCount(); ++i) {
             const Point at =
                 view_.ToCanvas(object.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time));
@@ -82,21 +82,21 @@ void MVCanvasTips::ShowProportionsTip() {
 }
 
 void MVCanvasTips::ShowRestingTip() {
-    const MVSourceComposition* const scene = view_.session.GetScene();
-    if (!scene || view_.session.GetPlayback().IsPlaying()) return;
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    if (!composition || view_.session.GetPlayback().IsPlaying()) return;
     const Point middle = {view_.size.w / 2, view_.size.h / 2};
-    if (scene->viewZoom > 1 && Show(kPanning, kPanningHint, middle)) return;
+    if (composition->viewZoom > 1 && Show(kPanning, kPanningHint, middle)) return;
     ShowRotationTip();
 }
 
 // In the middle of the first selected object that shows.
 void MVCanvasTips::ShowRotationTip() {
-    const MVSourceComposition& scene = *view_.session.GetScene();
-    for (const MVObject* object : scene.GetSelectedObjects()) {
-        const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(scene.currentTime));
+    const MVSourceComposition& composition = *view_.session.GetComposition();
+    for (const MVObject* object : composition.GetSelectedObjects()) {
+        const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(composition.currentTime));
         const auto [left, right] = std::ranges::minmax(quad.corners, {}, &MVPoint::x);
         const auto [top, bottom] = std::ranges::minmax(quad.corners, {}, &MVPoint::y);
         const Point middle = view_.ToCanvas({(left.x + right.x) / 2, (top.y + bottom.y) / 2});
-        if (Show(kRotation, BuildCanvasSelectionHint(scene, *object), middle)) return;
+        if (Show(kRotation, BuildCanvasSelectionHint(composition, *object), middle)) return;
     }
 }

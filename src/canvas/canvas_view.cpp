@@ -14,8 +14,8 @@ constexpr double kZoomStep = 0.015;
 }  // namespace
 
 MVMatrix MVCanvasView::GetMatrix() const {
-    const MVSourceComposition* const scene = session.GetScene();
-    return scene ? GetViewMatrix(*scene, size) : MVMatrix();
+    const MVSourceComposition* const composition = session.GetComposition();
+    return composition ? GetViewMatrix(*composition, size) : MVMatrix();
 }
 
 MVPoint MVCanvasView::ToComposition(platform::Point point) const { return GetMatrix().Inverse().Map(ToModel(point)); }
@@ -26,28 +26,28 @@ platform::Point MVCanvasView::ToCanvas(MVPoint point) const {
 }
 
 MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
-    const MVSourceComposition* const scene = session.GetScene();
-    if (!scene) return nullptr;
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return nullptr;
     const MVPoint point = ToComposition(at);
-    const int64_t time = scene->currentTime;
+    const int64_t time = composition->currentTime;
     const auto isHit = [&](const MVObject& object) {
         return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
     };
-    for (MVObject* object : scene->GetSelectedObjects()) {  // also those that aren't visible at the current time
-        if (isHit(*object) && scene->IsObjectVisible(*object)) return object;
+    for (MVObject* object : composition->GetSelectedObjects()) {  // also those that aren't visible at the current time
+        if (isHit(*object) && composition->IsObjectVisible(*object)) return object;
     }
-    const std::vector<MVObject*> visible = scene->GetVisibleObjectsAt(time);  // the one in front last
+    const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // the one in front last
     const auto hit =
         std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) { return isHit(*object); });
     return hit == visible.rend() ? nullptr : *hit;
 }
 
 bool MVCanvasView::ZoomAt(platform::Point at, double steps) {
-    MVSourceComposition* const scene = session.GetScene();
-    if (!scene) return false;
+    MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return false;
     const MVPoint under = ToComposition(at);
-    scene->viewZoom = std::clamp(scene->viewZoom * (1 + steps * kZoomStep), kLeastZoom, kGreatestZoom);
-    scene->viewOffset = scene->viewOffset + ToModel(at) - GetMatrix().Map(under);
+    composition->viewZoom = std::clamp(composition->viewZoom * (1 + steps * kZoomStep), kLeastZoom, kGreatestZoom);
+    composition->viewOffset = composition->viewOffset + ToModel(at) - GetMatrix().Map(under);
     session.Notify({MVChange::View});
     return true;
 }

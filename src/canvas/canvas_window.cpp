@@ -44,13 +44,13 @@ void MVCanvas::OnChange(const MVChange& change) {
     textEditor_.Update(*this, {canvas.x + canvas.w / 2, canvas.bottom()}, isReplaced);
     tips_.OnChange();
     const MVManagerUndo& steps = session_.GetUndoSteps();
-    const bool isNew = change.kind >= MVChange::Structure && session_.GetScene() && session_.GetPath().empty() &&
-                       !steps.CanUndo() && !steps.CanRedo() && session_.GetScene()->GetChildren().empty();
+    const bool isNew = change.kind >= MVChange::Structure && session_.GetComposition() && session_.GetPath().empty() &&
+                       !steps.CanUndo() && !steps.CanRedo() && session_.GetComposition()->GetChildren().empty();
     if (isNew) hints_.ShowHintBarTip();
 }
 
 void MVCanvas::AskForAnimatedText(MVPoint place) {
-    const auto animation = RunTextAnimationDialog(this, session_.GetScene()->duration);
+    const auto animation = RunTextAnimationDialog(this, session_.GetComposition()->duration);
     if (animation) AddAnimatedText(session_, place, *animation);
 }
 

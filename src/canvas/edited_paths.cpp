@@ -22,7 +22,7 @@ struct Placed {
 };
 
 double GetTime(const MVCanvasView& view, const MVObject& object) {
-    return object.GetLocalTime(view.session.GetScene()->currentTime);
+    return object.GetLocalTime(view.session.GetComposition()->currentTime);
 }
 
 // Handles show at the selected vertices, and those of their neighbours that lead there.
@@ -52,7 +52,7 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
     const double time = GetTime(view, object);
     LPathBuilder outline = path.BuildPathAtTime(time);
     outline.Transform((object.GetTransform().GetWorldMatrix(time) * view.GetMatrix()).ToAffine());
-    context.StrokePath(SolidBrush(kShade), nullptr, outline, 2.5);  // it is seen on any picture
+    context.StrokePath(SolidBrush(kShade), nullptr, outline, 2.5);  // visible on any background
     context.StrokePath(SolidBrush(color), nullptr, outline, 1);
 
     const std::vector<Placed> placed = PlaceVertices(view, object, path);
@@ -72,44 +72,44 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
 void StartEditing(MVEditorSession& session, MVObject& object) {
     const bool hasMasks = !object.GetMasks().GetChildren().empty(), isText = object.Type() == MVNodeType::TextObject;
     if (!hasMasks && !isText && !As<MVObjectShape>(&object)) return;
-    if (session.GetScene()->GetEditedObject() == &object &&
-        session.GetScene()->GetSelectionMode() == MVSelectionMode::Text) {
+    if (session.GetComposition()->GetEditedObject() == &object &&
+        session.GetComposition()->GetSelectionMode() == MVSelectionMode::Text) {
         return;  // it is being typed
     }
     MVEdit edit(session, hasMasks ? "Редактировать маску" : isText ? "Редактировать текст" : "Редактировать фигуру");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
     for (MVMask& mask : object.GetMasks().Masks()) mask.selected = true;
-    scene.SelectObject(object, hasMasks ? MVSelectionMode::Masks
-                               : isText ? MVSelectionMode::Text
-                                        : MVSelectionMode::Vertices);
+    composition.SelectObject(object, hasMasks ? MVSelectionMode::Masks
+                                     : isText ? MVSelectionMode::Text
+                                              : MVSelectionMode::Vertices);
 }
 
-std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& scene) {
+std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& composition) {
     std::vector<MVVertexPath*> paths;
-    MVObject* const object = scene.GetEditedObject();
+    MVObject* const object = composition.GetEditedObject();
     if (!object || object->Has(MVObject::Locked)) return paths;
-    if (scene.GetSelectionMode() == MVSelectionMode::Masks) {
+    if (composition.GetSelectionMode() == MVSelectionMode::Masks) {
         for (MVMask& mask : object->GetMasks().Masks()) {
             if (mask.selected) paths.push_back(&mask.GetVertexPath());
         }
-    } else if (scene.GetSelectionMode() == MVSelectionMode::Vertices) {
+    } else if (composition.GetSelectionMode() == MVSelectionMode::Vertices) {
         if (auto* shape = As<MVObjectShape>(object)) paths.push_back(&shape->GetVertexPath());
     }
     return paths;
 }
 
-bool DeselectVertices(const MVSourceComposition& scene) {
+bool DeselectVertices(const MVSourceComposition& composition) {
     bool wasSelected = false;
-    for (MVVertexPath* path : ListEditedPaths(scene)) wasSelected |= path->SelectAllVertices(false);
+    for (MVVertexPath* path : ListEditedPaths(composition)) wasSelected |= path->SelectAllVertices(false);
     return wasSelected;
 }
 
 MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
-    const MVSourceComposition* const scene = view.session.GetScene();
-    if (!scene) return {};
+    const MVSourceComposition* const composition = view.session.GetComposition();
+    if (!composition) return {};
     const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
-    for (MVVertexPath* path : ListEditedPaths(*scene)) {
-        const std::vector<Placed> placed = PlaceVertices(view, *scene->GetEditedObject(), *path);
+    for (MVVertexPath* path : ListEditedPaths(*composition)) {
+        const std::vector<Placed> placed = PlaceVertices(view, *composition->GetEditedObject(), *path);
         for (size_t i = 0; i < placed.size(); ++i) {
             if (isHit(placed[i].vertex)) return {path, i, MVVertexHit::Vertex};
         }
@@ -122,9 +122,9 @@ MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
 }
 
 void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view) {
-    const MVSourceComposition& scene = *view.session.GetScene();
-    const bool areMasks = scene.GetSelectionMode() == MVSelectionMode::Masks;
-    for (const MVVertexPath* path : ListEditedPaths(scene)) {
-        PaintPath(context, view, *scene.GetEditedObject(), *path, areMasks ? kMaskColor : kShapeColor);
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    const bool areMasks = composition.GetSelectionMode() == MVSelectionMode::Masks;
+    for (const MVVertexPath* path : ListEditedPaths(composition)) {
+        PaintPath(context, view, *composition.GetEditedObject(), *path, areMasks ? kMaskColor : kShapeColor);
     }
 }

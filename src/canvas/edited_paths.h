@@ -21,8 +21,8 @@ struct MVVertexHit {
 // Masks if it has any, else its text or the path of a shape. Nothing happens to other objects.
 void StartEditing(MVEditorSession& session, MVObject& object);
 
-std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& scene);  // none: objects are selected
-bool DeselectVertices(const MVSourceComposition& scene);                       // of them; false when none was selected
+std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& composition);  // none: objects are selected
+bool DeselectVertices(const MVSourceComposition& composition);  // of them; false when none was selected
 
 MVVertexHit HitTestVertices(const MVCanvasView& view, platform::Point at);
 void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view);

@@ -22,7 +22,7 @@ double Distance(MVPoint a, MVPoint b) { return std::hypot(a.x - b.x, a.y - b.y);
 MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const MVQuad& frame, MVPoint anchor) {
     const MVMatrix toCanvas = view.GetMatrix();
     const MVTransform& transform = object.GetTransform();
-    const double time = object.GetLocalTime(view.session.GetScene()->currentTime);
+    const double time = object.GetLocalTime(view.session.GetComposition()->currentTime);
     const double angle = transform.GetRotation().GetValueAtTime(time) * std::numbers::pi / 180;
     MVPoint up = {std::sin(angle), -std::cos(angle)};
     if (const MVTransform* parent = transform.GetParentTransform()) up = parent->GetWorldMatrix(time).MapOffset(up);
@@ -41,7 +41,7 @@ MVPoint GetFramePoint(const MVQuad& frame, int grip) {
 }
 
 MVQuad GetFrame(const MVCanvasView& view, const MVObject& object) {
-    return object.GetQuadAtTime(object.GetLocalTime(view.session.GetScene()->currentTime));
+    return object.GetQuadAtTime(object.GetLocalTime(view.session.GetComposition()->currentTime));
 }
 
 Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
@@ -50,7 +50,7 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
 
 Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame) {
     if (handle.IsFrame()) return view.ToCanvas(GetFramePoint(frame, handle.grip));
-    const double time = handle.object->GetLocalTime(view.session.GetScene()->currentTime);
+    const double time = handle.object->GetLocalTime(view.session.GetComposition()->currentTime);
     const MVPoint anchor =
         handle.object->LocalToWorld(handle.object->GetTransform().GetAnchor().GetValueAtTime(time), time);
     const Point place = view.ToCanvas(anchor);
@@ -60,12 +60,12 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad
 
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
     std::vector<MVObject*> objects;
-    const MVSourceComposition* const scene = view.session.GetScene();
-    if (!scene) return objects;
+    const MVSourceComposition* const composition = view.session.GetComposition();
+    if (!composition) return objects;
     const MVObject* const edited =
-        scene->GetSelectionMode() > MVSelectionMode::Effects ? scene->GetEditedObject() : nullptr;
-    for (MVObject* object : scene->GetSelectedObjects()) {
-        if (object != edited && object->Type() != MVNodeType::SoundObject && scene->IsObjectVisible(*object)) {
+        composition->GetSelectionMode() > MVSelectionMode::Effects ? composition->GetEditedObject() : nullptr;
+    for (MVObject* object : composition->GetSelectedObjects()) {
+        if (object != edited && object->Type() != MVNodeType::SoundObject && composition->IsObjectVisible(*object)) {
             objects.push_back(object);
         }
     }

@@ -31,7 +31,7 @@ bool IsThere(const MVControlPoint<MVPoint>& handle) {
 std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) {
     const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
     const MVTransform* const parent = object.GetTransform().GetParentTransform();
-    const double time = object.GetLocalTime(view.session.GetScene()->currentTime);
+    const double time = object.GetLocalTime(view.session.GetComposition()->currentTime);
     const MVMatrix toCanvas = (parent ? parent->GetWorldMatrix(time) : MVMatrix()) * view.GetMatrix();
     std::vector<Placed> placed;
     for (size_t i = 0; i < keys.size(); ++i) {
@@ -54,7 +54,7 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
         if (placed.size() < 2 || object->Has(MVObject::Locked)) continue;  // a single key doesn't show
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
         const MVPointParameter& position = object->GetTransform().GetPosition();
-        const double time = object->GetLocalTime(view.session.GetScene()->currentTime);
+        const double time = object->GetLocalTime(view.session.GetComposition()->currentTime);
         // Before its first key and after the last one the object rests there, and is to be moved at its own time.
         const auto isUnderObject = [&](const Key& key) {
             return key.value == position.GetValueAtTime(time) && !IsNearZero(key.time - time);
@@ -75,7 +75,7 @@ void PaintMotionPath(LPaintContext& context, const MVCanvasView& view, const MVO
     LPathBuilder path;
     path.MoveTo(placed[0].key);
     for (size_t i = 1; i < placed.size(); ++i) path.CurveTo(placed[i - 1].next, placed[i].previous, placed[i].key);
-    context.StrokePath(SolidBrush(kShade), nullptr, path, 2.5);  // it is seen on any picture
+    context.StrokePath(SolidBrush(kShade), nullptr, path, 2.5);  // visible on any background
     context.StrokePath(SolidBrush(kPath), nullptr, path, 1);
 
     const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();

@@ -49,8 +49,8 @@ void ConvertVertex(MVVertexPath& path, size_t vertex, bool toCurve, double time)
 }
 
 template <class Action>
-void ForEachSelected(const MVSourceComposition& scene, Action action) {
-    for (MVVertexPath* path : ListEditedPaths(scene)) {
+void ForEachSelected(const MVSourceComposition& composition, Action action) {
+    for (MVVertexPath* path : ListEditedPaths(composition)) {
         for (size_t i = 0; i < path->GetVertexCount(); ++i) {
             if (path->IsVertexSelected(i)) action(*path, i);
         }
@@ -67,15 +67,15 @@ const char* GetName(int command, bool isMask) {
 }
 
 void Run(MVEditorSession& session, int command) {
-    MVSourceComposition* const scene = session.GetScene();
-    if (!command || !scene || ListEditedPaths(*scene).empty()) return;
+    MVSourceComposition* const composition = session.GetComposition();
+    if (!command || !composition || ListEditedPaths(*composition).empty()) return;
     if (command == kDeleteVertices) {
         session.commands.Run(session, kCmdDelete);
         return;
     }
-    MVEdit edit(session, GetName(command, scene->GetSelectionMode() == MVSelectionMode::Masks));
-    const double time = edit.Change(*scene->GetEditedObject()).GetLocalTime(scene->currentTime);
-    ForEachSelected(*scene, [&](MVVertexPath& path, size_t vertex) {
+    MVEdit edit(session, GetName(command, composition->GetSelectionMode() == MVSelectionMode::Masks));
+    const double time = edit.Change(*composition->GetEditedObject()).GetLocalTime(composition->currentTime);
+    ForEachSelected(*composition, [&](MVVertexPath& path, size_t vertex) {
         switch (command) {
             case kSetHandles: return path.SetDefaultControlPoints(vertex, time);
             case kRemoveHandles: return path.ClearHandles(vertex);
@@ -85,7 +85,7 @@ void Run(MVEditorSession& session, int command) {
         }
     });
     if (command != kClosePath) return;
-    for (MVVertexPath* path : ListEditedPaths(*scene)) {
+    for (MVVertexPath* path : ListEditedPaths(*composition)) {
         path->openPath = path->flatLayout = path->smoothedStroke = false;
         path->curveFlags.clear();
     }
@@ -93,7 +93,7 @@ void Run(MVEditorSession& session, int command) {
 
 void ShowVertexMenu(const MVCanvasView& view, LPaintControl& canvas, const MVVertexHit& hit) {
     if (!hit.path->IsVertexSelected(hit.vertex)) {
-        DeselectVertices(*view.session.GetScene());
+        DeselectVertices(*view.session.GetComposition());
         hit.path->SelectVertex(hit.vertex);
         view.session.Notify({MVChange::Selection});
     }
@@ -111,16 +111,16 @@ void ShowVertexMenu(const MVCanvasView& view, LPaintControl& canvas, const MVVer
     if (IsVariantOn("Closepath")) {
         const auto isOpen = [](const MVVertexPath* path) { return path->openPath || path->flatLayout; };
         menu.AddItem(kClosePath, "Закрыть контур");
-        menu.EnableItem(kClosePath, std::ranges::any_of(ListEditedPaths(*view.session.GetScene()), isOpen));
+        menu.EnableItem(kClosePath, std::ranges::any_of(ListEditedPaths(*view.session.GetComposition()), isOpen));
     }
     Run(view.session, menu.ChooseAtMouse(canvas));
 }
 
 bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at) {
-    const MVSourceComposition& scene = *view.session.GetScene();
-    for (const MVVertexPath* path : ListEditedPaths(scene)) {
-        const MVObject& object = *scene.GetEditedObject();
-        const double time = object.GetLocalTime(scene.currentTime);
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    for (const MVVertexPath* path : ListEditedPaths(composition)) {
+        const MVObject& object = *composition.GetEditedObject();
+        const double time = object.GetLocalTime(composition.currentTime);
         const MVMatrix toCanvas = object.GetTransform().GetWorldMatrix(time) * view.GetMatrix();
         const int segment = path->HitTestSegment({at.x, at.y}, toCanvas, time, kReach);
         if (segment < 0) continue;
@@ -128,10 +128,10 @@ bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::
         const MVSerial serial = path->Serial();
         LMenu menu;
         menu.AddItem(kAddVertex, "Добавить вершину");
-        if (menu.ChooseAtMouse(canvas) != kAddVertex || !view.session.GetScene()) return true;
-        for (MVVertexPath* each : ListEditedPaths(*view.session.GetScene())) {
+        if (menu.ChooseAtMouse(canvas) != kAddVertex || !view.session.GetComposition()) return true;
+        for (MVVertexPath* each : ListEditedPaths(*view.session.GetComposition())) {
             if (each->Serial() != serial) continue;
-            MVSourceComposition& now = *view.session.GetScene();
+            MVSourceComposition& now = *view.session.GetComposition();
             MVEdit edit(view.session, GetName(kAddVertex, now.GetSelectionMode() == MVSelectionMode::Masks));
             const MVPoint place = edit.Change(*now.GetEditedObject()).WorldToLocal(view.ToComposition(at), time);
             const size_t added = each->InsertVertex(place, static_cast<size_t>(segment), time);
@@ -155,7 +155,7 @@ bool DeleteKey(const MVCanvasView& view, platform::Point at) {
 }  // namespace
 
 bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at) {
-    if (!view.session.GetScene()) return false;
+    if (!view.session.GetComposition()) return false;
     if (const MVVertexHit hit = HitTestVertices(view, at); hit && hit.part == MVVertexHit::Vertex) {
         ShowVertexMenu(view, canvas, hit);
         return true;
@@ -165,7 +165,7 @@ bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Poi
 
 void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas) {
     MVEditorSession& session = view.session;
-    if (!session.GetScene()) return;
+    if (!session.GetComposition()) return;
     LMenu menu;
     const auto add = [&](int command, const char* title) {
         if (!session.commands.Find(command)) return;
@@ -176,12 +176,12 @@ void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas) {
     menu.AddSeparator();
     add(kCmdCompositionSettings, "Настройки композиции");
     add(kCmdBackground, "Фон композиции");
-    menu.AddItem(kToggleOverlay, session.GetScene()->previousKeyOverlay
+    menu.AddItem(kToggleOverlay, session.GetComposition()->previousKeyOverlay
                                      ? "Скрыть предыдущий ключ в качестве наложения"
                                      : "Показать предыдущий ключ в качестве наложения");
     const int chosen = menu.ChooseAtMouse(canvas);
-    if (chosen == kToggleOverlay && session.GetScene()) {
-        session.GetScene()->previousKeyOverlay ^= true;
+    if (chosen == kToggleOverlay && session.GetComposition()) {
+        session.GetComposition()->previousKeyOverlay ^= true;
         session.Notify({MVChange::View});
     } else if (chosen) {
         session.commands.Run(session, chosen);

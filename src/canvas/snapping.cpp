@@ -86,17 +86,17 @@ MVPoint SnapToQuads(std::span<const MVPoint> points, std::span<const MVQuad> qua
 }
 
 MVCanvasSnapping::MVCanvasSnapping(const MVCanvasView& view) : view_(view) {
-    const MVSourceComposition& scene = *view.session.GetScene();
+    const MVSourceComposition& composition = *view.session.GetComposition();
     const auto isMoving = [&](const MVObject* object) {
-        for (; object; object = scene.FindParentObject(*object)) {
+        for (; object; object = composition.FindParentObject(*object)) {
             if (object->selected) return true;
         }
         return false;
     };
-    for (const MVObject* object : scene.GetVisibleObjectsAt(scene.currentTime)) {
-        if (!isMoving(object)) quads_.push_back(object->GetQuadAtTime(object->GetLocalTime(scene.currentTime)));
+    for (const MVObject* object : composition.GetVisibleObjectsAt(composition.currentTime)) {
+        if (!isMoving(object)) quads_.push_back(object->GetQuadAtTime(object->GetLocalTime(composition.currentTime)));
     }
-    const double right = scene.GetAspect() / 2;
+    const double right = composition.GetAspect() / 2;
     quads_.emplace_back(MVRectangle{-right, -0.5, right, 0.5});
 }
 
@@ -106,10 +106,10 @@ MVPoint MVCanvasSnapping::Snap(std::span<const MVPoint> points, bool toObjects) 
 }
 
 MVPoint GetGridOffset(const MVCanvasView& view, std::span<const MVPoint> points) {
-    const MVSourceComposition* const scene = view.session.GetScene();
+    const MVSourceComposition* const composition = view.session.GetComposition();
     const std::string setting = ReadSetting("Settings", "EnableCanvasSnapping");
-    if (!scene || setting.empty() || setting.starts_with('0')) return {};
-    const MVSnappingGrid grid(scene->GetAspect(), ReadSettingInt("Settings", "SnappingGridCellSize", 50),
+    if (!composition || setting.empty() || setting.starts_with('0')) return {};
+    const MVSnappingGrid grid(composition->GetAspect(), ReadSettingInt("Settings", "SnappingGridCellSize", 50),
                               view.GetMatrix().m00);
     return SnapToQuads(points, grid.CollectCellQuads(points), GetReach(view));
 }

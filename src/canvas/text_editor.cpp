@@ -67,9 +67,9 @@ LTextEditorPanel::LTextEditorPanel(MVEditorSession& session)
     : session_(session), hasProperties_(IsVariantOn("Textpropertiesintexteditor")) {}
 
 MVObjectText* LTextEditorPanel::FindEdited() const {
-    const MVSourceComposition* const scene = session_.GetScene();
-    const bool isEdited = scene && scene->GetSelectionMode() == MVSelectionMode::Text;
-    return isEdited ? As<MVObjectText>(scene->GetEditedObject()) : nullptr;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const bool isEdited = composition && composition->GetSelectionMode() == MVSelectionMode::Text;
+    return isEdited ? As<MVObjectText>(composition->GetEditedObject()) : nullptr;
 }
 
 void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isReplaced) {
@@ -154,7 +154,7 @@ void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     CreateEditView(kText, {.richText = true});
     SetControlCommandId(kText, kSelected, LControlEvent::SelectionChange);
     LEditView* const view = GetEditView(kText);
-    const MVString text = edited.GetText().GetValueAtTime(edited.GetLocalTime(session_.GetScene()->currentTime));
+    const MVString text = edited.GetText().GetValueAtTime(edited.GetLocalTime(session_.GetComposition()->currentTime));
     const unsigned all =
         TextView::Family | TextView::FontSize | TextView::Bold | TextView::Italic | TextView::Underline;
     view->SetText(text.GetText());  // in the object's font where its own formatting says nothing
@@ -168,7 +168,7 @@ void LTextEditorPanel::BuildText(const MVObjectText& edited) {
 }
 
 void LTextEditorPanel::BuildProperties(const MVObjectText& edited) {
-    const double time = edited.GetLocalTime(session_.GetScene()->currentTime);
+    const double time = edited.GetLocalTime(session_.GetComposition()->currentTime);
     CreateStaticText(kAlphaLabel, "Альфа:");
     CreateTrackBar(kAlpha);
     SetTrackBarRange(kAlpha, 0, 100);
@@ -285,7 +285,7 @@ void LTextEditorPanel::WriteProperty(int control) {
     if (!text) return;
     MVEdit edit(session_, "Ввод текста", "typing");
     const auto write = [&](auto& parameter, auto value) {
-        WriteValue(edit, *session_.GetScene(), *text, parameter, value);
+        WriteValue(edit, *session_.GetComposition(), *text, parameter, value);
     };
     switch (control) {
         case kAlpha: return write(text->GetTransform().GetOpacity(), GetTrackBarPos(kAlpha) / 100.0);
@@ -300,7 +300,7 @@ void LTextEditorPanel::WriteText() {
     MVObjectText* const text = FindEdited();
     if (!text) return;
     const MVString typed = GetEditView(kText)->GetFormattedText();
-    WriteValue(*typing_, *session_.GetScene(), *text, text->GetText(), typed);
+    WriteValue(*typing_, *session_.GetComposition(), *text, text->GetText(), typed);
     // The text view's own undo may have changed it.
     text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (!text->customName) {

@@ -29,7 +29,7 @@ enum LEditorCommand {
     kCmdLastRecentProject = 9059,
     kCmdNothingToChoose,  // of a menu without items
 
-    // Films
+    // Videos
     kCmdSaveVideoMenu = 2060,
     kCmdSaveVideo,
     kCmdSaveHtml5 = 2035,

@@ -23,9 +23,9 @@ bool HasEffects(const MVEditorSession& session, bool forSound) {
 
 }  // namespace
 
-bool HasComposition(const MVEditorSession& session) { return session.GetScene(); }
+bool HasComposition(const MVEditorSession& session) { return session.GetComposition(); }
 bool HasObjects(const MVEditorSession& session) {
-    return session.GetScene() && !session.GetScene()->GetChildren().empty();
+    return session.GetComposition() && !session.GetComposition()->GetChildren().empty();
 }
 bool HasSelection(const MVEditorSession& session) { return !session.GetSelectedObjects().empty(); }
 

@@ -12,9 +12,9 @@ MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     });
 }
 
-MVSourceComposition& MVEdit::ChangeScene(MVChange::Kind kind) {
+MVSourceComposition& MVEdit::ChangeComposition(MVChange::Kind kind) {
     Record({kind});
-    return *session_.GetScene();
+    return *session_.GetComposition();
 }
 
 MVProject& MVEdit::ChangeProject() {

@@ -26,8 +26,8 @@ public:
         Record({MVChange::Object, object.Serial()});
         return object;
     }
-    MVSourceComposition& ChangeScene(MVChange::Kind kind = MVChange::Structure);  // the active composition
-    MVProject& ChangeProject();                                                   // its list of compositions
+    MVSourceComposition& ChangeComposition(MVChange::Kind kind = MVChange::Structure);  // the active composition
+    MVProject& ChangeProject();                                                         // its list of compositions
 
     void Step();  // shows what has changed so far
     void End();   // what is changed afterwards is shown by another End

@@ -1,4 +1,4 @@
-// How many pictures a second are really seen.
+// Counts the frames that are really seen each second.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 class LFPSCounter {
 public:
-    // At each picture, with the time in milliseconds. Once a second there is a new rate, which the one before smoothes.
+    // At each frame, with the time in milliseconds. Once a second there is a new rate, which the one before smoothes.
     std::optional<int> Count(int64_t now) {
         if (!frames_) windowStart_ = now;
         if (now - windowStart_ < 1000) {

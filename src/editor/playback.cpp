@@ -15,19 +15,19 @@ constexpr double kEndless = std::numeric_limits<double>::infinity();
 
 }  // namespace
 
-void MVPlayback::Play(const MVSourceComposition& scene, const MVPlaybackRange& range) {
+void MVPlayback::Play(const MVSourceComposition& composition, const MVPlaybackRange& range) {
     frame_.stop();
     silence_.stop();
     range_ = range;
     runMode_ = mode;
-    frameRate_ = scene.format.frameRate > 0 ? scene.format.frameRate : 25;
+    frameRate_ = composition.format.frameRate > 0 ? composition.format.frameRate : 25;
     runSpeed_ = runMode_ == MVPlaybackMode::RealTime ? speed : 1;
     isRendering_ = runMode_ == MVPlaybackMode::FromMemory;
     counter_ = {};
     shownRate_ = 0;
     isPlaying_ = true;
     if (runMode_ == MVPlaybackMode::RealTime || isRendering_) {
-        sound_.Load(scene, range.loopStart, range.end, runSpeed_);
+        sound_.Load(composition, range.loopStart, range.end, runSpeed_);
     } else {
         sound_.Stop();
     }
@@ -87,9 +87,9 @@ double MVPlayback::GetEndOfPass(double time) const {
     return time < end || length <= 0 ? end : end + (std::floor((time - end) / length) + 1) * length;
 }
 
-void MVPlayback::PlayFrameSound(const MVSourceComposition& scene) {
+void MVPlayback::PlayFrameSound(const MVSourceComposition& composition) {
     if (isPlaying_) return;
-    sound_.PlayFrame(scene, scene.currentTime);
+    sound_.PlayFrame(composition, composition.currentTime);
     silence_.start(kScrubPause);
 }
 

@@ -1,8 +1,8 @@
-// Playback: tells, at the right moment, the time of the frame that is to show. The sound leads and the pictures follow
+// Playback: tells, at the right moment, the time of the frame that is to show. The sound leads and the frames follow
 // it; without a sound device a clock does.
 //
 //   playback.mode = MVPlaybackMode::RealTime;
-//   playback.Play(scene, {.start = scene.currentTime, .end = scene.duration});
+//   playback.Play(composition, {.start = composition.currentTime, .end = composition.duration});
 #pragma once
 
 #include <chrono>
@@ -36,7 +36,7 @@ public:
     void SetLooping(bool loops);                       // also of the current run
     bool IsLooping() const { return loops_; }
 
-    void Play(const MVSourceComposition& scene, const MVPlaybackRange& range);
+    void Play(const MVSourceComposition& composition, const MVPlaybackRange& range);
     void PlayRendered();  // instead of rendering more frames
     void Stop();
     bool IsPlaying() const { return isPlaying_; }
@@ -44,7 +44,7 @@ public:
     const MVPlaybackRange& GetRange() const { return range_; }
     LNotifier<> stateChanged;
 
-    void PlayFrameSound(const MVSourceComposition& scene);  // of its current time, while it is dragged
+    void PlayFrameSound(const MVSourceComposition& composition);  // of its current time, while it is dragged
 
     // For the view that shows the frames:
 

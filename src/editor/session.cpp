@@ -23,7 +23,7 @@ constexpr int64_t kMergingPause = 1000;  // milliseconds; after a longer one a n
 struct MVEditorSession::ClipboardEdits : MVEditEvents {
     explicit ClipboardEdits(MVEditorSession& owner) : session(owner) {}
 
-    void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeScene(); }
+    void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeComposition(); }
     void ObjectChanged(const MVObject&) override {}
     void ObjectsAdded(const MVObject&, int) override { edit.reset(); }
     void EditDone() override { edit.reset(); }
@@ -42,13 +42,13 @@ MVEditorSession::MVEditorSession()
 MVEditorSession::~MVEditorSession() = default;
 
 std::vector<MVObject*> MVEditorSession::GetSelectedObjects() const {
-    return GetScene() ? GetScene()->GetSelectedObjects() : std::vector<MVObject*>();
+    return GetComposition() ? GetComposition()->GetSelectedObjects() : std::vector<MVObject*>();
 }
 
 MVObject* MVEditorSession::GetTargetObject() const {
     const std::vector<MVObject*> selected = GetSelectedObjects();
     if (!selected.empty()) return selected.front();
-    return GetScene() ? GetScene()->GetEditedObject() : nullptr;
+    return GetComposition() ? GetComposition()->GetEditedObject() : nullptr;
 }
 
 void MVEditorSession::Notify(const MVChange& change) {
@@ -64,9 +64,9 @@ void MVEditorSession::Tell(const MVChange& change) {
 }
 
 void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
-    MVSourceComposition* const scene = GetScene();
-    if (!scene || milliseconds < 0 || scene->currentTime == milliseconds) return;
-    scene->currentTime = milliseconds;
+    MVSourceComposition* const composition = GetComposition();
+    if (!composition || milliseconds < 0 || composition->currentTime == milliseconds) return;
+    composition->currentTime = milliseconds;
     Notify({MVChange::Time});
 }
 
@@ -111,7 +111,7 @@ void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
 // The project goes back, the user's view of it stays.
 void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
-    const double zoom = GetScene() ? GetScene()->viewZoom : 1;
+    const double zoom = GetComposition() ? GetComposition()->viewZoom : 1;
     isRestoring_ = true;
     const bool isRestored = (undo_.*step)(project_, clipboard_, panes_);
     isRestoring_ = false;
@@ -119,9 +119,9 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         requests.Send(editor::ShowFailure{"Не удалось вернуться к другому состоянию проекта"});
         return;
     }
-    if (MVSourceComposition* scene = GetScene(); scene && scene->viewZoom > 0) {
-        const double change = zoom / std::exchange(scene->viewZoom, zoom);
-        scene->viewOffset = scene->viewOffset * change;
+    if (MVSourceComposition* composition = GetComposition(); composition && composition->viewZoom > 0) {
+        const double change = zoom / std::exchange(composition->viewZoom, zoom);
+        composition->viewOffset = composition->viewOffset * change;
     }
     ++step_;
     SetModified(true);
@@ -159,7 +159,7 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
     mediaFiles_ = std::move(media);
     if (isOldLayout) *isOldLayout = isOld;
     Forget();
-    if (MVSourceComposition* scene = GetScene()) scene->previousKeyOverlay = false;
+    if (MVSourceComposition* composition = GetComposition()) composition->previousKeyOverlay = false;
     path_ = path;
     SetModified(isOld);
     Notify({MVChange::Replaced});

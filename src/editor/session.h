@@ -48,7 +48,7 @@ public:
     // Change it in an MVEdit only. Its view, time and selection are no edits: change them and call Notify.
     MVProject& GetProject() { return project_; }
     const MVProject& GetProject() const { return project_; }
-    MVSourceComposition* GetScene() const { return project_.GetActiveComposition(); }  // null: no project is open
+    MVSourceComposition* GetComposition() const { return project_.GetActiveComposition(); }  // null: no project is open
     std::vector<MVObject*> GetSelectedObjects() const;
     MVObject* GetTargetObject() const;  // the first selected one, else the one of which a part is edited; may be null
 

@@ -8,15 +8,15 @@ bool AreTimesTyped() { return IsVariantOn("Cursordurationframerateloc"); }
 MVTypedDuration::MVTypedDuration(MVEditorSession& session)
     : session_(session),
       edit_(session, "Изменить продолжительность композиции"),
-      composition_(session.GetScene()->Serial()) {
+      composition_(session.GetComposition()->Serial()) {
     for (const auto& composition : session.GetProject().compositions) {
         for (const MVObject& object : composition->Objects()) objects_.emplace(object.Serial(), object.duration);
     }
 }
 
 void MVTypedDuration::Set(int64_t duration) {
-    MVSourceComposition* const scene = session_.GetProject().FindComposition(composition_);
-    if (!scene) return;
+    MVSourceComposition* const edited = session_.GetProject().FindComposition(composition_);
+    if (!edited) return;
     MVProject& project = edit_.ChangeProject();
     for (const auto& composition : project.compositions) {
         for (MVObject& object : composition->Objects()) {
@@ -25,6 +25,6 @@ void MVTypedDuration::Set(int64_t duration) {
             }
         }
     }
-    SetCompositionDuration(project, *scene, duration);
+    SetCompositionDuration(project, *edited, duration);
     edit_.Step();
 }

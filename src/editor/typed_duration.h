@@ -6,7 +6,7 @@
 
 #include "editor/edit.h"
 
-// In one variant of the program the duration and the frame rate are typed below the canvas. Films then have that rate.
+// In one variant of the program the duration and the frame rate are typed below the canvas. Videos then have that rate.
 bool AreTimesTyped();
 
 class MVTypedDuration {

@@ -6,15 +6,16 @@
 
 // The keys that the edit has set are selected after it.
 template <class T>
-void WriteValue(MVEdit& edit, MVSourceComposition& scene, MVObject& object, MVAnimatedValue<T>& parameter, T value) {
+void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
+                T value) {
     const bool isFirst = !edit.HasChanged();
     edit.Change(object);
-    if (isFirst) scene.DeselectAllKeys();
-    if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(scene.currentTime))) {
+    if (isFirst) composition.DeselectAllKeys();
+    if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(composition.currentTime))) {
         key->Set(MVKey::Selected);
         parameter.UpdateKeyHandles(*key);
     }
-    scene.lastChangedParameter = parameter.Serial();
+    composition.lastChangedParameter = parameter.Serial();
 }
 
 // The constant has changed at that time of the object: with keys for before and after it moves from one to the other.

@@ -55,7 +55,7 @@ private:
     void ShowPath();
     void ChooseFile();
 
-    const std::string own_, format_, duration_;                                          // no duration: a picture
+    const std::string own_, format_, duration_;                                          // no duration: an image
     LGUILayoutItem *formatRow_ = nullptr, *durationRow_ = nullptr, *noteRow_ = nullptr;  // of the layout
 };
 

@@ -102,13 +102,13 @@ int FindCommand(void (*run)(const Target&)) { return GetCommand(*std::ranges::fi
 
 // Submenus. Their commands, parents apart, are the editor's own.
 
-LMenu BuildParentMenu(const MVSourceComposition& scene, const MVObject& object) {
+LMenu BuildParentMenu(const MVSourceComposition& composition, const MVObject& object) {
     LMenu menu;
     const MVTransform& own = object.GetTransform();
     menu.AddItem(kFirstParent, "Нет");
     menu.CheckItem(kFirstParent, !own.GetParentTransform());
     int command = kFirstParent;
-    for (const MVObject& other : scene.Objects()) {
+    for (const MVObject& other : composition.Objects()) {
         const MVTransform& parent = other.GetTransform();
         menu.AddItem(++command, other.GetName());
         menu.CheckItem(command, own.GetParentTransform() == &parent);
@@ -146,7 +146,7 @@ LMenu BuildMaskMenu(const MVObject& object) {
 LMenu BuildSubmenu(const MVEditorSession& session, const MVObject& object, Submenu submenu) {
     switch (submenu) {
         case Blending: return BuildBlendingMenu(object);
-        case Parents: return BuildParentMenu(*session.GetScene(), object);
+        case Parents: return BuildParentMenu(*session.GetComposition(), object);
         case Sound: return BuildSoundMenu(session);
         default: return BuildMaskMenu(object);
     }
@@ -164,14 +164,14 @@ LMenu BuildSelectionMenu(const MVEditorSession& session, Menu::Place place) {
 
 void DeleteSelected(MVEditorSession& session) {
     MVEdit edit(session, "Удалить выбранные объекты");
-    edit.ChangeScene().DeleteSelectedObjects();
+    edit.ChangeComposition().DeleteSelectedObjects();
 }
 
 }  // namespace
 
 LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& options) {
     LMenu menu;
-    const MVObject* const object = session.GetScene()->FindObject(options.object);
+    const MVObject* const object = session.GetComposition()->FindObject(options.object);
     if (!object) return BuildSelectionMenu(session, options.place);
     bool lineIsDue = false;
     for (const Row& row : kRows) {
@@ -199,10 +199,10 @@ LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& option
 
 void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command) {
     const Target target{session, window, object};
-    if (command <= 0 || !session.GetScene() || (object && !target.Find())) return;
+    if (command <= 0 || !session.GetComposition() || (object && !target.Find())) return;
     if (command >= kFirstParent) {
         const auto index = static_cast<size_t>(command - kFirstParent);
-        const auto& objects = session.GetScene()->GetChildren();
+        const auto& objects = session.GetComposition()->GetChildren();
         if (object && index <= objects.size()) SetParentObject(target, index ? objects[index - 1]->Serial() : 0);
     } else if (command > std::ssize(kRows)) {
         session.commands.Run(session, command);
@@ -214,24 +214,24 @@ void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial
 }
 
 void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial serial) {
-    const MVSourceComposition* const scene = session.GetScene();
-    const MVObject* const object = scene ? scene->FindObject(serial) : nullptr;
+    const MVSourceComposition* const composition = session.GetComposition();
+    const MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
     if (!object || object->Has(MVObject::Locked)) return;
-    const int command = BuildParentMenu(*scene, *object).ChooseAtMouse(control);
+    const int command = BuildParentMenu(*composition, *object).ChooseAtMouse(control);
     HandleObjectMenuCommand(session, control.GetWindow(), serial, command);
 }
 
 void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVObjectMenu& options) {
-    MVSourceComposition* const scene = session.GetScene();
-    MVObject* const object = scene ? scene->FindObject(options.object) : nullptr;
+    MVSourceComposition* const composition = session.GetComposition();
+    MVObject* const object = composition ? composition->FindObject(options.object) : nullptr;
     if (!object || object->Has(MVObject::Locked)) return;
     if (!object->selected) {
         MVEdit edit(session, "Выбрать объект");
-        edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
-        scene->SelectObject(*object);
+        edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
+        composition->SelectObject(*object);
     }
     MVObjectMenu menu = options;
-    if (scene->GetSelectedObjects().size() > 1) menu.object = 0;
+    if (composition->GetSelectedObjects().size() > 1) menu.object = 0;
     const int command = BuildObjectMenu(session, menu).ChooseAtMouse(control);
     HandleObjectMenuCommand(session, control.GetWindow(), menu.object, command);
 }

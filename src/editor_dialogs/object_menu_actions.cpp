@@ -18,13 +18,13 @@ namespace {
 
 void SelectPart(const MVMenuTarget& target, MVSelectionMode mode, const char* undoName) {
     MVEdit edit(target.session, undoName);
-    edit.ChangeScene(MVChange::Selection).SelectObject(*target.Find(), mode);
+    edit.ChangeComposition(MVChange::Selection).SelectObject(*target.Find(), mode);
 }
 
 void ShowFillAsEdited(MVEditorSession& session, MVObject& object, const MVModelNode& parameter) {
-    session.GetScene()->SetEditedProperty(&parameter);
-    session.GetScene()->SelectObject(object, MVSelectionMode::Fill);
-    session.GetScene()->lastChangedParameter = parameter.Serial();
+    session.GetComposition()->SetEditedProperty(&parameter);
+    session.GetComposition()->SelectObject(object, MVSelectionMode::Fill);
+    session.GetComposition()->lastChangedParameter = parameter.Serial();
 }
 
 void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
@@ -34,7 +34,7 @@ void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
     auto* const changed = As<MVObjectText>(target.Find());
     if (!changed) return;
     MVEdit edit(target.session, "Изменить цвет");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     changed->GetFillColor().SetValueAtTime(MVColor::FromGuiColor(chosen), target.GetLocalTime());
     ShowFillAsEdited(target.session, *changed, changed->GetFillColor());
 }
@@ -47,7 +47,7 @@ void AskForShapeFill(const MVMenuTarget& target, const MVObjectShape& shape) {
     auto* const changed = As<MVObjectShape>(target.Find());
     if (!fill || *fill == before || !changed) return;
     MVEdit edit(target.session, "Изменить цвет");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     changed->fillKind = fill->kind;
     if (fill->kind == MVFill::Solid && fill->color != before.color) {
         changed->GetFillColor().SetValueAtTime(fill->color, time);
@@ -62,8 +62,10 @@ void AskForShapeFill(const MVMenuTarget& target, const MVObjectShape& shape) {
 
 }  // namespace
 
-MVObject* MVMenuTarget::Find() const { return session.GetScene() ? session.GetScene()->FindObject(serial) : nullptr; }
-double MVMenuTarget::GetLocalTime() const { return Find()->GetLocalTime(session.GetScene()->currentTime); }
+MVObject* MVMenuTarget::Find() const {
+    return session.GetComposition() ? session.GetComposition()->FindObject(serial) : nullptr;
+}
+double MVMenuTarget::GetLocalTime() const { return Find()->GetLocalTime(session.GetComposition()->currentTime); }
 
 void AskForName(const MVMenuTarget& target) {
     std::string name = target.Find()->GetName();
@@ -75,7 +77,7 @@ void AskForDuration(const MVMenuTarget& target) {
     auto duration = RunTimecodeDialog(target.window,
                                       {.title = "Редактировать длительность объекта",
                                        .helpTopic = "object_duration",
-                                       .frameRate = target.session.GetScene()->format.frameRate},
+                                       .frameRate = target.session.GetComposition()->format.frameRate},
                                       before);
     MVObject* const object = target.Find();
     if (!duration || *duration == before || !object) return;
@@ -107,19 +109,19 @@ void AskForSource(const MVMenuTarget& target) {
 
 void DeleteMenuObject(const MVMenuTarget& target) {
     MVEdit edit(target.session, "Удалить объект");
-    edit.ChangeScene().DeleteObject(*target.Find());
+    edit.ChangeComposition().DeleteObject(*target.Find());
 }
 
 void EditText(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Text, "Редактировать текст"); }
 void EditShape(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Vertices, "Редактировать фигуру"); }
 void EditMasks(const MVMenuTarget& target) {
     MVEdit edit(target.session, "Редактировать маски");
-    edit.ChangeScene(MVChange::Selection).SelectObject(*target.Find(), MVSelectionMode::Masks);
+    edit.ChangeComposition(MVChange::Selection).SelectObject(*target.Find(), MVSelectionMode::Masks);
     for (MVMask& mask : target.Find()->GetMasks().Masks()) mask.selected = true;
 }
 
 void AddPositionKey(const MVMenuTarget& target) {
-    MVSourceComposition& scene = *target.session.GetScene();
+    MVSourceComposition& composition = *target.session.GetComposition();
     MVObject& object = *target.Find();
     MVPointParameter& position = object.GetTransform().GetPosition();
     MVKey* key = position.FindKeyAtTime(target.GetLocalTime());
@@ -129,10 +131,10 @@ void AddPositionKey(const MVMenuTarget& target) {
         key = &position.AddKeyAtTime(target.GetLocalTime());
         position.UpdateKeyHandles(*key);
     }
-    scene.DeselectAllKeys();
+    composition.DeselectAllKeys();
     key->Set(MVKey::Selected);
-    scene.SetEditedProperty(&position);
-    scene.lastChangedParameter = position.Serial();
+    composition.SetEditedProperty(&position);
+    composition.lastChangedParameter = position.Serial();
     target.session.Notify({MVChange::Selection, target.serial});
     target.session.requests.Send(editor::UnfoldObjectRows{target.serial});
     target.session.requests.Send(editor::ShowAnimationHint{});
@@ -143,17 +145,17 @@ void CentreAnchor(const MVMenuTarget& target) {
     MVObject& object = edit.Change(*target.Find());
     MVKey* const key = object.CentreAnchor(target.GetLocalTime());
     if (!key) return;
-    target.session.GetScene()->DeselectAllKeys();
+    target.session.GetComposition()->DeselectAllKeys();
     key->Set(MVKey::Selected);
 }
 
 void SetParentObject(const MVMenuTarget& target, MVSerial parentSerial) {
     MVTransform& transform = target.Find()->GetTransform();
-    MVObject* const parentObject = target.session.GetScene()->FindObject(parentSerial);
+    MVObject* const parentObject = target.session.GetComposition()->FindObject(parentSerial);
     MVTransform* const parent = parentObject ? &parentObject->GetTransform() : nullptr;
     const bool isCircle = parent && (parent == &transform || parent->IsBelow(transform));
     if (parent == transform.GetParentTransform() || isCircle) return;
     MVEdit edit(target.session, "Назначить родительский объект");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     transform.SetParent(parent, target.GetLocalTime());
 }

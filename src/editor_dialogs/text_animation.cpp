@@ -51,7 +51,7 @@ protected:
     bool OnKeyDown(LKey key) override;
 
 private:
-    Rect GetTile(int index) const;  // the picture; its name stands below
+    Rect GetTile(int index) const;  // the image; its name stands below
     int HitTest(Point at) const;
     void Select(int index);
 

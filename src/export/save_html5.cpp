@@ -40,11 +40,11 @@ LResult Export(MVEditorSession& session, LWindow& window, const MVHtml5ExportSet
 
 void SaveHtml5Command(MVEditorSession& session, LWindow& window, const MVExportHost& host) {
     session.GetPlayback().Stop();
-    if (!host.prepare() || !session.GetScene()) return;
+    if (!host.prepare() || !session.GetComposition()) return;
     MVHtml5ExportSettings settings;
     settings.Load();
-    const bool accepted = ShowHtml5ExportSettings(&window, settings, session.GetScene()->GetAspect());
-    if (accepted && session.GetScene() && Export(session, window, settings) == LResult::Cancelled) return;
+    const bool accepted = ShowHtml5ExportSettings(&window, settings, session.GetComposition()->GetAspect());
+    if (accepted && session.GetComposition() && Export(session, window, settings) == LResult::Cancelled) return;
     IncrementUsageCounter("exphtml5");
 }
 

@@ -49,7 +49,7 @@ void CountExportFormatUsage() {
     WriteSettingNumber("Settings", "ExportCount", ReadSettingNumber("Settings", "ExportCount", 0) + 1);
 }
 
-// False: the composition is empty, or the user doesn't want an empty film.
+// False: the composition is empty, or the user doesn't want an empty video.
 bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
     if (composition.duration <= 0) {
         LMessageBox{.message = "Длительность композиции",
@@ -106,18 +106,18 @@ LOutputSettings MakeClipvaneSettings(const MVExportSource& source) {
     return output;
 }
 
-// True: the film has been made. Without a destination the wizard asks for one.
+// True: the video has been made. Without a destination the wizard asks for one.
 bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportHost& host,
                       std::optional<MVDestination> destination, bool isForClipvane = false) {
     session.GetPlayback().Stop();
-    if (!CheckLength(window, *session.GetScene()) || !host.prepare() || !session.GetScene()) return false;
+    if (!CheckLength(window, *session.GetComposition()) || !host.prepare() || !session.GetComposition()) return false;
 
-    const MVSourceComposition& scene = *session.GetScene();
-    const int64_t length = GetLastEnd(scene);
-    const MVExportSource source{.size = FitComposition(scene, kDetectedSize),
-                                .frameRate = scene.format.frameRate,
+    const MVSourceComposition& composition = *session.GetComposition();
+    const int64_t length = GetLastEnd(composition);
+    const MVExportSource source{.size = FitComposition(composition, kDetectedSize),
+                                .frameRate = composition.format.frameRate,
                                 .keepsFrameRate = AreTimesTyped(),
-                                .duration = length > 0 ? length : scene.duration};
+                                .duration = length > 0 ? length : composition.duration};
     static std::once_flag presetsAreWritten;
     std::call_once(presetsAreWritten, WriteAllPresets);
     MVExportSettings settings;
@@ -129,7 +129,8 @@ bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportH
         settings.output = MakeClipvaneSettings(source);
         settings.computer.preset = kCustomPreset;
     }
-    if (!RunExportWizard(&window, {settings, source}, host.services, !destination) || !session.GetScene()) return false;
+    if (!RunExportWizard(&window, {settings, source}, host.services, !destination) || !session.GetComposition())
+        return false;
 
     if (isForClipvane) settings.computer.preset = usualPreset;  // restores the preset of normal exports
     settings.SaveRemembered();

@@ -15,8 +15,8 @@ struct MVExportHost {
 // The commands for each available destination, and for the wizard that asks for one.
 std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& host);
 
-// Exports a film with transparency for the program that has handed over its scene. That program finds the film's path
-// in this XML setting. True: the film has been made.
+// Exports a video with transparency for the program that has handed over its composition. That program finds the
+// video's path in this XML setting. True: the video has been made.
 inline constexpr char kHandOverSection[] = "SharedExport", kHandOverPath[] = "FilePath";
 bool ExportToClipvane(MVEditorSession& session, LWindow& window, const MVExportHost& host);
 

@@ -1,4 +1,4 @@
-// The export wizard: the destination of the film, and its encoding.
+// The export wizard: the destination of the video, and its encoding.
 #pragma once
 
 #include "export/pages/export_page.h"

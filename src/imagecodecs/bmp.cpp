@@ -89,7 +89,7 @@ bool ReadBmpRuns(LByteReader& in, bool halfBytes, size_t width, std::vector<uint
     for (size_t at = 0; !in.HasFailed();) {
         size_t count = in.Byte();
         const uint8_t value = in.Byte();
-        if (count == 0 && value < 3) {  // 0 ends the line, 1 the picture
+        if (count == 0 && value < 3) {  // 0 ends the line, 1 the image
             if (at < width || value == 2) return false;
             if (value == 0 && isLast) return in.Byte() == 0 && in.Byte() == 1;
             return (value == 1) == isLast;

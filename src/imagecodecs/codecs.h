@@ -1,4 +1,4 @@
-// Every format of picture files that the program knows.
+// Every format of image files that the program knows.
 #pragma once
 
 void RegisterImageCodecs();  // once, at the start of the program

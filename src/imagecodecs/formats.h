@@ -1,4 +1,4 @@
-// The formats of picture files, and what their readers and writers share. Readers make BGRA32 pictures, straight, the
+// The formats of image files, and what their readers and writers share. Readers make BGRA32 images, straight, the
 // top row first.
 #pragma once
 
@@ -16,7 +16,7 @@ LEncodeImage EncodeBmp, EncodeGif, EncodePcx, EncodePnm, EncodePsd, EncodeRas, E
 LEncodeImage EncodeWebp;                                         // by the program cwebp
 LEncodeImage EncodeJpeg, EncodeJpeg2000, EncodePng, EncodeTiff;  // by the system
 
-// Room for a picture whose size a file tells. False when it makes no sense: a byte of the file makes so many pixels at
+// Room for an image whose size a file tells. False when it makes no sense: a byte of the file makes so many pixels at
 // most, and there are only so many left.
 bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, uint64_t bytesLeft,
                         uint64_t pixelsPerByte = 1);
@@ -24,7 +24,7 @@ bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, ui
 std::span<uint32_t> DecodedPixels(LImageBuffer& image);  // all of them, row after row
 void MakeOpaqueUnlessAlpha(LImageBuffer& image);         // when nothing at all could be seen
 
-// Both go through the picture row by row, from the top or upwards, show how far they are, and stop when asked to.
+// Both go through the image row by row, from the top or upwards, show how far they are, and stop when asked to.
 // Colours are 0xAARRGGBB.
 LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bool(uint32_t* row)>& read,
                  bool upwards = false);  // fails when `read` does

@@ -1,4 +1,4 @@
-// Writes GIF pictures and films, each frame with the colours that suit it best.
+// Writes GIF images and videos, each frame with the colours that suit it best.
 //
 //     LGifWriter writer({width, height}, 0);
 //     while (NextFrame(image)) writer.WriteFrame(task, image, 40, file);
@@ -18,11 +18,11 @@ public:
     int colors = 256;                      // at most, of each frame
     std::optional<LImagePalette> palette;  // the same colours for all frames
     enum AfterFrame { Any, Stays, Cleared, Restored };
-    AfterFrame afterFrame = Any;  // what the next one finds; films that one can see through need them cleared
-    bool isPlain = false;         // of the first version, "87a": a still picture that nobody sees through
+    AfterFrame afterFrame = Any;  // what the next one finds; videos that one can see through need them cleared
+    bool isPlain = false;         // of the first version, "87a": a still image that nobody sees through
 
     // No size: that of all frames together, and the file comes as a whole at the end.
-    // loops: how often a film starts again; 0: for ever, -1: never.
+    // loops: how often a video starts again; 0: for ever, -1: never.
     explicit LGifWriter(LSize size, int loops = -1) : size_(size), loops_(loops) {}
 
     // Both append to the file, which the caller may write out and empty in between. A frame that fails adds nothing.

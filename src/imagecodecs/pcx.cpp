@@ -1,4 +1,4 @@
-// The pictures of early paint programs: runs of bytes, a line of each colour after the other.
+// The images of early paint programs: runs of bytes, a line of each colour after the other.
 #include <algorithm>
 #include <array>
 #include <cmath>

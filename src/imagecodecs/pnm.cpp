@@ -1,4 +1,4 @@
-// The plain pictures of Unix: bitmaps, greys and colours, as text (P1 to P3) or as bytes (P4 to P6).
+// The plain images of Unix: bitmaps, greys and colours, as text (P1 to P3) or as bytes (P4 to P6).
 #include <algorithm>
 
 #include "corelib/files/bytes.h"

@@ -1,4 +1,4 @@
-// Layered documents of photo editors: the merged picture is read.
+// Layered documents of photo editors: the merged image is read.
 #include <algorithm>
 #include <array>
 #include <vector>
@@ -29,7 +29,7 @@ bool ReadPsdHeader(LByteReader& in, PsdHeader& header) {
            header.width <= kLongestSide && (header.depth == 8 || header.depth == 16);
 }
 
-// How many channels carry colour; 0: no such picture can be shown. The next one is alpha.
+// How many channels carry colour; 0: no such image can be shown. The next one is alpha.
 uint32_t ColorChannels(const PsdHeader& header) {
     uint32_t count = 0;
     if (header.mode == kGrey || (header.mode == kIndexed && header.depth == 8 && header.channels == 1)) count = 1;
@@ -59,7 +59,7 @@ uint32_t DarkenByInk(uint32_t color, uint32_t left) {
     return MakeArgb(255, channel(16), channel(8), channel(0));
 }
 
-// Photo editors put the merged picture on white, keep its alpha beside it, and say so: their number of layers is below
+// Photo editors put the merged image on white, keep its alpha beside it, and say so: their number of layers is below
 // 0. Moves behind the layers.
 bool SkipLayers(LByteReader& in) {
     const uint32_t bytes = in.Big(4);

@@ -149,7 +149,7 @@ LResult LPsdWriter::Write(LTaskContext& task, const LImageBuffer& merged, std::s
     const size_t layerBytes = 2 + records_.size() + channels_.size(), padding = layerBytes % 2;
     AppendBig(file, static_cast<uint32_t>(layerBytes + padding + 4), 4);
     AppendBig(file, static_cast<uint32_t>(layerBytes + padding), 4);
-    AppendBig(file, static_cast<uint32_t>(-count_), 2);  // below 0: the merged picture has alpha
+    AppendBig(file, static_cast<uint32_t>(-count_), 2);  // below 0: the merged image has alpha
     file += records_;
     file += channels_;
     file.append(padding, '\0');

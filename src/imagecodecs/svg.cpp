@@ -1,4 +1,4 @@
-// A picture inside a drawing, for programs that only take drawings.
+// An image inside a drawing, for programs that only take drawings.
 #include "corelib/crypto/base64.h"
 #include "corelib/text/format.h"
 #include "imagecodecs/formats.h"

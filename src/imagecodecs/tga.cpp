@@ -1,4 +1,4 @@
-// Targa pictures: by palette, in colour or grey, plain or in packets, from any corner.
+// Targa images: by palette, in colour or grey, plain or in packets, from any corner.
 #include <algorithm>
 #include <unordered_set>
 #include <vector>

@@ -1,4 +1,4 @@
-// Black and white pictures of early mobile phones: a bit a pixel, set where it is white.
+// Black and white images of early mobile phones: a bit a pixel, set where it is white.
 #include <algorithm>
 #include <cmath>
 #include <random>
@@ -56,7 +56,7 @@ LResult EncodeWbmp(LTaskContext& task, const LImageBuffer& image, const LImageSa
     AppendWbmpInteger(file, static_cast<uint64_t>(image.GetWidth()));
     AppendWbmpInteger(file, static_cast<uint64_t>(image.GetHeight()));
     int64_t done = 0;
-    std::minstd_rand random;  // the same picture always makes the same file
+    std::minstd_rand random;  // the same image always makes the same file
     return WriteRows(task, image, [&](const uint32_t* row) {
         AppendBits(file, image.GetWidth(), [&](int x) { return IsWhite(row[x], done + x, random); });
         done += image.GetWidth();

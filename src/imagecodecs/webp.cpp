@@ -1,4 +1,4 @@
-// WebP pictures, which two programs turn into TIFF files and make of PNG files.
+// WebP images, which two programs turn into TIFF files and make of PNG files.
 #include <algorithm>
 
 #include "corelib/files/bytes.h"

@@ -1,4 +1,4 @@
-// Plays films backwards. Decoding a picture needs those before it, so a whole stretch is decoded at once and returned
+// Plays videos backwards. Decoding a frame needs those before it, so a whole stretch is decoded at once and returned
 // in reverse order.
 #include <algorithm>
 #include <deque>
@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr size_t kMostBytes = size_t{96} << 20;  // of the decoded pictures that are kept
-constexpr int64_t kFewest = 3, kMost = 60;       // pictures in a stretch
+constexpr size_t kMostBytes = size_t{96} << 20;  // of the decoded frames that are kept
+constexpr int64_t kFewest = 3, kMost = 60;       // frames in a stretch
 constexpr int64_t kShortStep = 500;              // milliseconds; a longer step back is a seek, not playing backwards
 
 class BackwardNode : public LMediaFilter {
@@ -37,7 +37,7 @@ public:
             frame.duration = found->duration;
             return true;
         }
-        if (std::exchange(isElsewhere_, false)) {  // the picture after the last one that was asked for
+        if (std::exchange(isElsewhere_, false)) {  // the frame after the last one that was asked for
             if (!LMediaFilter::Seek(last_) || !LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;
         }
         return LMediaFilter::ReadFrame(task, frame, timeoutMs);
@@ -49,7 +49,7 @@ private:
         return after == stretch_.begin() ? nullptr : &*(after - 1);
     }
 
-    // Decodes the pictures of a stretch up to the wanted one.
+    // Decodes the frames of a stretch up to the wanted one.
     bool Decode(LTaskContext& task, uint32_t timeoutMs) {
         stretch_.clear();
         const auto bytes = std::max<size_t>(format_.GetByteSize(), 1);
@@ -69,8 +69,8 @@ private:
     std::deque<LVideoFrame> stretch_;
     int64_t last_ = 0;            // milliseconds that were asked for
     int steps_ = 0;               // consecutive steps back
-    bool isFromStretch_ = false;  // so is the next picture
-    bool isElsewhere_ = false;    // the film's position has changed since the last picture
+    bool isFromStretch_ = false;  // so is the next frame
+    bool isElsewhere_ = false;    // the video's position has changed since the last frame
 };
 
 }  // namespace

@@ -39,7 +39,7 @@ constexpr uint32_t kBlurayVideoId = 0x1011, kBluraySoundId = 0x1100;  // the sam
 constexpr uint32_t kBlurayH264 = 0x1B, kBlurayPcm = 0x80;             // their codecs
 constexpr uint32_t kBlurayStereo48 = 0x31;                            // two channels at 48 kHz
 
-// The code for pictures with 1080 rows. From 25 pictures a second on they are interlaced.
+// The code for frames with 1080 rows. From 25 frames a second on they are interlaced.
 inline uint32_t GetBlurayPictureCode(double frameRate) {
     const auto isRate = [frameRate](double rate) { return std::abs(frameRate - rate) < 0.001; };
     const uint32_t rate = isRate(24000 / 1001.0) ? 1 : isRate(25) ? 3 : isRate(30000 / 1001.0) ? 4 : 0;

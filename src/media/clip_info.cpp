@@ -22,11 +22,11 @@ struct EntryPoint {
 
 struct StreamContent {
     std::vector<EntryPoint> entries;
-    int64_t firstTime = 0, lastTime = 0;  // of pictures, 90 kHz
+    int64_t firstTime = 0, lastTime = 0;  // of frames, 90 kHz
     uint32_t packets = 0;
 };
 
-// The time of the picture that begins in the packet.
+// The time of the frame that begins in the packet.
 std::optional<int64_t> PictureTime(const uint8_t* packet) {
     const uint8_t* const header = packet + 4;
     const uint32_t id = (header[1] & 0x1F) << 8 | header[2];

@@ -46,11 +46,11 @@ public:
     LMediaSource& OpenVideo(size_t number) {
         Clip& clip = clips_[number];
         if (!clip.video) {
-            LMediaSourceRef film = clip.from.video ? clip.from.video : OpenMediaSource(clip.from.path);
-            if (clip.from.video && !film->Seek(0)) film = GetNullMediaSource();  // it may have been read before
+            LMediaSourceRef source = clip.from.video ? clip.from.video : OpenMediaSource(clip.from.path);
+            if (clip.from.video && !source->Seek(0)) source = GetNullMediaSource();  // it may have been read before
             // Planes are scaled faster than packed pixels.
-            film = MakePixelFormatNode(CreateExportFrameNode(film), format_.GetType());
-            clip.video = CreateScaleNode(film, format_.GetSize(), LResizeType::Bars, format_.GetPixelAspect());
+            source = MakePixelFormatNode(CreateExportFrameNode(source), format_.GetType());
+            clip.video = CreateScaleNode(source, format_.GetSize(), LResizeType::Bars, format_.GetPixelAspect());
         }
         return *clip.video;
     }
@@ -120,7 +120,7 @@ private:
     const std::function<void(size_t, int64_t)> begins_;
     size_t current_ = 0;
     size_t begun_ = 0;  // clips for which `begins` was called
-    int64_t end_ = 0;   // of the last picture, in the time of its clip
+    int64_t end_ = 0;   // of the last frame, in the time of its clip
 };
 
 bool JoinedVideo::Seek(int64_t milliseconds) {

@@ -1,4 +1,4 @@
-// Joins several clips into one film with sound.
+// Joins several clips into one video with sound.
 #pragma once
 
 #include <functional>
@@ -19,7 +19,7 @@ struct LJoinedClips {
     LSoundSource sound;     // the sound of each clip is cut or padded to the length of its video
 };
 
-// Pictures are fitted into the format and keep their frame rate. `begins` is called once for each clip, before its
-// first picture is read. Only one thread at a time may read pictures and sound.
+// Frames are fitted into the format and keep their frame rate. `begins` is called once for each clip, before its
+// first frame is read. Only one thread at a time may read frames and sound.
 LJoinedClips ConcatenateClips(std::vector<LClipSegment> clips, const LImageFormat& format, int sampleRate, int channels,
                               std::function<void(size_t clip, int64_t milliseconds)> begins = {});

@@ -1,23 +1,23 @@
 #include "media/export.h"
 
 #include "audio/core/copy.h"
-#include "media/ffmpeg/film_file.h"
-#include "media/film_plan.h"
+#include "media/ffmpeg/video_file.h"
 #include "media/nodes.h"
 #include "media/picture_writers.h"
 #include "media/subtitle_tracks.h"
+#include "media/video_plan.h"
 
 namespace {
 
-// Converts the film to the encoder's size, pixel shape and frame rate.
-LMediaSourceRef FitFilm(LMediaSourceRef film, const LFilmPlan& plan, LResizeType resizeType) {
+// Converts the video to the encoder's size, pixel shape and frame rate.
+LMediaSourceRef FitVideo(LMediaSourceRef video, const LVideoPlan& plan, LResizeType resizeType) {
     const LMediaVideoFormat& encoded = plan.video.format;
-    film = encoded.HasSquarePixels() ? CreateScaleNode(film, plan.shownSize, resizeType)
-                                     : CreateScaleNode(film, encoded.GetSize(), resizeType, encoded.GetPixelAspect());
-    return MapFrameRate(film, encoded.frameRate);
+    video = encoded.HasSquarePixels() ? CreateScaleNode(video, plan.shownSize, resizeType)
+                                      : CreateScaleNode(video, encoded.GetSize(), resizeType, encoded.GetPixelAspect());
+    return MapFrameRate(video, encoded.frameRate);
 }
 
-void AddSubtitles(const LExportSession& session, const LOutputSettings& settings, LFilmPlan& plan) {
+void AddSubtitles(const LExportSession& session, const LOutputSettings& settings, LVideoPlan& plan) {
     if (!session.subtitles) return;
     const bool isMenu = settings.kind == LOutputKind::Dvd && settings.dvd.menu;
     for (const LSubtitleTrack& track : *session.subtitles)
@@ -30,10 +30,10 @@ constexpr struct {
 } kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif", true}, {"tif"}, {"png", true}};
 
 // The format of a GIF file, which is written without FFmpeg.
-LMediaVideoFormat GetGifFormat(const LOutputSettings& settings, const LMediaVideoFormat& film) {
-    LMediaVideoFormat format = film;
+LMediaVideoFormat GetGifFormat(const LOutputSettings& settings, const LMediaVideoFormat& video) {
+    LMediaVideoFormat format = video;
     if (settings.resize) format.SetSize({settings.width, settings.height});
-    format.frameRate = settings.changeFrameRate && settings.frameRate > 0 ? settings.frameRate : film.variableRate;
+    format.frameRate = settings.changeFrameRate && settings.frameRate > 0 ? settings.frameRate : video.variableRate;
     format.variable = false;
     return format;
 }
@@ -51,15 +51,15 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
         return !session.videoWriter->IsFailed();
     }
     const int sampleRate = sound->IsUsable() ? sound->GetSampleRate() : 0;
-    auto plan = PlanFilm(settings, session.video->GetFormat(), sampleRate, sound->GetChannels());
+    auto plan = PlanVideo(settings, session.video->GetFormat(), sampleRate, sound->GetChannels());
     if (!plan) return false;
     AddSubtitles(session, settings, *plan);
     plan->fileLimit = session.fileLimit;
-    const LFilmFile file = CreateFilmFile(path, *plan);
+    const LVideoFile file = CreateVideoFile(path, *plan);
     session.videoWriter = file.video;
     session.soundWriter = file.sound;
     if (session.videoWriter->IsFailed()) return false;
-    session.video = FitFilm(session.video, *plan, static_cast<LResizeType>(settings.resizeType));
+    session.video = FitVideo(session.video, *plan, static_cast<LResizeType>(settings.resizeType));
     if (!session.soundWriter->IsFailed()) session.sound = ConvertForWriter(sound, *session.soundWriter);
     return !session.video->IsFailed();
 }
@@ -78,8 +78,8 @@ LVideoWriterRef OpenVideoFileWriter(LTaskContext&, const std::string& path, cons
                                     const LOutputSettings& settings) {
     if (settings.kind == LOutputKind::Gif)
         return CreateGifFile(path, GetGifFormat(settings, format), settings.gifLoops);
-    const auto plan = PlanFilm(settings, format, 0, 0);
-    return plan ? CreateFilmFile(path, *plan).video : LVideoWriterRef(MakeCounted<LNullVideoWriter>());
+    const auto plan = PlanVideo(settings, format, 0, 0);
+    return plan ? CreateVideoFile(path, *plan).video : LVideoWriterRef(MakeCounted<LNullVideoWriter>());
 }
 
 bool CanEncode(int storedCodec) { return HasEncoder(GetEncoderName(storedCodec)); }

@@ -95,7 +95,7 @@ void UnitScanner::AddPack(std::span<const uint8_t> pack, int file, uint64_t offs
 
 void UnitScanner::AddVideo(std::span<const uint8_t> payload) {
     constexpr std::string_view kStart("\0\0\1", 3);
-    constexpr size_t kStartBytes = 6;  // up to the type of picture
+    constexpr size_t kStartBytes = 6;  // up to the type of frame
     const size_t before = video_.size();
     video_ += AsText(payload);
     const uint32_t current = sector_ - 1 - units_.back().sector;

@@ -22,7 +22,7 @@ struct LVobPacket {
 
     uint8_t stream = 0;
     std::span<const uint8_t> payload;
-    // 1/90000 s: the playing time of the first picture or sound that begins in it; -1: none is given.
+    // 1/90000 s: the playing time of the first frame or sound that begins in it; -1: none is given.
     int64_t time = -1;
 
     bool IsVideo() const { return stream >= FirstVideo && stream <= LastVideo; }

@@ -44,7 +44,7 @@ public:
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
         const int64_t time = TimeOf(number_), next = TimeOf(number_ + 1);
         if (IsFailed() || IsAtEnd() || !ShowAt(task, SourceTime(time), timeoutMs)) return false;
-        // Readers may change a picture, so one that is shown again is copied.
+        // Readers may change a frame, so one that is shown again is copied.
         if (speed_ > 0 && hasNext_ && IsDue(next_, SourceTime(next))) {
             frame.image.Swap(current_.image);
             hasCurrent_ = false;
@@ -78,7 +78,7 @@ private:
         return std::max<int64_t>(upstream_->GetDuration() - 1 - static_cast<int64_t>(time * -speed_), 0);
     }
 
-    // Makes the source's picture of that time the current one.
+    // Makes the source's frame of that time the current one.
     bool ShowAt(LTaskContext& task, int64_t time, uint32_t timeoutMs) {
         if (!sought_ || speed_ < 0) {
             hasCurrent_ = hasNext_ = false;
@@ -98,7 +98,7 @@ private:
         return true;
     }
 
-    // The last picture stays until the film ends; if the end isn't known, for as long as the other pictures.
+    // The last frame stays until the video ends; if the end isn't known, for as long as the other frames.
     bool MayGoOn(int64_t time) {
         if (upstream_->GetDuration() != kUnknownDuration || time <= current_.time + current_.duration) return true;
         hasCurrent_ = false;
@@ -106,8 +106,8 @@ private:
     }
 
     const double speed_;
-    int64_t number_ = 0;   // of the next picture
-    bool sought_ = false;  // the source is at the current picture
+    int64_t number_ = 0;   // of the next frame
+    bool sought_ = false;  // the source is at the current frame
     LVideoFrame current_, next_;
     bool hasCurrent_ = false, hasNext_ = false;
 };

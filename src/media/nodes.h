@@ -1,26 +1,26 @@
-// Nodes that convert the pictures of a film: pixel type, size, speed and frame rate.
+// Nodes that convert the frames of a video: pixel type, size, speed and frame rate.
 #pragma once
 
 #include "media/source.h"
 
-// Converts pictures to a pixel type.
+// Converts frames to a pixel type.
 LMediaSourceRef MakePixelFormatNode(LMediaSourceRef source, LPixelType type);
 
-// Plays the film at a speed such as 2 or 0.5; below 0 it runs backwards.
+// Plays the video at a speed such as 2 or 0.5; below 0 it runs backwards.
 LMediaSourceRef MakeSpeedNode(LMediaSourceRef source, double speed);
 
-// Makes stepping back through a film, picture by picture, as fast as playing forwards.
+// Makes stepping back through a video, frame by frame, as fast as playing forwards.
 LMediaSourceRef CreateBackwardNode(LMediaSourceRef source);
 
 // As stored; bars are transparent, or black if there is no alpha channel.
 enum class LResizeType { Bars, Crop, Stretch };
 
-// Scales pictures to a size and a pixel shape (width to height).
+// Scales frames to a size and a pixel shape (width to height).
 LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type = LResizeType::Bars,
                                 LRational pixelAspect = {1, 1});
 
-// Makes pictures opaque, on black, for files without alpha.
+// Makes frames opaque, on black, for files without alpha.
 LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source);
 
-// Converts to a constant frame rate: each picture is the one that the source shows at its time.
+// Converts to a constant frame rate: each frame is the one that the source shows at its time.
 LMediaSourceRef MapFrameRate(LMediaSourceRef source, double rate);

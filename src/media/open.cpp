@@ -43,24 +43,25 @@ void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSo
 
 LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
                             const LOutputSettings& settings, LMediaInfoRecord& info) {
-    LMediaSourceRef film = OpenMediaSource(path);
-    if (film->IsFailed()) return LResult::Failed;
+    LMediaSourceRef video = OpenMediaSource(path);
+    if (video->IsFailed()) return LResult::Failed;
     info.path = path;
-    if (!film->CanSeek()) {
+    if (!video->CanSeek()) {
         CreateFolderTree(folder);
         const std::string converted = MakeUniquePath(folder, FileTitle(path), GetOutputExtension(settings));
         LExportSession session;
-        session.video = film;
+        session.video = video;
         LResult result = LResult::Failed;
         if (BuildAudioConversionChain(task, session, OpenMediaSound(path), converted, settings))
             result = EncodePump(task, session);
         if (result == LResult::Cancelled) return result;
-        film = OpenMediaSource(result == LResult::Done ? converted : path);  // without the copy, seeking is only slower
-        if (film->IsFailed()) return LResult::Failed;
+        video =
+            OpenMediaSource(result == LResult::Done ? converted : path);  // without the copy, seeking is only slower
+        if (video->IsFailed()) return LResult::Failed;
         if (result == LResult::Done) info.path = converted;
     }
-    info.duration = film->GetDuration();
-    info.format = film->GetFormat();
+    info.duration = video->GetDuration();
+    info.format = video->GetFormat();
     return LResult::Done;
 }
 

@@ -1,6 +1,6 @@
 // Opens media files for reading, and describes them.
 //
-//   const LMediaSourceRef film = OpenMediaSource(path);
+//   const LMediaSourceRef video = OpenMediaSource(path);
 //   const LSoundSource sound = OpenMediaSound(path);
 //
 // FFmpeg's libraries do the work. Without them no file can be read, and EnsureFFmpegComponent tells why.
@@ -17,26 +17,26 @@
 bool EnsureFFmpegComponent();  // false: the libraries are missing, or too old
 
 bool IsVideoExtension(std::string_view path);
-bool HoldsFilmOrSound(const std::string& path);         // whatever its name
+bool HoldsVideoOrSound(const std::string& path);        // whatever its name
 int64_t ProbeMediaDurationMs(const std::string& path);  // 0 when it isn't known
 
 LMediaSourceRef OpenMediaSource(const std::string& path);  // a failed one when it can't be read
 
-// Its first frame is heard together with the first picture. Channels: 0 leaves as many as there are, else they are
-// mixed by their speakers' places. Stream -1: the best one. Not usable when there is none.
+// Its first sample is heard together with the video's first frame. Channels: 0 leaves as many as there are, else they
+// are mixed by their speakers' places. Stream -1: the best one. Not usable when there is none.
 LSoundSource OpenMediaSound(const std::string& path, int channels = 0, int stream = -1);
 
 // Opens both at once. Changes nothing if the file is missing, is empty, or has the extension of another kind of file.
 void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSource& sound);
 
-// Facts about a film, which are stored since it takes a while to find them.
+// Facts about a video, which are stored since it takes a while to find them.
 struct LMediaInfoRecord {
-    std::string path;      // the file to read: the film, or a converted copy
+    std::string path;      // the file to read: the video, or a converted copy
     int64_t duration = 0;  // milliseconds
     LMediaVideoFormat format;
 };
 
-// A film that can't seek is first converted into a new file in `folder`.
+// A video that can't seek is first converted into a new file in `folder`.
 LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
                             const LOutputSettings& settings, LMediaInfoRecord& info);
 

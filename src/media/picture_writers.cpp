@@ -16,7 +16,7 @@
 
 namespace {
 
-// Encodes several pictures at once, one on each core.
+// Encodes several frames at once, one on each core.
 class PictureWriter : public LVideoWriter {
 public:
     explicit PictureWriter(const LMediaVideoFormat& format) : pictures_(static_cast<size_t>(ParallelThreads())) {
@@ -100,7 +100,7 @@ public:
     }
 
 private:
-    // GIF counts in hundredths of a second: rounded one by one, the pictures' times would drift.
+    // GIF counts in hundredths of a second: rounded one by one, the frames' times would drift.
     int64_t TimeOf(int64_t number) const {
         return std::llround(static_cast<double>(number) * 100 / format_.frameRate) * 10;
     }
@@ -126,7 +126,7 @@ private:
     LGifWriter writer_;
 };
 
-// The pictures are in a temporary folder until all of them are complete.
+// The frames are in a temporary folder until all of them are complete.
 class NumberedPicturesWriter : public PictureWriter {
 public:
     NumberedPicturesWriter(const std::string& folder, const LMediaVideoFormat& format, const std::string& extension,

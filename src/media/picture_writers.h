@@ -1,4 +1,4 @@
-// Writes animated GIF files, and folders of numbered pictures.
+// Writes animated GIF files, and folders of numbered images.
 #pragma once
 
 #include "media/export.h"

@@ -1,4 +1,4 @@
-// EncodePump: the caller's thread renders pictures and sound, another one encodes and writes them.
+// EncodePump: the caller's thread renders frames and sound, another one encodes and writes them.
 #include <cmath>
 #include <deque>
 #include <mutex>
@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kMostPictures = 4;  // between rendering and encoding
 constexpr size_t kMostItems = 64;    // with the blocks of sound
-// How far sound is ahead of its picture, for files that are played while they load.
+// How far sound is ahead of its frame, for files that are played while they load.
 constexpr int64_t kSoundAheadMs = 500;
 
 using Samples = std::vector<int32_t>;
@@ -165,7 +165,7 @@ bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
     return isWritten;
 }
 
-// Reads the film and its sound, and passes them to the encoder.
+// Reads the video and its sound, and passes them to the encoder.
 class Feeder {
 public:
     Feeder(LExportSession& session, EncoderThread& encoder, bool hasSound)

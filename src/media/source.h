@@ -1,11 +1,11 @@
-// A film that can be read: a decoder, an effect, a conversion. Sources form chains, in which each one reads from the
+// A video that can be read: a decoder, an effect, a conversion. Sources form chains, in which each one reads from the
 // one before.
 //
 //   source->Seek(1500);
 //   LVideoFrame frame;
 //   while (source->ReadFrame(task, frame)) Show(frame.image, frame.time);
 //
-// If no picture comes, first check whether the task was stopped, then IsAtEnd, then IsFailed.
+// If no frame comes, first check whether the task was stopped, then IsAtEnd, then IsFailed.
 #pragma once
 
 #include "corelib/base/counted.h"
@@ -30,7 +30,7 @@ enum class LMediaStatus : uint8_t {
 
 constexpr uint32_t kNoTimeout = 0xFFFFFFFF;
 constexpr int64_t kUnknownDuration = 0x7FFFFFFF;
-// Times are cut to whole milliseconds, so a picture may be shown this much earlier.
+// Times are cut to whole milliseconds, so a frame may be shown this much earlier.
 constexpr int64_t kFrameTolerance = 1;
 
 class LMediaSource : public LCounted {
@@ -41,7 +41,7 @@ public:
     virtual int64_t GetDuration() const { return duration_; }  // milliseconds; some sources know it only at their end
 
     virtual bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs = kNoTimeout) = 0;
-    virtual bool Seek(int64_t milliseconds) = 0;   // the next picture is the one shown at that time
+    virtual bool Seek(int64_t milliseconds) = 0;   // the next frame is the one shown at that time
     virtual bool CanSeek() const { return true; }  // false: it can only be read from its start
     virtual bool IsAtEnd() const = 0;
 
@@ -57,7 +57,7 @@ private:
 
 using LMediaSourceRef = LCountedPtr<LMediaSource>;
 
-// The base of nodes that change the pictures of another source. By itself it changes nothing.
+// The base of nodes that change the frames of another source. By itself it changes nothing.
 class LMediaFilter : public LMediaSource {
 public:
     explicit LMediaFilter(LMediaSourceRef upstream);
@@ -73,8 +73,8 @@ protected:
     const LMediaSourceRef upstream_;
 };
 
-// Stands in for a film that can't be opened.
+// Stands in for a video that can't be opened.
 LMediaSourceRef GetNullMediaSource();
 
-// A still picture as a film. Its frames are a millisecond apart.
+// A still image as a video. Its frames are a millisecond apart.
 LMediaSourceRef MakeStillImageSource(LImageBuffer image, int64_t duration = kUnknownDuration);

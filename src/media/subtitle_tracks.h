@@ -1,4 +1,4 @@
-// Subtitles of a title or of one of its clips, as texts or as pictures.
+// Subtitles of a title or of one of its clips, as texts or as images.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ struct LSubtitleEntry {
     int64_t start = 0, duration = 0;  // milliseconds
     std::string text;
     std::shared_ptr<const LImageBuffer> image;  // may be null
-    LPoint position;                            // of the image in the encoded picture
+    LPoint position;                            // of the image in the encoded frame
 };
 
 struct LSubtitleTrack {

@@ -17,7 +17,7 @@ struct LVobUnit {
     uint64_t fileOffset = 0;  // of the navigation pack in it, in bytes
     int64_t start = -1, end = -1;
     uint32_t firstVideo = 0, firstAudio = 0;  // 0: none
-    uint32_t referenceEnds[3] = {};           // the ends of the first three reference pictures
+    uint32_t referenceEnds[3] = {};           // the ends of the first three reference frames
     int cell = 1;                             // the cell, that is the chapter, that it belongs to
 };
 

@@ -9,7 +9,7 @@
 
 #include "model/project.h"
 
-// Notified before the clipboard changes the scene, to record an undo step and refresh the panes.
+// Notified before the clipboard changes the composition, to record an undo step and refresh the panes.
 class MVEditEvents {
 public:
     virtual ~MVEditEvents() = default;

@@ -1,8 +1,8 @@
-// A scene: a stack of objects with a duration.
+// A composition: a stack of objects with a duration.
 //
-//   MVSourceComposition scene("Сцена", {16, 9}, 10'000);
-//   scene.InsertChild(0, std::make_unique<MVObjectNull>("..."));    in front of all others
-//   for (MVObject& object : scene.Objects()) ...                    from the front to the back
+//   MVSourceComposition composition("Сцена", {16, 9}, 10'000);
+//   composition.InsertChild(0, std::make_unique<MVObjectNull>("..."));    in front of all others
+//   for (MVObject& object : composition.Objects()) ...                    from the front to the back
 #pragma once
 
 #include <ranges>

@@ -1,4 +1,4 @@
-// The two numbers that every node of the scene has in files: its type, and its role in the parent.
+// The two numbers that every node of the composition has in files: its type, and its role in the parent.
 #pragma once
 
 #include <cstdint>

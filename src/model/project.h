@@ -1,6 +1,6 @@
 // The document of the editor: its compositions, in the order of their tabs.
 //
-// Undo, redo, opening and recovery replace the whole project. Code that keeps gestures, selections or pictures of
+// Undo, redo, opening and recovery replace the whole project. Code that keeps gestures, selections or images of
 // objects must listen to `willBeReplaced`, and look objects up again by their serial numbers.
 #pragma once
 

@@ -58,7 +58,7 @@ public:
 
 class MVVideoSource : public MVMediaSource {
 public:
-    std::unique_ptr<MVAudioSource> sound;  // null: a silent film
+    std::unique_ptr<MVAudioSource> sound;  // null: a silent video
 
     MVVideoSource() : MVMediaSource(MVNodeType::VideoItem, {}, 0) {}
     MVVideoSource(std::string file, const LMediaVideoFormat& video, int64_t length);

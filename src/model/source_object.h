@@ -30,7 +30,7 @@ public:
 
 class MVObjectVideo : public MVMediaObject<MVVideoSource> {
 public:
-    explicit MVObjectVideo(const MVVideoSource& source);  // as long as the film
+    explicit MVObjectVideo(const MVVideoSource& source);  // as long as the video
     MVObjectVideo(const MVObjectVideo& other, MVCopy copy) : MVMediaObject(other, copy) {}
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
 

@@ -171,7 +171,7 @@ private:
     double count_ = 0, next_ = 0;  // characters
 };
 
-// A text with another font size than the object is lower by the difference, as in all stored scenes.
+// A text with another font size than the object is lower by the difference, as in all stored compositions.
 double TopOf(const std::vector<Line>& lines, const LFontDescription& font) {
     return lines[0].height - LGuiFont(font).GetPixelSize();
 }

@@ -22,7 +22,7 @@ inline int64_t RoundToInteger(double value) {
     return value < 0 ? std::numeric_limits<int64_t>::min() : std::numeric_limits<int64_t>::max();
 }
 
-// Beyond the end of any scene, and small enough that sums of times can't overflow.
+// Beyond the end of any composition, and small enough that sums of times can't overflow.
 constexpr int64_t kFarthestTime = int64_t{1} << 50;
 inline int64_t LimitTime(int64_t time) { return std::clamp(time, -kFarthestTime, kFarthestTime); }
 

@@ -1,4 +1,4 @@
-// Draws into a picture in memory, on any thread. 32-bit pictures are drawn into as they are; others through a copy,
+// Draws into an image in memory, on any thread. 32-bit images are drawn into as they are; others through a copy,
 // which comes back at Flush and at the end.
 #pragma once
 
@@ -30,5 +30,5 @@ private:
     std::unique_ptr<LPaintContext> context_;
 };
 
-// A picture ready to be drawn with LPaintContext::DrawImage; empty for an empty buffer.
+// An image ready to be drawn with LPaintContext::DrawImage; empty for an empty buffer.
 platform::Image MakeImage(const LImageBuffer& buffer, double scale = 1);

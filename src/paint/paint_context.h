@@ -1,4 +1,4 @@
-// The drawing surface that every paint routine gets, on the screen and in memory: brushes, lines, texts and pictures
+// The drawing surface that every paint routine gets, on the screen and in memory: brushes, lines, texts and images
 // in the units of the surface, y down. Whole-numbered lines run through the middle of the pixels, so that they are
 // crisp, unless the context is pixel-exact.
 #pragma once

@@ -1,10 +1,10 @@
-// Files derived from the media files of projects: sound as plain samples, thumbnails, facts about films. They are kept
+// Files derived from the media files of projects: sound as plain samples, thumbnails, facts about videos. They are kept
 // between runs, up to a limit, the most recently used ones first. [any thread]
 //
-//   std::string sound = cache.Find(film, MVCacheKind::Sound);
+//   std::string sound = cache.Find(video, MVCacheKind::Sound);
 //   if (sound.empty()) {
-//       sound = cache.MakeCacheFileName(film, MVCacheKind::Sound);
-//       if (Decode(film, sound)) cache.Add(sound);
+//       sound = cache.MakeCacheFileName(video, MVCacheKind::Sound);
+//       if (Decode(video, sound)) cache.Add(sound);
 //   }
 #pragma once
 

@@ -1,4 +1,4 @@
-// The source of the renderer's films: normally their files; tests can replace it.
+// The source of the renderer's videos: normally their files; tests can replace it.
 #pragma once
 
 #include <string>

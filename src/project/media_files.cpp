@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int64_t kUsualDuration = 5000;  // of films without a known duration
+constexpr int64_t kUsualDuration = 5000;  // of videos without a known duration
 constexpr int32_t kHighestRate = 192000;  // of cached sound; studio recordings may have higher rates
 constexpr std::string_view kAudioExtensions[] = {
     ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",  ".mpc",
@@ -27,9 +27,9 @@ constexpr std::string_view kAudioExtensions[] = {
 };
 
 // Files with unknown extensions are judged by their content.
-bool MayBeFilm(const std::string& path) {
+bool MayBeVideo(const std::string& path) {
     if (IsVideoExtension(path)) return true;
-    return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsFilmOrSound(path);
+    return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsVideoOrSound(path);
 }
 
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
@@ -48,8 +48,8 @@ bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
     return thumbnail.HasPixels() && SaveImageFile(thumbnail, file);
 }
 
-bool IsSinglePicture(const MVMediaSource& film) {
-    return static_cast<double>(film.duration) * film.format.frameRate <= 1000;
+bool IsSinglePicture(const MVMediaSource& video) {
+    return static_cast<double>(video.duration) * video.format.frameRate <= 1000;
 }
 
 // Drops the readers' messages, since the report has the reasons.
@@ -101,7 +101,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
 
     std::unique_ptr<MVMediaSource> item = LoadVideo(task, path);
     if (item && static_cast<double>(item->duration) <= item->format.frameRate) item = nullptr;
-    if (item && IsSinglePicture(*item)) {  // GIF files may be pictures or films
+    if (item && IsSinglePicture(*item)) {  // GIF files may be images or videos
         if (auto picture = LoadImage(task, path)) item = std::move(picture);
     }
     if (!item && !task.ShouldStop()) item = LoadAudio(task, path);
@@ -110,8 +110,8 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
     if (!item) {
         const std::string missing = DescribeMissingPart(path);
         if (!missing.empty()) return refuse(missing);
-        const bool isFilmOrSound = IsVideoExtension(path) || IsAudioExtension(path);
-        if (isFilmOrSound && !EnsureFFmpegComponent())
+        const bool isVideoOrSound = IsVideoExtension(path) || IsAudioExtension(path);
+        if (isVideoOrSound && !EnsureFFmpegComponent())
             return refuse("Чтобы открыть этот медиафайл, установите библиотеки FFmpeg.");
         return refuse("Не удалось загрузить медиафайл.");
     }
@@ -150,7 +150,7 @@ LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::strin
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task, const std::string& path) {
-    if (!MayBeFilm(path) || !EnsureFFmpegComponent()) return nullptr;
+    if (!MayBeVideo(path) || !EnsureFFmpegComponent()) return nullptr;
     LMediaInfoRecord info;
     const std::string known = cache_.Find(path, MVCacheKind::MediaInfo);
     if (known.empty() || !ReadMediaInfo(known, info)) {
@@ -172,9 +172,9 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
     const LSoundSource sound = CacheSound(task, info.path, OpenVideoSoundTrack);
     if (task.ShouldStop()) return nullptr;
     FindOrMake(info.path, MVCacheKind::Thumbnail, [&](const std::string& made) {
-        const LMediaSourceRef film = OpenMediaSource(info.path);
+        const LMediaSourceRef video = OpenMediaSource(info.path);
         const std::vector<LWaveformPeak> peaks = MeasurePeaks(task, sound);
-        return SaveThumbnail(peaks.empty() ? MakeVideoThumbnail(task, film) : MakeVideoThumbnail(task, film, peaks),
+        return SaveThumbnail(peaks.empty() ? MakeVideoThumbnail(task, video) : MakeVideoThumbnail(task, video, peaks),
                              made);
     });
     if (!sound->IsUsable()) return std::make_unique<MVVideoSource>(info.path, info.format, info.duration);
@@ -183,7 +183,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task, const std::string& path) {
-    if (!IsAudioExtension(path) && !MayBeFilm(path)) return nullptr;  // some film files have sound only
+    if (!IsAudioExtension(path) && !MayBeVideo(path)) return nullptr;  // some video files have sound only
     const LSoundSource sound = CacheSound(task, path, OpenSound);
     if (!sound->IsUsable()) return nullptr;
     FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {
@@ -199,7 +199,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
     if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
     FindOrMake(path, MVCacheKind::Thumbnail,
                [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
-    // Decoded pictures always have an alpha channel, even if the file has none.
+    // Decoded images always have an alpha channel, even if the file has none.
     const LImageFormat& format = image.GetFormat();
     return std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);
 }

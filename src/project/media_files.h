@@ -1,5 +1,5 @@
 // Creates project items from media files. Slow work is done once for each file, and its results are kept in the file
-// cache: sound as plain samples, the thumbnail, and facts about a film.
+// cache: sound as plain samples, the thumbnail, and facts about a video.
 //
 //   MVManagerMediaFile files(cache);
 //   std::vector<std::unique_ptr<MVMediaSource>> items;

@@ -15,7 +15,7 @@ std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project);
 
 std::vector<std::string> ListMissingMedia(const MVProject& project);  // the paths, without duplicates
 
-void SetMediaPath(MVMediaSource& item, const std::string& path);  // also of a film's own sound
+void SetMediaPath(MVMediaSource& item, const std::string& path);  // also of a video's own sound
 
 int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item);
 // Removes all objects that show the item. If it is a composition, it is deleted, too.

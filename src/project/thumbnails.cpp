@@ -40,7 +40,7 @@ void DrawImage(LPaintContext& context, const LImageBuffer& image, int x, int y) 
     context.DrawPixels(ViewPixels(image), x, y, image.GetWidth(), image.GetHeight());
 }
 
-// Fits the picture into the middle, on a chequered grid that shows its transparency.
+// Fits the image into the middle, on a chequered grid that shows its transparency.
 LImageBuffer MakePicture(const LImageBuffer& image, LSize room, int cell = 5) {
     if (!image.HasPixels()) return {};
     const LSize size = FitSizeKeepingAspect(image.GetSize(), room);
@@ -86,9 +86,9 @@ void Finish(LImageBuffer& image, int line = 1) {
     }
 }
 
-LImageBuffer ReadFirstFrame(LTaskContext& task, const LMediaSourceRef& film) {
+LImageBuffer ReadFirstFrame(LTaskContext& task, const LMediaSourceRef& video) {
     LVideoFrame frame;
-    return MakePixelFormatNode(film, PixelBGRA32)->ReadFrame(task, frame) ? std::move(frame.image) : LImageBuffer();
+    return MakePixelFormatNode(video, PixelBGRA32)->ReadFrame(task, frame) ? std::move(frame.image) : LImageBuffer();
 }
 
 }  // namespace
@@ -106,8 +106,8 @@ LImageBuffer MakeLargeThumbnail(const LImageBuffer& image) {
     return thumbnail;
 }
 
-LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film) {
-    return MakeImageThumbnail(ReadFirstFrame(task, film));
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& video) {
+    return MakeImageThumbnail(ReadFirstFrame(task, video));
 }
 
 LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks) {
@@ -116,8 +116,8 @@ LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks) {
     return thumbnail;
 }
 
-LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, MVSoundPeaks peaks) {
-    const LImageBuffer frame = MakePicture(ReadFirstFrame(task, film), {kThumbnailSize.width, kFrameHeight});
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& video, MVSoundPeaks peaks) {
+    const LImageBuffer frame = MakePicture(ReadFirstFrame(task, video), {kThumbnailSize.width, kFrameHeight});
     const LImageBuffer wave = MakeWaveform(peaks, kThumbnailSize.height - kFrameHeight);
     if (!frame.HasPixels() || !wave.HasPixels()) return {};
     LImageBuffer thumbnail = MakeCanvas(kThumbnailSize);

@@ -1,4 +1,4 @@
-// Small pictures of media files and objects, for the media bin, lists and drags.
+// Small images of media files and objects, for the media bin, lists and drags.
 #pragma once
 
 #include <functional>
@@ -15,14 +15,14 @@ constexpr LSize kThumbnailSize = {64, 48};
 // Thumbnails of files, which are kept on the disk. Empty if there is nothing to show.
 
 LImageBuffer MakeImageThumbnail(const LImageBuffer& image);
-LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film);  // its first frame
-// Thumbnails for panes with larger pictures, sharp on screens of scale 2.
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& video);  // its first frame
+// Thumbnails for panes with larger images, sharp on screens of scale 2.
 LImageBuffer MakeLargeThumbnail(const LImageBuffer& image);
 
 // The waveform of a sound: a peak for each column of a thumbnail.
 using MVSoundPeaks = std::span<const LWaveformPeak>;
 LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks);
-LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& film, MVSoundPeaks peaks);
+LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& video, MVSoundPeaks peaks);
 
 // Thumbnails of objects.
 

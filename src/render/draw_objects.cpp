@@ -17,7 +17,7 @@ constexpr int kMostNested = 10'000;    // the number may double with each level 
 const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
 const LLineStyle kTextStroke;
 
-// The time in the object's film or composition, at the object's speed. Backwards it starts from the end.
+// The time in the object's video or composition, at the object's speed. Backwards it starts from the end.
 double SourceTime(const MVObject& object, double time) {
     const auto end = static_cast<double>(object.GetSourceDuration());
     const double source = object.speed * time + (object.speed < 0 ? end : 0), step = std::abs(object.speed);
@@ -25,9 +25,9 @@ double SourceTime(const MVObject& object, double time) {
     return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
 }
 
-// Frame times are cut to whole milliseconds, and the speed multiplies this error. Without a tolerance, films at double
-// speed would skip unevenly, and reversed films would show their last picture twice.
-int64_t FilmTime(const MVObject& object, double time, double speed) {
+// Frame times are cut to whole milliseconds, and the speed multiplies this error. Without a tolerance, videos at double
+// speed would skip unevenly, and reversed videos would show their last frame twice.
+int64_t VideoTime(const MVObject& object, double time, double speed) {
     const double source = SourceTime(object, time);
     const double shown = speed > 0 ? std::ceil(source + std::max(speed - 1, 0.0)) : std::floor(source + speed - 1);
     return RoundToInteger(std::max(shown, 0.0));
@@ -116,8 +116,8 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     };
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
     MVFrameJob* const job = jobs_.back().get();
-    const bool isFilm = source.Type() == MVNodeType::VideoItem;
-    const MVFilePicture file = {source.path, isFilm, isFilm ? FilmTime(object, time, view.speed * object.speed) : 0};
+    const bool isVideo = source.Type() == MVNodeType::VideoItem;
+    const MVFilePicture file = {source.path, isVideo, isVideo ? VideoTime(object, time, view.speed * object.speed) : 0};
     std::shared_ptr<const MVPicture> picture;
     if (!job->files_.Find(file, picture)) {
         group.content->AddLater(

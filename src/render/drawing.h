@@ -46,13 +46,13 @@ public:
         double opacity = 1;
         LBlendMode mode = LBlendMode::Normal;  // other modes need a layer
     };
-    // A picture that takes longer. Finish makes it, after the model has been read.
+    // An image that takes longer. Finish makes it, after the model has been read.
     struct Later {
-        // False: stopped, or out of memory. `place` maps the picture's pixels. Without a picture nothing is drawn.
+        // False: stopped, or out of memory. `place` maps the image's pixels. Without an image nothing is drawn.
         std::function<bool(LTaskContext& task, MVMatrix& place, Picture& picture)> make;
     };
     struct Step {
-        MVMatrix place;     // of paths, brushes and pictures; not of a group's content
+        MVMatrix place;     // of paths, brushes and images; not of a group's content
         LRectangle bounds;  // the pixels that it may change
         LRectangle hidden;  // the pixels that it covers completely
         std::variant<FillRef, Picture, std::unique_ptr<Group>, Later> what;

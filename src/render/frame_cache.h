@@ -1,4 +1,4 @@
-// A cache of whole frames, to play a scene from memory.
+// A cache of whole frames, to play a composition from memory.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@ class MVFrameCache {
 public:
     explicit MVFrameCache(size_t limit) : limit_(limit) {}  // in bytes
 
-    // All frames have one size and show one part of the scene. A change empties the cache.
+    // All frames have one size and show one part of the composition. A change empties the cache.
     void SetView(LSize size, const MVMatrix& view);
     bool IsView(LSize size, const MVMatrix& view) const { return size == size_ && view == view_; }
 

@@ -11,7 +11,7 @@ bool MVFrameFiles::Find(const MVFilePicture& file, std::shared_ptr<const MVPictu
         picture = *known;
         return true;
     }
-    if (file.isFilm && !films_.contains(file.path)) films_[file.path] = cache_.TakeFilm(file.path);
+    if (file.isVideo && !videos_.contains(file.path)) videos_[file.path] = cache_.TakeVideo(file.path);
     return false;
 }
 
@@ -25,24 +25,24 @@ std::shared_ptr<const MVPicture> MVFrameFiles::Read(const MVFilePicture& file) {
 }
 
 LImageBuffer MVFrameFiles::Decode(const MVFilePicture& file) {
-    if (!file.isFilm) {
+    if (!file.isVideo) {
         LImageBuffer image;
         LoadImageFile(image, file.path);
         return image;
     }
-    LMediaSourceRef& film = films_[file.path];
-    if (!film || film->IsFailed()) {
-        film = MakePixelFormatNode(CreateBackwardNode(GetMediaBackend().OpenVideo(file.path)), PixelBGRA32);
+    LMediaSourceRef& video = videos_[file.path];
+    if (!video || video->IsFailed()) {
+        video = MakePixelFormatNode(CreateBackwardNode(GetMediaBackend().OpenVideo(file.path)), PixelBGRA32);
     }
-    LPlainTaskContext task;  // never stops: an interrupted film would count as unreadable
+    LPlainTaskContext task;  // never stops: an interrupted video would count as unreadable
     LVideoFrame frame;
-    if (film->IsFailed() || !film->Seek(file.time) || !film->ReadFrame(task, frame)) return {};
+    if (video->IsFailed() || !video->Seek(file.time) || !video->ReadFrame(task, frame)) return {};
     return std::move(frame.image);
 }
 
 void MVFrameFiles::Keep() {
     for (auto& [file, picture] : pictures_) cache_.StorePicture(file.path, file.time, std::move(picture));
-    for (auto& [path, film] : films_) {
-        if (film && !film->IsFailed()) cache_.StoreFilm(path, std::move(film));
+    for (auto& [path, video] : videos_) {
+        if (video && !video->IsFailed()) cache_.StoreVideo(path, std::move(video));
     }
 }

@@ -1,5 +1,5 @@
-// The pictures of media files in a frame. Cached ones are found while the scene is read. The others are read from the
-// disk before the frame is painted, and then cached.
+// The images of media files in a frame. Cached ones are found while the composition is read. The others are read from
+// the disk before the frame is painted, and then cached.
 #pragma once
 
 #include <map>
@@ -8,8 +8,8 @@
 
 struct MVFilePicture {
     std::string path;
-    bool isFilm = false;
-    int64_t time = 0;  // in the film
+    bool isVideo = false;
+    int64_t time = 0;  // in the video
     bool operator==(const MVFilePicture&) const = default;
 };
 
@@ -17,7 +17,7 @@ class MVFrameFiles {
 public:
     explicit MVFrameFiles(MVManagerRenderCache& cache) : cache_(cache) {}
 
-    // On the main thread. False: call Read later. Unreadable pictures are found as null.
+    // On the main thread. False: call Read later. Unreadable images are found as null.
     bool Find(const MVFilePicture& file, std::shared_ptr<const MVPicture>& picture);
 
     std::shared_ptr<const MVPicture> Read(const MVFilePicture& file);  // on one thread
@@ -28,6 +28,6 @@ private:
     LImageBuffer Decode(const MVFilePicture& file);
 
     MVManagerRenderCache& cache_;
-    std::map<std::string, LMediaSourceRef> films_;  // null: not open yet
+    std::map<std::string, LMediaSourceRef> videos_;  // null: not open yet
     std::vector<std::pair<MVFilePicture, std::shared_ptr<const MVPicture>>> pictures_;
 };

@@ -24,7 +24,7 @@ bool MVFrameJob::FinishObject(LTaskContext& task, const ObjectWithEffects& objec
     auto image = std::make_shared<LImageBuffer>();
     if (!object.content->Finish(task) || !MVPainterBitmap().Paint(*object.content, *image)) return false;
     render.image = image;
-    const bool isFinal = olderShown_ == olderShown + object.showsOlder;  // true if it contains no older pictures
+    const bool isFinal = olderShown_ == olderShown + object.showsOlder;  // true if it contains no older images
     if (object.showsOlder) {
         if (isFinal) results_.push_back({object.place, std::move(render), object.effects});
         return true;

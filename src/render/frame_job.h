@@ -1,5 +1,5 @@
 // The second half of rendering a frame, after the model has been read: files, effects and painting. It may run on
-// another thread while the scene is edited.
+// another thread while the composition is edited.
 #pragma once
 
 #include "render/frame_files.h"
@@ -21,10 +21,10 @@ private:
         double opacity;
         std::shared_ptr<MVDrawing> content;
         std::shared_ptr<const MVObjectEffects> effects;
-        MVObjectRender older, render;  // `older` has no picture if there is none
+        MVObjectRender older, render;  // `older` has no image if there is none
         bool showsOlder, isRendering;  // meanwhile
     };
-    // The result for an object: its final picture, or the one to which a thread still has to apply effects.
+    // The result for an object: its final image, or the one to which a thread still has to apply effects.
     struct Result {
         MVObjectPlace place;
         MVObjectRender render;
@@ -44,9 +44,9 @@ private:
     int nested_ = 0;      // nested compositions so far
     int olderShown_ = 0;  // objects shown in an older state, since they are being rendered
     std::vector<Result> results_;
-    std::vector<MVSerial> changed_;  // objects changed since the scene was read
+    std::vector<MVSerial> changed_;  // objects changed since the composition was read
 
-    // True if the frame looks as in the film, so that it may be cached for playing.
+    // True if the frame looks as in the video, so that it may be cached for playing.
     struct Final {
         MVSerial composition;
         int64_t time;

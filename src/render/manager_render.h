@@ -27,7 +27,7 @@
 class MVObjectShape;
 class MVObjectText;
 
-// The chequered background behind transparent pictures of that size.
+// The chequered background behind transparent images of that size.
 LGuiBrush TransparencyGrid(LSize size);
 
 // Limits for cached data, in bytes.
@@ -52,26 +52,26 @@ public:
                                            LSize size, std::shared_ptr<LImageBuffer> frame);
     bool EndFrame(MVFrameJob& job);
 
-    // Renders one object with its effects and masks at full opacity, for exports that move pictures themselves.
+    // Renders one object with its effects and masks at full opacity, for exports that move images themselves.
     // `place` leads from its pixels to those of the frame, outside of which it isn't drawn. Null: nothing is seen of
     // it, it was stopped, or there is no memory. Call it without effect threads.
     std::shared_ptr<const LImageBuffer> RenderObjectEffects(LTaskContext& task, const MVObject& object, double time,
                                                             const MVMatrix& view, LSize size, MVMatrix& place);
 
-    // For the canvas: uses cached frames, and shows the chequered grid behind scenes without background. Null: stopped,
-    // or out of memory.
+    // For the canvas: uses cached frames, and shows the chequered grid behind compositions without background. Null:
+    // stopped, or out of memory.
     std::shared_ptr<const LImageBuffer> RenderPreview(LTaskContext& task, const MVSourceComposition& composition,
                                                       int64_t time, const MVMatrix& view, LSize size);
     std::shared_ptr<const LImageBuffer> FindPreview(const MVSourceComposition& composition, int64_t time,
                                                     const MVMatrix& view, LSize size);  // null: not in memory
-    // `through`: another time, at which the scene is shown behind this one (onion skin).
+    // `through`: another time, at which the composition is shown behind this one (onion skin).
     std::shared_ptr<MVFrameJob> BeginPreview(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
                                              LSize size, std::optional<int64_t> through = {});
     std::shared_ptr<const LImageBuffer> EndPreview(MVFrameJob& job);  // also keeps the results of a stopped job
 
     // With them, objects whose effects take long are shown as they were until the threads are done. Then
-    // `onRendersArrived` asks for the frame again. Without them every frame is final, and previews are kept: for films,
-    // and for playing from memory.
+    // `onRendersArrived` asks for the frame again. Without them every frame is final, and previews are kept: for
+    // videos, and for playing from memory.
     void SetEffectThreads(bool on);
     void SetSmoothPictures(bool on) { smoothsPictures_ = on; }  // initially the setting for previews
     std::function<void()> onRendersArrived;
@@ -80,7 +80,7 @@ public:
     bool LacksMemoryFor(MVSerial object) const { return cache_.IsTooSmallFor(object); }
     MVFrameCache& Frames() { return frames_; }
 
-    // Call one of these after each edit of the scene. Both also drop cached frames.
+    // Call one of these after each edit of the composition. Both also drop cached frames.
     void MarkObjectChanged(MVSerial object);  // 0: all objects, as after undo
     void Clear();                             // also drops files that may have changed
 

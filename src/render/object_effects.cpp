@@ -24,11 +24,12 @@ bool HasParticles(const MVObject& object) {
 }
 
 // True if an object appears, disappears or fades without keys.
-bool Changes(const MVSourceComposition& scene) {
-    return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
+bool Changes(const MVSourceComposition& composition) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
         const int64_t start = object.GetStart();
-        return scene.IsObjectVisible(object) && (start > 0 || start + object.duration < scene.duration ||
-                                                 object.GetTransform().GetOpacity().HasKeys() || HasParticles(object));
+        return composition.IsObjectVisible(object) &&
+               (start > 0 || start + object.duration < composition.duration ||
+                object.GetTransform().GetOpacity().HasKeys() || HasParticles(object));
     });
 }
 
@@ -50,7 +51,7 @@ bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
     return done && !task.ShouldStop();
 }
 
-// A source with a single picture for all times.
+// A source with a single image for all times.
 class OnePicture : public LMediaSource {
 public:
     explicit OnePicture(LImageBuffer image) : image_(std::move(image)) {
@@ -77,8 +78,8 @@ bool LooksAlwaysTheSame(const MVObject& object) {
     if (object.IsAnimated() || HasParticles(object)) return false;
     if (object.Type() != MVNodeType::CompositionObject) return true;
     const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
-    return !shown ||
-           std::ranges::none_of(shown->CollectCompositions(), [](const auto* scene) { return Changes(*scene); });
+    return !shown || std::ranges::none_of(shown->CollectCompositions(),
+                                          [](const auto* composition) { return Changes(*composition); });
 }
 
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {

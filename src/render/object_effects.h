@@ -1,5 +1,5 @@
-// Applies effects and masks to the picture of an object. All their values are copied from the model, so that a thread
-// can work while the scene is edited.
+// Applies effects and masks to the image of an object. All their values are copied from the model, so that a thread
+// can work while the composition is edited.
 #pragma once
 
 #include "corelib/threads/task_context.h"
@@ -10,11 +10,11 @@ class MVObjectEffects {
 public:
     static bool AreOn(const MVObject& object);  // true if it has any effects or masks
 
-    // `matrix` maps the object to the pixels of its picture.
+    // `matrix` maps the object to the pixels of its image.
     static std::shared_ptr<const MVObjectEffects> Copy(const MVObject& object, double time, const MVMatrix& matrix,
                                                        double pixelScale);
 
-    // Changes a premultiplied BGRA32 picture. False: stopped, or out of memory; the picture is then undefined.
+    // Changes a premultiplied BGRA32 image. False: stopped, or out of memory; the image is then undefined.
     bool Apply(LTaskContext& task, LImageBuffer& picture) const;
 
 private:

@@ -1,4 +1,4 @@
-// The separate picture of an object, for effects and masks.
+// The separate image of an object, for effects and masks.
 #pragma once
 
 #include <memory>

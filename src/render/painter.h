@@ -1,4 +1,4 @@
-// Paints drawings. Both painters give the same picture, except for rounding and the edges of rotated photos.
+// Paints drawings. Both painters give the same image, except for rounding and the edges of rotated photos.
 #pragma once
 
 #include <map>

@@ -46,7 +46,7 @@ public:
         return instance;
     }
 
-    // Calls `paint(layer)` with a transparent picture of that size. False: out of memory.
+    // Calls `paint(layer)` with a transparent image of that size. False: out of memory.
     template <class Paint>
     bool WithLayer(LSize size, Paint paint) {
         const size_t depth = depth_++;

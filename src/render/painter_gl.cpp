@@ -47,7 +47,7 @@ void MVPainterOpenGL::SetPlace(const MVMatrix& place) {
     gl_.SetProjection(ToMatrix(place * MVMatrix{2.0 / size_.width, 0, 0, -2.0 / size_.height, -1, 1}));
 }
 
-// All steps between two photos are painted as one picture.
+// All steps between two photos are painted as one image.
 bool MVPainterOpenGL::DrawSteps(MVDrawing::Steps steps) {
     size_t first = 0;
     for (size_t i = 0; i <= steps.size(); ++i) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kSmallest = 64;      // length of a side in pixels; smaller pictures aren't halved
+constexpr int kSmallest = 64;      // length of a side in pixels; smaller images aren't halved
 constexpr double kLargePixel = 2;  // enlarged pixels below this size would look uneven
 
 }  // namespace

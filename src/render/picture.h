@@ -1,4 +1,4 @@
-// A decoded picture for painting: premultiplied, and also in smaller copies, each half as large as the one before, so
+// A decoded image for painting: premultiplied, and also in smaller copies, each half as large as the one before, so
 // that a photo that is shown small is painted fast.
 #pragma once
 
@@ -15,7 +15,7 @@ public:
     LSize GetSize() const { return sizes_[0]->GetSize(); }
     size_t GetByteSize() const;  // including smaller copies that aren't made yet
 
-    // `place` maps the pixels of the full size; it is changed to map those of the returned picture. Unless `smooth` is
+    // `place` maps the pixels of the full size; it is changed to map those of the returned image. Unless `smooth` is
     // set, greatly enlarged pixels keep sharp edges.
     MVDrawing::Picture GetFor(MVMatrix& place, double opacity, bool smooth) const;
 

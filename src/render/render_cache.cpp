@@ -68,17 +68,17 @@ void MVManagerRenderCache::StorePicture(const std::string& path, int64_t time,
     Store({.file = path}, {.content = FilePicture{std::move(picture), time, GetSteadyMilliseconds()}, .bytes = bytes});
 }
 
-LMediaSourceRef MVManagerRenderCache::TakeFilm(const std::string& path) {
-    const auto entry = entries_.find({.file = path, .isFilm = true});
+LMediaSourceRef MVManagerRenderCache::TakeVideo(const std::string& path) {
+    const auto entry = entries_.find({.file = path, .isVideo = true});
     if (entry == entries_.end()) return nullptr;
-    const LMediaSourceRef film = std::get<LMediaSourceRef>(entry->second.content);
+    const LMediaSourceRef video = std::get<LMediaSourceRef>(entry->second.content);
     Remove(entry);
-    return film;
+    return video;
 }
 
-void MVManagerRenderCache::StoreFilm(const std::string& path, LMediaSourceRef film) {
-    const size_t bytes = 3 * film->GetFormat().GetByteSize();
-    Store({.file = path, .isFilm = true}, {.content = std::move(film), .bytes = bytes});
+void MVManagerRenderCache::StoreVideo(const std::string& path, LMediaSourceRef video) {
+    const size_t bytes = 3 * video->GetFormat().GetByteSize();
+    Store({.file = path, .isVideo = true}, {.content = std::move(video), .bytes = bytes});
 }
 
 const MVObjectRender* MVManagerRenderCache::FindEffectRender(const MVObjectPlace& place) {

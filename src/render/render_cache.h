@@ -1,4 +1,4 @@
-// The renderer's cache of decoded pictures, open films, and objects with their effects. If it is full, the least
+// The renderer's cache of decoded images, open videos, and objects with their effects. If it is full, the least
 // recently used entries are removed.
 #pragma once
 
@@ -19,11 +19,11 @@ public:
     void BeginFrame();  // entries that are used from now on stay until the next frame
     void Clear() { *this = MVManagerRenderCache(limit_); }
 
-    // Pictures of files. Null: it must be read. A pointer to null: reading failed a moment ago.
+    // Images of files. Null: it must be read. A pointer to null: reading failed a moment ago.
     const std::shared_ptr<const MVPicture>* FindPicture(const std::string& path, int64_t time);
     void StorePicture(const std::string& path, int64_t time, std::shared_ptr<const MVPicture> picture);
-    LMediaSourceRef TakeFilm(const std::string& path);  // null: the film isn't open
-    void StoreFilm(const std::string& path, LMediaSourceRef film);
+    LMediaSourceRef TakeVideo(const std::string& path);  // null: the video isn't open
+    void StoreVideo(const std::string& path, LMediaSourceRef video);
 
     const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: not found; valid until the next call
     void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
@@ -39,12 +39,12 @@ private:
     struct Key {
         std::string file;  // or
         MVObjectPlace place;
-        bool isFilm = false;  // the entry is the open film, not a picture
+        bool isVideo = false;  // the entry is the open video, not an image
         auto operator<=>(const Key&) const = default;
     };
     struct FilePicture {
         std::shared_ptr<const MVPicture> picture;  // null: it can't be read
-        int64_t time = 0;                          // in the film
+        int64_t time = 0;                          // in the video
         int64_t triedAt = 0;                       // system time
     };
     struct Entry {
@@ -61,7 +61,7 @@ private:
 
     std::map<Key, Entry> entries_;
     size_t limit_;
-    std::set<MVSerial> unkept_;          // objects whose pictures didn't fit in the last frame
+    std::set<MVSerial> unkept_;          // objects whose images didn't fit in the last frame
     size_t held_ = 0, usedInFrame_ = 0;  // bytes
     uint64_t uses_ = 1, frameStart_ = 1;
     bool isTooSmall_ = false;

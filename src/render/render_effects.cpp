@@ -1,4 +1,4 @@
-// Objects with effects or masks: they are painted separately, changed, and drawn as pictures.
+// Objects with effects or masks: they are painted separately, changed, and drawn as images.
 #include <algorithm>
 #include <cmath>
 
@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kMissing = 2;  // pixels that may be missing at the edges of an older picture
+constexpr double kMissing = 2;  // pixels that may be missing at the edges of an older image
 
 LRectangle Grown(const LRectangle& area, int margin) {
     return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
@@ -23,7 +23,7 @@ MVMatrix Inverse(MVMatrix matrix) {
     return matrix;
 }
 
-// True if the picture covers everything visible in a new one, whose pixels `matrix` maps to.
+// True if the image covers everything visible in a new one, whose pixels `matrix` maps to.
 bool ShowsAll(const MVObjectRender& render, const MVMatrix& matrix, LSize size) {
     const MVMatrix toRender = Inverse(matrix) * render.matrix;
     const MVQuad quad = toRender.TransformQuad(MVQuad({0, 0, 1.0 * size.width, 1.0 * size.height}));

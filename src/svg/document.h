@@ -101,5 +101,5 @@ struct LSvgDocument {
     std::vector<LSvgLayer> layers;  // none in most drawings
 };
 
-// The shape as a path, in its own coordinates: of a picture its frame, of a text its letters.
+// The shape as a path, in its own coordinates: of an image its frame, of a text its letters.
 LPathBuilder MakeSvgOutline(const LSvgGeometry& geometry);

@@ -30,7 +30,7 @@ bool IsInside(std::string_view name) {
     return true;
 }
 
-// Shows the top left of the picture, as much as there is room for.
+// Shows the top left of the image, as much as there is room for.
 void Cut(LImageBuffer& picture, double width, double height) {
     const int right = static_cast<int>(std::min<double>(width, picture.GetWidth()));
     const int bottom = static_cast<int>(std::min<double>(height, picture.GetHeight()));

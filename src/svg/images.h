@@ -1,4 +1,4 @@
-// Reads the pictures of drawings, which stand in the file itself or beside it.
+// Reads the images of drawings, which stand in the file itself or beside it.
 #pragma once
 
 #include <optional>
@@ -7,5 +7,5 @@
 #include "svg/document.h"
 #include "svg/style.h"
 
-// Nothing when there is no picture that can be read. `folder`: of the drawing; names that lead out of it are refused.
+// Nothing when there is no image that can be read. `folder`: of the drawing; names that lead out of it are refused.
 std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& style, const std::string& folder);

@@ -33,12 +33,12 @@ platform::Affine PlaceDrawing(const LSvgDocument& document, const MVSourceCompos
         document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
     if (view.empty()) return {};
 
-    // Drawings as large as a film fill the composition, and smaller ones as much of it as their size tells. Tiny ones
+    // Drawings as large as a video fill the composition, and smaller ones as much of it as their size tells. Tiny ones
     // fill half of it.
     constexpr double kZoom = 1.38;
-    const bool isFilm = view.w >= 1000 && view.w <= 1280 && view.h <= 720;
+    const bool isVideo = view.w >= 1000 && view.w <= 1280 && view.h <= 720;
     const double digits = std::trunc(std::log10(std::max({view.w, view.h, 1.0})) + 1);
-    double scale = (isFilm ? 10 : 1) / std::pow(10, digits);
+    double scale = (isVideo ? 10 : 1) / std::pow(10, digits);
     scale = std::max(view.w, view.h) * scale < 0.5 ? 0.5 / std::min(view.w, view.h) : scale * kZoom;
     scale = std::min({scale, composition.GetAspect() / view.w, 1 / view.h});
     return {scale, 0, 0, scale, -scale * (view.x + view.w / 2), -scale * (view.y + view.h / 2)};
@@ -254,7 +254,7 @@ std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& 
     return object;
 }
 
-// The pictures of a drawing become files that the project can refer to for good. They go again when the import fails.
+// The images of a drawing become files that the project can refer to for good. They go again when the import fails.
 class PictureFiles {
 public:
     PictureFiles() = default;
@@ -277,7 +277,7 @@ public:
     void Keep() { paths_.clear(); }
 
 private:
-    std::map<std::string, std::string> paths_;  // by content: drawings often repeat a picture
+    std::map<std::string, std::string> paths_;  // by content: drawings often repeat an image
 };
 
 std::unique_ptr<MVObject> MakePicture(const LSvgShape& shape, const std::string& path,
@@ -316,7 +316,7 @@ public:
         : place_(place), duration_(duration), objects_(objects) {}
 
     void BeginLayer(const std::string& name);
-    bool AddShape(const LSvgShape& shape);  // false: its picture can't be written
+    bool AddShape(const LSvgShape& shape);  // false: its image can't be written
     void Finish();
 
 private:

@@ -8,6 +8,6 @@
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
                        const LPathBounds& box);
 
-// A pattern is a picture, or else shapes, all painted in this colour. Without an area there is no tile.
+// A pattern is an image, or else shapes, all painted in this colour. Without an area there is no tile.
 LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> picture);
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);

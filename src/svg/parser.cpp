@@ -28,7 +28,7 @@ constexpr int kLayerDepth = 2;             // groups right below the drawing
 constexpr int64_t kMaxReferencePrice = 100'000;
 constexpr size_t kBytesPerPrice = 16;
 
-constexpr int64_t kMaxPixels = 1 << 28;  // of all pictures in a drawing
+constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
 // The shapes in them aren't drawn, or only where a shape asks for it. A "flowRoot" has the area of a text.
 constexpr std::string_view kUnseen[] = {"mask", "marker", "flowRoot"};
@@ -79,7 +79,7 @@ private:
     void FinishSize();
 
     LTaskContext& task_;
-    const std::string folder_;  // of the pictures that the drawing names; "": none
+    const std::string folder_;  // of the images that the drawing names; "": none
     LXmlNode tree_;
     LSvgDocument document_;
     LSvgDefinitions definitions_;

@@ -14,5 +14,5 @@
 // Failed: there is no such file, or it holds no drawing that can be read. The document is changed only when all is
 // done.
 LResult LoadShapeFile(LTaskContext& task, const std::string& path, LSvgDocument& document);
-// Pictures that the drawing names are looked for in the folder, and nowhere else.
+// Images that the drawing names are looked for in the folder, and nowhere else.
 LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& document, const std::string& folder = {});

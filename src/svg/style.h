@@ -34,7 +34,7 @@ struct LSvgStyle {
     bool italic = false, underline = false, lineThrough = false;
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that stands where the text is placed
 
-    // Where "preserveAspectRatio" says nothing, pictures are stretched.
+    // Where "preserveAspectRatio" says nothing, images are stretched.
     enum Fit { Stretch, Meet, Slice } fit = Stretch;
 
     Paint fill = {.on = true}, stroke;

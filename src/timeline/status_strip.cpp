@@ -26,7 +26,7 @@ MVStatusIndicator::MVStatusIndicator(MVEditorSession& session) : session_(sessio
 }
 
 void MVStatusIndicator::Show(const std::string& text, const char* toolTip) {
-    const bool lacksMemory = session_.GetScene() && session_.GetRender().LacksMemory();
+    const bool lacksMemory = session_.GetComposition() && session_.GetRender().LacksMemory();
     if (text == text_ && lacksMemory == lacksMemory_) return;
     text_ = text;
     if (std::exchange(lacksMemory_, lacksMemory) != lacksMemory && onMemoryNews) onMemoryNews();
@@ -48,9 +48,9 @@ void MVStatusIndicator::OnTimer(int) {
 
 // A rate that is one below is no worse: frames and seconds don't begin together.
 void MVStatusIndicator::ShowFrameRate() {
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     const int shown = session_.GetPlayback().GetFrameRate();
-    const double wanted = session_.GetScene()->format.frameRate;
+    const double wanted = session_.GetComposition()->format.frameRate;
     isSlow_ = shown + 1 < wanted;
     Show(FormatString("FPS: %d / %.2lf", shown, wanted),
          isSlow_ ? "Частота воспроизведения может быть слишком низкой. Попробуйте уменьшить настройки качества "

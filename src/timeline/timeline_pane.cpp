@@ -102,7 +102,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
     };
     ruler_.onTimeSet = [this] {
         if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;
-        session_.GetPlayback().PlayFrameSound(*session_.GetScene());
+        session_.GetPlayback().PlayFrameSound(*session_.GetComposition());
     };
     slideTimes_.onTimeSet = ruler_.onTimeSet;
     slideTimes_.onPageChanged = storyboard_.onPageChanged = [this] { ShowSlidePage(); };
@@ -134,7 +134,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         shown_ = 0;
         rows_.Forget();
     });
-    zoomBar_.getCurrentTime = [this] { return session_.GetScene() ? session_.GetScene()->currentTime : 0; };
+    zoomBar_.getCurrentTime = [this] { return session_.GetComposition() ? session_.GetComposition()->currentTime : 0; };
 }
 
 void MVControlComposition::Build() {
@@ -210,17 +210,18 @@ void MVControlComposition::Layout(platform::Rect area) {
 }
 
 void MVControlComposition::ShowChange(const MVChange& change) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (shown_ != (scene ? scene->Serial() : 0)) {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (shown_ != (composition ? composition->Serial() : 0)) {
         BindComposition();
         rows_.Rebuild();
     }
-    if (scene && change.kind >= MVChange::Object) scale_.SetDuration(scene->duration, scene->format.frameRate);
+    if (composition && change.kind >= MVChange::Object)
+        scale_.SetDuration(composition->duration, composition->format.frameRate);
     if (showsStoryboard_) {
         if (change.kind == MVChange::Time) ScrollToCurrentSlide();
         slideTimes_.Invalidate();
     }
-    if (scene && change.kind == MVChange::Time && scale_.ScrollTo(scene->currentTime)) return ShowScale();
+    if (composition && change.kind == MVChange::Time && scale_.ScrollTo(composition->currentTime)) return ShowScale();
     if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
@@ -228,10 +229,10 @@ void MVControlComposition::ShowChange(const MVChange& change) {
 }
 
 void MVControlComposition::BindComposition() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    shown_ = scene ? scene->Serial() : 0;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    shown_ = composition ? composition->Serial() : 0;
     scale_ = {.width = scale_.width};
-    if (scene) scale_.SetDuration(scene->duration, scene->format.frameRate);
+    if (composition) scale_.SetDuration(composition->duration, composition->format.frameRate);
 }
 
 void MVControlComposition::ShowScale() {
@@ -258,9 +259,9 @@ void MVControlComposition::ShowStoryboard(bool show) {
 }
 
 void MVControlComposition::ScrollToCurrentSlide() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || slides_.slides.empty()) return;
-    if (slides_.ScrollTo(slides_.FindSlideAtTime(static_cast<double>(scene->currentTime)))) ShowSlidePage();
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || slides_.slides.empty()) return;
+    if (slides_.ScrollTo(slides_.FindSlideAtTime(static_cast<double>(composition->currentTime)))) ShowSlidePage();
 }
 
 void MVControlComposition::ShowSlidePage() {
@@ -282,12 +283,12 @@ void MVControlComposition::ShowCurves(bool show) {
 }
 
 void MVControlComposition::UpdateControls() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    EnableControl(kDuration, scene);
+    const MVSourceComposition* const composition = session_.GetComposition();
+    EnableControl(kDuration, composition);
     const std::vector<MVObject*> selected = session_.GetSelectedObjects();
     const bool isAlone = selected.size() == 1;
-    EnableControl(kMoveUp, isAlone && scene->GetChildren().front().get() != selected[0]);
-    EnableControl(kMoveDown, isAlone && scene->GetChildren().back().get() != selected[0]);
+    EnableControl(kMoveUp, isAlone && composition->GetChildren().front().get() != selected[0]);
+    EnableControl(kMoveDown, isAlone && composition->GetChildren().back().get() != selected[0]);
 }
 
 // Commands
@@ -307,7 +308,7 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
         case kEditDuration: return EditDuration();
         case kMoveUp:
         case kMoveDown: return MoveSelectedObject(id == kMoveUp);
-        case kZoomIn: scale_.ZoomIn(session_.GetScene()->currentTime); return ShowScale();
+        case kZoomIn: scale_.ZoomIn(session_.GetComposition()->currentTime); return ShowScale();
         case kZoomOut: scale_.ZoomOut(); return ShowScale();
         case kShowAll: scale_.ShowAll(); return ShowScale();
         case kAddBookmark: return EditBookmark(-1);
@@ -336,10 +337,10 @@ std::vector<MVCommand> MVControlComposition::ListCommands() {
 }
 
 void MVControlComposition::StepTime(int frames) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!showsStoryboard_ || slides_.slides.empty() || !scene) return StepFrames(session_, frames);
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!showsStoryboard_ || slides_.slides.empty() || !composition) return StepFrames(session_, frames);
     GoToTime(session_,
-             static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(scene->currentTime), frames > 0)));
+             static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(composition->currentTime), frames > 0)));
 }
 
 void MVControlComposition::MoveSelectedObject(bool up) {
@@ -348,39 +349,39 @@ void MVControlComposition::MoveSelectedObject(bool up) {
 }
 
 void MVControlComposition::EditDuration() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
-    const MVSerial composition = scene->Serial();
-    const int64_t before = scene->duration;
-    const auto duration = EditCompositionDuration(this, *scene);
-    if (duration && *duration != before) ChangeCompositionDuration(session_, composition, *duration);
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
+    const MVSerial serial = composition->Serial();
+    const int64_t before = composition->duration;
+    const auto duration = EditCompositionDuration(this, *composition);
+    if (duration && *duration != before) ChangeCompositionDuration(session_, serial, *duration);
 }
 
 void MVControlComposition::ShowAnimationHint() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     const platform::Rect ruler = ruler_.GetScreenRect();
-    const double x = std::clamp(scale_.ToX(static_cast<double>(scene->currentTime)), 0.0, ruler.w);
+    const double x = std::clamp(scale_.ToX(static_cast<double>(composition->currentTime)), 0.0, ruler.w);
     ShowWindowBubbleTip("Переместите курсор шкалы времени, а затем переместите объект для создания анимации.",
                         {ruler.x + x, ruler.y + ruler.h / 2});
 }
 
 void MVControlComposition::EditPosition() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     const auto time = RunTimecodeDialog(this,
                                         {.title = "Редактировать позицию шкалы времени",
                                          .helpTopic = "timeline_position",
-                                         .maximum = scene->duration,
-                                         .frameRate = scene->format.frameRate},
-                                        scene->currentTime);
+                                         .maximum = composition->duration,
+                                         .frameRate = composition->format.frameRate},
+                                        composition->currentTime);
     if (time) GoToTime(session_, *time);
 }
 
 // Bookmarks
 
 void MVControlComposition::ShowRulerMenu(int bookmark) {
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     menuBookmark_ = bookmark;
     LMenu menu;
     menu.AddItem(kZoomIn, "Приблизить");
@@ -419,7 +420,7 @@ void MVControlComposition::ShowStoryboardMenu() {
 void MVControlComposition::EditBookmark(int index) {
     const auto place = static_cast<size_t>(index);
     if (index >= 0 && place >= ruler_.bookmarks.size()) return;
-    const double rate = session_.GetScene()->format.frameRate;
+    const double rate = session_.GetComposition()->format.frameRate;
     SeedRandom();
     const auto anyChannel = [] { return static_cast<uint8_t>(std::rand() % 255); };
     LTimeLineBookmark bookmark{"Новая закладка",
@@ -427,10 +428,10 @@ void MVControlComposition::EditBookmark(int index) {
                                {anyChannel(), anyChannel(), anyChannel()}};
     if (index >= 0) bookmark = ruler_.bookmarks[place];
     const auto edited = RunBookmarkDialog(this, bookmark);
-    if (!edited || !session_.GetScene() || (index >= 0 && place >= ruler_.bookmarks.size())) return;
+    if (!edited || !session_.GetComposition() || (index >= 0 && place >= ruler_.bookmarks.size())) return;
     if (index >= 0 && edited->name == bookmark.name && edited->color == bookmark.color) return;
     MVEdit edit(session_, index < 0 ? "Добавить закладку" : "Редактировать закладку");
-    edit.ChangeScene(MVChange::View);
+    edit.ChangeComposition(MVChange::View);
     if (index < 0) {
         ruler_.bookmarks.push_back(*edited);
     } else {
@@ -441,7 +442,7 @@ void MVControlComposition::EditBookmark(int index) {
 void MVControlComposition::RemoveBookmark(int index) {
     if (index < 0 || index >= std::ssize(ruler_.bookmarks)) return;
     MVEdit edit(session_, "Удалить закладку");
-    edit.ChangeScene(MVChange::View);
+    edit.ChangeComposition(MVChange::View);
     ruler_.bookmarks.erase(ruler_.bookmarks.begin() + index);
 }
 
@@ -455,8 +456,8 @@ void MVControlComposition::WriteState(LChunkFile& file) const {
 }
 
 void MVControlComposition::ShowStoredComposition() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    const MVSerial serial = scene ? scene->Serial() : 0;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const MVSerial serial = composition ? composition->Serial() : 0;
     keepsView_ = session_.IsRestoring() && serial == shown_;
     if (!keepsView_) BindComposition();
 }
@@ -468,8 +469,9 @@ void MVControlComposition::ReadStateField(const LChunk& field) {
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
         scale_.Show(scale_.start, scale_.end);  // the file may hold any numbers
-        if (const MVSourceComposition* scene = session_.GetScene()) {
-            scale_.SetDuration(scene->duration, scene->format.frameRate);  // the file is from a window of any width
+        if (const MVSourceComposition* composition = session_.GetComposition()) {
+            scale_.SetDuration(composition->duration,
+                               composition->format.frameRate);  // the file is from a window of any width
         }
     } else if (field.tag == kRowsState) {
         rows_.ReadState(field);

@@ -96,9 +96,9 @@ TEST_F(CommandsTest, NoneIsDisabledWhateverIsSelected) {
     Run({}, [&](Driver& user) {
         Send(user, kCmdNewProject);
         user.onMain([&] {
-            MVSourceComposition& scene = *editor_->GetSession().GetScene();
-            scene.AppendChild(std::make_unique<MVObjectShape>("круг"));
-            scene.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource("шум.wav", 44100, 2, 44100)));
+            MVSourceComposition& composition = *editor_->GetSession().GetComposition();
+            composition.AppendChild(std::make_unique<MVObjectShape>("круг"));
+            composition.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource("шум.wav", 44100, 2, 44100)));
         });
         for (const int command :
              std::initializer_list<int>{kCmdStop, kCmdSelectAll, kCmdFirstVideoEffect, kCmdFirstSoundEffect,
@@ -173,10 +173,10 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
 // Quick typing is one step, but never one with what was done or undone in between.
 TEST_F(CommandsTest, WhatIsTypedIsUndoneByItself) {
     MVProject project;
-    auto scene = std::make_unique<MVSourceComposition>("Сцена");
-    const MVSerial text = scene->AppendChild(std::make_unique<MVObjectText>()).Serial();
-    project.activeComposition = scene->Serial();
-    project.compositions.push_back(std::move(scene));
+    auto composition = std::make_unique<MVSourceComposition>("Сцена");
+    const MVSerial text = composition->AppendChild(std::make_unique<MVObjectText>()).Serial();
+    project.activeComposition = composition->Serial();
+    project.compositions.push_back(std::move(composition));
     const std::string path = JoinPath(folder_, "Текст.apj");
     ASSERT_TRUE(SaveProject(path, project));
     Run({path}, [&](Driver& user) {

@@ -98,7 +98,7 @@ protected:
             platform::post([&] { editor_->OpenDocuments({path_}); });
         });
         Leave(user);
-        user.onMain([&] { isOpen = editor_->GetSession().GetScene(); });
+        user.onMain([&] { isOpen = editor_->GetSession().GetComposition(); });
         if (!isOpen) return;
 
         for (const int command : {kCmdGoToEnd, kCmdStepBack, kCmdGoToStart, kCmdPlay}) Command(user, command);
@@ -113,7 +113,7 @@ protected:
 
     void Export() {
         MVExportSettings settings;
-        settings.computer.path = JoinPath(folder_, "film.mp4");
+        settings.computer.path = JoinPath(folder_, "video.mp4");
         MVExportJob job(editor_->GetProject(), editor_->GetSession().GetFileCache(), settings);
         ShortTask task;
         if (job.composition) std::ignore = RunExportJob(task, job);

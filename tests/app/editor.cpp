@@ -45,10 +45,10 @@ std::string EditorTest::Title() {
 std::string EditorTest::ObjectNames() {
     std::string names = "-";
     platform::postWait([&] {
-        const MVSourceComposition* const scene = editor_->GetProject().GetActiveComposition();
-        if (!scene) return;
+        const MVSourceComposition* const composition = editor_->GetProject().GetActiveComposition();
+        if (!composition) return;
         names.clear();
-        for (const MVObject& object : scene->Objects()) names += (names.empty() ? "" : ", ") + object.GetName();
+        for (const MVObject& object : composition->Objects()) names += (names.empty() ? "" : ", ") + object.GetName();
     });
     return names;
 }
@@ -88,10 +88,10 @@ void EditorTest::ChooseFile(Driver& user, const std::string& path) {
 
 std::string EditorTest::MakeProject(const std::string& name) {
     MVProject project;
-    auto scene = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 5000);
-    for (const char* shape : {"круг", "квадрат"}) scene->InsertChild(0, std::make_unique<MVObjectShape>(shape));
-    project.activeComposition = scene->Serial();
-    project.compositions.push_back(std::move(scene));
+    auto composition = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 5000);
+    for (const char* shape : {"круг", "квадрат"}) composition->InsertChild(0, std::make_unique<MVObjectShape>(shape));
+    project.activeComposition = composition->Serial();
+    project.compositions.push_back(std::move(composition));
     const std::string path = JoinPath(folder_, name);
     EXPECT_TRUE(SaveProject(path, project));
     return path;

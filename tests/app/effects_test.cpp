@@ -1,4 +1,4 @@
-// What users do with each effect that objects can have, and whether the film shows it as the canvas does.
+// What users do with each effect that objects can have, and whether the video shows it as the canvas does.
 #include "app/command_tables.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
@@ -20,7 +20,7 @@ protected:
         RegisterEffects();
         session.commands.Add(ListEditCommands());
         session.commands.Add(ListObjectCommands());
-        for (MVObject& each : Scene().Objects()) {
+        for (MVObject& each : Composition().Objects()) {
             auto& shape = static_cast<MVObjectShape&>(each);
             shape.fillKind = MVObjectShape::Gradient;
             shape.GetVertexPath().SetEllipse({0, 0}, 0.3, 0.4);
@@ -36,21 +36,21 @@ protected:
     std::string OnCanvas(int64_t time) {
         LPlainTaskContext task;
         MVMatrix view;
-        view.SetUnitsToPixels(kSize, Scene().GetAspect());
+        view.SetUnitsToPixels(kSize, Composition().GetAspect());
         std::shared_ptr<const LImageBuffer> frame;
         do {
             while (render().IsBusy()) platform::runOnce(1);
-            frame = render().RenderPreview(task, Scene(), time, view, kSize);
+            frame = render().RenderPreview(task, Composition(), time, view, kSize);
         } while (render().IsBusy());
         return BytesOf(*frame);
     }
-    std::string InFilm(int64_t time) {
+    std::string InVideo(int64_t time) {
         LPlainTaskContext task;
         const std::shared_ptr<const MVProject> copy = session.GetProject().MakePrivateCopy();
         const LMediaVideoFormat format(LImageFormat(PixelBGRA32, kSize.width, kSize.height), 10);
-        const LMediaSourceRef film = CreateCompositionVideoSource({copy, copy->GetActiveComposition()}, format);
+        const LMediaSourceRef video = CreateCompositionVideoSource({copy, copy->GetActiveComposition()}, format);
         LVideoFrame frame;
-        EXPECT_TRUE(film->Seek(time) && film->ReadFrame(task, frame));
+        EXPECT_TRUE(video->Seek(time) && video->ReadFrame(task, frame));
         return BytesOf(frame.image);
     }
     static std::string BytesOf(const LImageBuffer& image) {
@@ -59,9 +59,9 @@ protected:
             bytes.append(reinterpret_cast<const char*>(image.Row(y)), static_cast<size_t>(image.GetWidth()) * 4);
         return bytes;
     }
-    void ExpectSameFilm(const char* when) {
+    void ExpectSameVideo(const char* when) {
         for (const int64_t time : {kFirstKey, kBetween, kLastKey}) {
-            EXPECT_TRUE(InFilm(time) == OnCanvas(time)) << when << ", at " << time;
+            EXPECT_TRUE(InVideo(time) == OnCanvas(time)) << when << ", at " << time;
         }
     }
 
@@ -77,7 +77,7 @@ protected:
         session.SetCurrentTime(kLastKey);
         if (parameter->Type() == MVNodeType::Color) {
             MVEdit edit(session, "Цвет");
-            WriteValue(edit, Scene(), Object(0), static_cast<MVColorParameter&>(*parameter), {0.1f, 0.2f, 0.9f});
+            WriteValue(edit, Composition(), Object(0), static_cast<MVColorParameter&>(*parameter), {0.1f, 0.2f, 0.9f});
         } else {
             const auto& range = parameter->range;
             const double now = static_cast<MVNumberParameter&>(*parameter).GetValueAtTime(0);
@@ -99,15 +99,15 @@ TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
     const std::string plain = OnCanvas(kBetween);
     for (const int command : commands) {
         SCOPED_TRACE(GetEffectName(command - kCmdVideoEffectBase));
-        Scene().SelectObject(Object(0));
+        Composition().SelectObject(Object(0));
         Give(command);
         ASSERT_EQ(Object(0).GetEffects().GetChildren().size(), 1U);
-        ExpectSameFilm("new");
+        ExpectSameVideo("new");
 
         const MVRowId effect = {Object(0).Serial(), MVRowId::Effect, 0};
         const MVUnfoldedRows unfolded = {{effect.object}, AllEffects().row, effect};
         int values = 0;
-        for (const MVTimelineLine& line : ListTimelineLines(Scene(), unfolded)) {
+        for (const MVTimelineLine& line : ListTimelineLines(Composition(), unfolded)) {
             if (line.row != effect || line.IsRow()) continue;
             EXPECT_NE(line.caption, "");
             Animate(line);
@@ -116,22 +116,22 @@ TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
         EXPECT_GT(values, 0);
         const std::string keyed = OnCanvas(kBetween);
         EXPECT_TRUE(keyed != plain && OnCanvas(kFirstKey) != keyed) << "it follows its keys";
-        ExpectSameFilm("with keys");
+        ExpectSameVideo("with keys");
 
         PressLineButton(session, AllEffects(), MVLineSpot::GroupToggle);
         EXPECT_TRUE(OnCanvas(kBetween) == plain) << "it is off";
-        ExpectSameFilm("off");
+        ExpectSameVideo("off");
         PressLineButton(session, AllEffects(), MVLineSpot::GroupToggle);
         EXPECT_TRUE(OnCanvas(kBetween) == keyed) << "it is on again";
 
         ClickLine(session, {effect}, {});
         Give(kCmdCopy);
-        Scene().SelectObject(Object(1));
+        Composition().SelectObject(Object(1));
         Give(kCmdPaste);
         ASSERT_EQ(Object(1).GetEffects().GetChildren().size(), 1U);
         EXPECT_EQ(CollectKeys(Object(1)).size(), CollectKeys(Object(0)).size());
         EXPECT_TRUE(OnCanvas(kBetween) != keyed) << "the other object has it, too";
-        ExpectSameFilm("copied");
+        ExpectSameVideo("copied");
 
         while (session.GetUndoSteps().CanUndo()) Give(kCmdUndo);
         EXPECT_TRUE(OnCanvas(kBetween) == plain) << "it is undone";

@@ -9,16 +9,16 @@
 #include "model/text_object.h"
 #include "project/media_files.h"
 #include "project/project_file.h"
-#include "tests/support/films.h"
+#include "tests/support/videos.h"
 
 namespace {
 
 constexpr int64_t kLength = 2000;
 constexpr int kMostEffectId = 1100;
 
-void AddShapes(MVSourceComposition& scene) {
+void AddShapes(MVSourceComposition& composition) {
     for (const int32_t fill : {MVObjectShape::Solid, MVObjectShape::Gradient, MVObjectShape::None}) {
-        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
         shape.fillKind = fill;
         shape.GetVertexPath().SetEllipse({0.1, 0.2}, 0.3, 0.4);
         shape.GetStrokeWidth().constant = 0.02;
@@ -26,30 +26,30 @@ void AddShapes(MVSourceComposition& scene) {
     }
 }
 
-void AddTexts(MVSourceComposition& scene) {
+void AddTexts(MVSourceComposition& composition) {
     for (int mode = MVTextAnimation::None; mode <= MVTextAnimation::Wave; ++mode) {
-        auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Титр"));
+        auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));
         text.GetText().constant.SetText("Привет,\nмир!");
         text.animationMode = static_cast<MVTextAnimation::Mode>(mode);
     }
 }
 
-void AddMedia(MVSourceComposition& scene) {
+void AddMedia(MVSourceComposition& composition) {
     MVManagerFileCache cache;
     MVManagerMediaFile files(cache);
     LPlainTaskContext task;
     for (const std::string& path :
-         {TestFilm("film.mp4"), TestFilm("sound.wav"), JoinPath(GetResourcesFolder(), "png/312.png")}) {
+         {TestVideo("video.mp4"), TestVideo("sound.wav"), JoinPath(GetResourcesFolder(), "png/312.png")}) {
         const std::unique_ptr<MVMediaSource> source = files.LoadFile(task, path);
-        if (source) scene.AppendChild(source->CreateObject());
+        if (source) composition.AppendChild(source->CreateObject());
         EXPECT_TRUE(source) << path;
     }
 }
 
 // Every object gets a few, so that each effect is there once for pictures and once for sound.
-void AddEffects(MVSourceComposition& scene) {
+void AddEffects(MVSourceComposition& composition) {
     size_t next = 0;
-    const std::vector<MVObject*> objects = scene.ListObjects();
+    const std::vector<MVObject*> objects = composition.ListObjects();
     for (int id = 1; id < kMostEffectId; ++id) {
         std::unique_ptr<MVEffect> effect = CloneEffectParams(id);
         if (!effect) continue;
@@ -79,23 +79,23 @@ void MakeFullProject(const std::string& path) {
     auto& inner = *project.compositions.emplace_back(
         std::make_unique<MVSourceComposition>("Небо", LAspectRatio{4, 3}, kLength, 29.97));
     AddShapes(inner);
-    auto& scene = *project.compositions.emplace_back(
+    auto& composition = *project.compositions.emplace_back(
         std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, kLength));
-    project.activeComposition = scene.Serial();
-    AddShapes(scene);
-    AddTexts(scene);
-    AddMedia(scene);
-    scene.AppendChild(inner.CreateObject());
-    MVObject& parent = scene.AppendChild(std::make_unique<MVObjectNull>("Опора"));
-    AddEffects(scene);
-    for (MVObject& object : scene.Objects()) {
+    project.activeComposition = composition.Serial();
+    AddShapes(composition);
+    AddTexts(composition);
+    AddMedia(composition);
+    composition.AppendChild(inner.CreateObject());
+    MVObject& parent = composition.AppendChild(std::make_unique<MVObjectNull>("Опора"));
+    AddEffects(composition);
+    for (MVObject& object : composition.Objects()) {
         Animate(object);
         object.blendMode = static_cast<int32_t>(object.Serial() % 20);
         if (object.Serial() % 3 == 0 && &object != &parent) object.GetTransform().LinkParent(&parent.GetTransform());
     }
     LImageBuffer sky(PixelBGRA32, 30, 20);
     sky.Fill(0x80112233);
-    scene.SetBackgroundImage(sky);
-    scene.background = MVSourceComposition::Image;
+    composition.SetBackgroundImage(sky);
+    composition.background = MVSourceComposition::Image;
     EXPECT_TRUE(SaveProject(path, project));
 }

@@ -91,9 +91,9 @@ protected:
 }  // namespace
 
 TEST_F(Install, CopiesItselfAndStartsTheCopy) {
-    const std::string film = MakeProject(), program = JoinPath(GetApplicationsFolder(), "morvane/morvane");
+    const std::string video = MakeProject(), program = JoinPath(GetApplicationsFolder(), "morvane/morvane");
     const auto install = [&] {
-        RunningProgram installer({"-installer", film});
+        RunningProgram installer({"-installer", video});
         EXPECT_EQ(installer.Wait(), 0);
         if (Installed("morvane").size() < 100) return;
         EXPECT_THAT(installer.Do("tree"), HasSubstr("LWindowView")) << "the copy answers now";
@@ -104,8 +104,9 @@ TEST_F(Install, CopiesItselfAndStartsTheCopy) {
     install();
     EXPECT_EQ(Installed("resources/version.txt"), "7.55\n");
     EXPECT_EQ(ReadStartCommand(FindDesktopEntry("morvane"), {"a b"}), (LCommand{program, "a b"}));
-    EXPECT_THAT(ReadWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings")).value_or(""),
-                AllOf(HasSubstr("=" + film), HasSubstr("/CurrentVersion=7.55"), HasSubstr("/ContinueInstallAtExit=0")));
+    EXPECT_THAT(
+        ReadWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings")).value_or(""),
+        AllOf(HasSubstr("=" + video), HasSubstr("/CurrentVersion=7.55"), HasSubstr("/ContinueInstallAtExit=0")));
 
     // A newer one stays, an older one doesn't.
     for (const auto& [version, isReplaced] : {std::pair{"7.100", false}, {"7.6", true}}) {

@@ -18,7 +18,7 @@
 #include "platform/desktop.h"
 #include "tests/app/editor.h"
 #include "tests/app/full_project.h"
-#include "tests/support/films.h"
+#include "tests/support/videos.h"
 
 using platform::Driver;
 using platform::Target;
@@ -195,15 +195,15 @@ protected:
 
     // What can be lost: not what is selected, and not how the project is looked at.
     std::string GetContents(MVProject& project) {
-        for (const auto& scene : project.compositions) {
-            scene->DeselectAllKeys();
-            scene->DeselectAllVertices();
-            scene->ClearSelection();
-            scene->currentTime = 0;
-            scene->viewOffset = {};
-            scene->viewZoom = scene->previewQuality = 1;
-            scene->previousKeyOverlay = false;
-            for (MVObject& object : scene->Objects()) object.flags &= ~static_cast<uint32_t>(MVObject::Collapsed);
+        for (const auto& composition : project.compositions) {
+            composition->DeselectAllKeys();
+            composition->DeselectAllVertices();
+            composition->ClearSelection();
+            composition->currentTime = 0;
+            composition->viewOffset = {};
+            composition->viewZoom = composition->previewQuality = 1;
+            composition->previousKeyOverlay = false;
+            for (MVObject& object : composition->Objects()) object.flags &= ~static_cast<uint32_t>(MVObject::Collapsed);
         }
         return Save(project);
     }
@@ -262,8 +262,8 @@ protected:
         "0:01",
         project_,
         JoinPath(folder_, "Новая.apj"),
-        TestFilm("film.mp4"),
-        TestFilm("sound.wav"),
+        TestVideo("video.mp4"),
+        TestVideo("sound.wav"),
         JoinPath(GetResourcesFolder(), "png/312.png"),
     };
     std::string log_, contents_;
@@ -290,7 +290,7 @@ TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
                 opening_ = editor_->GetSession().changed.Connect([&](const MVChange& change) {
                     if (change.kind == MVChange::Replaced && !editor_->GetSession().IsRestoring()) contents_.clear();
                 });
-                MVEdit(editor_->GetSession(), "Длительность").ChangeScene().duration = Any(kDurations);
+                MVEdit(editor_->GetSession(), "Длительность").ChangeComposition().duration = Any(kDurations);
             });
             for (int i = 0; i < kActsInRound && Title() != "closed" && !HasFailure(); ++i) {
                 Act(user);

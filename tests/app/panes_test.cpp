@@ -21,8 +21,8 @@ protected:
     std::string Parent(size_t object) {
         std::string name = "-";
         platform::postWait([&] {
-            const MVSourceComposition& scene = *editor_->GetProject().GetActiveComposition();
-            if (const MVObject* parent = scene.FindParentObject(*scene.ListObjects().at(object))) {
+            const MVSourceComposition& composition = *editor_->GetProject().GetActiveComposition();
+            if (const MVObject* parent = composition.FindParentObject(*composition.ListObjects().at(object))) {
                 name = parent->GetName();
             }
         });

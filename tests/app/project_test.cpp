@@ -78,13 +78,13 @@ TEST_F(ProjectTest, TextsKeepTheirFonts) {
         return text.GetText().GetValueAtTime(0).GetFontName(0);
     };
     MVProject project;
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
-    project.activeComposition = scene.Serial();
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    project.activeComposition = composition.Serial();
     MVString words;
     words.SetFontName(0, "DejaVu Serif");
     words.AddCommand(LTextFormat::Font, 0);
     words.AppendText("Привет");
-    scene.AppendChild(std::make_unique<MVObjectText>("текст")).GetText().constant = words;
+    composition.AppendChild(std::make_unique<MVObjectText>("текст")).GetText().constant = words;
     const std::string path = JoinPath(folder_, "Текст.apj");
     ASSERT_TRUE(SaveProject(path, project));
 
@@ -258,15 +258,15 @@ TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
     });
 }
 
-// A scene of another program goes back to it as a film.
-TEST_F(ProjectTest, HandedOverScenesAreExported) {
-    const std::string path = MakeProject(), film = JoinPath(folder_, "Фильм.apng");
-    WriteSetting("ExportDialog", "Computer_FilePath", film);
+// A composition of another program goes back to it as a video.
+TEST_F(ProjectTest, HandedOverCompositionsAreExported) {
+    const std::string path = MakeProject(), video = JoinPath(folder_, "Фильм.apng");
+    WriteSetting("ExportDialog", "Computer_FilePath", video);
     Run({"-open", path}, [&](Driver& user) {
         user.onMain([&] {
-            MVSourceComposition& scene = *editor_->GetSession().GetScene();
-            scene.duration = 100;
-            scene.aspect = {1, 1};
+            MVSourceComposition& composition = *editor_->GetSession().GetComposition();
+            composition.duration = 100;
+            composition.aspect = {1, 1};
             editor_->QueueCommand(kCmdExportToClipvane);
         });
         user.settle();

@@ -40,10 +40,10 @@ protected:
 
     std::string MakeProject(const std::string& path) {
         MVProject project;
-        auto scene = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 5000);
-        scene->InsertChild(0, std::make_unique<MVObjectShape>("круг"));
-        project.activeComposition = scene->Serial();
-        project.compositions.push_back(std::move(scene));
+        auto composition = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 5000);
+        composition->InsertChild(0, std::make_unique<MVObjectShape>("круг"));
+        project.activeComposition = composition->Serial();
+        project.compositions.push_back(std::move(composition));
         EXPECT_TRUE(SaveProject(path, project));
         return path;
     }
@@ -80,9 +80,9 @@ TEST_F(StartTest, LaterOnesHandTheirFilesOver) {
 
     const std::string longFolder = JoinPath(JoinPath(home_, std::string(200, 'a')), std::string(200, 'b'));
     CreateFolderTree(longFolder);
-    const std::string film = MakeProject(JoinPath(longFolder, "Фильм.apj"));
-    EXPECT_EQ(RunningProgram({film}).Wait(), 0);
-    EXPECT_TRUE(WaitUntilOpened(film));
+    const std::string video = MakeProject(JoinPath(longFolder, "Фильм.apj"));
+    EXPECT_EQ(RunningProgram({video}).Wait(), 0);
+    EXPECT_TRUE(WaitUntilOpened(video));
 
     const std::string nearby = MakeProject(JoinPath(home_, "рядом.apj"));
     const std::filesystem::path before = std::filesystem::current_path();
@@ -100,10 +100,10 @@ TEST_F(StartTest, LaterOnesHandTheirFilesOver) {
 TEST_F(StartTest, FindsTheRunningOneFromAnotherSession) {
     const RunningProgram first;
     first.Do("tree");
-    const std::string film = MakeProject(JoinPath(home_, "Фильм.apj"));
+    const std::string video = MakeProject(JoinPath(home_, "Фильм.apj"));
     setenv("XDG_RUNTIME_DIR", MakeAppDataSubfolder("run2").c_str(), 1);
-    EXPECT_EQ(RunningProgram({film}).Wait(), 0);
-    EXPECT_TRUE(WaitUntilOpened(film));
+    EXPECT_EQ(RunningProgram({video}).Wait(), 0);
+    EXPECT_TRUE(WaitUntilOpened(video));
 }
 
 TEST_F(StartTest, WithoutADisplayItEndsAndIsForgotten) {
@@ -149,17 +149,17 @@ TEST_F(StartTest, OneOfTenStaysAndOpensAllFiles) {
 TEST_F(StartTest, TakesOverFromTheDeadButNotFromWhoHangs) {
     RunMarker running, mine;
     EXPECT_EQ(HandOverToRunningInstance(running, {}, 0), LStart::Instance);
-    EXPECT_EQ(HandOverToRunningInstance(mine, {"film.apj"}, 100), LStart::NoAnswer) << "it doesn't even listen";
+    EXPECT_EQ(HandOverToRunningInstance(mine, {"video.apj"}, 100), LStart::NoAnswer) << "it doesn't even listen";
     {
         LPipeListenerWithThreads hanging;
         hanging.Start("Morvane", [](LTaskContext& task, int) { task.Sleep(60'000); });
-        EXPECT_EQ(HandOverToRunningInstance(mine, {"film.apj"}, 100), LStart::NoAnswer);
+        EXPECT_EQ(HandOverToRunningInstance(mine, {"video.apj"}, 100), LStart::NoAnswer);
     }
     std::thread ending([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         running.Clear();
     });
-    EXPECT_EQ(HandOverToRunningInstance(mine, {"film.apj"}, 60'000), LStart::Instance);
+    EXPECT_EQ(HandOverToRunningInstance(mine, {"video.apj"}, 60'000), LStart::Instance);
     EXPECT_EQ(mine.CutOffRunStart(), 0);
     ending.join();
 }
@@ -201,9 +201,9 @@ TEST_F(StartTest, WhoAsksAboutACrashStartsNobodyWhenItCrashes) {
 }
 
 TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
-    const std::string film = MakeProject(JoinPath(home_, "film.apj"));
-    RunningProgram program({film});
-    EXPECT_TRUE(WaitUntilOpened(film));
+    const std::string video = MakeProject(JoinPath(home_, "video.apj"));
+    RunningProgram program({video});
+    EXPECT_TRUE(WaitUntilOpened(video));
     program.Do("key Ctrl+A");
     program.Do("key Delete");
     kill(program.Id(), SIGKILL);
@@ -223,9 +223,9 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
 
 // As at the end of most sessions: nothing is lost, and nobody asks about a crash.
 TEST_F(StartTest, WhatWasToldToEndIsOfferedAtOnce) {
-    const std::string film = MakeProject(JoinPath(home_, "film.apj"));
-    RunningProgram program({film});
-    EXPECT_TRUE(WaitUntilOpened(film));
+    const std::string video = MakeProject(JoinPath(home_, "video.apj"));
+    RunningProgram program({video});
+    EXPECT_TRUE(WaitUntilOpened(video));
     program.Do("key Ctrl+A");
     program.Do("key Delete");
     kill(program.Id(), SIGTERM);

@@ -28,14 +28,14 @@ struct Display : MVCanvasDisplay {
     int paints = 0;
 };
 
-// A film whose frames take their time, each of one colour.
-class SlowFilm : public LMediaSource, public MVMediaBackend {
+// A video whose frames take their time, each of one colour.
+class SlowVideo : public LMediaSource, public MVMediaBackend {
 public:
-    SlowFilm() {
+    SlowVideo() {
         format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9), 25);
         SetMediaBackend(this);
     }
-    ~SlowFilm() override { SetMediaBackend(nullptr); }
+    ~SlowVideo() override { SetMediaBackend(nullptr); }
     LMediaSourceRef OpenVideo(const std::string&) override { return this; }
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
         task.Sleep(delay);
@@ -56,7 +56,7 @@ class CanvasDisplay : public testing::Test, public LWindow {
 protected:
     CanvasDisplay() {
         session.CreateProject();
-        Scene().backgroundColor = {1, 0, 0};
+        Composition().backgroundColor = {1, 0, 0};
         CreateNativeWindow({320, 200}, platform::Window::Titled);
         display.Attach(*this, kDisplay);
         SetControlRect(kDisplay, {0, 0, 320, 200});
@@ -64,7 +64,7 @@ protected:
     }
     ~CanvasDisplay() override { DestroyWindow(); }
 
-    MVSourceComposition& Scene() { return *session.GetScene(); }
+    MVSourceComposition& Composition() { return *session.GetComposition(); }
 
     uint32_t Pixel(int x, int y) {
         LImageBuffer image(PixelBGRA32, 320, 200);
@@ -115,9 +115,9 @@ TEST_F(CanvasDisplay, TheWheelZoomsAroundThePointer) {
             const MVPoint after = display.GetCanvasView().ToComposition(at);
             EXPECT_NEAR(before.x, after.x, 1e-9);
             EXPECT_NEAR(before.y, after.y, 1e-9);
-            EXPECT_TRUE(Scene().viewZoom >= 0.015 && Scene().viewZoom <= 100) << Scene().viewZoom;
+            EXPECT_TRUE(Composition().viewZoom >= 0.015 && Composition().viewZoom <= 100) << Composition().viewZoom;
         }
-        EXPECT_EQ(Scene().viewZoom, 0.015);
+        EXPECT_EQ(Composition().viewZoom, 0.015);
     });
 }
 
@@ -128,29 +128,29 @@ TEST_F(CanvasDisplay, TheMiddleButtonMovesTheView) {
         user.moveTo({.tag = kDisplay, .at = Point{20, -70}});
         user.releaseButton();
         user.moveTo({.tag = kDisplay, .at = Point{90, 90}});
-        EXPECT_EQ(Scene().viewOffset, (MVPoint{-30, -120}));
+        EXPECT_EQ(Composition().viewOffset, (MVPoint{-30, -120}));
     });
 }
 
 TEST_F(CanvasDisplay, ADoubleClickOpensASelectedShape) {
-    Scene().AppendChild(std::make_unique<MVObjectRectangle>("Фигура")).GetTransform().GetPosition().constant = {};
-    dynamic_cast<MVObjectShape&>(*Scene().GetChildren()[0]).SetShapeSize(0.5, 0.5);
+    Composition().AppendChild(std::make_unique<MVObjectRectangle>("Фигура")).GetTransform().GetPosition().constant = {};
+    dynamic_cast<MVObjectShape&>(*Composition().GetChildren()[0]).SetShapeSize(0.5, 0.5);
     Drive([&](Driver& user) {
         const platform::Target place = {.tag = kDisplay, .at = display.GetCanvasView().ToCanvas({0.1, 0.1})};
         for (const bool isNeeded : {true, false}) {
             SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", isNeeded);
-            Scene().SelectObject(*Scene().ListObjects()[0]);
+            Composition().SelectObject(*Composition().ListObjects()[0]);
             user.click(place);
-            EXPECT_EQ(Scene().GetSelectionMode() == MVSelectionMode::Vertices, !isNeeded);
+            EXPECT_EQ(Composition().GetSelectionMode() == MVSelectionMode::Vertices, !isNeeded);
             user.click(place, 0, 0, 2);
-            EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Vertices);
+            EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Vertices);
         }
     });
 }
 
 TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     const auto add = [&](double x, double angle = 0) -> MVObjectShape& {
-        auto& shape = Scene().InsertChild(0, std::make_unique<MVObjectShape>("Фигура"));
+        auto& shape = Composition().InsertChild(0, std::make_unique<MVObjectShape>("Фигура"));
         shape.GetVertexPath().SetRectangle(-0.2, -0.2, 0.4, 0.4);
         shape.GetTransform().GetPosition().constant = {x, 0};
         shape.GetTransform().GetRotation().constant = angle;
@@ -166,10 +166,10 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     EXPECT_EQ(hit(-0.25, 0), nullptr);
     back.selected = true;
     EXPECT_EQ(hit(0, 0), &back);
-    Scene().currentTime = 9000;
+    Composition().currentTime = 9000;
     EXPECT_EQ(hit(0, 0), &back) << "its time is over, but it is selected";
     EXPECT_EQ(hit(0.25, 0), nullptr);
-    Scene().currentTime = 0;
+    Composition().currentTime = 0;
     back.flags = MVObject::Locked;
     EXPECT_EQ(hit(0, 0), &front);
     front.flags = MVObject::Hidden;
@@ -180,8 +180,8 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     EXPECT_FALSE(hit(0.18, 0.18)) << "beside the corner of a turned one";
 }
 
-TEST_F(CanvasDisplay, AFilmPlaysWithoutMarks) {
-    auto& shape = Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+TEST_F(CanvasDisplay, AVideoPlaysWithoutMarks) {
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     shape.GetVertexPath().SetRectangle(-0.2, -0.2, 0.4, 0.4);
     shape.GetFillColor().constant = {1, 0, 0};
     shape.selected = true;
@@ -193,7 +193,7 @@ TEST_F(CanvasDisplay, AFilmPlaysWithoutMarks) {
     for (const auto& [mode, shows] :
          {std::pair(MVPlaybackMode::EveryFrame, true), {MVPlaybackMode::FromMemory, false}}) {
         playback.mode = mode;
-        playback.Play(Scene(), {.start = 0, .end = 1000});
+        playback.Play(Composition(), {.start = 0, .end = 1000});
         EXPECT_EQ(hasHandle(), shows);
     }
     playback.Stop();
@@ -205,7 +205,7 @@ TEST_F(CanvasDisplay, PlaysOnWhileItsWindowIsHidden) {
         user.onMain([&] {
             GetNativeWindow()->orderOut();  // as a minimised one, it is never painted
             session.GetPlayback().mode = MVPlaybackMode::EveryFrame;
-            session.GetPlayback().Play(Scene(), {.start = 0, .end = 200});
+            session.GetPlayback().Play(Composition(), {.start = 0, .end = 200});
         });
         EXPECT_TRUE(user.waitFor([&] { return !session.GetPlayback().IsPlaying(); }));
     });
@@ -222,7 +222,7 @@ TEST_F(CanvasDisplay, CanStayAsItLooks) {
 
 // The last key before now, half hidden behind what is there now.
 TEST_F(CanvasDisplay, ThePreviousKeyShinesThrough) {
-    auto& shape = Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     shape.GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
     shape.GetFillColor().constant = {0, 0, 1};
     shape.origin = 500;
@@ -230,21 +230,21 @@ TEST_F(CanvasDisplay, ThePreviousKeyShinesThrough) {
     MVPointParameter& position = shape.GetTransform().GetPosition();
     position.SetKeyAtTime({-0.5, 0}, 0);
     position.SetKeyAtTime({0.5, 0}, 1000);
-    Scene().currentTime = 1500;
-    Scene().previousKeyOverlay = true;
+    Composition().currentTime = 1500;
+    Composition().previousKeyOverlay = true;
     constexpr int then = 160 - 90, now = 160 + 90;
     EXPECT_TRUE(Shows(0xFF3300CC, now));
     EXPECT_TRUE(Shows(0xFFCC0033, then));
-    Scene().currentTime = 500;
+    Composition().currentTime = 500;
     EXPECT_TRUE(Shows(0xFF0000FF, then)) << "there is no key before it";
 }
 
 TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
     constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF, green = 0xFF00FF00;
-    const auto film = MakeCounted<SlowFilm>();
-    MVVideoSource source("film", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9), 25), 1000);
+    const auto video = MakeCounted<SlowVideo>();
+    MVVideoSource source("video", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9), 25), 1000);
     EXPECT_TRUE(Shows(red, 160));
-    auto& object = Scene().AppendChild(std::make_unique<MVObjectVideo>(source));
+    auto& object = Composition().AppendChild(std::make_unique<MVObjectVideo>(source));
     object.GetTransform().GetScale().constant = {100, 100};
     Drive([&](Driver& user) {
         const auto pixel = [&] {
@@ -254,25 +254,25 @@ TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
         };
         user.onMain([&] { display.Rerender(); });
         EXPECT_EQ(pixel(), red) << "the frame before";
-        film->isHeld = false;
+        video->isHeld = false;
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == blue; }));
 
         // What changes meanwhile is shown as soon as it can be.
-        film->isHeld = true;
-        film->color = green;
-        user.onMain([&] { Scene().currentTime = 100; });
+        video->isHeld = true;
+        video->color = green;
+        user.onMain([&] { Composition().currentTime = 100; });
         EXPECT_EQ(pixel(), blue);
-        user.onMain([&] { Scene().viewOffset.x = 200; });
+        user.onMain([&] { Composition().viewOffset.x = 200; });
         EXPECT_EQ(pixel(), 0xFF969696) << "it has moved at once";
-        user.onMain([&] { Scene().viewOffset.x = 0; });
-        film->isHeld = false;
+        user.onMain([&] { Composition().viewOffset.x = 0; });
+        video->isHeld = false;
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == green; }));
 
         // While it plays, frames are seen though each one comes too late.
-        film->color = blue;
-        film->delay = 1200;
+        video->color = blue;
+        video->delay = 1200;
         EXPECT_TRUE(user.waitFor([&] {
-            Scene().currentTime = Scene().currentTime % 500 + 1;
+            Composition().currentTime = Composition().currentTime % 500 + 1;
             return Pixel(160, 100) == blue;
         }));
     });

@@ -5,16 +5,16 @@
 #include <gtest/gtest.h>
 
 TEST(CanvasLayout, TheCompositionFillsTheCanvas) {
-    MVSourceComposition scene("Сцена", {16, 9});
-    const auto at = [&](MVPoint point) { return GetViewMatrix(scene, {1000, 1000}).Map(point); };
+    MVSourceComposition composition("Сцена", {16, 9});
+    const auto at = [&](MVPoint point) { return GetViewMatrix(composition, {1000, 1000}).Map(point); };
     EXPECT_NEAR(at({-8.0 / 9, -0.5}).x, 0, 1e-9);
     EXPECT_NEAR(at({-8.0 / 9, -0.5}).y, 218.75, 1e-9);
-    scene.viewZoom = 2;
+    composition.viewZoom = 2;
     EXPECT_EQ(at({}), (MVPoint{500, 500}));
     EXPECT_NEAR(at({-8.0 / 9, -0.5}).x, -500, 1e-9);
-    scene.viewOffset = {10, -20};
+    composition.viewOffset = {10, -20};
     EXPECT_EQ(at({}), (MVPoint{510, 480}));
-    EXPECT_EQ(GetViewMatrix(scene, {0, 1000}), MVMatrix());
+    EXPECT_EQ(GetViewMatrix(composition, {0, 1000}), MVMatrix());
 }
 
 // At any zoom, place, scale and quality the picture shows what is seen, on whole pixels and no larger than the canvas.
@@ -29,12 +29,12 @@ TEST(CanvasLayout, OnlyWhatShowsIsRendered) {
          {Case{{16, 9}, 1, {}, 1, 1}, Case{{16, 9}, 1, {}, 1.0 / 3, 1}, Case{{16, 9}, 7.3, {90.4, 3}, 1, 2},
           Case{{3, 7}, 0.3, {-120, 77.7}, 0.5, 2}, Case{{1, 1}, 100, {20'000, -20'000}, 0.25, 1},
           Case{{4, 3}, 0.015, {-350, 0}, 1, 1}, Case{{16, 9}, 1, {900, 0}, 1, 1}}) {
-        MVSourceComposition scene("Сцена", c.aspect);
-        scene.viewZoom = c.zoom;
-        scene.viewOffset = c.offset;
-        scene.previewQuality = c.quality;
+        MVSourceComposition composition("Сцена", c.aspect);
+        composition.viewZoom = c.zoom;
+        composition.viewOffset = c.offset;
+        composition.previewQuality = c.quality;
         constexpr platform::Size canvas = {700, 501};
-        const MVRenderArea area = GetRenderArea(scene, canvas, c.scale);
+        const MVRenderArea area = GetRenderArea(composition, canvas, c.scale);
         SCOPED_TRACE(testing::Message() << c.zoom << " at " << c.offset.x);
         EXPECT_EQ(area.place.empty(), c.offset.x == 900);
         if (area.place.empty()) continue;
@@ -52,7 +52,7 @@ TEST(CanvasLayout, OnlyWhatShowsIsRendered) {
         ASSERT_TRUE(toUnits.Invert());
         for (const MVPoint corner : {MVPoint{}, MVPoint{1, 1}}) {
             const MVPoint unit = toUnits.Map({corner.x * area.size.width, corner.y * area.size.height});
-            const MVPoint seen = GetViewMatrix(scene, canvas).Map(unit), shown = area.toPoints.Map(unit);
+            const MVPoint seen = GetViewMatrix(composition, canvas).Map(unit), shown = area.toPoints.Map(unit);
             EXPECT_NEAR(shown.x, place.x + corner.x * place.w, 1e-6);
             EXPECT_NEAR(shown.y, place.y + corner.y * place.h, 1e-6);
             EXPECT_LE(std::hypot(seen.x - shown.x, seen.y - shown.y) * c.scale, 1);

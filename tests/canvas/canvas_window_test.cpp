@@ -39,7 +39,7 @@ struct Editor : LWindow {
     void Build() override { canvas.CreateAndFit(*this); }
     void TearDown() override { canvas.DestroyWindow(); }
     void OnSize(platform::Size size) override { canvas.MoveWindow({0, 0, size.w, size.h}); }
-    MVSourceComposition& Scene() { return *session.GetScene(); }
+    MVSourceComposition& Composition() { return *session.GetComposition(); }
     LWindow& Bar() { return *GetWindowOfView(canvas.GetView()->children().back()); }
     std::string LastStep() const { return session.GetUndoSteps().GetUndoCaption(); }
     void Refresh() {  // as a pass of the event loop does
@@ -78,18 +78,18 @@ TEST_F(CanvasWindow, ItsBarShowsTheZoom) {
     } cases[] = {{1, "100%", 7},      {0.333, "33.3%", 5}, {0.2, "20.0%", 4},
                  {0.015, "1.50%", 0}, {1.129, "112%", 8},  {100, "10000%", 14}};
     for (const auto& c : cases) {
-        editor.Scene().viewZoom = c.zoom;
+        editor.Composition().viewZoom = c.zoom;
         editor.Refresh();
         EXPECT_EQ(editor.Bar().GetLabelText(kZoomText), c.text);
         EXPECT_EQ(editor.Bar().GetTrackBarPos(kZoomSlider), c.position) << c.zoom;
     }
-    editor.Scene().currentTime = 61'500;
-    editor.Scene().format.frameRate = 25;
-    editor.Scene().previewQuality = 0.3;  // not offered any more
+    editor.Composition().currentTime = 61'500;
+    editor.Composition().format.frameRate = 25;
+    editor.Composition().previewQuality = 0.3;  // not offered any more
     editor.Refresh();
     EXPECT_EQ(editor.Bar().GetEditText(kTimecode), "00:01:01.13");
     EXPECT_EQ(editor.Bar().GetLabelText(kQuality), "Полный Качество");
-    EXPECT_EQ(editor.Scene().previewQuality, 1);
+    EXPECT_EQ(editor.Composition().previewQuality, 1);
     EXPECT_EQ(editor.Bar().GetLabelText(kAspect), "16 : 9");
 }
 
@@ -97,20 +97,20 @@ TEST_F(CanvasWindow, ItsBarChangesTheView) {
     Drive([&](Driver& user) {
         user.click({.tag = kQuality});
         user.pick("Половина Качество");
-        EXPECT_EQ(editor.Scene().previewQuality, 0.5);
+        EXPECT_EQ(editor.Composition().previewQuality, 0.5);
         EXPECT_EQ(editor.LastStep(), "Отменить: Изменить качество предварительного просмотра композиции");
         user.click({.tag = kAspect});
         user.pick("4 : 3");
-        EXPECT_EQ(editor.Scene().aspect, (LAspectRatio{4, 3}));
+        EXPECT_EQ(editor.Composition().aspect, (LAspectRatio{4, 3}));
         user.click({.tag = kAspect});
         user.pick("4 : 3");
         EXPECT_EQ(editor.LastStep(), "Отменить: Изменить соотношение сторон композиции");
 
-        editor.Scene().viewOffset = {30, 30};
+        editor.Composition().viewOffset = {30, 30};
         user.click({.tag = kZoomSlider});
         user.key("Right");
-        EXPECT_EQ(editor.Scene().viewZoom, 2);
-        EXPECT_EQ(editor.Scene().viewOffset, MVPoint());
+        EXPECT_EQ(editor.Composition().viewZoom, 2);
+        EXPECT_EQ(editor.Composition().viewOffset, MVPoint());
         user.click({.tag = kGrid});
         EXPECT_TRUE(ReadSettingBool("Settings", "EnableCanvasGrid", false));
         user.click({.tag = kGrid});
@@ -119,9 +119,9 @@ TEST_F(CanvasWindow, ItsBarChangesTheView) {
 }
 
 TEST_F(CanvasWindow, TimesAreTypedIntoItsBar) {
-    MVSourceComposition& scene = editor.Scene();
-    scene.duration = 20'010;  // between two frames
-    auto& object = scene.AppendChild(std::make_unique<MVObjectNull>("долгий"));
+    MVSourceComposition& composition = editor.Composition();
+    composition.duration = 20'010;  // between two frames
+    auto& object = composition.AppendChild(std::make_unique<MVObjectNull>("долгий"));
     object.duration = 15'000;
     editor.Refresh();
     const auto type = [](Driver& user, int field, const char* text) {
@@ -134,34 +134,34 @@ TEST_F(CanvasWindow, TimesAreTypedIntoItsBar) {
         EXPECT_EQ(object.duration, 1000);
         user.type("2");
         EXPECT_EQ(object.duration, 12'000);
-        EXPECT_EQ(scene.duration, 12'000);
+        EXPECT_EQ(composition.duration, 12'000);
         user.key("Return");
         EXPECT_EQ(editor.Bar().GetEditText(kDuration), "00:00:12.00");
         type(user, kTimecode, "3");
-        EXPECT_EQ(scene.currentTime, 3000);
+        EXPECT_EQ(composition.currentTime, 3000);
         user.key("Return");
         type(user, kFrameRate, "60.5");
         user.key("Return");
-        EXPECT_EQ(scene.format.frameRate, 60);
+        EXPECT_EQ(composition.format.frameRate, 60);
     });
     editor.session.Undo();
     editor.session.Undo();
-    EXPECT_EQ(editor.Scene().duration, 20'010);
-    EXPECT_EQ(editor.Scene().ListObjects().front()->duration, 15'000);
+    EXPECT_EQ(editor.Composition().duration, 20'010);
+    EXPECT_EQ(editor.Composition().ListObjects().front()->duration, 15'000);
 }
 
 TEST_F(CanvasWindow, TheCompositionIsFittedToItsObjects) {
-    auto& circle = editor.Scene().AppendChild(std::make_unique<MVObjectShape>("круг"));
+    auto& circle = editor.Composition().AppendChild(std::make_unique<MVObjectShape>("круг"));
     circle.GetVertexPath().SetEllipse({0, 0}, 0.2, 0.1);
     circle.GetTransform().GetPosition().SetKeyAtTime({0.3, 0.2}, 0);
     circle.GetTransform().GetScale().SetKeyAtTime({1, 1}, 0);
-    auto& child = editor.Scene().AppendChild(std::make_unique<MVObjectNull>("дитя"));
+    auto& child = editor.Composition().AppendChild(std::make_unique<MVObjectNull>("дитя"));
     child.GetTransform().SetParent(&circle.GetTransform(), 0);
     const MVPoint place = child.GetTransform().GetPosition().constant;
     FitCompositionToObjects(editor.session);
-    const MVRectangle extent = ComputeObjectsExtent(editor.Scene(), 0);
+    const MVRectangle extent = ComputeObjectsExtent(editor.Composition(), 0);
     EXPECT_NEAR(extent.Height(), 1, 1e-6);
-    EXPECT_NEAR(extent.left, -editor.Scene().GetAspect() / 2, 1e-3);
+    EXPECT_NEAR(extent.left, -editor.Composition().GetAspect() / 2, 1e-3);
     EXPECT_EQ(child.GetTransform().GetPosition().constant, place);
 }
 
@@ -177,7 +177,7 @@ TEST_F(CanvasWindow, TakesFiles) {
 
 TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
     const auto text = [&] {
-        const auto* const object = As<MVObjectText>(editor.Scene().GetEditedObject());
+        const auto* const object = As<MVObjectText>(editor.Composition().GetEditedObject());
         return object ? object->GetText().GetValueAtTime(0).GetText() : "none";
     };
     editor.session.commands.Add(ListEditCommands());
@@ -189,7 +189,7 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         EXPECT_EQ(text(), "a");
         user.onMain([&] {
             editor.session.EndMerging();
-            MVEdit(editor.session, "другое").ChangeScene().name = "другая";
+            MVEdit(editor.session, "другое").ChangeComposition().name = "другая";
             editor.session.Undo();
             editor.session.Undo();
         });
@@ -215,9 +215,9 @@ TEST_F(CanvasWindow, ClicksKeepOrEndTheTyping) {
         user.click({"Холст", kDisplay, {{815, 225}}});
         user.type("Ж");
         EXPECT_EQ(editor.session.GetSelectedObjects().front()->GetName(), "ЖЖЖ");
-        EXPECT_EQ(editor.Scene().GetSelectionMode(), MVSelectionMode::Text);
+        EXPECT_EQ(editor.Composition().GetSelectionMode(), MVSelectionMode::Text);
         user.click({"Холст", kDisplay, {{500, 300}}});
-        EXPECT_EQ(editor.Scene().GetSelectionMode(), MVSelectionMode::Object);
+        EXPECT_EQ(editor.Composition().GetSelectionMode(), MVSelectionMode::Object);
         EXPECT_EQ(editor.session.GetSelectedObjects().size(), 1U);
     });
 }

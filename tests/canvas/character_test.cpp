@@ -50,14 +50,14 @@ LPathBuilder MakePath(const LPlacedPart& part) {
 class CharacterObjects : public EditorSessionTest {
 protected:
     MVObject& Find(const std::string& name) {
-        for (MVObject& each : Scene().Objects()) {
+        for (MVObject& each : Composition().Objects()) {
             if (each.GetName() == name) return each;
         }
         ADD_FAILURE() << name;
         return Object(0);
     }
     std::string PathOf(const MVObject& object) {
-        const MVObject* const parent = Scene().FindParentObject(object);
+        const MVObject* const parent = Composition().FindParentObject(object);
         return parent ? PathOf(*parent) + "/" + object.GetName() : object.GetName();
     }
 };
@@ -133,11 +133,11 @@ TEST_F(CharacterObjects, StandAsInThePreview) {
         LCharacter character(body);
         character.Set(LProportion::BodyFullness, 1.1);
         character.Set(LProportion::LegsLength, 0.93);
-        const size_t before = Scene().ListObjects().size();
+        const size_t before = Composition().ListObjects().size();
         AddCharacter(session, character);
 
         const std::vector<LPlacedPart> parts = LayOutCharacter(character);
-        const std::vector<MVObject*> objects = Scene().ListObjects();  // from the front, behind the figure itself
+        const std::vector<MVObject*> objects = Composition().ListObjects();  // from the front, behind the figure itself
         ASSERT_EQ(objects.size(), before + parts.size() + 1);
         double scale = 0;
         for (size_t i = 0; i < parts.size(); ++i) {
@@ -153,16 +153,16 @@ TEST_F(CharacterObjects, StandAsInThePreview) {
             EXPECT_NEAR(to.y, (drawn.bottom - kCharacterGround / 2) * scale, 1e-6) << shape.GetName();
         }
         session.Undo();
-        EXPECT_EQ(Scene().ListObjects().size(), before);
+        EXPECT_EQ(Composition().ListObjects().size(), before);
     }
 }
 
 TEST_F(CharacterObjects, HangTogether) {
     Object(0).SetName("Голова");  // the user's own
     AddCharacter(session, LCharacter());
-    EXPECT_EQ(Scene().GetSelectedObjects(), std::vector{&Find("Мужчина")});
-    EXPECT_EQ(PathOf(*Scene().ListObjects().back()), "правый");
-    EXPECT_EQ(PathOf(*Scene().ListObjects().end()[-2]), "Голова");
+    EXPECT_EQ(Composition().GetSelectedObjects(), std::vector{&Find("Мужчина")});
+    EXPECT_EQ(PathOf(*Composition().ListObjects().back()), "правый");
+    EXPECT_EQ(PathOf(*Composition().ListObjects().end()[-2]), "Голова");
     EXPECT_EQ(PathOf(Find("Палец левой руки")),
               "Мужчина/Верхняя часть тела/Левое плечо/Левая рука/Левый локоть/Левая ладонь/Палец левой руки");
     EXPECT_EQ(PathOf(Find("Левый шнурок_1")),
@@ -184,7 +184,7 @@ TEST_F(CharacterObjects, SecondFigureGetsItsOwnComposition) {
     AddCharacter(session, LCharacter());
     AddCharacter(session, LCharacter(LCharacterBody::Woman));
     ASSERT_EQ(session.GetProject().compositions.size(), 2U);
-    EXPECT_EQ(Scene().ListObjects().size(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
+    EXPECT_EQ(Composition().ListObjects().size(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить персонажа", "Добавить персонажа"));
     EXPECT_EQ(Names(), "левый, правый");
 }
@@ -195,10 +195,10 @@ TEST_F(CharacterWizard, LeadsToTheFigure) {
         user.key("Return");  // face, body, colours
         user.key("Return");
         user.key("Return");
-        EXPECT_EQ(session.GetScene(), nullptr);
+        EXPECT_EQ(session.GetComposition(), nullptr);
         user.key("Return");
     });
-    EXPECT_EQ(session.GetScene()->ListObjects().size(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
+    EXPECT_EQ(session.GetComposition()->ListObjects().size(), GetCharacterDrawings(LCharacterBody::Woman).size() + 1);
     EXPECT_EQ(session.GetSelectedObjects().front()->GetName(), "Женщина");
 }
 
@@ -207,7 +207,7 @@ TEST_F(CharacterWizard, CancelChangesNothing) {
         user.key("Return");
         user.key("Escape");
     });
-    EXPECT_EQ(session.GetScene(), nullptr);
+    EXPECT_EQ(session.GetComposition(), nullptr);
 }
 
 // GALLERY=folder canvas_tests --gtest_filter='*Gallery*' writes every page, and both figures with each slider at both

@@ -52,7 +52,7 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
     session.SetTool(MVTool::Ellipse);
     Drag({0, 0}, {});
     EXPECT_NEAR(bounds().Width(), 0.25 * 16 / 9, 0.001);
-    EXPECT_EQ(Scene().GetSelectedObjects().size(), 1U);
+    EXPECT_EQ(Composition().GetSelectedObjects().size(), 1U);
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник"));
 }
 
@@ -74,7 +74,7 @@ TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
     EXPECT_NEAR(Place(parent).y, -0.1, 0.005);
     EXPECT_NEAR(Place(child).y, 0.15, 0.005) << "it comes along, and only once";
     Drag({0, 0.45}, {});
-    EXPECT_TRUE(Scene().GetSelectedObjects().empty());
+    EXPECT_TRUE(Composition().GetSelectedObjects().empty());
     EXPECT_THAT(UndoAll(), ElementsAre("Переместить объект", "Переместить объект")) << "clicks are no steps";
 }
 
@@ -102,7 +102,7 @@ TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
     };
     Object(1).GetTransform().GetRotation().constant = 30;
     Object(1).GetTransform().GetAnchor().constant = {0.05, -0.02};
-    Scene().SelectObject(Object(1));
+    Composition().SelectObject(Object(1));
     for (const Case& c : {Case{2, {2, 3}, 0, {2, 3}}, Case{0, {-0.5, 2}, 0, {-0.5, 2}}, Case{4, {2, 7}, 0, {2, 1}},
                           Case{2, {2, 3}, LKey::Shift, {3, 3}}, Case{7, {1, 2}, LKey::Shift, {2, 2}}}) {
         const MVObject& circle = Object(1);
@@ -144,7 +144,7 @@ TEST_F(Gestures, PathsAreDrawnPointByPoint) {
         EXPECT_EQ(drawn.GetVertexPath().GetVertexCount(), c.vertices);
         EXPECT_EQ(drawn.fillKind, c.fill);
         EXPECT_TRUE(drawn.selected);
-        EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Object);
+        EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
     }
 }
 
@@ -162,13 +162,13 @@ TEST_F(Gestures, PencilStrokesAndLines) {
 TEST_F(Gestures, OnlyWhatShowsCanBeGripped) {
     MVPointParameter& position = Object(1).GetTransform().GetPosition();
     position.SetKeyAtTime(position.constant, 0);
-    Scene().SelectObject(Object(1));
+    Composition().SelectObject(Object(1));
     session.SetCurrentTime(1000);
     Drag({0.4, 0}, {{0.2, 0}});
     EXPECT_EQ(position.Keys().size(), 2U) << "the first key was hit instead, though there is no way yet";
 
     // A child of a child comes along once, whoever else is selected.
-    auto& last = Scene().AppendChild(std::make_unique<MVObjectNull>("последний"));
+    auto& last = Composition().AppendChild(std::make_unique<MVObjectNull>("последний"));
     Object(0).GetTransform().SetParent(&Object(1).GetTransform(), 1000);
     last.GetTransform().SetParent(&Object(0).GetTransform(), 1000);
     const double distance = last.LocalToWorld({}, 1000).x - Object(1).LocalToWorld({}, 1000).x;
@@ -181,9 +181,9 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     auto& shape = dynamic_cast<MVObjectShape&>(Object(1));
     shape.GetVertexPath().SetRectangle(0, 0, 0.2, 0.2);
     Drag({0.5, 0.1}, {});
-    EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Object) << "the first one selects it";
+    EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object) << "the first one selects it";
     Drag({0.5, 0.1}, {});
-    ASSERT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Vertices);
+    ASSERT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Vertices);
 
     const MVVertexPath& path = shape.GetVertexPath();
     const MVPoint corner = path.GetVertexPoint(0, 0).value();
@@ -211,7 +211,7 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
 TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
     session.commands.Add(ListToolCommands());
     EXPECT_EQ(session.commands.GetDisabledReason(session, kCmdFill), "Select a shape object to use the fill tool");
-    Scene().SelectObject(Object(0));
+    Composition().SelectObject(Object(0));
     session.commands.Run(session, kCmdEraser);
     Drag({0.4, 0}, {{0.42, 0}});
     EXPECT_TRUE(Object(0).erasedDiscs.empty());
@@ -223,7 +223,7 @@ TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
 }
 
 TEST_F(Gestures, ObjectsTurnWithThePointer) {
-    Scene().SelectObject(Object(1));
+    Composition().SelectObject(Object(1));
     const auto rotation = [&] { return Object(1).GetTransform().GetRotation().constant; };
     const MVPoint handle = view.ToComposition(PlaceHandle(view, {&Object(1), MVHandle::Turn}));
     Drag(handle, {{0.6, 0}});
@@ -235,12 +235,12 @@ TEST_F(Gestures, ObjectsTurnWithThePointer) {
 
 // Its last key lies under it: a drag is to add one at the current time, not to move that one.
 TEST_F(Gestures, AnObjectThatRestsGetsAnotherKey) {
-    MVObject& object = *Scene().ListObjects().front();
+    MVObject& object = *Composition().ListObjects().front();
     MVPointParameter& position = object.GetTransform().GetPosition();
     position.SetKeyAtTime({0, 0}, 0);
     position.SetKeyAtTime({0.3, 0.2}, 1000);
-    Scene().SelectObject(object);
-    Scene().currentTime = 2000;
+    Composition().SelectObject(object);
+    Composition().currentTime = 2000;
     Drag({0.3, 0.2}, {{0.2, 0.2}, {0.1, 0.2}});
     ASSERT_EQ(position.Keys().size(), 3U);
     EXPECT_EQ(position.Keys()[1].value, MVPoint(0.3, 0.2));
@@ -265,11 +265,11 @@ TEST_F(Gestures, TextsMoveByTheirTemplates) {
         const MVNumberParameter& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
         EXPECT_EQ(progress.GetValueAtTime(0), c.first);
         EXPECT_EQ(progress.GetValueAtTime(2000), c.last);
-        EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Text);
+        EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Text);
     }
     EXPECT_EQ(add(MVTextAnimationChoice::Wave, 90'000, true)->duration, 90'000);
     EXPECT_THAT(UndoAll(), testing::AllOf(testing::SizeIs(4), testing::Each("Добавить анимированный текст")));
-    EXPECT_LT(Scene().duration, 90'000);
+    EXPECT_LT(Composition().duration, 90'000);
 }
 
 // Nothing jumps, and every number stays one.
@@ -293,10 +293,10 @@ TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
         MVObject &odd = Object(1), &parent = Object(0);
         c.prepare(odd, parent);
         session.SetCurrentTime(odd.origin);
-        Scene().SelectObject(odd);
-        const auto place = [&] { return odd.LocalToWorld({}, odd.GetLocalTime(Scene().currentTime)); };
+        Composition().SelectObject(odd);
+        const auto place = [&] { return odd.LocalToWorld({}, odd.GetLocalTime(Composition().currentTime)); };
         const auto check = [&](const char* doing) {
-            for (const MVPoint corner : odd.GetQuadAtTime(odd.GetLocalTime(Scene().currentTime)).corners) {
+            for (const MVPoint corner : odd.GetQuadAtTime(odd.GetLocalTime(Composition().currentTime)).corners) {
                 EXPECT_TRUE(std::isfinite(corner.x) && std::isfinite(corner.y)) << c.what << ", " << doing;
             }
         };
@@ -330,7 +330,7 @@ TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
 TEST_F(Gestures, TheAnchorMovesUnderTheObject) {
     MVTransform& transform = Object(1).GetTransform();
     transform.GetScale().constant = {2, 1};
-    Scene().SelectObject(Object(1));
+    Composition().SelectObject(Object(1));
     const MVQuad before = Object(1).GetQuadAtTime(0);
     Drag({0.4, 0}, {{0.5, 0.05}}, LKey::Command);
     EXPECT_NEAR(transform.GetAnchor().constant.x, 0.05, 0.002);
@@ -343,7 +343,7 @@ TEST_F(Gestures, AnAreaSelectsWhatItTouches) {
     Drag({-0.2, 0.3}, {{-0.35, -0.3}}, LKey::Shift);
     EXPECT_TRUE(Object(1).selected && Object(0).selected);
     Drag({0.1, 0.3}, {{0.35, -0.3}, {0.2, 0.2}});
-    EXPECT_TRUE(Scene().GetSelectedObjects().empty());
+    EXPECT_TRUE(Composition().GetSelectedObjects().empty());
 }
 
 TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
@@ -359,7 +359,7 @@ TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
     Drag({-0.4, 0}, {{-0.5, 0}});
     EXPECT_EQ(questions, 1);
 
-    Scene().SelectObject(Object(1));
+    Composition().SelectObject(Object(1));
     const MVPointParameter& position = Object(1).GetTransform().GetPosition();
     ASSERT_EQ(position.Keys().size(), 2U);
     Drag(position.Keys()[0].value, {{0, 0.4}});

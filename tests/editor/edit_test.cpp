@@ -28,7 +28,7 @@ TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
 }
 
 TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
-    Scene().SelectObject(Object(0));
+    Composition().SelectObject(Object(0));
     EXPECT_TRUE(MoveSelectionByKey(session, LKey::PageUp, false));
     for (const bool withinSiblings : {false, true}) {
         MoveObjectInStack(session, Object(0).Serial(), true, withinSiblings);
@@ -47,7 +47,7 @@ TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
 TEST_F(MVEditTest, GoesOnAsAStepOfItsOwnAfterAnother) {
     MVEdit drag(session, "Перетащить");
     drag.Change(Object(0)).SetName("раз");
-    { MVEdit(session, "Удалить").ChangeScene().DeleteObject(Object(1)); }
+    { MVEdit(session, "Удалить").ChangeComposition().DeleteObject(Object(1)); }
     drag.Change(Object(0)).SetName("два");
     session.Undo();
     EXPECT_EQ(Names(), "раз");
@@ -140,12 +140,12 @@ TEST_F(MVEditTest, CommandsRunOnABareSession) {
 TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
     RegisterEffects();
     session.commands.Add(ListObjectCommands());
-    Scene().InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource("a.wav", 44100, 2, 44100)));
-    for (MVObject& each : Scene().Objects()) each.selected = true;
+    Composition().InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource("a.wav", 44100, 2, 44100)));
+    for (MVObject& each : Composition().Objects()) each.selected = true;
     Object(2).flags = MVObject::Locked;
     const auto effects = [&] {
         std::vector<std::vector<int>> effects;
-        for (const MVObject& each : Scene().Objects()) {
+        for (const MVObject& each : Composition().Objects()) {
             auto& own = effects.emplace_back();
             for (const MVEffect& effect : each.GetEffects().Effects()) own.push_back(effect.effectId);
         }

@@ -12,17 +12,17 @@ protected:
     EditorSessionTest() {
         session.CreateProject();
         for (const double x : {-0.4, 0.4}) {
-            auto& circle = Scene().AppendChild(std::make_unique<MVObjectShape>(x < 0 ? "левый" : "правый"));
+            auto& circle = Composition().AppendChild(std::make_unique<MVObjectShape>(x < 0 ? "левый" : "правый"));
             circle.GetVertexPath().SetEllipse({0, 0}, 0.1, 0.1);
             circle.GetTransform().GetPosition().constant = {x, 0};
         }
     }
 
-    MVSourceComposition& Scene() { return *session.GetScene(); }
-    MVObject& Object(size_t index) { return *Scene().ListObjects().at(index); }
+    MVSourceComposition& Composition() { return *session.GetComposition(); }
+    MVObject& Object(size_t index) { return *Composition().ListObjects().at(index); }
     std::string Names() {
         std::string names;
-        for (const MVObject& each : Scene().Objects()) names += (names.empty() ? "" : ", ") + each.GetName();
+        for (const MVObject& each : Composition().Objects()) names += (names.empty() ? "" : ", ") + each.GetName();
         return names;
     }
     // "Отменить: ..." of each step, the last one first; they are undone.

@@ -29,9 +29,9 @@ class PlaybackTest : public EditorSessionTest {
 protected:
     PlaybackTest() {
         platform::setAudioClock({.speed = 4});
-        Scene().RemoveChildren();
-        Scene().InsertChild(0,
-                            std::make_unique<MVObjectSound>(MVAudioSource(SaveCountingSound(), kRate, 1, 2 * kRate)));
+        Composition().RemoveChildren();
+        Composition().InsertChild(
+            0, std::make_unique<MVObjectSound>(MVAudioSource(SaveCountingSound(), kRate, 1, 2 * kRate)));
         Playback().mode = MVPlaybackMode::RealTime;
         Playback().onFrame = [this](int64_t time) {
             session.SetCurrentTime(time);
@@ -60,7 +60,7 @@ protected:
 };
 
 TEST_F(PlaybackTest, PicturesFollowTheSound) {
-    Playback().Play(Scene(), {.start = 500, .end = 1500});
+    Playback().Play(Composition(), {.start = 500, .end = 1500});
     RunUntil([this] { return !Playback().IsPlaying(); });
     EXPECT_TRUE(std::ranges::is_sorted(times_));
     EXPECT_GE(times_.front(), 500);
@@ -74,7 +74,7 @@ TEST_F(PlaybackTest, TheSoundHasTheSpeedOfThePictures) {
     for (const double speed : {0.5, 1.5}) {
         times_.clear();
         Playback().speed = speed;
-        Playback().Play(Scene(), {.start = 200, .end = 1700});
+        Playback().Play(Composition(), {.start = 200, .end = 1700});
         RunUntil([this] { return !Playback().IsPlaying(); });
         EXPECT_GE(times_.front(), 200);
         EXPECT_EQ(times_.back(), 1700);
@@ -86,7 +86,7 @@ TEST_F(PlaybackTest, TheSoundHasTheSpeedOfThePictures) {
 
 TEST_F(PlaybackTest, ALoopHasNoGapAndAnEditEndsIt) {
     Playback().SetLooping(true);
-    Playback().Play(Scene(), {.start = 1500, .end = 1800, .loopStart = 1000});
+    Playback().Play(Composition(), {.start = 1500, .end = 1800, .loopStart = 1000});
     RunUntil([this] { return std::ranges::count(times_, 1000) >= 2; });
     const std::vector<int32_t> played = platform::playedAudio();
     int seams = 0;
@@ -108,7 +108,7 @@ TEST_F(PlaybackTest, ALoopHasNoGapAndAnEditEndsIt) {
 
 TEST_F(PlaybackTest, ALoopThatIsSwitchedOffEndsWithItsRepetition) {
     Playback().SetLooping(true);
-    Playback().Play(Scene(), {.start = 400, .end = 500});
+    Playback().Play(Composition(), {.start = 400, .end = 500});
     RunUntil([this] { return std::ranges::count(times_, 0) >= 2; });
     Playback().SetLooping(false);
     RunUntil([this] { return !Playback().IsPlaying(); });
@@ -119,21 +119,21 @@ TEST_F(PlaybackTest, ALoopThatIsSwitchedOffEndsWithItsRepetition) {
 // The device is far from the computer's clock, and the run is in its fifth minute.
 TEST_F(PlaybackTest, PicturesStayWithTheSound) {
     platform::setAudioClock({.manual = true});
-    Scene().duration = 300'000;
+    Composition().duration = 300'000;
     Object(0).origin = 298'000;
-    Playback().Play(Scene(), {.start = 298'500, .end = 300'000});
+    Playback().Play(Composition(), {.start = 298'500, .end = 300'000});
     for (int step = 0; step < 8; ++step) {
         for (int i = 0; i < 12; ++i) platform::runOnce(0.005);  // sound is made ready meanwhile
         platform::advanceAudio(kRate / 10 + step * 77);
         const int heard = 298'000 + HeardTimes().second;
-        RunUntil([&] { return std::abs(times_.back() - heard) <= FrameLength(Scene().format.frameRate); });
+        RunUntil([&] { return std::abs(times_.back() - heard) <= FrameLength(Composition().format.frameRate); });
     }
     EXPECT_GT(times_.back(), 299'250);
 }
 
 // The canvas needs a while for each frame.
 TEST_F(PlaybackTest, SomeModesLeaveNoFrameOut) {
-    Scene().format.frameRate = 25;
+    Composition().format.frameRate = 25;
     Object(0).GetVolume().SetKeyAtTime(1, 160);
     session.commands.Add(ListTimeCommands());
     int asked = 0;
@@ -147,7 +147,7 @@ TEST_F(PlaybackTest, SomeModesLeaveNoFrameOut) {
     for (const Row& row : rows) {
         times_.clear();
         Playback().mode = row.mode;
-        Scene().currentTime = 80;
+        Composition().currentTime = 80;
         session.commands.Run(session, kCmdPlay);
         RunUntil([this] { return !Playback().IsPlaying(); });
         times_.erase(std::ranges::unique(times_).begin(), times_.end());
@@ -157,9 +157,9 @@ TEST_F(PlaybackTest, SomeModesLeaveNoFrameOut) {
 }
 
 TEST_F(PlaybackTest, FramesAreRenderedFirstAndThenPlayedWithSound) {
-    Scene().format.frameRate = 25;
+    Composition().format.frameRate = 25;
     Playback().mode = MVPlaybackMode::FromMemory;
-    Playback().Play(Scene(), {.start = 400, .end = 1000});
+    Playback().Play(Composition(), {.start = 400, .end = 1000});
     EXPECT_TRUE(Playback().IsRendering());
     RunUntil([this] {
         if (!Playback().IsRendering()) return true;
@@ -175,10 +175,10 @@ TEST_F(PlaybackTest, FramesAreRenderedFirstAndThenPlayedWithSound) {
 }
 
 TEST_F(PlaybackTest, WhatWasRenderedSoFarLoopsWithItsSound) {
-    Scene().format.frameRate = 25;
+    Composition().format.frameRate = 25;
     Playback().mode = MVPlaybackMode::FromMemory;
     Playback().SetLooping(true);
-    Playback().Play(Scene(), {.start = 0, .end = 1000});
+    Playback().Play(Composition(), {.start = 0, .end = 1000});
     RunUntil([this] { return times_.size() >= 5; });
     Playback().PlayRendered();
     const int64_t end = Playback().GetRange().end;
@@ -206,18 +206,18 @@ TEST(LFPSCounterTest, ReportsOnceASecond) {
 TEST_F(PlaybackTest, WithoutADeviceTheClockLeads) {
     platform::setAudioClock({.unplugged = true});
     const auto start = std::chrono::steady_clock::now();
-    Playback().Play(Scene(), {.end = 300});
+    Playback().Play(Composition(), {.end = 300});
     RunUntil([this] { return !Playback().IsPlaying(); });
     EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(299));
     EXPECT_EQ(times_.back(), 300);
 }
 
 TEST_F(PlaybackTest, ADraggedTimeIsHeardForOneFrame) {
-    const auto frames = static_cast<size_t>(GetScrubFrames(kRate, Scene().format.frameRate));
+    const auto frames = static_cast<size_t>(GetScrubFrames(kRate, Composition().format.frameRate));
     for (const int time : {1000, 200, 1960}) {
-        Scene().currentTime = time;
+        Composition().currentTime = time;
         platform::playedAudio();
-        Playback().PlayFrameSound(Scene());
+        Playback().PlayFrameSound(Composition());
         std::vector<int32_t> heard;
         const auto listen = [&] {
             for (const int32_t sample : platform::playedAudio())

@@ -13,12 +13,12 @@ using testing::ElementsAre;
 
 class SlidesTest : public EditorSessionTest {
 protected:
-    SlidesTest() { Scene().duration = 3000; }
+    SlidesTest() { Composition().duration = 3000; }
 
     MVPointParameter& position(size_t index) { return Object(index).GetTransform().GetPosition(); }
     std::vector<double> starts() {
         std::vector<double> times;
-        for (const MVSlide& slide : ListSlides(Scene())) times.push_back(slide.start);
+        for (const MVSlide& slide : ListSlides(Composition())) times.push_back(slide.start);
         return times;
     }
     LPlainTaskContext task;
@@ -30,19 +30,19 @@ TEST_F(SlidesTest, BeginWhereTheLookOfAnObjectHasKeys) {
     Object(1).GetTransform().GetOpacity().SetKeyAtTime(1, 1200);
     position(1).SetKeyAtTime({}, 3000);
     position(1).SetKeyAtTime({}, 6000);
-    EXPECT_THAT(ListSlides(Scene()), ElementsAre(MVSlide{500, 1200}, MVSlide{1200, 3000}));
+    EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{500, 1200}, MVSlide{1200, 3000}));
 }
 
 TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
-    EXPECT_EQ(Scene().duration, 1000);
+    EXPECT_EQ(Composition().duration, 1000);
     EXPECT_EQ(Object(0).duration, 1000);
     EXPECT_TRUE(Object(1).GetTransform().GetOpacity().HasKeys());
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 1000));
-    EXPECT_EQ(Scene().duration, 2000);
+    EXPECT_EQ(Composition().duration, 2000);
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить ключ анимации", "Добавить ключ анимации"));
-    EXPECT_EQ(Scene().duration, 3000);
+    EXPECT_EQ(Composition().duration, 3000);
     EXPECT_TRUE(starts().empty());
 }
 
@@ -53,14 +53,14 @@ TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     position(1).SetKeyAtTime({}, 1000);
     EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000, 3999));
-    EXPECT_EQ(Scene().duration, 4000);
+    EXPECT_EQ(Composition().duration, 4000);
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(1000).x, 0);
     EXPECT_NEAR(position(0).GetValueAtTime(2000).x, 1, 1e-3);
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(3999).x, 3);
 }
 
 TEST_F(SlidesTest, TakeTheirPicturesAlong) {
-    Scene().RemoveChildren();
+    Composition().RemoveChildren();
     const auto add = [&](const std::vector<const char*>& names) {
         std::vector<std::unique_ptr<MVObject>> objects;
         for (const char* name : names) {
@@ -69,12 +69,12 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
         }
         objects.push_back(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject());
         MVEdit edit(session, "Добавить файл в проект");
-        PlaceOnSlides(edit.ChangeProject(), Scene(), objects);
-        for (auto& object : objects) Scene().AppendChild(std::move(object));
+        PlaceOnSlides(edit.ChangeProject(), Composition(), objects);
+        for (auto& object : objects) Composition().AppendChild(std::move(object));
     };
     const auto times = [&] {
         std::string text;
-        for (const MVObject& each : Scene().Objects()) {
+        for (const MVObject& each : Composition().Objects()) {
             text += FormatString("%s %d-%d ", each.GetName(), each.GetStart(), each.GetEnd());
         }
         return text;
@@ -104,7 +104,7 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
     for (const auto& each : changes) {
         EXPECT_EQ(each.change(), LResult::Done);
         EXPECT_EQ(times(), each.times);
-        EXPECT_EQ(static_cast<int64_t>(ListSlides(Scene()).back().end), Scene().duration);
+        EXPECT_EQ(static_cast<int64_t>(ListSlides(Composition()).back().end), Composition().duration);
         session.Undo();
         EXPECT_EQ(times(), before);
     }
@@ -121,11 +121,11 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
                 position(i).SetKeyAtTime({random() % 100 / 10.0, 0}, static_cast<double>(random() % 2900));
             }
         }
-        Scene().duration = 3000;
+        Composition().duration = 3000;
         std::vector<std::array<double, 3>> expected;  // x of both objects, and the length
         const auto read = [&] {
             std::vector<std::array<double, 3>> slides;
-            for (const MVSlide& slide : ListSlides(Scene())) {
+            for (const MVSlide& slide : ListSlides(Composition())) {
                 slides.push_back({position(0).GetValueAtTime(slide.start).x, position(1).GetValueAtTime(slide.start).x,
                                   slide.GetLength()});
             }

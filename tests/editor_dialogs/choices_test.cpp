@@ -110,10 +110,10 @@ TEST_F(ChoicesTest, TextAnimationsAndTheirLength) {
 // Files
 
 TEST(MediaFormat, Texts) {
-    MVVideoSource film("a.mp4", LMediaVideoFormat(LImageFormat(PixelYUV420P, 1920, 1080), 29.97), 1000);
-    EXPECT_EQ(DescribeMediaFormat(film), "1920 x 1080 [16:9], 29.97 fps, IYUV");
-    film.sound = std::make_unique<MVAudioSource>("a.mp4", 48'000, 2, 48'000);
-    EXPECT_EQ(DescribeMediaFormat(film), "1920 x 1080 [16:9], 29.97 fps, IYUV; 48000 Гц, 2 каналов");
+    MVVideoSource video("a.mp4", LMediaVideoFormat(LImageFormat(PixelYUV420P, 1920, 1080), 29.97), 1000);
+    EXPECT_EQ(DescribeMediaFormat(video), "1920 x 1080 [16:9], 29.97 fps, IYUV");
+    video.sound = std::make_unique<MVAudioSource>("a.mp4", 48'000, 2, 48'000);
+    EXPECT_EQ(DescribeMediaFormat(video), "1920 x 1080 [16:9], 29.97 fps, IYUV; 48000 Гц, 2 каналов");
     EXPECT_EQ(DescribeMediaFormat(MVImageSource("a.png", LImageFormat(PixelRGB565, 40, 30))), "40 x 30, 16 bpp");
 }
 

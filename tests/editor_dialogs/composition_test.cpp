@@ -57,17 +57,17 @@ std::string BytesOf(const MVProject& project) {
 TEST_F(CompositionTest, OddValuesComeBackUntouched) {
     MVProject project;
     for (const LAspectRatio aspect : {LAspectRatio{32, 18}, {3, 2}, {1, 2147483647}, {0, 0}}) {
-        auto scene = std::make_unique<MVSourceComposition>("  Сцена\n1 ", aspect, 12'503, 23.976);
-        scene->backgroundColor = {1.0 / 3, 0.5, 2};
-        scene->background = static_cast<int32_t>(project.compositions.size());  // each of the four kinds
-        scene->SetBackgroundImage(LImageBuffer(PixelBGRA32, 2, 2));
-        project.compositions.push_back(std::move(scene));
+        auto composition = std::make_unique<MVSourceComposition>("  Сцена\n1 ", aspect, 12'503, 23.976);
+        composition->backgroundColor = {1.0 / 3, 0.5, 2};
+        composition->background = static_cast<int32_t>(project.compositions.size());  // each of the four kinds
+        composition->SetBackgroundImage(LImageBuffer(PixelBGRA32, 2, 2));
+        project.compositions.push_back(std::move(composition));
     }
     project.compositions[1]->format.frameRate = 240;
     project.compositions[2]->duration = int64_t{1} << 45;
     const std::string before = BytesOf(project);
-    for (const auto& scene : project.compositions) {
-        const MVCompositionSettings settings(*scene);
+    for (const auto& composition : project.compositions) {
+        const MVCompositionSettings settings(*composition);
         const auto seeBothPages = [](Driver& user) {
             user.click({.tag = 1, .at = Point{90, 14}});
             PressReturn(user);
@@ -75,14 +75,14 @@ TEST_F(CompositionTest, OddValuesComeBackUntouched) {
         const std::optional<MVCompositionSettings> edited = Edit(settings, seeBothPages);
         ASSERT_TRUE(edited);
         EXPECT_EQ(*edited, settings);
-        edited->ApplyTo(*scene);
+        edited->ApplyTo(*composition);
     }
     EXPECT_EQ(BytesOf(project), before);
 }
 
 TEST_F(CompositionTest, AllOfItCanBeChanged) {
-    const MVSourceComposition scene("Сцена", {16, 9}, 5000, 30);
-    const std::optional<MVCompositionSettings> edited = Edit(MVCompositionSettings(scene), [](Driver& user) {
+    const MVSourceComposition composition("Сцена", {16, 9}, 5000, 30);
+    const std::optional<MVCompositionSettings> edited = Edit(MVCompositionSettings(composition), [](Driver& user) {
         TypeInto(user, kName, "  Титры ");
         TypeInto(user, kRatio, "32 : 20");
         TypeInto(user, kRate, "120");
@@ -101,8 +101,8 @@ TEST_F(CompositionTest, AllOfItCanBeChanged) {
 
 // A refused OK stores nothing, also when the user gives up after it.
 TEST_F(CompositionTest, WhatIsWrongIsSaidAndNothingStored) {
-    const MVSourceComposition scene("Сцена", {16, 9}, 5000, 30);
-    const MVCompositionSettings settings(scene);
+    const MVSourceComposition composition("Сцена", {16, 9}, 5000, 30);
+    const MVCompositionSettings settings(composition);
     const auto giveUp = [](int id, const char* text) {
         return [=](Driver& user) {
             TypeInto(user, kName, "Другая");
@@ -141,7 +141,7 @@ TEST(AspectRatioText, Forms) {
 }
 
 TEST_F(CompositionTest, ARatioOfOnesOwn) {
-    const MVSourceComposition scene("Сцена", {3, 2}, 5000, 30);
+    const MVSourceComposition composition("Сцена", {3, 2}, 5000, 30);
     const auto choose = [](const char* answer) {
         return [=](Driver& user) {
             user.click({.tag = kRatio, .at = Point{20, 10}});
@@ -158,8 +158,8 @@ TEST_F(CompositionTest, ARatioOfOnesOwn) {
             PressReturn(user);
         };
     };
-    EXPECT_EQ(Edit(MVCompositionSettings(scene), choose("5"))->aspect, (LAspectRatio{5, 7}));
-    EXPECT_EQ(Edit(MVCompositionSettings(scene), choose(""))->aspect, (LAspectRatio{3, 2}))
+    EXPECT_EQ(Edit(MVCompositionSettings(composition), choose("5"))->aspect, (LAspectRatio{5, 7}));
+    EXPECT_EQ(Edit(MVCompositionSettings(composition), choose(""))->aspect, (LAspectRatio{3, 2}))
         << "the former choice comes back";
 }
 
@@ -177,8 +177,8 @@ TEST_F(CompositionTest, EveryTemplateIsThere) {
 }
 
 TEST_F(CompositionTest, ATemplateThatCannotBeHadKeepsTheSheetOpen) {
-    const MVSourceComposition scene("Сцена", {16, 9}, 5000, 30);
-    const MVCompositionSettings settings(scene);
+    const MVSourceComposition composition("Сцена", {16, 9}, 5000, 30);
+    const MVCompositionSettings settings(composition);
     const auto choosePattern = [](Driver& user) {
         user.click({.tag = kPattern, .at = Point{8, 12}});
         PressReturn(user);

@@ -71,8 +71,8 @@ TEST_F(Gallery, Values) {
     Show(
         "timecode_edit", [&] { RunTimecodeDialog(&owner, position, 83'400); },
         [](Driver& user) { user.click({.tag = 101}); });
-    MVSourceComposition scene("Сцена", {16, 9}, 12'500, 25);
-    Show("duration", [&] { EditCompositionDuration(&owner, scene); });
+    MVSourceComposition composition("Сцена", {16, 9}, 12'500, 25);
+    Show("duration", [&] { EditCompositionDuration(&owner, composition); });
 }
 
 TEST_F(Gallery, Colors) {
@@ -97,10 +97,10 @@ TEST_F(Gallery, Fills) {
 
 TEST_F(Gallery, Composition) {
     RegisterImageCodecs();
-    MVSourceComposition scene("Заставка", {3, 2}, 12'500, 25);
-    scene.backgroundGradient = kSunset;
-    scene.background = MVSourceComposition::Gradient;
-    const MVCompositionSettings settings(scene);
+    MVSourceComposition composition("Заставка", {3, 2}, 12'500, 25);
+    composition.backgroundGradient = kSunset;
+    composition.background = MVSourceComposition::Gradient;
+    const MVCompositionSettings settings(composition);
     const auto pattern = [](int number) {
         return [number](Driver& user) {
             user.click({.tag = 120, .at = platform::Point{8, 12}});
@@ -128,9 +128,9 @@ TEST_F(Gallery, Lists) {
         RunMissingFilesDialog(&owner, {"/home/anna/Видео/Отпуск/море.mp4", "/home/anna/Музыка/волны.wav"});
     });
     const LMediaVideoFormat format(LImageFormat(PixelYUV420P, 1920, 1080), 29.97);
-    const MVVideoSource film("/home/anna/Видео/Отпуск на море летом/Снято с дрона/море.mp4", format, 83'400, 48'000, 2,
-                             1);
-    Show("source", [&] { RunFileSourceDialog(&owner, "Море", film); });
+    const MVVideoSource video("/home/anna/Видео/Отпуск на море летом/Снято с дрона/море.mp4", format, 83'400, 48'000, 2,
+                              1);
+    Show("source", [&] { RunFileSourceDialog(&owner, "Море", video); });
     const MVImageSource photo("/home/anna/Видео/море.png", LImageFormat(PixelBGRA32, 4000, 3000));
     Show("source_image", [&] { RunFileSourceDialog(&owner, "Море", photo); });
 }

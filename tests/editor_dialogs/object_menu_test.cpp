@@ -30,7 +30,7 @@ protected:
     }
     // Chooses the item, wherever in the menu it lies.
     void Choose(MVObject& object, const std::string& title, MVObjectMenu::Place place = MVObjectMenu::List) {
-        Scene().SelectObject(object);
+        Composition().SelectObject(object);
         const auto find = [&](const auto& again, const platform::Menu& menu) -> int {
             for (const auto& item : menu.items) {
                 if (item->title == title) return static_cast<int>(item->tag);
@@ -49,8 +49,8 @@ protected:
 };
 
 TEST_F(ObjectMenuTest, OffersWhatTheObjectCan) {
-    const MVSerial sound = Scene().AppendChild(std::make_unique<MVObjectSound>(MVAudioSource())).Serial();
-    const MVSerial text = Scene().AppendChild(std::make_unique<MVObjectText>("текст")).Serial();
+    const MVSerial sound = Composition().AppendChild(std::make_unique<MVObjectSound>(MVAudioSource())).Serial();
+    const MVSerial text = Composition().AppendChild(std::make_unique<MVObjectText>("текст")).Serial();
     EXPECT_EQ(Titles(Build(sound)),
               "Вырезать\nКопировать\nУдалить\n-\nИсточник файла...\n-\n"
               "Переименовать...\nПоказать свойства объекта\nСкрыть свойства объектов\n-\n"
@@ -65,7 +65,7 @@ TEST_F(ObjectMenuTest, OffersWhatTheObjectCan) {
               "Центрировать точку привязки\n-\nПереименовать...\nРазвернуть все панели\nСвернуть все панели\n"
               "Опустить ниже\n-\nУстановить длительность...\nОтрегулировать скорость...\n-\nРежим смешивания\n"
               "Назначить родителя\nМаска\n");
-    Scene().SelectObject(Object(0));
+    Composition().SelectObject(Object(0));
     EXPECT_EQ(Titles(Build(0)), "Удалить\n");
 }
 
@@ -93,10 +93,10 @@ TEST_F(ObjectMenuTest, DoesWhatItSays) {
     Choose(left, "Экран");
     EXPECT_EQ(left.blendMode, static_cast<int>(LBlendMode::Screen));
     Choose(left, "правый");
-    EXPECT_EQ(Scene().FindParentObject(left), &Object(1));
+    EXPECT_EQ(Composition().FindParentObject(left), &Object(1));
     Choose(left, "правый");
     Choose(left, "Редактировать фигуру");
-    EXPECT_EQ(Scene().GetSelectionMode(), MVSelectionMode::Vertices);
+    EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Vertices);
     Choose(left, "Опустить ниже", MVObjectMenu::Timeline);
     EXPECT_EQ(Names(), "правый, левый");
     Choose(left, "Удалить");
@@ -117,7 +117,7 @@ TEST_F(ObjectMenuTest, RemovesAllMasks) {
 }
 
 TEST_F(ObjectMenuTest, DeletesAllSelectedObjects) {
-    for (MVObject& each : Scene().Objects()) each.selected = true;
+    for (MVObject& each : Composition().Objects()) each.selected = true;
     const LMenu menu = Build(0);
     HandleObjectMenuCommand(session, nullptr, 0, static_cast<int>(menu.Native()->items[0]->tag));
     EXPECT_EQ(Names(), "");

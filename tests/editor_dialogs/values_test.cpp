@@ -35,8 +35,9 @@ protected:
         const LTimecodeDialog dialog{.title = "Позиция", .maximum = maximum, .frameRate = 25};
         return Answer<int64_t>([&] { return RunTimecodeDialog(&owner, dialog, time); }, script);
     }
-    std::optional<int64_t> Duration(const MVSourceComposition& scene, const std::function<void(Driver&)>& script) {
-        return Answer<int64_t>([&] { return EditCompositionDuration(&owner, scene); }, script);
+    std::optional<int64_t> Duration(const MVSourceComposition& composition,
+                                    const std::function<void(Driver&)>& script) {
+        return Answer<int64_t>([&] { return EditCompositionDuration(&owner, composition); }, script);
     }
 };
 
@@ -160,14 +161,14 @@ TEST_F(ValuesTest, TimesAreDraggedBySeconds) {
 }
 
 TEST_F(ValuesTest, DurationIsFittedToTheObjects) {
-    MVSourceComposition scene("Сцена", {16, 9}, 5000, 25);
+    MVSourceComposition composition("Сцена", {16, 9}, 5000, 25);
     const auto fit = [](Driver& user) {
         user.click({.tag = kFit, .at = Point{8, 12}});
         EXPECT_NE(user.tree({}).find("00:00:12.13"), std::string::npos);
         user.click({.tag = kTime});  // it can't be edited now
         user.key("Return");
     };
-    EXPECT_EQ(Duration(scene,
+    EXPECT_EQ(Duration(composition,
                        [](Driver& user) {
                            user.click({.tag = kFit, .at = Point{8, 12}}), PressReturn(user);
                        }),
@@ -177,9 +178,9 @@ TEST_F(ValuesTest, DurationIsFittedToTheObjects) {
     object->origin = 2000;
     object->inPoint = 500;
     object->duration = 10'000;
-    scene.InsertChild(0, std::move(object));
-    EXPECT_EQ(Duration(scene, fit), 12'500);
-    EXPECT_EQ(Duration(scene, PressReturn), 5000);
+    composition.InsertChild(0, std::move(object));
+    EXPECT_EQ(Duration(composition, fit), 12'500);
+    EXPECT_EQ(Duration(composition, PressReturn), 5000);
 }
 
 TEST(TimeText, Milliseconds) {

@@ -60,11 +60,11 @@ TEST_F(CloudDialogsTest, FilesAreNamedWithAnAcceptedExtension) {
     const struct {
         const char *typed, *path;
         bool inFolder = false;
-    } cases[] = {{"film", "/film.apj"},
-                 {"film.APJ", "/film.APJ"},
-                 {"film.mov", "/film.mov.apj"},
-                 {"../fi:lm", "/film.apj"},
-                 {"film", "/Work/film.apj", true}};
+    } cases[] = {{"video", "/video.apj"},
+                 {"video.APJ", "/video.APJ"},
+                 {"video.mov", "/video.mov.apj"},
+                 {"../vi:deo", "/video.apj"},
+                 {"video", "/Work/video.apj", true}};
     for (const auto& c : cases) {
         LCloudSaveDialog dialog(cloud, {".apj"});
         bool accepted = false;
@@ -87,13 +87,13 @@ TEST_F(CloudDialogsTest, FilesAreNamedWithAnAcceptedExtension) {
 }
 
 TEST_F(CloudDialogsTest, AsksBeforeAFileIsReplaced) {
-    cloud.root = {File("Film.apj")};
+    cloud.root = {File("Video.apj")};
     LCloudSaveDialog dialog(cloud, {".apj"});
     Drive([&] { dialog.Run(&owner); },
           [&](Driver& user) {
               AwaitList(user);
               user.click({.tag = kName});
-              user.type("film");
+              user.type("video");
               user.key("Return");
               EXPECT_THAT(user.tree({}), HasSubstr("уже существует"));
               user.key("Return");
@@ -102,7 +102,7 @@ TEST_F(CloudDialogsTest, AsksBeforeAFileIsReplaced) {
               user.type("2");
               user.key("Return");
           });
-    EXPECT_EQ(dialog.path, "/film2.apj");
+    EXPECT_EQ(dialog.path, "/video2.apj");
 }
 
 TEST_F(CloudDialogsTest, SeveralFilesAreChosenFromAFolderThatMayChange) {

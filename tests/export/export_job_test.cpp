@@ -1,4 +1,4 @@
-// Films as the user gets them, judged by ffprobe and ImageMagick.
+// Videos as the user gets them, judged by ffprobe and ImageMagick.
 #include <gmock/gmock.h>
 
 #include "audio/core/samples.h"
@@ -15,9 +15,9 @@
 #include "model/source_object.h"
 #include "tests/dialogs/dialogs_test.h"
 #include "tests/support/fake_drive.h"
-#include "tests/support/films.h"
 #include "tests/support/pictures.h"
 #include "tests/support/stopped_task.h"
+#include "tests/support/videos.h"
 
 using platform::Driver;
 using testing::AllOf;
@@ -34,15 +34,15 @@ protected:
     ExportJobTest() {
         RegisterImageCodecs();
         WriteAllPresets();
-        auto scene = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 3000);
-        scene->background = MVSourceComposition::None;
-        auto& shape = scene->AppendChild(std::make_unique<MVObjectShape>("Квадрат"));
+        auto composition = std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 3000);
+        composition->background = MVSourceComposition::None;
+        auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Квадрат"));
         shape.GetVertexPath().SetRectangle(-0.25, -0.25, 0.5, 0.5);
         shape.GetFillColor().constant = {1, 0, 0};
         shape.duration = 300;
-        project.activeComposition = scene->Serial();
-        project.compositions.push_back(std::move(scene));
-        settings.computer.path = folder + "/film.mp4";
+        project.activeComposition = composition->Serial();
+        project.compositions.push_back(std::move(composition));
+        settings.computer.path = folder + "/video.mp4";
         settings.pictures.folder = folder + "/pictures";
         settings.pictures.width = 64;
         settings.pictures.height = 36;
@@ -97,23 +97,23 @@ protected:
 
 }  // namespace
 
-TEST_F(ExportJobTest, AFilmIsWhatTheSettingsSay) {
+TEST_F(ExportJobTest, AVideoIsWhatTheSettingsSay) {
     AddSound();
     struct {
         const char* preset;
         const char* expected;
-    } const films[] = {
+    } const videos[] = {
         {"Widescreen TV", "1024,576,30000/1001"}, {"YouTube 480p", "854,480,30000/1001"}, {"TV PAL", "768,576,25/1"}};
-    for (const auto& [preset, expected] : films) {
+    for (const auto& [preset, expected] : videos) {
         settings.computer.preset = preset;
         MVExportJob job(project, cache, settings);
         EXPECT_EQ(job.length, 300);
         ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
-        EXPECT_THAT(ProbeFilm(job.path, "stream=width,height,r_frame_rate", "-select_streams v"), HasSubstr(expected));
-        EXPECT_THAT(ProbeFilm(job.path, "stream=codec_name,channels", "-select_streams a"), HasSubstr("aac,2"));
-        EXPECT_NEAR(std::stod(ProbeFilm(job.path, "format=duration")), 0.3, 0.04) << preset;
+        EXPECT_THAT(ProbeVideo(job.path, "stream=width,height,r_frame_rate", "-select_streams v"), HasSubstr(expected));
+        EXPECT_THAT(ProbeVideo(job.path, "stream=codec_name,channels", "-select_streams a"), HasSubstr("aac,2"));
+        EXPECT_NEAR(std::stod(ProbeVideo(job.path, "format=duration")), 0.3, 0.04) << preset;
     }
-    EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4"));
+    EXPECT_THAT(FilesIn(folder), ElementsAre("video.mp4"));
 }
 
 TEST_F(ExportJobTest, PicturesKeepTransparency) {
@@ -131,7 +131,7 @@ TEST_F(ExportJobTest, PicturesKeepTransparency) {
     EXPECT_EQ(pixels.substr((18 * 64 + 32) * 4, 4), std::string("\0\0\xFF\xFF", 4));
 }
 
-// Nothing is left of a film that isn't complete, and an older file stays whole.
+// Nothing is left of a video that isn't complete, and an older file stays whole.
 TEST_F(ExportJobTest, StoppedAndFailed) {
     ASSERT_TRUE(WriteWholeFile(settings.computer.path, "older"));
     settings.computer.preset = "Internet Video";  // a small one
@@ -142,8 +142,8 @@ TEST_F(ExportJobTest, StoppedAndFailed) {
         EXPECT_EQ(RunExportJob(task, job), LResult::Failed) << reason;
         user.Close();
         EXPECT_THAT(job.error, HasSubstr(reason));
-        EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4")) << reason;
-        EXPECT_EQ(ReadWholeFile(folder + "/film.mp4"), "older") << reason;
+        EXPECT_THAT(FilesIn(folder), ElementsAre("video.mp4")) << reason;
+        EXPECT_EQ(ReadWholeFile(folder + "/video.mp4"), "older") << reason;
     };
     for (const MVDestination destination : {MVDestination::Computer, MVDestination::ImageSequence}) {
         settings.destination = destination;
@@ -153,7 +153,7 @@ TEST_F(ExportJobTest, StoppedAndFailed) {
             StoppedTask stopped(questions);
             EXPECT_EQ(RunExportJob(stopped, job), LResult::Cancelled);
             rmdir(settings.pictures.folder.c_str());
-            EXPECT_THAT(FilesIn(folder), ElementsAre("film.mp4"));
+            EXPECT_THAT(FilesIn(folder), ElementsAre("video.mp4"));
         }
         if (destination == MVDestination::ImageSequence) CreateFolderTree(settings.pictures.folder);
         const FullDisk full(100);
@@ -168,7 +168,7 @@ TEST_F(ExportJobTest, StoppedAndFailed) {
 
 namespace {
 
-// Fails as often as told, then takes the film.
+// Fails as often as told, then takes the video.
 struct FakeUploads : MVUploadService {
     bool Serves(MVDestination destination) const override { return destination == MVDestination::Vimeo; }
     std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override {
@@ -241,7 +241,7 @@ struct FakeDiscs : MVDiscService {
 
 TEST_F(ExportJobTest, ADiscImageReplacesNothingUnasked) {
     const MVExportServices services{.discs = std::make_shared<FakeDiscs>()};
-    ChooseDisc(MVDestination::DvdVideo, "Film");
+    ChooseDisc(MVDestination::DvdVideo, "Video");
     Export(LResult::Done, services);
 
     LFile user;
@@ -257,25 +257,25 @@ TEST_F(ExportJobTest, ADiscImageReplacesNothingUnasked) {
     });
 }
 
-TEST_F(ExportJobTest, ADataDiscHoldsTheFilm) {
+TEST_F(ExportJobTest, ADataDiscHoldsTheVideo) {
     ChooseDisc(MVDestination::DvdData, "Мой фильм");
     EXPECT_EQ(Export(LResult::Done, discServices), "");
     EXPECT_THAT(RunTool("7z l '" + settings.disc.imagePath + "'"), HasSubstr("Мой фильм.mp4"));
-    const std::string film = folder + "/film.mp4";
-    RunTool("7z x -so '" + settings.disc.imagePath + "' > " + film);
-    EXPECT_NEAR(std::stod(ProbeFilm(film, "format=duration")), 0.3, 0.04);
+    const std::string video = folder + "/video.mp4";
+    RunTool("7z x -so '" + settings.disc.imagePath + "' > " + video);
+    EXPECT_NEAR(std::stod(ProbeVideo(video, "format=duration")), 0.3, 0.04);
     ExpectNoUnfinishedImage();
 }
 
-TEST_F(ExportJobTest, ABlurayDiscPlaysTheFilm) {
-    ChooseDisc(MVDestination::BlurayVideo, "Film");
+TEST_F(ExportJobTest, ABlurayDiscPlaysTheVideo) {
+    ChooseDisc(MVDestination::BlurayVideo, "Video");
     Export(LResult::Done, discServices);
-    const std::string film = folder + "/film.m2ts", frame = folder + "/frame.png";
+    const std::string video = folder + "/video.m2ts", frame = folder + "/frame.png";
     EXPECT_THAT(RunTool("bd_list_titles -a " + settings.disc.imagePath + " 2>&1"),
                 HasSubstr("chapters:   1 angles:  1 clips:   1 (playlist: 00000.mpls) V:1 A:1 "));
-    RunTool("bd_splice -p 0 " + settings.disc.imagePath + " " + film + " 2>&1");
-    EXPECT_NEAR(std::stod(ProbeFilm(film, "format=duration")), 0.3, 0.05);
-    RunTool("ffmpeg -v error -i " + film + " -frames:v 1 " + frame);
+    RunTool("bd_splice -p 0 " + settings.disc.imagePath + " " + video + " 2>&1");
+    EXPECT_NEAR(std::stod(ProbeVideo(video, "format=duration")), 0.3, 0.05);
+    RunTool("ffmpeg -v error -i " + video + " -frames:v 1 " + frame);
     LImageBuffer image;
     ASSERT_TRUE(LoadImageFile(image, frame));
     EXPECT_EQ(image.GetSize(), (LSize{1920, 1080}));
@@ -285,21 +285,21 @@ TEST_F(ExportJobTest, ABlurayDiscPlaysTheFilm) {
     ExpectNoUnfinishedImage();
 }
 
-TEST_F(ExportJobTest, ADvdPlaysTheFilm) {
-    ChooseDisc(MVDestination::DvdVideo, "Film");
+TEST_F(ExportJobTest, ADvdPlaysTheVideo) {
+    ChooseDisc(MVDestination::DvdVideo, "Video");
     MVExportJob job(project, cache, settings);
     Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, discServices), LResult::Done) << job.error; },
           [](Driver&) {});
     EXPECT_THAT(RunTool("lsdvd -x " + settings.disc.imagePath + " 2>&1"),
-                AllOf(HasSubstr("Disc Title: FILM"), HasSubstr("Chapters: 01"), HasSubstr("Aspect ratio: 16/9")));
+                AllOf(HasSubstr("Disc Title: VIDEO"), HasSubstr("Chapters: 01"), HasSubstr("Aspect ratio: 16/9")));
     EXPECT_EQ(job.output.dvd.averageBitrate, 9000) << "there is room for the best quality";
 }
 
-// The disc is looked at before hours are spent on the film, and again before it is written.
+// The disc is looked at before hours are spent on the video, and again before it is written.
 TEST_F(ExportJobTest, AVideoDiscIsBurnedOnTheRightDisc) {
     FakeDisc disc;
     const FakeDrives drives({&disc});
-    ChooseDisc(MVDestination::BlurayVideo, "Film");
+    ChooseDisc(MVDestination::BlurayVideo, "Video");
     settings.disc.drive = 0;
     EXPECT_EQ(
         Export(LResult::Failed, discServices),
@@ -329,7 +329,7 @@ TEST_F(ExportJobTest, AVideoDiscIsBurnedOnTheRightDisc) {
 TEST_F(ExportJobTest, ADataDiscIsBurned) {
     FakeDisc disc;
     const FakeDrives drives({&disc});
-    ChooseDisc(MVDestination::DvdData, "film");
+    ChooseDisc(MVDestination::DvdData, "video");
     settings.disc.drive = 0;
     Export(LResult::Done, discServices, [](Driver& user) {
         EXPECT_TRUE(user.waitFor([&] { return user.tree({}).find("Записать еще диск") != std::string::npos; }));

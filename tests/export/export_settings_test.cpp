@@ -124,7 +124,7 @@ TEST(ExportPresets, AreThereForEveryName) {
     EXPECT_EQ(settings.width, 3840) << "stays as it was";
 }
 
-TEST(ExportPresets, GiveTheFilmItsForm) {
+TEST(ExportPresets, GiveTheVideoItsForm) {
     WriteAllPresets();
     struct {
         const char* what;
@@ -159,7 +159,7 @@ TEST(ExportPresets, GiveTheFilmItsForm) {
          {1000, 500},
          30},
         {"pictures", [](auto& s) { s.destination = MVDestination::ImageSequence; }, LOutputKind::None, {1024, 576}, 12},
-        {"the film's own rate",
+        {"the video's own rate",
          [](auto& s) { s.destination = MVDestination::Flickr; },
          LOutputKind::Mp4,
          {1024, 576},

@@ -16,7 +16,7 @@
 #include "platform/loop.h"
 #include "project/project_file.h"
 #include "render/manager_render.h"
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 #include "tests/support/scratch.h"
 
 namespace {

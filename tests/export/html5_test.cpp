@@ -15,8 +15,8 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/dialogs/dialogs_test.h"
-#include "tests/support/films.h"
 #include "tests/support/stopped_task.h"
+#include "tests/support/videos.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -142,7 +142,7 @@ TEST_F(Html5Test, TextsAndFontsStayTexts) {
     EXPECT_THAT(WriteData(), Not(HasSubstr("</script>")));
 }
 
-// What each kind of object becomes, with and without films, and what the report tells of it.
+// What each kind of object becomes, with and without videos, and what the report tells of it.
 TEST_F(Html5Test, WhatIsRendered) {
     const auto addText = [&](const char* font) -> MVObjectText& {
         auto& text = Add<MVObjectText>("Текст");
@@ -153,8 +153,8 @@ TEST_F(Html5Test, WhatIsRendered) {
     struct {
         const char* name;
         std::function<void()> add;
-        File withFilms, without;
-        const char* problem = "";  // without films
+        File withVideos, without;
+        const char* problem = "";  // without videos
     } const cases[] = {
         {"shape", [&] { AddSquare(); }, File::None, File::None},
         {"erased shape", [&] { AddSquare().AddEraserPoint({}, 20); }, File::Picture, File::Picture},
@@ -181,14 +181,14 @@ TEST_F(Html5Test, WhatIsRendered) {
         {"blended", [&] { AddSquare().blendMode = 3; }, File::FullScreenVideo, File::None,
          "Режим смешивания не поддерживается HTML5 и был проигнорирован"},
     };
-    for (const auto& [name, add, withFilms, without, problem] : cases) {
+    for (const auto& [name, add, withVideos, without, problem] : cases) {
         scene.RemoveChildren();
         add();
         for (const bool saveVideo : {true, false}) {
             settings.saveVideo = saveVideo;
             const MVHtml5Scene converted = ConvertCompositionForHtml5(scene, settings);
             ASSERT_EQ(converted.compositions[0].objects.size(), 1u) << name;
-            EXPECT_EQ(converted.compositions[0].objects[0].file, saveVideo ? withFilms : without) << name;
+            EXPECT_EQ(converted.compositions[0].objects[0].file, saveVideo ? withVideos : without) << name;
             const auto* const shown = converted.compositions[0].objects[0].object.get();
             EXPECT_EQ(shown->GetEffects().GetChildren().size(), name == std::string("sepia")) << name;
             const std::string told = converted.problems.empty() ? "" : converted.problems[0].message;
@@ -268,27 +268,27 @@ TEST_F(Html5Test, FilesOfAPage) {
     EXPECT_TRUE(job.problems[0].isSkipped);
 }
 
-// A trimmed film shows what it shows in the editor; masked, it has its alpha below.
-TEST_F(Html5Test, Films) {
+// A trimmed video shows what it shows in the editor; masked, it has its alpha below.
+TEST_F(Html5Test, Videos) {
     settings.saveVideo = true;
-    settings.canvas = {1600, 880};  // each pixel of the film is one there
+    settings.canvas = {1600, 880};  // each pixel of the video is one there
     for (const bool isMasked : {false, true}) {
         scene.RemoveChildren();
-        const LMediaVideoFormat format(LImageFormat(PixelYUV420P, kTestFilmSize.width, kTestFilmSize.height),
-                                       kTestFilmRate);
-        auto& film = Add<MVObjectVideo>(
-            MVVideoSource(TestFilm("film.mp4"), format, 10'000, kTestSoundRate, 1, 10 * kTestSoundRate));
-        film.origin = 1000;
-        film.inPoint = 2000;
-        film.duration = 500;
+        const LMediaVideoFormat format(LImageFormat(PixelYUV420P, kTestVideoSize.width, kTestVideoSize.height),
+                                       kTestVideoRate);
+        auto& object = Add<MVObjectVideo>(
+            MVVideoSource(TestVideo("video.mp4"), format, 10'000, kTestSoundRate, 1, 10 * kTestSoundRate));
+        object.origin = 1000;
+        object.inPoint = 2000;
+        object.duration = 500;
         if (isMasked) {
-            film.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 0, 1}, "Маска"));
+            object.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 0, 1}, "Маска"));
         }
         MVHtml5ExportJob job(project, cache, settings, FormatString("%s%d", folder, isMasked));
         ASSERT_EQ(ExportHtml5(task, job), LResult::Done);
         const std::string video = job.folder + "/1.mp4";
-        EXPECT_EQ(ProbeFilm(video, "stream=width,height,nb_frames"), isMasked ? "176,288,15\n" : "176,144,15\n");
-        EXPECT_NEAR(std::stod(ProbeFilm(job.folder + "/2.mp3", "format=duration")), 0.5, 0.06);
+        EXPECT_EQ(ProbeVideo(video, "stream=width,height,nb_frames"), isMasked ? "176,288,15\n" : "176,144,15\n");
+        EXPECT_NEAR(std::stod(ProbeVideo(job.folder + "/2.mp3", "format=duration")), 0.5, 0.06);
         const std::string picture = ScratchFolder() + "/first.png";
         RunTool("ffmpeg -v error -i " + video + " -frames:v 1 " + picture);
         LImageBuffer first;

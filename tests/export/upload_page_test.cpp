@@ -90,7 +90,7 @@ TEST_F(UploadPageTest, YouTubeGetsWhatItAccepts) {
     EXPECT_EQ(settings.youtube.category, "1");
 }
 
-TEST_F(UploadPageTest, VimeoFollowsTheFilm) {
+TEST_F(UploadPageTest, VimeoFollowsTheVideo) {
     const Service service("vimeo_server.py", {"VimeoApi", "VimeoSignIn"});
     constexpr int password = 3013;
     settings.vimeo.privacy = 3;
@@ -98,14 +98,14 @@ TEST_F(UploadPageTest, VimeoFollowsTheFilm) {
         user.click({.tag = kFinish});
         Enter(user, password, "secret");
     }));
-    const MVExportSettings::Vimeo& film = settings.vimeo;
-    EXPECT_EQ(film.width, 720);
-    EXPECT_EQ(film.videoBitrate, 1024) << "the longer side counts";
-    EXPECT_EQ(film.frameRate, 29.97);
-    EXPECT_EQ(film.password, "secret");
+    const MVExportSettings::Vimeo& video = settings.vimeo;
+    EXPECT_EQ(video.width, 720);
+    EXPECT_EQ(video.videoBitrate, 1024) << "the longer side counts";
+    EXPECT_EQ(video.frameRate, 29.97);
+    EXPECT_EQ(video.password, "secret");
 }
 
-TEST_F(UploadPageTest, FlickrFilmsAreForEverybodyOrForSome) {
+TEST_F(UploadPageTest, FlickrVideosAreForEverybodyOrForSome) {
     settings.flickr = {.token = "good", .tokenSecret = "secret", .userId = "1", .isPublic = true, .forFamily = false};
     constexpr int selected = 11611, friends = 11613;
     EXPECT_TRUE(Run(MVDestination::Flickr, [&](Driver& user) {

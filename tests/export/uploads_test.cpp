@@ -8,7 +8,7 @@
 
 namespace {
 
-// Each service gets the film under the name, and from the account, that the settings hold.
+// Each service gets the video under the name, and from the account, that the settings hold.
 class UploadsTest : public testing::Test {
 protected:
     ~UploadsTest() override {
@@ -17,10 +17,10 @@ protected:
             DeleteSettingSection(section);
     }
 
-    LResult Upload(MVDestination destination, const std::string& film) {
+    LResult Upload(MVDestination destination, const std::string& video) {
         settings.destination = destination;
         MVExportJob job({}, cache, settings);
-        job.path = film;
+        job.path = video;
         const LResult result = service->Upload(task, job);
         link = job.link;
         return result;
@@ -36,40 +36,40 @@ protected:
 }  // namespace
 
 TEST_F(UploadsTest, GoWhereTheUserWants) {
-    const std::string film = MakeFile("film", "temporary.mp4");
+    const std::string video = MakeFile("video", "temporary.mp4");
     settings.dropbox.title = settings.googleDrive.title = settings.oneDrive.title = "Лето.mp4";
     {
         const Service service("dropbox_server.py", {"DropboxApi", "DropboxContent", "DropboxSignIn"});
-        EXPECT_EQ(Upload(MVDestination::Dropbox, film), LResult::Done) << task.told;
+        EXPECT_EQ(Upload(MVDestination::Dropbox, video), LResult::Done) << task.told;
     }
     {
         const Service service("drive_server.py", {"GoogleApi", "GoogleSignIn"});
-        EXPECT_EQ(Upload(MVDestination::GoogleDrive, film), LResult::Done) << task.told;
+        EXPECT_EQ(Upload(MVDestination::GoogleDrive, video), LResult::Done) << task.told;
         EXPECT_THAT(link, testing::StartsWith("https://drive.example.org/"));
     }
     {
         const Service service("one_drive_server.py", {"MicrosoftGraph", "MicrosoftSignIn"});
-        EXPECT_EQ(Upload(MVDestination::OneDrive, film), LResult::Done) << task.told;
-        EXPECT_EQ(service.Get("/signed/Morvane/%D0%9B%D0%B5%D1%82%D0%BE.mp4"), "film");
+        EXPECT_EQ(Upload(MVDestination::OneDrive, video), LResult::Done) << task.told;
+        EXPECT_EQ(service.Get("/signed/Morvane/%D0%9B%D0%B5%D1%82%D0%BE.mp4"), "video");
     }
     {
         const Service service("vimeo_server.py", {"VimeoApi", "VimeoSignIn"});
-        EXPECT_EQ(Upload(MVDestination::Vimeo, film), LResult::Failed);
+        EXPECT_EQ(Upload(MVDestination::Vimeo, video), LResult::Failed);
         EXPECT_EQ(task.told, "Пользователь не авторизован на Vimeo");
         WriteEncipheredSetting("VimeoAuth", "AccessToken", "good");
         settings.vimeo = {.title = "Лето", .privacy = 3, .password = "secret"};
-        EXPECT_EQ(Upload(MVDestination::Vimeo, film), LResult::Done) << task.told;
+        EXPECT_EQ(Upload(MVDestination::Vimeo, video), LResult::Done) << task.told;
         EXPECT_EQ(link, "https://vimeo.com/1");
-        EXPECT_THAT(service.Get("/films"), testing::HasSubstr("\"password\": \"secret\""));
+        EXPECT_THAT(service.Get("/videos"), testing::HasSubstr("\"password\": \"secret\""));
     }
     {
         const Service service("flickr_server.py", {"FlickrSite", "FlickrUpload"});
         settings.flickr = {.token = "good", .tokenSecret = "good&secret", .userId = "1", .title = "98"};
-        EXPECT_EQ(Upload(MVDestination::Flickr, film), LResult::Failed);
+        EXPECT_EQ(Upload(MVDestination::Flickr, video), LResult::Failed);
         settings.LoadRemembered("");
         EXPECT_EQ(settings.flickr.token, "") << "the next export asks for a new one";
         settings.flickr = {.token = "good", .tokenSecret = "good&secret", .userId = "1", .forFriends = false};
-        EXPECT_EQ(Upload(MVDestination::Flickr, film), LResult::Done) << task.told;
+        EXPECT_EQ(Upload(MVDestination::Flickr, video), LResult::Done) << task.told;
         EXPECT_THAT(service.Get("/pictures"), testing::HasSubstr("\"is_friend\": \"0\""));
     }
     {
@@ -83,8 +83,8 @@ TEST_F(UploadsTest, GoWhereTheUserWants) {
             .description =
                 R"([{"processingDetails":{"processingStatus":"succeeded"},"status":{"uploadStatus":"processed"}}])",
             .privacy = 1};
-        EXPECT_EQ(Upload(MVDestination::YouTube, film), LResult::Done) << task.told;
-        EXPECT_THAT(youTube.Get("/films"), testing::HasSubstr("\"privacyStatus\": \"private\""));
+        EXPECT_EQ(Upload(MVDestination::YouTube, video), LResult::Done) << task.told;
+        EXPECT_THAT(youTube.Get("/videos"), testing::HasSubstr("\"privacyStatus\": \"private\""));
     }
     EXPECT_FALSE(service->Serves(MVDestination::DvdData));
 }

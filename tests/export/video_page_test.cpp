@@ -82,20 +82,20 @@ TEST(VideoPageFormats, EachSizeAndRateSelectsItself) {
         for (const bool isPortable : {false, true}) {
             LOutputSettings settings = Settings(LOutputKind::Mp4);
             ChangeFormat(settings, format, false);
-            const auto sizes = ListFilmSizes(settings, isPortable);
+            const auto sizes = ListVideoSizes(settings, isPortable);
             for (int i = 0; i < std::ssize(sizes) && HasSizeChoice(settings); ++i) {
-                SetFilmSize(settings, sizes[static_cast<size_t>(i)].size);
-                EXPECT_EQ(FindFilmSize(sizes, GetFilmSize(settings)), i) << format.extension;
+                SetVideoSize(settings, sizes[static_cast<size_t>(i)].size);
+                EXPECT_EQ(FindVideoSize(sizes, GetVideoSize(settings)), i) << format.extension;
             }
-            const auto rates = ListFilmRates(settings, isPortable);
+            const auto rates = ListVideoRates(settings, isPortable);
             for (int i = 0; i < std::ssize(rates); ++i) {
-                SetFilmRate(settings, rates[static_cast<size_t>(i)].choice);
-                EXPECT_EQ(FindFilmRate(rates, GetFilmRate(settings)), i) << format.extension;
+                SetVideoRate(settings, rates[static_cast<size_t>(i)].choice);
+                EXPECT_EQ(FindVideoRate(rates, GetVideoRate(settings)), i) << format.extension;
             }
-            // A film's own rate is always among them.
+            // A video's own rate is always among them.
             for (const double rate : {23.976, 40.0}) {
-                SetFilmRate(settings, {rate, false});
-                EXPECT_GE(FindFilmRate(ListFilmRates(settings, isPortable), GetFilmRate(settings)), 0);
+                SetVideoRate(settings, {rate, false});
+                EXPECT_GE(FindVideoRate(ListVideoRates(settings, isPortable), GetVideoRate(settings)), 0);
             }
         }
     }
@@ -104,8 +104,8 @@ TEST(VideoPageFormats, EachSizeAndRateSelectsItself) {
 TEST(VideoPageFormats, RatesOfTheUsersOwn) {
     LOutputSettings settings = Settings(LOutputKind::Mp4);
     const auto text = [&](LFrameRateChoice choice) {
-        SetFilmRate(settings, choice);
-        return ListFilmRates(settings, false).back().text;
+        SetVideoRate(settings, choice);
+        return ListVideoRates(settings, false).back().text;
     };
     EXPECT_EQ(text({23.976, true}), "Постоянный 23.976fps");
     EXPECT_EQ(text({40, false}), "Переменная (Min 20.000fps, Max 40.000fps)");
@@ -117,7 +117,7 @@ TEST(VideoPageFormats, LatestFiveSizesAreKept) {
     RememberCustomSize({4000, 2000});
     const auto widths = [](LOutputKind kind) {
         std::vector<int> found;
-        for (const LSizeItem& item : ListFilmSizes(Settings(kind), false)) {
+        for (const LSizeItem& item : ListVideoSizes(Settings(kind), false)) {
             if (item.text.find('-') == std::string::npos) found.push_back(item.size.width);
         }
         return found;
@@ -149,7 +149,7 @@ TEST(VideoPageFormats, BitratesGoAlong) {
 TEST(VideoPageFormats, FileSizes) {
     LOutputSettings settings = Settings(LOutputKind::Mp4);
     EXPECT_NEAR(EstimateMegabytes(settings, kLength), 71.19, 0.01);
-    SetFilmSize(settings, {3840, 2160});
+    SetVideoSize(settings, {3840, 2160});
     EXPECT_NEAR(EstimateMegabytes(settings, 10 * kLength), 2847.66, 0.01);
     EXPECT_GT(EstimateMegabytes(Settings(LOutputKind::Dv), kLength), 200);
 
@@ -187,7 +187,7 @@ TEST_F(VideoPageTest, TemplatesLeaveNoTrace) {
     EXPECT_FALSE(other.container.pspMuxer);
 }
 
-TEST_F(VideoPageTest, FilmsKeepTheTypedFrameRate) {
+TEST_F(VideoPageTest, VideosKeepTheTypedFrameRate) {
     source.keepsFrameRate = true;
     source.frameRate = 24;
     Run([](Driver&, PageHost& host) { EXPECT_EQ(host.page.GetPullDownText(kRate), "Постоянная 24fps [Кино]"); });
@@ -207,7 +207,7 @@ TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {
     EXPECT_EQ(settings.computer.preset, kCustomPreset);
     EXPECT_EQ(stored.kind, LOutputKind::WindowsMedia);
     EXPECT_EQ(GetOutputExtension(stored), ".asf");
-    EXPECT_EQ(GetFilmSize(stored), (LSize{1280, 720}));
+    EXPECT_EQ(GetVideoSize(stored), (LSize{1280, 720}));
     EXPECT_EQ(stored.frameRate, 48);
     EXPECT_EQ(stored.resizeType, 2);
 
@@ -237,7 +237,7 @@ TEST_F(VideoPageTest, FormatsWithSizesOfTheirOwn) {
         EXPECT_EQ(host.page.GetPullDownText(kSize), "720 x 480 NTSC - DV");
         Choose(user, host, kFormat, ".mov");
     });
-    EXPECT_EQ(GetFilmSize(stored), (LSize{1280, 720}));
+    EXPECT_EQ(GetVideoSize(stored), (LSize{1280, 720}));
 }
 
 TEST_F(VideoPageTest, AnotherSize) {
@@ -257,11 +257,11 @@ TEST_F(VideoPageTest, AnotherSize) {
         ask("600", "Escape");
         EXPECT_EQ(host.page.GetPullDownText(kSize), "500 x 480");
     });
-    EXPECT_EQ(GetFilmSize(stored), (LSize{500, 480}));
+    EXPECT_EQ(GetVideoSize(stored), (LSize{500, 480}));
 }
 
 // Nothing can be set then but the file that the pictures go into.
-TEST_F(VideoPageTest, FilmsThatAreOnlyCopied) {
+TEST_F(VideoPageTest, VideosThatAreOnlyCopied) {
     const auto extensions = [](const char* input) {
         WriteSetting("ExportDialog", "InputFile_Format", input);
         std::string all;

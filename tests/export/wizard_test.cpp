@@ -89,7 +89,7 @@ TEST_F(ExportWizardTest, LeadsToTheDestination) {
     }
 }
 
-// A film never takes the place of a file unasked, and bad names are refused.
+// A video never takes the place of a file unasked, and bad names are refused.
 TEST_F(ExportWizardTest, ChecksTheFile) {
     ASSERT_TRUE(WriteWholeFile(folder + "/clip.mp4", "older"));
     const auto enter = [](Driver& user, const std::string& name) {
@@ -179,7 +179,7 @@ TEST_F(ExportWizardTest, SetsUpDataDiscs) {
         user.key("Return");
     };
     EXPECT_TRUE(Run([&](Driver& user) {
-        for (const std::string& name : {std::string("../film"), std::string(" "), std::string(300, 'n')}) {
+        for (const std::string& name : {std::string("../video"), std::string(" "), std::string(300, 'n')}) {
             enter(user, name);
             EXPECT_TRUE(platform::modalWindow()) << name;
         }
@@ -218,8 +218,8 @@ TEST_F(ExportWizardTest, SetsUpVideoDiscs) {
     services.discs =
         MakeDiscService([](const MVExportContext& context) { return std::make_unique<LDiscExportPage>(context); });
     settings.destination = MVDestination::DvdVideo;
-    settings.disc.name = "Film";
-    settings.disc.imagePath = folder + "/Film.iso";
+    settings.disc.name = "Video";
+    settings.disc.imagePath = folder + "/Video.iso";
     source.duration = 3'600'000;
     const auto replace = [](Driver& user, const std::string& text) {
         user.key("Ctrl+A");

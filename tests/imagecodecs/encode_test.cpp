@@ -105,7 +105,7 @@ TEST_F(Encode, GreysBecomePatterns) {
     }
 }
 
-TEST_F(Encode, FilmsOfManyFrames) {
+TEST_F(Encode, VideosOfManyFrames) {
     LGifWriter writer({120, 60}, 0);
     writer.afterFrame = LGifWriter::Cleared;
     LPlainTaskContext task;
@@ -130,7 +130,7 @@ TEST_F(Encode, FilmsOfManyFrames) {
     EXPECT_EQ(ReadPictures({folder + "a.gif[2]"}), Pixels(Picture(120, 60, Content::Stripes, false)));
 }
 
-TEST_F(Encode, FilmsOfOnePaletteAndOfUnknownSize) {
+TEST_F(Encode, VideosOfOnePaletteAndOfUnknownSize) {
     LPlainTaskContext task;
     LGifWriter writer({});
     LImagePalette two;

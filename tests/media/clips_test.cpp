@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "media/export.h"
-#include "tests/media/films.h"
+#include "tests/media/videos.h"
 #include "tests/support/scratch.h"
 
 using testing::ElementsAre;
@@ -14,17 +14,17 @@ namespace {
 LPlainTaskContext task;
 
 LClipSegment MadeClip(bool hasSound) {
-    return {MakeCounted<NumberedFilm>(kSize), hasSound ? LSoundSource(MakeCounted<Clicks>()) : LSoundSource(), ""};
+    return {MakeCounted<NumberedVideo>(kSize), hasSound ? LSoundSource(MakeCounted<Clicks>()) : LSoundSource(), ""};
 }
 
-std::string WriteFilm() {
+std::string WriteVideo() {
     const std::string path = ScratchFolder() + "/clip.mp4";
     LOutputSettings settings;
     settings.kind = LOutputKind::Mp4;
     settings.profile = "ClipsTest";
     settings.SetDefaults();
     LExportSession session;
-    session.video = MakeCounted<NumberedFilm>(kSize);
+    session.video = MakeCounted<NumberedVideo>(kSize);
     EXPECT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, settings));
     EXPECT_EQ(EncodePump(task, session), LResult::Done);
     return path;
@@ -35,17 +35,17 @@ std::string WriteFilm() {
 TEST(Clips, FollowEachOther) {
     std::vector<LClipSegment> clips;
     clips.push_back(MadeClip(false));
-    clips.push_back({nullptr, {}, WriteFilm()});
+    clips.push_back({nullptr, {}, WriteVideo()});
     clips.push_back(MadeClip(true));
     std::vector<std::pair<size_t, int64_t>> begun;
-    const LJoinedClips film = ConcatenateClips(std::move(clips), LImageFormat(PixelYUV420P, 64, 48), 44100, 2,
-                                               [&](size_t clip, int64_t time) { begun.emplace_back(clip, time); });
-    EXPECT_EQ(film.video->GetDuration(), 3 * kLength);
-    EXPECT_EQ(film.sound->GetLength(), 3 * kLength * 441 / 10);
+    const LJoinedClips video = ConcatenateClips(std::move(clips), LImageFormat(PixelYUV420P, 64, 48), 44100, 2,
+                                                [&](size_t clip, int64_t time) { begun.emplace_back(clip, time); });
+    EXPECT_EQ(video.video->GetDuration(), 3 * kLength);
+    EXPECT_EQ(video.sound->GetLength(), 3 * kLength * 441 / 10);
 
     // The sound is read ahead of its pictures.
-    std::vector<int32_t> samples(static_cast<size_t>(film.sound->GetLength()) * 2);
-    film.sound->Read(samples.data(), film.sound->GetLength());
+    std::vector<int32_t> samples(static_cast<size_t>(video.sound->GetLength()) * 2);
+    video.sound->Read(samples.data(), video.sound->GetLength());
     std::vector<int64_t> clicks;
     for (size_t i = 0; i < samples.size(); i += 2) {
         if (samples[i] < kPeak16Bit / 2) continue;
@@ -57,13 +57,13 @@ TEST(Clips, FollowEachOther) {
     std::vector<int> numbers;
     for (int clip = 0; clip < 3; ++clip)
         for (int i = 0; i < 75; ++i) numbers.push_back(i);
-    EXPECT_EQ(ReadNumbers(film.video), numbers);
+    EXPECT_EQ(ReadNumbers(video.video), numbers);
     EXPECT_THAT(begun, ElementsAre(Pair(0, 0), Pair(1, kLength), Pair(2, 2 * kLength)));
-    EXPECT_TRUE(film.video->IsAtEnd() && !film.video->IsFailed());
+    EXPECT_TRUE(video.video->IsAtEnd() && !video.video->IsFailed());
 
     // Encoders with two passes want all of it once more.
-    ASSERT_TRUE(film.video->Seek(0));
-    EXPECT_EQ(ReadNumbers(film.video), numbers);
+    ASSERT_TRUE(video.video->Seek(0));
+    EXPECT_EQ(ReadNumbers(video.video), numbers);
     EXPECT_EQ(begun.size(), 3u);
 }
 
@@ -71,10 +71,10 @@ TEST(Clips, AMissingOneIsAFailure) {
     std::vector<LClipSegment> clips;
     clips.push_back(MadeClip(true));
     clips.push_back({nullptr, {}, "/nowhere/clip.mp4"});
-    const LJoinedClips film = ConcatenateClips(std::move(clips), LImageFormat(PixelYUV420P, 64, 48), 44100, 2);
+    const LJoinedClips video = ConcatenateClips(std::move(clips), LImageFormat(PixelYUV420P, 64, 48), 44100, 2);
     LVideoFrame frame;
     int pictures = 0;
-    while (film.video->ReadFrame(task, frame)) ++pictures;
+    while (video.video->ReadFrame(task, frame)) ++pictures;
     EXPECT_EQ(pictures, 75);
-    EXPECT_TRUE(film.video->IsFailed());
+    EXPECT_TRUE(video.video->IsFailed());
 }

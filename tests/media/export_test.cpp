@@ -12,12 +12,12 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/settings/settings.h"
 #include "imagecodecs/codecs.h"
-#include "media/film_plan.h"
 #include "media/open.h"
-#include "tests/media/films.h"
-#include "tests/support/films.h"
+#include "media/video_plan.h"
+#include "tests/media/videos.h"
 #include "tests/support/scratch.h"
 #include "tests/support/stopped_task.h"
+#include "tests/support/videos.h"
 
 using testing::DoubleNear;
 using testing::ElementsAre;
@@ -34,9 +34,9 @@ LOutputSettings Settings(LOutputKind kind) {
     return settings;
 }
 
-// A film as FFmpeg's own programs see it.
-struct WrittenFilm {
-    explicit WrittenFilm(const std::string& path);
+// A video as FFmpeg's own programs see it.
+struct WrittenVideo {
+    explicit WrittenVideo(const std::string& path);
 
     std::string video, sound;    // "h264,320,240,75" and "aac,44100,2"
     std::vector<int> numbers;    // of the pictures
@@ -51,7 +51,7 @@ private:
     double pictureStart_ = 0;  // seconds in the file's time
 };
 
-WrittenFilm::WrittenFilm(const std::string& path) {
+WrittenVideo::WrittenVideo(const std::string& path) {
     Probe(path);
     const std::string samples = path + ".f32";
     ReadPictures(
@@ -62,7 +62,7 @@ WrittenFilm::WrittenFilm(const std::string& path) {
     if (!sound.empty()) FindClicks(samples);
 }
 
-void WrittenFilm::Probe(const std::string& path) {
+void WrittenVideo::Probe(const std::string& path) {
     const std::string text = "\n" + RunTool(
                                         "ffprobe -v error -count_frames -of flat -show_entries "
                                         "stream=codec_type,codec_name,width,height,nb_read_frames,"
@@ -88,7 +88,7 @@ void WrittenFilm::Probe(const std::string& path) {
     }
 }
 
-void WrittenFilm::ReadPictures(std::string_view pixels) {
+void WrittenVideo::ReadPictures(std::string_view pixels) {
     for (size_t frame = 0; frame + 48 <= pixels.size(); frame += 48) {
         const auto* const bytes = reinterpret_cast<const uint8_t*>(pixels.data()) + frame;
         numbers.push_back(0);
@@ -102,7 +102,7 @@ void WrittenFilm::ReadPictures(std::string_view pixels) {
     }
 }
 
-void WrittenFilm::FindClicks(const std::string& file) {
+void WrittenVideo::FindClicks(const std::string& file) {
     const std::string bytes = ReadWholeFile(file).value_or("");
     const std::span<const float> samples(reinterpret_cast<const float*>(bytes.data()), bytes.size() / 4);
     for (size_t i = 0; i < samples.size(); ++i) {
@@ -113,23 +113,23 @@ void WrittenFilm::FindClicks(const std::string& file) {
 }
 
 bool Open(LExportSession& session, LOutputKind kind, const std::string& path) {
-    session.video = MakeCounted<NumberedFilm>(kSize);
+    session.video = MakeCounted<NumberedVideo>(kSize);
     return BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Settings(kind));
 }
 
-struct Film {
-    LMediaSourceRef pictures = MakeCounted<NumberedFilm>(kSize);
+struct Video {
+    LMediaSourceRef pictures = MakeCounted<NumberedVideo>(kSize);
     LSoundSource sound = MakeCounted<Clicks>();
     int64_t lengthLimit = 0;
 };
 
 // The path of the file.
-std::string Export(const LOutputSettings& settings, const Film& film = {}) {
-    const std::string path = ScratchFolder() + "/film";
+std::string Export(const LOutputSettings& settings, const Video& video = {}) {
+    const std::string path = ScratchFolder() + "/video";
     LExportSession session;
-    session.video = film.pictures;
-    session.lengthLimit = film.lengthLimit;
-    EXPECT_TRUE(BuildAudioConversionChain(task, session, film.sound, path, settings));
+    session.video = video.pictures;
+    session.lengthLimit = video.lengthLimit;
+    EXPECT_TRUE(BuildAudioConversionChain(task, session, video.sound, path, settings));
     EXPECT_EQ(EncodePump(task, session), LResult::Done);
     return path;
 }
@@ -170,28 +170,28 @@ TEST(ExportKinds, AreReadBack) {
     };
     for (const auto& [kind, extension, video, sound, rate, colorError] : kinds) {
         SCOPED_TRACE(extension);
-        const std::string path = ScratchFolder() + "/film." + extension;
+        const std::string path = ScratchFolder() + "/video." + extension;
         LExportSession session;
         EXPECT_TRUE(Open(session, kind, path));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
         EXPECT_NEAR(session.writtenLength, kLength, 3);
 
-        const WrittenFilm film(path);
-        EXPECT_EQ(film.video, video);
-        EXPECT_EQ(film.sound, sound);
-        EXPECT_LE(film.colorError, colorError);
+        const WrittenVideo written(path);
+        EXPECT_EQ(written.video, video);
+        EXPECT_EQ(written.sound, sound);
+        EXPECT_LE(written.colorError, colorError);
         std::vector<int> shown;
         for (int i = 0; TimeOf(i, rate) < kLength; ++i)
             shown.push_back(static_cast<int>((TimeOf(i, rate) + 1) * kRate / 1000));
-        EXPECT_EQ(film.numbers, shown);
+        EXPECT_EQ(written.numbers, shown);
         const bool isReadable = kind != LOutputKind::Hls;  // lists of other files never are
         EXPECT_EQ(ReadNumbers(OpenMediaSource(path)), isReadable ? shown : std::vector<int>());
         const LMediaSourceRef read = OpenMediaSource(path);
         LVideoFrame picture;
         if (read->ReadFrame(task, picture) && read->ReadFrame(task, picture))
             EXPECT_NEAR(static_cast<double>(picture.time), 1000 / rate, 7);  // GIF files know hundredths of a second
-        if (film.sound.empty()) continue;
-        EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
+        if (written.sound.empty()) continue;
+        EXPECT_THAT(written.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
     }
 }
 
@@ -205,7 +205,7 @@ TEST(Export, Discs) {
         {bluray, "stream=id,start_time", "0x1011,661.250000 0x1100,661.250000 "},
         {dvd, "stream=codec_name,width,height,display_aspect_ratio", "mpeg2video,720,576,16:9,"}};
     for (const auto& [settings, what, expected] : discs) {
-        std::string found = ProbeFilm(Export(settings), what);
+        std::string found = ProbeVideo(Export(settings), what);
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::HasSubstr(expected));
     }
@@ -215,16 +215,16 @@ TEST(Export, Discs) {
 TEST(Export, TwoPasses) {
     LOutputSettings settings = Settings(LOutputKind::Dvd);
     settings.dvd.twoPass = true;
-    const WrittenFilm film(Export(settings));
-    EXPECT_EQ(film.video, "mpeg2video,720,480,90");
-    EXPECT_EQ(film.numbers.back(), 74);
-    EXPECT_THAT(film.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
+    const WrittenVideo video(Export(settings));
+    EXPECT_EQ(video.video, "mpeg2video,720,480,90");
+    EXPECT_EQ(video.numbers.back(), 74);
+    EXPECT_THAT(video.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
 }
 
-// Players that read a film while it arrives get sound and pictures at about the same time.
+// Players that read a video while it arrives get sound and pictures at about the same time.
 TEST(Export, SoundStaysWithItsPictures) {
     for (const LOutputKind kind : {LOutputKind::Mkv, LOutputKind::Flv, LOutputKind::Mpeg, LOutputKind::Avi}) {
-        std::istringstream packets(ProbeFilm(Export(Settings(kind)), "packet=codec_type,dts_time"));
+        std::istringstream packets(ProbeVideo(Export(Settings(kind)), "packet=codec_type,dts_time"));
         double picture = 0, ahead = 0;
         for (std::string packet; std::getline(packets, packet);) {
             const double time = std::atof(packet.c_str() + packet.find(',') + 1);
@@ -235,18 +235,18 @@ TEST(Export, SoundStaysWithItsPictures) {
     }
 }
 
-// Nothing is left of a film that isn't complete, and the older file of its name stays.
+// Nothing is left of a video that isn't complete, and the older file of its name stays.
 TEST(Export, StoppedAndFailed) {
     for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mkv, LOutputKind::Mpeg, LOutputKind::Gif,
                                    LOutputKind::Hls, LOutputKind::Apng}) {
         const auto expectUntouched = [&](const char* what, const std::function<LResult(LExportSession&)>& write) {
-            const std::string folder = ScratchFolder(), path = folder + "/film";
+            const std::string folder = ScratchFolder(), path = folder + "/video";
             ASSERT_TRUE(WriteWholeFile(path, "older"));
             {
                 LExportSession session;
                 if (Open(session, kind, path) && write(session) == LResult::Done) return;
             }
-            EXPECT_THAT(FilesIn(folder), ElementsAre("film")) << what << static_cast<int>(kind);
+            EXPECT_THAT(FilesIn(folder), ElementsAre("video")) << what << static_cast<int>(kind);
             EXPECT_EQ(ReadWholeFile(path), "older") << what << static_cast<int>(kind);
         };
         for (const int questions : {0, 1, 20, 100, 300}) {
@@ -267,7 +267,7 @@ TEST(Export, StoppedAndFailed) {
             return result;
         });
     }
-    for (const char* const path : {"/dev/full", "/nowhere/film.mp4", "/"}) {
+    for (const char* const path : {"/dev/full", "/nowhere/video.mp4", "/"}) {
         LExportSession session;
         EXPECT_FALSE(Open(session, LOutputKind::Mp4, path)) << path;
         EXPECT_EQ(EncodePump(task, session), LResult::Failed);
@@ -280,7 +280,7 @@ TEST(Export, HardwareIsTried) {
     for (const int codec : {LCodec::H264, LCodec::H265}) {
         LOutputSettings settings = Settings(LOutputKind::Mp4);
         settings.container.videoCodec = codec;
-        EXPECT_EQ(WrittenFilm(Export(settings, {.sound = {}})).numbers.size(), 75u);
+        EXPECT_EQ(WrittenVideo(Export(settings, {.sound = {}})).numbers.size(), 75u);
     }
     DeleteSetting("Settings", "HardwareEncoder");
 }
@@ -314,7 +314,7 @@ TEST(Export, ImageSequences) {
         ASSERT_TRUE(WriteWholeFile(folder + "/" + last, "older"));
         const auto write = [&](LTaskContext& context) {
             LExportSession session;
-            session.video = MakeCounted<NumberedFilm>(kSize);
+            session.video = MakeCounted<NumberedVideo>(kSize);
             EXPECT_TRUE(OpenImageSequence(session, folder, settings));
             return EncodePump(context, session);
         };
@@ -327,10 +327,10 @@ TEST(Export, ImageSequences) {
     }
 }
 
-// A red film that one can half see through: files that know no transparency show it on black.
+// A red video that one can half see through: files that know no transparency show it on black.
 TEST(Export, Transparency) {
     RegisterImageCodecs();
-    const auto film = [](bool premultiplied) {
+    const auto video = [](bool premultiplied) {
         LImageBuffer red(PixelBGRA32, 64, 64, premultiplied ? LAlpha::Premultiplied : LAlpha::Straight);
         red.Fill(0x80FF0000);
         return MakeStillImageSource(std::move(red), 100);
@@ -344,7 +344,7 @@ TEST(Export, Transparency) {
     for (const int format : {1, 5}) {
         const std::string folder = ScratchFolder();
         LExportSession session;
-        session.video = film(false);
+        session.video = video(false);
         ASSERT_TRUE(OpenImageSequence(session, folder, {.format = format, .size = {64, 64}}));
         EXPECT_EQ(EncodePump(task, session), LResult::Done);
         EXPECT_EQ(pixelOf(folder + "/00001.png"), format == 1 ? "128 0 255" : "255 0 128");
@@ -352,10 +352,10 @@ TEST(Export, Transparency) {
     const struct {
         LOutputKind kind;
         const char* pixel;
-    } films[] = {{LOutputKind::Apng, "255 0 128"}, {LOutputKind::Mkv, "127 0 255"}, {LOutputKind::Gif, "255 0 255"}};
-    for (const auto& [kind, pixel] : films) {
+    } videos[] = {{LOutputKind::Apng, "255 0 128"}, {LOutputKind::Mkv, "127 0 255"}, {LOutputKind::Gif, "255 0 255"}};
+    for (const auto& [kind, pixel] : videos) {
         for (const bool premultiplied : {false, true}) {
-            const std::string path = Export(Settings(kind), {.pictures = film(premultiplied), .sound = {}});
+            const std::string path = Export(Settings(kind), {.pictures = video(premultiplied), .sound = {}});
             EXPECT_EQ(pixelOf(path), pixel) << static_cast<int>(kind);
         }
     }
@@ -368,13 +368,13 @@ TEST(Export, FrameRatesAreExact) {
         EXPECT_EQ(GetExactFrameRate(rate), (LRational{numerator, denominator})) << rate;
 }
 
-// 0.4 s of a film with an odd size.
+// 0.4 s of a video with an odd size.
 TEST(ExportSettings, ReachTheFile) {
     const struct {
         LOutputKind kind;
         void (*change)(LOutputSettings&);
         const char* streams;
-    } films[] = {
+    } videos[] = {
         {LOutputKind::Mp4, [](auto& s) { s.container.videoCodec = LCodec::H265; }, "hevc,320,240,25/1,10 aac,2"},
         {LOutputKind::Mp4, [](auto& s) { s.container.pspMuxer = true; }, "h264,320,240,25/1,10 aac,2"},
         {LOutputKind::Mp4,
@@ -404,26 +404,26 @@ TEST(ExportSettings, ReachTheFile) {
         {LOutputKind::Apng, [](auto&) {}, "apng,321,241,25/1,10 "},
         {LOutputKind::Gif, [](auto& s) { s.resize = true, s.width = 101, s.height = 75; }, "gif,101,75,25/1,10 "},
     };
-    for (const auto& [kind, change, streams] : films) {
+    for (const auto& [kind, change, streams] : videos) {
         SCOPED_TRACE(streams);
         LOutputSettings settings = Settings(kind);
         change(settings);
         const std::string path =
-            Export(settings, {.pictures = MakeCounted<NumberedFilm>(LSize{321, 241}), .lengthLimit = 400});
-        std::string found = ProbeFilm(path, "stream=codec_name,width,height,r_frame_rate,nb_read_frames",
-                                      "-count_frames -select_streams v");
-        found += ProbeFilm(path, "stream=codec_name,channels", "-select_streams a");
+            Export(settings, {.pictures = MakeCounted<NumberedVideo>(LSize{321, 241}), .lengthLimit = 400});
+        std::string found = ProbeVideo(path, "stream=codec_name,width,height,r_frame_rate,nb_read_frames",
+                                       "-count_frames -select_streams v");
+        found += ProbeVideo(path, "stream=codec_name,channels", "-select_streams a");
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::StartsWith(streams));
     }
 }
 
 // Pictures that no codec can make small, so that each takes the room that it is given.
-class NoisyFilm : public NumberedFilm {
+class NoisyVideo : public NumberedVideo {
 public:
-    using NumberedFilm::NumberedFilm;
+    using NumberedVideo::NumberedVideo;
     bool ReadFrame(LTaskContext& context, LVideoFrame& frame, uint32_t timeoutMs) override {
-        if (!NumberedFilm::ReadFrame(context, frame, timeoutMs)) return false;
+        if (!NumberedVideo::ReadFrame(context, frame, timeoutMs)) return false;
         for (int y = 0; y < format_.GetHeight(); ++y) {
             for (int x = 0; x < format_.GetWidth(); ++x) frame.image.Row<uint32_t>(y)[x] ^= random_() & 0x1F1F1F;
         }
@@ -441,19 +441,19 @@ TEST(ExportSettings, BitratesAndKeyFrames) {
         LOutputKind kind;
         void (*change)(LOutputSettings&);
         int video, sound, keyFrames;
-    } films[] = {
+    } videos[] = {
         {LOutputKind::Mp4, [](auto& s) { s.container.video = kTyped; }, 900, 0, 4},
         {LOutputKind::Avi, [](auto& s) { s.avi.mpeg4 = kTyped, s.avi.videoCodec = 0, s.avi.audioBitrate = 96; }, 900,
          96, 4},
         {LOutputKind::Mpeg, [](auto& s) { s.mpeg.averageBitrate = 2000, s.mpeg.audioBitrate = 64; }, 2000, 64, 7},
         {LOutputKind::Dvd, [](auto& s) { s.dvd.averageBitrate = 3000, s.dvd.audioBitrate = 224; }, 3000, 224, 5},
     };
-    for (const auto& [kind, change, video, sound, keyFrames] : films) {
+    for (const auto& [kind, change, video, sound, keyFrames] : videos) {
         SCOPED_TRACE(static_cast<int>(kind));
         LOutputSettings settings = Settings(kind);
         change(settings);
-        const std::string path = Export(settings, {.pictures = MakeCounted<NoisyFilm>(kSize)});
-        std::istringstream packets(ProbeFilm(path, "packet=codec_type,size,flags"));
+        const std::string path = Export(settings, {.pictures = MakeCounted<NoisyVideo>(kSize)});
+        std::istringstream packets(ProbeVideo(path, "packet=codec_type,size,flags"));
         double videoBits = 0, soundBits = 0;
         int keys = 0;
         for (std::string packet; std::getline(packets, packet);) {
@@ -474,28 +474,28 @@ TEST(ExportSettings, HalfOfTheRowsAtATime) {
         LOutputKind kind;
         void (*change)(LOutputSettings&);
         const char* stream;
-    } films[] = {
+    } videos[] = {
         {LOutputKind::Dvd, [](auto& s) { s.dvd.interlaced = true; }, "tt,30000/1001"},
         {LOutputKind::M2ts, [](auto& s) { s.m2ts.frameRateIndex = 1; }, "progressive,24000/1001"},
         {LOutputKind::M2ts, [](auto& s) { s.m2ts.frameRateIndex = 4; }, "tt,30000/1001"},
     };
-    for (const auto& [kind, change, stream] : films) {
+    for (const auto& [kind, change, stream] : videos) {
         LOutputSettings settings = Settings(kind);
         change(settings);
         const std::string path = Export(settings, {.sound = {}, .lengthLimit = 400});
-        EXPECT_THAT(ProbeFilm(path, "stream=field_order,r_frame_rate", "-select_streams v"),
+        EXPECT_THAT(ProbeVideo(path, "stream=field_order,r_frame_rate", "-select_streams v"),
                     testing::StartsWith(stream));
     }
 }
 
-// The sound of a film may go on after its last picture, for as long as it likes.
+// The sound of a video may go on after its last picture, for as long as it likes.
 TEST(Export, SoundOutlastsThePictures) {
-    const std::string path = ScratchFolder() + "/film.mkv";
+    const std::string path = ScratchFolder() + "/video.mkv";
     LExportSession session;
     ASSERT_TRUE(Open(session, LOutputKind::Mkv, path));
     session.endWithVideo = false;
     EXPECT_EQ(EncodePump(task, session), LResult::Done);
-    EXPECT_NEAR(std::stod(ProbeFilm(path, "format=duration")), 10, 0.1);
+    EXPECT_NEAR(std::stod(ProbeVideo(path, "format=duration")), 10, 0.1);
 }
 
 // Pictures whose lowest row comes first in memory.

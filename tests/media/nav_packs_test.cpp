@@ -8,8 +8,8 @@
 
 #include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
-#include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/videos.h"
 
 namespace {
 
@@ -136,7 +136,7 @@ TEST(NavPacks, FailWithoutTheirFiles) {
     EXPECT_FALSE(ReadWholeFile(title.files.GetPath(2)));
 }
 
-// Units of a film that FFmpeg has written, as ffprobe sees its key frames.
+// Units of a video that FFmpeg has written, as ffprobe sees its key frames.
 TEST(VobScan, FindsWhatIsThere) {
     const LVobFiles files = {ScratchFolder(), 3};
     const std::string path = files.GetPath(1);
@@ -146,7 +146,7 @@ TEST(VobScan, FindsWhatIsThere) {
     ASSERT_EQ(ScanVobFiles(task, files, 25, units, chapters), LResult::Done);
     EXPECT_TRUE(chapters.IsEmpty());
 
-    std::istringstream packets(ProbeFilm(path, "packet=pts,pos,flags", "-select_streams v"));
+    std::istringstream packets(ProbeVideo(path, "packet=pts,pos,flags", "-select_streams v"));
     std::vector<int64_t> starts, sectors, expectedStarts, expectedSectors;
     for (std::string packet; std::getline(packets, packet);) {
         if (packet.find('K') == packet.npos) continue;

@@ -63,26 +63,26 @@ TEST(MediaNodes, EachPictureAtItsTimeWhateverTheRate) {
         std::vector<int64_t> starts = {0};
         while (starts.back() < 3000) starts.push_back(starts.back() + 1 + random() % 90);
         const int64_t end = starts.back() + 40;
-        const auto film = MakeCounted<Pictures>(starts, end);
+        const auto video = MakeCounted<Pictures>(starts, end);
         const double rate = 1 + random() % 6000 / 100.0, speed = round % 2 ? 1 : 0.25 + random() % 300 / 100.0;
-        const LMediaSourceRef mapped = MapFrameRate(film, rate), chain = MakeSpeedNode(mapped, speed);
+        const LMediaSourceRef mapped = MapFrameRate(video, rate), chain = MakeSpeedNode(mapped, speed);
 
         int64_t count = 0;
         const auto expectNext = [&](LVideoFrame& frame) {
             const auto time = static_cast<int64_t>(count++ * 1000 / rate);
             ASSERT_EQ(frame.time, time);
-            // Through two nodes: the picture of the evenly timed film that is shown then.
+            // Through two nodes: the picture of the evenly timed video that is shown then.
             const auto inner = static_cast<int64_t>(time * speed) + (speed == 1 ? 0 : kFrameTolerance);
             auto number = static_cast<int64_t>(inner * rate / 1000);
             while (static_cast<int64_t>((number + 1) * 1000 / rate) <= inner) ++number;
             const int64_t shown = speed == 1 ? time : static_cast<int64_t>(number * 1000 / rate);
-            ASSERT_EQ(NumberIn(frame), film->ValidAt(shown)) << round << ": " << rate << " at " << time;
+            ASSERT_EQ(NumberIn(frame), video->ValidAt(shown)) << round << ": " << rate << " at " << time;
         };
         LVideoFrame frame;
         while (chain->ReadFrame(task, frame)) ASSERT_NO_FATAL_FAILURE(expectNext(frame));
         EXPECT_TRUE(chain->IsAtEnd());
         EXPECT_EQ(count, std::ceil(std::llround(end / speed) * rate / 1000)) << rate << " " << speed;
-        EXPECT_LE(film->seeks, 1) << "read in a row";
+        EXPECT_LE(video->seeks, 1) << "read in a row";
 
         ASSERT_TRUE(chain->Seek(700));
         for (count = 0; static_cast<int64_t>((count + 1) * 1000 / rate) <= 700;) ++count;
@@ -92,8 +92,8 @@ TEST(MediaNodes, EachPictureAtItsTimeWhateverTheRate) {
 }
 
 TEST(MediaNodes, Backwards) {
-    const auto film = MakeCounted<Pictures>(std::vector<int64_t>{0, 100, 200, 300}, 400);
-    const LMediaSourceRef chain = MakeSpeedNode(MapFrameRate(film, 10), -2);
+    const auto video = MakeCounted<Pictures>(std::vector<int64_t>{0, 100, 200, 300}, 400);
+    const LMediaSourceRef chain = MakeSpeedNode(MapFrameRate(video, 10), -2);
     EXPECT_EQ(chain->GetDuration(), 200);
     LVideoFrame frame;
     for (const uint32_t expected : {3, 1}) {
@@ -166,23 +166,23 @@ TEST(MediaNodes, ExportFramesAreOpaque) {
 TEST(MediaNodes, GoingBackReadsAStretchAtOnce) {
     std::vector<int64_t> starts;
     for (int i = 0; i < 250; ++i) starts.push_back(i * 40);
-    const auto film = MakeCounted<Pictures>(starts, 10'000);
-    const LMediaSourceRef back = CreateBackwardNode(film);
+    const auto video = MakeCounted<Pictures>(starts, 10'000);
+    const LMediaSourceRef back = CreateBackwardNode(video);
     LVideoFrame frame;
     const auto read = [&](int64_t time) {
         EXPECT_TRUE(back->Seek(time) && back->ReadFrame(task, frame)) << time;
         return NumberIn(frame);
     };
-    for (int64_t time = 9999; time > 5000; time -= 17) ASSERT_EQ(read(time), film->ValidAt(time)) << time;
-    EXPECT_LT(film->seeks, 40) << "for 295 pictures";
+    for (int64_t time = 9999; time > 5000; time -= 17) ASSERT_EQ(read(time), video->ValidAt(time)) << time;
+    EXPECT_LT(video->seeks, 40) << "for 295 pictures";
 
     // Whatever comes after it.
     EXPECT_TRUE(back->ReadFrame(task, frame));
-    EXPECT_EQ(NumberIn(frame), film->ValidAt(5000) + 1);
+    EXPECT_EQ(NumberIn(frame), video->ValidAt(5000) + 1);
     std::mt19937 random(1);
     for (int64_t time = 5000, i = 0; i < 500; ++i) {
         time = std::clamp<int64_t>(time + static_cast<int64_t>(random() % 200) - 130, 0, 9999);
         if (time == 0) time = 9000;
-        ASSERT_EQ(read(time), film->ValidAt(time)) << time;
+        ASSERT_EQ(read(time), video->ValidAt(time)) << time;
     }
 }

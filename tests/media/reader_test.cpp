@@ -9,8 +9,8 @@
 #include "media/export.h"
 #include "media/nodes.h"
 #include "media/open.h"
-#include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/videos.h"
 
 namespace {
 
@@ -23,23 +23,23 @@ struct Container {
     bool hasExactSound = true;  // false: it can't say how late the sound starts
 };
 constexpr Container kContainers[] = {
-    {"film.mp4", "-pix_fmt yuv420p -bf 3"},
+    {"video.mp4", "-pix_fmt yuv420p -bf 3"},
     {"no edit list.mp4", "-pix_fmt yuv420p -use_editlist 0 -g 50", false},
-    {"film.mov", "-c:v mpeg4"},
-    {"film.3gp", "-c:v h263 -c:a aac"},
-    {"film.mkv", "-pix_fmt yuv420p -g 50"},
-    {"film.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libvorbis"},
-    {"film.avi", "-c:v mpeg4 -bf 2 -c:a pcm_s16le"},
-    {"film.flv", "-c:v flv1 -g 50"},
-    {"film.swf", "-c:v flv1 -g 50", false},
-    {"film.wmv", "-c:v wmv2 -g 50"},
-    {"film.mpg", "-c:v mpeg2video -bf 2 -g 50"},
-    {"film.ts", "-pix_fmt yuv420p -g 50 -bf 2"},
-    {"film.m2ts", "-pix_fmt yuv420p -g 50 -bf 2"},
-    {"film.ogv", "-g 50 -c:a libvorbis"},
-    {"film.rm", "-c:v rv20 -c:a ac3", false},
-    {"film.apng", "-pix_fmt rgba -an", false},
-    {"film.h264", "-pix_fmt yuv420p -an", false},
+    {"video.mov", "-c:v mpeg4"},
+    {"video.3gp", "-c:v h263 -c:a aac"},
+    {"video.mkv", "-pix_fmt yuv420p -g 50"},
+    {"video.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libvorbis"},
+    {"video.avi", "-c:v mpeg4 -bf 2 -c:a pcm_s16le"},
+    {"video.flv", "-c:v flv1 -g 50"},
+    {"video.swf", "-c:v flv1 -g 50", false},
+    {"video.wmv", "-c:v wmv2 -g 50"},
+    {"video.mpg", "-c:v mpeg2video -bf 2 -g 50"},
+    {"video.ts", "-pix_fmt yuv420p -g 50 -bf 2"},
+    {"video.m2ts", "-pix_fmt yuv420p -g 50 -bf 2"},
+    {"video.ogv", "-g 50 -c:a libvorbis"},
+    {"video.rm", "-c:v rv20 -c:a ac3", false},
+    {"video.apng", "-pix_fmt rgba -an", false},
+    {"video.h264", "-pix_fmt yuv420p -an", false},
 };
 
 const char* OptionsOf(std::string_view name) {
@@ -47,7 +47,7 @@ const char* OptionsOf(std::string_view name) {
         ->options;
 }
 
-int64_t TimeOf(int number) { return int64_t{number} * 1000 / kTestFilmRate; }
+int64_t TimeOf(int number) { return int64_t{number} * 1000 / kTestVideoRate; }
 
 std::vector<int32_t> ReadAt(const LSoundSource& sound, int64_t frame, int64_t frames) {
     std::vector<int32_t> samples(frames * sound->GetChannels());
@@ -57,13 +57,13 @@ std::vector<int32_t> ReadAt(const LSoundSource& sound, int64_t frame, int64_t fr
 }
 
 void ReadToItsEnd(const std::string& path) {
-    const LMediaSourceRef film = OpenMediaSource(path);
+    const LMediaSourceRef video = OpenMediaSource(path);
     LVideoFrame frame;
     int pictures = 0;
-    while (pictures < 2 * kTestFilmPictures && film->ReadFrame(task, frame)) ++pictures;
+    while (pictures < 2 * kTestVideoPictures && video->ReadFrame(task, frame)) ++pictures;
     for (const int64_t time : {9000, 100, 5000}) {
-        film->Seek(time);
-        film->ReadFrame(task, frame);
+        video->Seek(time);
+        video->ReadFrame(task, frame);
     }
     const LSoundSource sound = OpenMediaSound(path);
     for (const int64_t second : {0, 5, 1}) ReadAt(sound, second * sound->GetSampleRate(), 10000);
@@ -74,33 +74,33 @@ void ReadToItsEnd(const std::string& path) {
 TEST(MediaReader, EveryPictureOfEveryContainer) {
     for (const auto& [name, options, _] : kContainers) {
         SCOPED_TRACE(name);
-        const LMediaSourceRef film = OpenMediaSource(TestFilm(name, options));
-        ASSERT_FALSE(film->IsFailed());
-        EXPECT_EQ(film->GetFormat().GetSize(), kTestFilmSize);
-        EXPECT_NEAR(film->GetFormat().frameRate, kTestFilmRate, 0.1);
-        EXPECT_NEAR(film->GetDuration(), 10000, 100);
+        const LMediaSourceRef video = OpenMediaSource(TestVideo(name, options));
+        ASSERT_FALSE(video->IsFailed());
+        EXPECT_EQ(video->GetFormat().GetSize(), kTestVideoSize);
+        EXPECT_NEAR(video->GetFormat().frameRate, kTestVideoRate, 0.1);
+        EXPECT_NEAR(video->GetDuration(), 10000, 100);
 
         LVideoFrame frame;
-        for (int number = 0; number < kTestFilmPictures; ++number) {
-            ASSERT_TRUE(film->ReadFrame(task, frame)) << number;
+        for (int number = 0; number < kTestVideoPictures; ++number) {
+            ASSERT_TRUE(video->ReadFrame(task, frame)) << number;
             ASSERT_EQ(NumberInPicture(frame.image), number);
             ASSERT_NEAR(frame.time, TimeOf(number), 1);
         }
-        EXPECT_FALSE(film->ReadFrame(task, frame));
-        EXPECT_TRUE(film->IsAtEnd());
+        EXPECT_FALSE(video->ReadFrame(task, frame));
+        EXPECT_TRUE(video->IsAtEnd());
 
         std::mt19937 random(5);
         for (int i = 0; i < 80; ++i) {
-            const int number = random() % kTestFilmPictures;
+            const int number = random() % kTestVideoPictures;
             const int64_t time = TimeOf(number) + (i % 3 == 0 ? random() % 32 : 0);
-            ASSERT_TRUE(film->Seek(time) && film->ReadFrame(task, frame)) << time;
+            ASSERT_TRUE(video->Seek(time) && video->ReadFrame(task, frame)) << time;
             ASSERT_EQ(NumberInPicture(frame.image), number) << "at " << time;
-            if (number + 1 == kTestFilmPictures) continue;
-            ASSERT_TRUE(film->ReadFrame(task, frame));
+            if (number + 1 == kTestVideoPictures) continue;
+            ASSERT_TRUE(video->ReadFrame(task, frame));
             ASSERT_EQ(NumberInPicture(frame.image), number + 1) << "after " << time;
         }
-        ASSERT_TRUE(film->Seek(20000) && film->ReadFrame(task, frame));
-        EXPECT_EQ(NumberInPicture(frame.image), kTestFilmPictures - 1) << "the last one stays";
+        ASSERT_TRUE(video->Seek(20000) && video->ReadFrame(task, frame));
+        EXPECT_EQ(NumberInPicture(frame.image), kTestVideoPictures - 1) << "the last one stays";
     }
 }
 
@@ -108,7 +108,7 @@ TEST(MediaReader, SoundIsHeardWithItsPicture) {
     for (const auto& [name, options, hasExactSound] : kContainers) {
         if (!hasExactSound) continue;
         SCOPED_TRACE(name);
-        const LSoundSource sound = OpenMediaSound(TestFilm(name, options));
+        const LSoundSource sound = OpenMediaSound(TestVideo(name, options));
         ASSERT_TRUE(sound->IsUsable());
         const int rate = sound->GetSampleRate(), channels = sound->GetChannels();
         EXPECT_NEAR(sound->GetLength(), 10 * rate, rate / 10);
@@ -135,24 +135,24 @@ TEST(MediaReader, SoundIsHeardWithItsPicture) {
 }
 
 // Recordings are cut anywhere: what is heard before the first whole picture belongs to none.
-TEST(MediaReader, FilmsThatStartAfterTheirSound) {
-    const std::string whole = *ReadWholeFile(TestFilm("film.ts", OptionsOf("film.ts")));
+TEST(MediaReader, VideosThatStartAfterTheirSound) {
+    const std::string whole = *ReadWholeFile(TestVideo("video.ts", OptionsOf("video.ts")));
     const std::string cut = ScratchFolder() + "/cut.ts";
     constexpr size_t kPacket = 188;
     ASSERT_TRUE(WriteWholeFile(cut, whole.substr(whole.size() / 7 / kPacket * kPacket)));
-    const std::string late = TestFilm("late.mp4", "-pix_fmt yuv420p -vf trim=start=1.7 -fps_mode passthrough");
+    const std::string late = TestVideo("late.mp4", "-pix_fmt yuv420p -vf trim=start=1.7 -fps_mode passthrough");
     for (const std::string& path : {cut, late}) {
         SCOPED_TRACE(path);
         LVideoFrame frame;
         ASSERT_TRUE(OpenMediaSource(path)->ReadFrame(task, frame));
         const int number = NumberInPicture(frame.image);
-        ASSERT_GT(number, kTestFilmRate);
-        const int second = number / kTestFilmRate + 1;  // of the next click
+        ASSERT_GT(number, kTestVideoRate);
+        const int second = number / kTestVideoRate + 1;  // of the next click
         const LSoundSource sound = OpenMediaSound(path);
         const std::vector<int32_t> samples = ReadAt(sound, 0, sound->GetSampleRate());
         const auto loudest = std::ranges::max_element(samples) - samples.begin();
         EXPECT_NEAR(double(loudest / sound->GetChannels()) / sound->GetSampleRate(),
-                    second - double(number) / kTestFilmRate, 0.0015);
+                    second - double(number) / kTestVideoRate, 0.0015);
     }
 }
 
@@ -160,7 +160,7 @@ TEST(MediaReader, FilmsThatStartAfterTheirSound) {
 TEST(MediaReader, TurnedAndMirrored) {
     const std::string path = ScratchFolder() + "/turned.mp4";
     const std::string original =
-        *ReadWholeFile(TestFilm("turned.mp4", "-pix_fmt yuv420p -frames:v 12 -an -vf crop=176:142"));
+        *ReadWholeFile(TestVideo("turned.mp4", "-pix_fmt yuv420p -frames:v 12 -an -vf crop=176:142"));
     const size_t matrix = original.find("tkhd") + 44;
     constexpr int kDirections[][4] = {{1, 0, 0, 1},  {0, 1, -1, 0}, {-1, 0, 0, -1}, {0, -1, 1, 0},
                                       {-1, 0, 0, 1}, {0, 1, 1, 0},  {1, 0, 0, -1},  {0, -1, -1, 0}};
@@ -176,10 +176,10 @@ TEST(MediaReader, TurnedAndMirrored) {
         ASSERT_TRUE(WriteWholeFile(path, turned));
         const std::string expected =
             RunTool("ffmpeg -v error -i " + path + " -pix_fmt yuv420p -frames:v 12 -f rawvideo - | tail -c 37488");
-        const LMediaSourceRef film = OpenMediaSource(path);
-        EXPECT_EQ(film->GetFormat().GetSize(), a == 0 ? (LSize{142, 176}) : (LSize{176, 142}));
+        const LMediaSourceRef video = OpenMediaSource(path);
+        EXPECT_EQ(video->GetFormat().GetSize(), a == 0 ? (LSize{142, 176}) : (LSize{176, 142}));
         LVideoFrame frame;
-        ASSERT_TRUE(film->Seek(5000) && film->ReadFrame(task, frame));
+        ASSERT_TRUE(video->Seek(5000) && video->ReadFrame(task, frame));
         std::string found;
         for (int plane = 0; plane < 3; ++plane)
             for (int y = 0; y < frame.image.GetFormat().PlaneHeight(plane); ++y)
@@ -207,29 +207,29 @@ TEST(MediaReader, ColoursShapeAndAlpha) {
         const std::string path = ScratchFolder() + "/" + name;
         RunTool("ffmpeg -v error -f lavfi -i color=0xC86432@0.5:s=64x64:d=0.2,format=rgba " + std::string(options) +
                 " -aspect 2:1 " + path);
-        const LMediaSourceRef film = OpenMediaSource(path);
-        EXPECT_EQ(film->GetFormat().GetType(), type);
-        EXPECT_EQ(LAspectRatio::FromImageFormat(film->GetFormat()), (LAspectRatio{2, 1}));
+        const LMediaSourceRef video = OpenMediaSource(path);
+        EXPECT_EQ(video->GetFormat().GetType(), type);
+        EXPECT_EQ(LAspectRatio::FromImageFormat(video->GetFormat()), (LAspectRatio{2, 1}));
         LVideoFrame frame;
-        ASSERT_TRUE(MakePixelFormatNode(film, PixelBGRA32)->ReadFrame(task, frame));
+        ASSERT_TRUE(MakePixelFormatNode(video, PixelBGRA32)->ReadFrame(task, frame));
         const uint32_t pixel = frame.image.Row<uint32_t>(20)[20];
         for (int shift = 0; shift < 32; shift += 8) EXPECT_NEAR(pixel >> shift & 255, color >> shift & 255, 3) << shift;
     }
 }
 
 TEST(MediaReader, ManyAtOnceBesideExports) {
-    const std::string path = TestFilm("film.mp4", "-pix_fmt yuv420p -g 50");
+    const std::string path = TestVideo("video.mp4", "-pix_fmt yuv420p -g 50");
     std::vector<std::thread> readers;
     for (int reader = 0; reader < 8; ++reader)
         readers.emplace_back([&, reader] {
             LPlainTaskContext own;
             std::mt19937 random(reader);
-            const LMediaSourceRef film = OpenMediaSource(path);
+            const LMediaSourceRef video = OpenMediaSource(path);
             const LSoundSource sound = OpenMediaSound(path);
             for (int i = 0; i < 15; ++i) {
-                const int number = random() % kTestFilmPictures;
+                const int number = random() % kTestVideoPictures;
                 LVideoFrame frame;
-                EXPECT_TRUE(film->Seek(TimeOf(number)) && film->ReadFrame(own, frame));
+                EXPECT_TRUE(video->Seek(TimeOf(number)) && video->ReadFrame(own, frame));
                 EXPECT_EQ(NumberInPicture(frame.image), number);
                 ReadAt(sound, random() % 400000, 1000);
             }
@@ -249,8 +249,8 @@ TEST(MediaReader, ManyAtOnceBesideExports) {
     for (std::thread& reader : readers) reader.join();
 }
 
-TEST(MediaReader, NoFilm) {
-    const std::string folder = ScratchFolder(), secret = TestFilm("secret.ts", "-pix_fmt yuv420p");
+TEST(MediaReader, NoVideo) {
+    const std::string folder = ScratchFolder(), secret = TestVideo("secret.ts", "-pix_fmt yuv420p");
     const std::string list = "#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXTINF:10,\n" + secret + "\n#EXT-X-ENDLIST\n";
     const std::pair<const char*, std::string> files[] = {
         {"text.mp4", "Это не видео.\n"},
@@ -272,10 +272,10 @@ TEST(MediaReader, NoFilm) {
 
 TEST(MediaReader, DamagedFiles) {
     std::mt19937 random(11);
-    for (const char* const name : {"film.mp4", "film.mkv", "film.avi", "film.ts", "film.mpg", "film.ogv"}) {
+    for (const char* const name : {"video.mp4", "video.mkv", "video.avi", "video.ts", "video.mpg", "video.ogv"}) {
         SCOPED_TRACE(name);
         const std::string path = ScratchFolder() + "/" + name;
-        const std::string whole = *ReadWholeFile(TestFilm(name, OptionsOf(name)));
+        const std::string whole = *ReadWholeFile(TestVideo(name, OptionsOf(name)));
         for (int round = 0; round < 6; ++round) {
             std::string damaged = whole.substr(0, round % 3 == 0 ? random() % whole.size() : whole.size());
             for (int i = 0; i < round * 16; ++i) {
@@ -289,19 +289,19 @@ TEST(MediaReader, DamagedFiles) {
     }
 }
 
-// An open film goes on when its file is deleted; one that is cut short meanwhile does as long as it can.
+// An open video goes on when its file is deleted; one that is cut short meanwhile does as long as it can.
 TEST(MediaReader, FileThatVanishesOrChanges) {
-    const std::string path = ScratchFolder() + "/film.mp4";
-    ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestFilm("film.mkv", OptionsOf("film.mkv")))));
-    const LMediaSourceRef film = OpenMediaSource(path);
+    const std::string path = ScratchFolder() + "/video.mp4";
+    ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestVideo("video.mkv", OptionsOf("video.mkv")))));
+    const LMediaSourceRef video = OpenMediaSource(path);
     ASSERT_EQ(unlink(path.c_str()), 0);
     LVideoFrame frame;
     for (const int number : {150, 0, 299}) {
-        ASSERT_TRUE(film->Seek(TimeOf(number)) && film->ReadFrame(task, frame));
+        ASSERT_TRUE(video->Seek(TimeOf(number)) && video->ReadFrame(task, frame));
         EXPECT_EQ(NumberInPicture(frame.image), number);
     }
 
-    ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestFilm("film.mkv", OptionsOf("film.mkv")))));
+    ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestVideo("video.mkv", OptionsOf("video.mkv")))));
     const LMediaSourceRef cut = OpenMediaSource(path);
     ASSERT_EQ(truncate(path.c_str(), 20000), 0);
     for (const int64_t time : {9000, 6000, 0}) {

@@ -43,9 +43,9 @@ TEST(MediaSource, StillImage) {
     EXPECT_FALSE(chain->IsFailed());
 }
 
-// Some containers don't say how long their film is.
+// Some containers don't say how long their video is.
 TEST(MediaSource, DurationsAreLearntLate) {
-    class Film : public LMediaSource {
+    class Video : public LMediaSource {
     public:
         bool ReadFrame(LTaskContext&, LVideoFrame&, uint32_t) override {
             duration_ = 4000;
@@ -54,7 +54,7 @@ TEST(MediaSource, DurationsAreLearntLate) {
         bool Seek(int64_t) override { return true; }
         bool IsAtEnd() const override { return duration_ != kUnknownDuration; }
     };
-    const LMediaSourceRef chain = MakeCounted<Darker>(MakeCounted<Film>());
+    const LMediaSourceRef chain = MakeCounted<Darker>(MakeCounted<Video>());
     EXPECT_EQ(chain->GetDuration(), kUnknownDuration);
     LVideoFrame frame;
     EXPECT_FALSE(chain->ReadFrame(task, frame));

@@ -1,4 +1,4 @@
-// Films as they go onto a DVD, judged by FFmpeg's own programs.
+// Videos as they go onto a DVD, judged by FFmpeg's own programs.
 #include <map>
 #include <random>
 #include <sstream>
@@ -9,9 +9,9 @@
 #include "media/export.h"
 #include "media/nav_packs.h"
 #include "media/subtitle_tracks.h"
-#include "tests/media/films.h"
-#include "tests/support/films.h"
+#include "tests/media/videos.h"
 #include "tests/support/scratch.h"
+#include "tests/support/videos.h"
 
 using testing::ElementsAre;
 
@@ -29,11 +29,11 @@ LOutputSettings Pal() {
 }
 
 // Nothing is harder to encode.
-class Noise : public NumberedFilm {
+class Noise : public NumberedVideo {
 public:
-    Noise() : NumberedFilm({768, 576}) { duration_ = 8000; }
+    Noise() : NumberedVideo({768, 576}) { duration_ = 8000; }
     bool ReadFrame(LTaskContext& context, LVideoFrame& frame, uint32_t timeoutMs) override {
-        if (!NumberedFilm::ReadFrame(context, frame, timeoutMs)) return false;
+        if (!NumberedVideo::ReadFrame(context, frame, timeoutMs)) return false;
         for (int y = 0; y < 576; ++y)
             for (int x = 0; x < 768; ++x) frame.image.Row<uint32_t>(y)[x] = 0xFF000000 | (random_() & 0x3F3F3F);
         return true;
@@ -45,14 +45,14 @@ private:
 
 }  // namespace
 
-// A film that was fitted to a disc has to stay as small, and no player reads faster than at the peak rate.
+// A video that was fitted to a disc has to stay as small, and no player reads faster than at the peak rate.
 TEST(DvdVideo, KeepsItsBitRate) {
     const std::string path = ScratchFolder() + "/noise.vob";
     LExportSession session;
     session.video = MakeCounted<Noise>();
     ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, Pal()));
     ASSERT_EQ(EncodePump(task, session), LResult::Done);
-    std::istringstream packets(ProbeFilm(path, "packet=dts_time,size,flags", "-select_streams v"));
+    std::istringstream packets(ProbeVideo(path, "packet=dts_time,size,flags", "-select_streams v"));
     std::map<int, double> seconds;
     double all = 0;
     int pictures = 0;
@@ -73,7 +73,7 @@ TEST(DvdVideo, KeepsItsBitRate) {
 TEST(DvdVideo, GoesOnInOtherFiles) {
     const LVobFiles files = {ScratchFolder(), 2};
     LExportSession session;
-    session.video = MakeCounted<NumberedFilm>(kSize);
+    session.video = MakeCounted<NumberedVideo>(kSize);
     session.fileLimit = 60 * kVobPack;
     LChapterList chapters;
     chapters.Insert(1010);
@@ -90,7 +90,8 @@ TEST(DvdVideo, GoesOnInOtherFiles) {
     EXPECT_GE(count, 3);
     const std::string path = ScratchFolder() + "/whole.vob";
     ASSERT_TRUE(WriteWholeFile(path, whole));
-    EXPECT_THAT(ProbeFilm(path, "stream=nb_read_frames", "-count_frames -select_streams v"), testing::StartsWith("75"));
+    EXPECT_THAT(ProbeVideo(path, "stream=nb_read_frames", "-count_frames -select_streams v"),
+                testing::StartsWith("75"));
 
     LVobuTable units;
     ASSERT_EQ(ScanVobFiles(task, files, 25, units, chapters), LResult::Done);
@@ -99,16 +100,16 @@ TEST(DvdVideo, GoesOnInOtherFiles) {
     EXPECT_EQ(units[2].start - units[0].start, 1040 * 90);  // the chapter's first picture
 }
 
-TEST(Subtitles, AreShownOverTheFilm) {
+TEST(Subtitles, AreShownOverTheVideo) {
     LSubtitleTrack track = {.kind = 1, .language = "ru"};
     auto image = std::make_shared<LImageBuffer>(PixelIndex8, 720, 100);
     image->Fill(0);
     for (int y = 20; y < 80; ++y) std::fill_n(image->Row<uint8_t>(y) + 200, 320, uint8_t{1});
     track.Insert({.start = 1000, .duration = 1000, .image = std::move(image), .position = {0, 400}});
     const std::vector<LSubtitleTrack> tracks = {track};
-    const std::string path = ScratchFolder() + "/film.vob";
+    const std::string path = ScratchFolder() + "/video.vob";
     LExportSession session;
-    session.video = MakeCounted<NumberedFilm>(kSize);
+    session.video = MakeCounted<NumberedVideo>(kSize);
     session.subtitles = &tracks;
     ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Pal()));
     ASSERT_EQ(EncodePump(task, session), LResult::Done);
@@ -121,20 +122,20 @@ TEST(Subtitles, AreShownOverTheFilm) {
     EXPECT_EQ(colorAt("1.5"), "ffff00\n");
 }
 
-TEST(Subtitles, AreTextsInOtherFilms) {
+TEST(Subtitles, AreTextsInOtherVideos) {
     LSubtitleTrack track = {.kind = 2, .language = "rus"};
     track.Insert({.start = 500, .duration = 1000, .text = "Привет,\nмир"});
     track.Insert({.start = 2000, .duration = 500, .text = "Конец"});
     const std::vector<LSubtitleTrack> tracks = {track};
     for (const auto& [kind, name] :
-         {std::pair(LOutputKind::Mkv, "/film.mkv"), std::pair(LOutputKind::Mp4, "/film.mp4")}) {
+         {std::pair(LOutputKind::Mkv, "/video.mkv"), std::pair(LOutputKind::Mp4, "/video.mp4")}) {
         const std::string path = ScratchFolder() + name;
         LOutputSettings settings;
         settings.kind = kind;
         settings.profile = "VobTest";
         settings.SetDefaults();
         LExportSession session;
-        session.video = MakeCounted<NumberedFilm>(kSize);
+        session.video = MakeCounted<NumberedVideo>(kSize);
         session.subtitles = &tracks;
         ASSERT_TRUE(BuildAudioConversionChain(task, session, {}, path, settings)) << name;
         ASSERT_EQ(EncodePump(task, session), LResult::Done);

@@ -25,14 +25,14 @@ public:
             std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 10'000));
     }
     void Copy(std::initializer_list<MVObject*> objects) {
-        for (MVObject& object : scene.Objects()) object.selected = false;
+        for (MVObject& object : composition.Objects()) object.selected = false;
         for (MVObject* object : objects) object->selected = true;
-        clipboard.Copy(&scene);
+        clipboard.Copy(&composition);
     }
     std::vector<std::string> TakeLog() { return std::exchange(log, {}); }
 
     MVProject project;
-    MVSourceComposition &scene = AddComposition(), &other = AddComposition();
+    MVSourceComposition &composition = AddComposition(), &other = AddComposition();
     MVClipboard clipboard{*this};
     std::vector<std::string> log;
 };
@@ -56,13 +56,14 @@ std::vector<std::string> Names(const MVSourceComposition& composition) {
 }  // namespace
 
 TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
-    MVObject &a = AddNull(scene, "a", {1, 1}), &b = AddNull(scene, "b", {2, 0}), &c = AddNull(scene, "c", {3, 3});
+    MVObject &a = AddNull(composition, "a", {1, 1}), &b = AddNull(composition, "b", {2, 0}),
+             &c = AddNull(composition, "c", {3, 3});
     a.GetTransform().LinkParent(&b.GetTransform());
     b.GetTransform().LinkParent(&c.GetTransform());
     c.GetTransform().GetRotation().SetKeyAtTime(0, 0);
     c.GetTransform().GetRotation().SetKeyAtTime(90, 1000);
     b.origin = a.origin = 400;
-    scene.currentTime = 900;
+    composition.currentTime = 900;
     const MVPoint before = a.GetQuadAtTime(500).corners[2];
 
     Copy({&a, &b});
@@ -83,8 +84,8 @@ TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
 TEST_F(Clipboard, NoCompositionShowsItself) {
     MVSourceComposition& middle = AddComposition();
     AddShown(middle, other);
-    MVObject& shown = AddShown(scene, middle);  // scene > middle > other
-    MVObject& child = AddNull(scene, "ребёнок", {1, 2});
+    MVObject& shown = AddShown(composition, middle);  // composition > middle > other
+    MVObject& child = AddNull(composition, "ребёнок", {1, 2});
     shown.GetTransform().GetPosition().constant = {5, 5};
     child.GetTransform().LinkParent(&shown.GetTransform());
 
@@ -97,12 +98,12 @@ TEST_F(Clipboard, NoCompositionShowsItself) {
     clipboard.Paste(&other);
     EXPECT_THAT(Names(other), ElementsAre("ребёнок"));
     EXPECT_NEAR(other.Objects()[0].GetTransform().GetPosition().constant.x, 6, 1e-9) << "it stays without its parent";
-    clipboard.Paste(&scene);
-    EXPECT_THAT(Names(scene), ElementsAre("вложенная", "ребёнок", "вложенная", "ребёнок"));
+    clipboard.Paste(&composition);
+    EXPECT_THAT(Names(composition), ElementsAre("вложенная", "ребёнок", "вложенная", "ребёнок"));
 }
 
 TEST_F(Clipboard, OutlivesWhatItShows) {
-    Copy({&AddShown(scene, other)});
+    Copy({&AddShown(composition, other)});
     EXPECT_EQ(clipboard.CountItemsUsing(other), 1);
 
     // Undo takes the composition away, redo brings it back: each time it is another one with the same number.
@@ -126,39 +127,39 @@ TEST_F(Clipboard, OutlivesWhatItShows) {
 }
 
 TEST_F(Clipboard, Keys) {
-    MVObject &from = AddNull(scene, "из"), &to = AddNull(scene, "в");
+    MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     MVNumberParameter& volume = from.GetVolume();
     for (const double time : {1000, 2000, 3000}) volume.SetKeyAtTime(time / 1000, time);
     for (const int selected : {1, 2}) volume.Keys()[selected].Set(MVKey::Selected);
     Copy({&from});
-    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "ключи анимации");
+    EXPECT_EQ(clipboard.GetCopyNoun(&composition), "ключи анимации");
 
-    scene.SelectObject(to);
+    composition.SelectObject(to);
     to.origin = 200;
-    scene.currentTime = 700;
-    clipboard.Paste(&scene);
+    composition.currentTime = 700;
+    clipboard.Paste(&composition);
     EXPECT_THAT(TakeLog(), ElementsAre("Вставить свойства", "changed в", "done"));
     EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(1500, 2500)) << "the first key counts, selected or not";
     EXPECT_EQ(to.GetVolume().Keys()[0].value, 2);
 
     // Back to where they come from: as keys, since some are selected.
-    scene.SelectObject(from);
-    scene.currentTime = 4000;
-    clipboard.Paste(&scene);
+    composition.SelectObject(from);
+    composition.currentTime = 4000;
+    clipboard.Paste(&composition);
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(1000, 2000, 3000, 5000, 6000));
 }
 
 TEST_F(Clipboard, WholeProperties) {
-    auto& from = scene.AppendChild(std::make_unique<MVObjectShape>("из"));
-    MVObject& to = AddNull(scene, "в");
+    auto& from = composition.AppendChild(std::make_unique<MVObjectShape>("из"));
+    MVObject& to = AddNull(composition, "в");
     const auto copyAndPaste = [&](MVModelNode* property) {
-        scene.ClearSelection();
-        scene.SelectObject(from);
-        scene.SetEditedProperty(property);
-        EXPECT_EQ(clipboard.GetCopyNoun(&scene), "свойство");
-        clipboard.Copy(&scene);
-        scene.SelectObject(to);
-        clipboard.Paste(&scene);
+        composition.ClearSelection();
+        composition.SelectObject(from);
+        composition.SetEditedProperty(property);
+        EXPECT_EQ(clipboard.GetCopyNoun(&composition), "свойство");
+        clipboard.Copy(&composition);
+        composition.SelectObject(to);
+        clipboard.Paste(&composition);
     };
     from.GetTransform().GetScale().SetKeyAtTime({2, 2}, 0);
     from.GetTransform().GetScale().SetKeyAtTime({3, 3}, 100);
@@ -181,9 +182,9 @@ TEST_F(Clipboard, WholeProperties) {
     copyAndPaste(&from.GetFillColor());
     EXPECT_THAT(TakeLog(), ElementsAre("Вставить свойства", "done")) << "it has no fill";
 
-    scene.SelectObject(from);
-    clipboard.Paste(&scene);
-    EXPECT_EQ(scene.Objects().size(), 3u) << "pasted back, the object is copied";
+    composition.SelectObject(from);
+    clipboard.Paste(&composition);
+    EXPECT_EQ(composition.Objects().size(), 3u) << "pasted back, the object is copied";
 }
 
 TEST_F(Clipboard, AddsTheEffectOfAParameter) {
@@ -198,7 +199,7 @@ TEST_F(Clipboard, AddsTheEffectOfAParameter) {
         std::vector<std::unique_ptr<MVEffect>> ReadClipEffects(std::string_view) const override { return {}; }
     } catalogue;
     SetEffectCatalogue(&catalogue);
-    MVObject &from = AddNull(scene, "из"), &to = AddNull(scene, "в");
+    MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
     for (const int id : {7, 1001}) {
         MVEffect& effect = from.GetEffects().AppendChild(catalogue.CreateEffect(id));
         auto& parameter = static_cast<MVNumberParameter&>(*effect.GetChildren()[0]);
@@ -206,8 +207,8 @@ TEST_F(Clipboard, AddsTheEffectOfAParameter) {
         parameter.SetKeyAtTime(60, 0).Set(MVKey::Selected);
     }
     Copy({&from});
-    scene.SelectObject(to);
-    clipboard.Paste(&scene);
+    composition.SelectObject(to);
+    clipboard.Paste(&composition);
     SetEffectCatalogue(nullptr);
     ASSERT_EQ(to.GetEffects().Effects().size(), 1u) << "that of the video";
     EXPECT_EQ(static_cast<MVNumberParameter&>(*to.FindById(MVPropertyId{28})).GetValueAtTime(0), 60);
@@ -217,16 +218,16 @@ TEST_F(Clipboard, Nouns) {
     EXPECT_EQ(clipboard.GetCopyNoun(nullptr), "");
     clipboard.Copy(nullptr);
     clipboard.Paste(nullptr);
-    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "элементы");
-    MVObject &a = AddNull(scene, "a"), &b = AddNull(scene, "b");
-    scene.SelectObject(a);
-    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "объект");
+    EXPECT_EQ(clipboard.GetCopyNoun(&composition), "элементы");
+    MVObject &a = AddNull(composition, "a"), &b = AddNull(composition, "b");
+    composition.SelectObject(a);
+    EXPECT_EQ(clipboard.GetCopyNoun(&composition), "объект");
     b.selected = true;
     a.GetVolume().SetKeyAtTime(0, 0).Set(MVKey::Selected);
-    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "объектов");
-    scene.SelectObject(b);
-    clipboard.Copy(&scene);
-    EXPECT_EQ(clipboard.GetCopyNoun(&scene), "ключи анимации");
-    clipboard.Paste(&scene);
-    EXPECT_EQ(scene.Objects().size(), 3u) << "the keys are another object's, so that the object was copied";
+    EXPECT_EQ(clipboard.GetCopyNoun(&composition), "объектов");
+    composition.SelectObject(b);
+    clipboard.Copy(&composition);
+    EXPECT_EQ(clipboard.GetCopyNoun(&composition), "ключи анимации");
+    clipboard.Paste(&composition);
+    EXPECT_EQ(composition.Objects().size(), 3u) << "the keys are another object's, so that the object was copied";
 }

@@ -25,22 +25,22 @@ MVObject& AddNull(MVSourceComposition& composition, std::string name) {
 class Composition : public testing::Test {
 public:
     MVObject& operator[](char name) {
-        const auto objects = scene.Objects();
+        const auto objects = composition.Objects();
         return *std::ranges::find_if(objects, [&](const MVObject& object) { return object.GetName()[0] == name; });
     }
     void Add(std::string_view names) {
-        for (const char name : names) AddNull(scene, {name});
+        for (const char name : names) AddNull(composition, {name});
     }
     void Select(std::string_view names) {
-        for (MVObject& object : scene.Objects()) object.selected = names.find(object.GetName()) != names.npos;
+        for (MVObject& object : composition.Objects()) object.selected = names.find(object.GetName()) != names.npos;
     }
     std::string Order() const {
         std::string names;
-        for (const MVObject& object : scene.Objects()) names += object.GetName();
+        for (const MVObject& object : composition.Objects()) names += object.GetName();
         return names;
     }
 
-    MVSourceComposition scene{"Сцена", {16, 9}, 10'000};
+    MVSourceComposition composition{"Сцена", {16, 9}, 10'000};
 };
 
 template <class Object>
@@ -65,10 +65,10 @@ TEST_F(Composition, OrderOfSelectedObjects) {
         {"be", back, "acdfbe"},     {"ce", front, "ceabdf"},    {"abcdef", back, "abcdef"}, {"", front, "abcdef"},
     };
     for (const auto& c : cases) {
-        scene.RemoveChildren();
+        composition.RemoveChildren();
         Add("abcdef");
         Select(c.selected);
-        (scene.*c.move)();
+        (composition.*c.move)();
         EXPECT_EQ(Order(), c.order) << c.selected;
     }
 }
@@ -76,27 +76,27 @@ TEST_F(Composition, OrderOfSelectedObjects) {
 TEST_F(Composition, OrderAmongSiblings) {
     Add("abcdef");
     for (const char child : {'b', 'd', 'f'}) (*this)[child].GetTransform().LinkParent(&(*this)['a'].GetTransform());
-    scene.MoveObjectForward((*this)['f']);
+    composition.MoveObjectForward((*this)['f']);
     EXPECT_EQ(Order(), "abcfde");
-    scene.MoveObjectUp((*this)['f']);
+    composition.MoveObjectUp((*this)['f']);
     EXPECT_EQ(Order(), "abfcde");
-    scene.MoveObjectDown((*this)['e']);
-    scene.MoveObjectBackward((*this)['b']);
+    composition.MoveObjectDown((*this)['e']);
+    composition.MoveObjectBackward((*this)['b']);
     EXPECT_EQ(Order(), "afbcde");
 
     Select("bd");
     (*this)['d'].flags = MVObject::Locked;
-    scene.BringSelectedToFront();
+    composition.BringSelectedToFront();
     EXPECT_EQ(Order(), "abfcde") << "the locked one stays";
 
     MVModelNode::Children more;
     for (const char* name : {"x", "y"}) more.push_back(std::make_unique<MVObjectNull>(name));
-    scene.SpliceObjectList(std::move(more), &(*this)['c'], true);
+    composition.SpliceObjectList(std::move(more), &(*this)['c'], true);
     EXPECT_EQ(Order(), "abfcxyde");
     more.clear();
     more.push_back(std::make_unique<MVObjectNull>("z"));
     const MVObjectNull elsewhere("");
-    scene.SpliceObjectList(std::move(more), &elsewhere, true);
+    composition.SpliceObjectList(std::move(more), &elsewhere, true);
     EXPECT_EQ(Order(), "zabfcxyde");
 }
 
@@ -110,10 +110,10 @@ TEST_F(Composition, DescendantsFollowTheirParents) {
     link('a', 'b');
     link('e', 'b');
     std::string names;
-    for (const MVObject* object : scene.CollectDescendants((*this)['f'])) names += object->GetName();
+    for (const MVObject* object : composition.CollectDescendants((*this)['f'])) names += object->GetName();
     EXPECT_EQ(names, "baed");
-    EXPECT_EQ(scene.FindParentObject((*this)['a']), &(*this)['b']);
-    EXPECT_TRUE(scene.HasChildObjects((*this)['b']) && !scene.HasChildObjects((*this)['a']));
+    EXPECT_EQ(composition.FindParentObject((*this)['a']), &(*this)['b']);
+    EXPECT_TRUE(composition.HasChildObjects((*this)['b']) && !composition.HasChildObjects((*this)['a']));
 }
 
 // Whatever happens to their parents, objects stay where they are at the current time.
@@ -121,10 +121,10 @@ TEST(CompositionParents, ObjectsStayWhereTheyAre) {
     std::mt19937 random(11);
     const auto between = [&](double low, double high) { return std::uniform_real_distribution(low, high)(random); };
     for (int round = 0; round < 50; ++round) {
-        MVSourceComposition scene;
-        scene.currentTime = 700;
+        MVSourceComposition composition;
+        composition.currentTime = 700;
         for (int i = 0; i < 12; ++i) {
-            MVObject& object = AddNull(scene, "");
+            MVObject& object = AddNull(composition, "");
             object.origin = 300;
             MVTransform& transform = object.GetTransform();
             for (const double time : {0.0, 1000.0, 2000.0}) {
@@ -136,21 +136,23 @@ TEST(CompositionParents, ObjectsStayWhereTheyAre) {
             transform.GetRotation().constant = between(-400, 400);
         }
         const auto quadOf = [&](const MVObject& object) {
-            return object.GetQuadAtTime(static_cast<double>(scene.currentTime - object.origin));
+            return object.GetQuadAtTime(static_cast<double>(composition.currentTime - object.origin));
         };
-        for (int step = 0; step < 40 && scene.Objects().size() > 1; ++step) {
+        for (int step = 0; step < 40 && composition.Objects().size() > 1; ++step) {
             std::vector<std::pair<MVSerial, MVQuad>> before;
-            for (const MVObject& object : scene.Objects()) before.emplace_back(object.Serial(), quadOf(object));
-            const auto any = [&]() -> MVObject& { return scene.Objects()[random() % scene.Objects().size()]; };
+            for (const MVObject& object : composition.Objects()) before.emplace_back(object.Serial(), quadOf(object));
+            const auto any = [&]() -> MVObject& {
+                return composition.Objects()[random() % composition.Objects().size()];
+            };
             MVObject& object = any();
             if (step % 5 == 4) {
-                scene.DeleteObject(object);
+                composition.DeleteObject(object);
             } else {
-                const auto now = static_cast<double>(scene.currentTime - object.origin);
+                const auto now = static_cast<double>(composition.currentTime - object.origin);
                 object.GetTransform().SetParent(&any().GetTransform(), now);
             }
             for (const auto& [serial, quad] : before) {
-                const MVObject* left = scene.FindObject(serial);
+                const MVObject* left = composition.FindObject(serial);
                 for (int corner = 0; left && corner < 4; ++corner) {
                     const MVPoint moved = quadOf(*left).corners[corner] - quad.corners[corner];
                     ASSERT_LT(std::hypot(moved.x, moved.y), 1e-6) << round << " " << step;
@@ -162,55 +164,55 @@ TEST(CompositionParents, ObjectsStayWhereTheyAre) {
 
 TEST_F(Composition, DeletingForgetsTheSelection) {
     Add("abc");
-    scene.SelectObject((*this)['b'], MVSelectionMode::Effects);
-    EXPECT_EQ(scene.GetSelectedProperty(), &(*this)['b'].GetEffects());
+    composition.SelectObject((*this)['b'], MVSelectionMode::Effects);
+    EXPECT_EQ(composition.GetSelectedProperty(), &(*this)['b'].GetEffects());
     (*this)['a'].selected = (*this)['c'].selected = true;
     (*this)['c'].flags = MVObject::Locked;
-    scene.DeleteSelectedObjects();
+    composition.DeleteSelectedObjects();
     EXPECT_EQ(Order(), "c");
-    EXPECT_EQ(scene.GetEditedObject(), nullptr);
-    EXPECT_EQ(scene.GetSelectionMode(), MVSelectionMode::Object);
+    EXPECT_EQ(composition.GetEditedObject(), nullptr);
+    EXPECT_EQ(composition.GetSelectionMode(), MVSelectionMode::Object);
 }
 
 TEST_F(Composition, WhatIsSelected) {
-    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Титр"));
-    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Круг"));
-    scene.SelectObject(text, MVSelectionMode::Text);
-    EXPECT_EQ(scene.GetSelectedProperty(), &text.GetText());
-    scene.SelectObject(shape, MVSelectionMode::Vertices);
-    EXPECT_EQ(scene.GetSelectedProperty(), &shape.GetVertexPath());
-    scene.SelectObject(shape, MVSelectionMode::Fill);
-    EXPECT_TRUE(scene.GetSelectedObjects().empty() && scene.GetEditedObject() == &shape);
+    auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));
+    auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Круг"));
+    composition.SelectObject(text, MVSelectionMode::Text);
+    EXPECT_EQ(composition.GetSelectedProperty(), &text.GetText());
+    composition.SelectObject(shape, MVSelectionMode::Vertices);
+    EXPECT_EQ(composition.GetSelectedProperty(), &shape.GetVertexPath());
+    composition.SelectObject(shape, MVSelectionMode::Fill);
+    EXPECT_TRUE(composition.GetSelectedObjects().empty() && composition.GetEditedObject() == &shape);
 
     MVMaskList& masks = shape.GetMasks();
     for (int i = 0; i < 2; ++i) masks.AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, ""));
-    scene.ClearSelection();
-    scene.SelectObject(shape, MVSelectionMode::Masks);
-    EXPECT_EQ(scene.GetSelectedProperty(), nullptr);
+    composition.ClearSelection();
+    composition.SelectObject(shape, MVSelectionMode::Masks);
+    EXPECT_EQ(composition.GetSelectedProperty(), nullptr);
     masks.Masks()[1].selected = true;
-    EXPECT_EQ(scene.GetSelectedProperty(), &masks.Masks()[1]);
+    EXPECT_EQ(composition.GetSelectedProperty(), &masks.Masks()[1]);
     masks.Masks()[0].selected = true;
-    EXPECT_EQ(scene.GetSelectedProperty(), &masks);
+    EXPECT_EQ(composition.GetSelectedProperty(), &masks);
 
     masks.Masks()[1].GetVertexPath().SelectVertex(2);
-    EXPECT_TRUE(scene.HasSelectedVertices());
-    scene.DeselectAllVertices();
-    EXPECT_FALSE(scene.HasSelectedVertices());
+    EXPECT_TRUE(composition.HasSelectedVertices());
+    composition.DeselectAllVertices();
+    EXPECT_FALSE(composition.HasSelectedVertices());
 
-    scene.SetEditedProperty(&masks.Masks()[0]);
+    composition.SetEditedProperty(&masks.Masks()[0]);
     masks.RemoveChildren();
-    EXPECT_EQ(scene.GetSelectedProperty(), nullptr) << "it is gone";
+    EXPECT_EQ(composition.GetSelectedProperty(), nullptr) << "it is gone";
 }
 
 TEST_F(Composition, Keys) {
-    scene.format.frameRate = 29.97;
+    composition.format.frameRate = 29.97;
     Add("ab");
     MVObject& object = (*this)['b'];
     object.origin = 500;
     MVNumberParameter& volume = object.GetVolume();
     const auto move = [&](double time) {
         const MVKeyId key = volume.Keys()[0].id;
-        EXPECT_TRUE(scene.MoveKeyToTime({&volume, key}, time));
+        EXPECT_TRUE(composition.MoveKeyToTime({&volume, key}, time));
         return volume.FindKey(key)->time;
     };
     volume.SetKeyAtTime(1, 0);
@@ -218,25 +220,25 @@ TEST_F(Composition, Keys) {
     EXPECT_EQ(move(-800), -500) << "where the composition starts";
     EXPECT_EQ(move(20'000), 9500);
 
-    EXPECT_FALSE(scene.HasSelectedKeys() || scene.DeselectAllKeys() || scene.DeleteSelectedKeys());
+    EXPECT_FALSE(composition.HasSelectedKeys() || composition.DeselectAllKeys() || composition.DeleteSelectedKeys());
     volume.SetKeyAtTime(2, 9600);
     for (MVKey& key : volume.Keys()) key.Set(MVKey::Selected);
-    EXPECT_TRUE(scene.HasSelectedKeys() && scene.DeleteSelectedKeys());
+    EXPECT_TRUE(composition.HasSelectedKeys() && composition.DeleteSelectedKeys());
     EXPECT_FALSE(volume.HasKeys());
     EXPECT_EQ(volume.constant, 1) << "the first one's";
 }
 
 TEST_F(Composition, SoloObjectsHideAndMuteOthers) {
-    MVVideoSource silentFilm("a.mp4", {}, 1000), film("b.mp4", {}, 1000, 48000, 2, 48000);
+    MVVideoSource silentVideo("a.mp4", {}, 1000), video("b.mp4", {}, 1000, 48000, 2, 48000);
     MVAudioSource music("c.wav", 48000, 2, 48000);
-    auto& silent = Show<MVObjectVideo>(scene, silentFilm);
-    auto& loud = Show<MVObjectVideo>(scene, film);
-    auto& sound = Show<MVObjectSound>(scene, music);
+    auto& silent = Show<MVObjectVideo>(composition, silentVideo);
+    auto& loud = Show<MVObjectVideo>(composition, video);
+    auto& sound = Show<MVObjectSound>(composition, music);
     const auto check = [&](const char* visible, const char* audible) {
         std::string seen, heard;
-        for (const MVObject& object : scene.Objects()) {
-            if (scene.IsObjectVisible(object)) seen += object.GetName();
-            if (scene.IsObjectAudible(object)) heard += object.GetName();
+        for (const MVObject& object : composition.Objects()) {
+            if (composition.IsObjectVisible(object)) seen += object.GetName();
+            if (composition.IsObjectAudible(object)) heard += object.GetName();
         }
         EXPECT_EQ(seen, visible);
         EXPECT_EQ(heard, audible);
@@ -254,9 +256,9 @@ TEST_F(Composition, SoloObjectsHideAndMuteOthers) {
 
     loud.origin = 100;
     loud.inPoint = 50;
-    for (const int64_t time : {150, 1150}) EXPECT_THAT(scene.GetVisibleObjectsAt(time), Contains(&loud));
-    for (const int64_t time : {149, 1151}) EXPECT_THAT(scene.GetVisibleObjectsAt(time), Not(Contains(&loud)));
-    EXPECT_THAT(scene.GetVisibleObjectsAt(500), ElementsAre(&loud, &silent)) << "the last one is in front";
+    for (const int64_t time : {150, 1150}) EXPECT_THAT(composition.GetVisibleObjectsAt(time), Contains(&loud));
+    for (const int64_t time : {149, 1151}) EXPECT_THAT(composition.GetVisibleObjectsAt(time), Not(Contains(&loud)));
+    EXPECT_THAT(composition.GetVisibleObjectsAt(500), ElementsAre(&loud, &silent)) << "the last one is in front";
 }
 
 TEST_F(Composition, CompositionsWithinEachOther) {
@@ -268,10 +270,10 @@ TEST_F(Composition, CompositionsWithinEachOther) {
             for (int twice = 0; twice < 2; ++twice) Show<MVObjectComposition>(*chain[i - 1], *chain[i]);
         }
     }
-    auto& shown = Show<MVObjectComposition>(scene, *chain[0]);
-    EXPECT_TRUE(scene.ContainsComposition(*chain.back()) && scene.ContainsComposition(scene));
+    auto& shown = Show<MVObjectComposition>(composition, *chain[0]);
+    EXPECT_TRUE(composition.ContainsComposition(*chain.back()) && composition.ContainsComposition(composition));
     EXPECT_FALSE(chain[1]->ContainsComposition(*chain[0]));
-    EXPECT_TRUE(scene.UsesItem(*chain[0]) && !scene.UsesItem(*chain[1]));
+    EXPECT_TRUE(composition.UsesItem(*chain[0]) && !composition.UsesItem(*chain[1]));
     EXPECT_EQ(shown.GetBoundsAtTime(0), (MVRectangle{-9.0 / 32, -0.5, 9.0 / 32, 0.5}));
     EXPECT_FALSE(shown.IsAnimated() || shown.HasSound());
     AddNull(*chain.back(), "").GetTransform().GetRotation().SetKeyAtTime(0, 0);
@@ -291,10 +293,10 @@ TEST_F(Composition, Copies) {
     (*this)['a'].GetTransform().LinkParent(&(*this)['c'].GetTransform());
     MVObjectNull elsewhere("");
     (*this)['b'].GetTransform().LinkParent(&elsewhere.GetTransform());
-    scene.SelectObject((*this)['a'], MVSelectionMode::Masks);
-    scene.SetEditedProperty(&(*this)['a'].GetVolume());
+    composition.SelectObject((*this)['a'], MVSelectionMode::Masks);
+    composition.SetEditedProperty(&(*this)['a'].GetVolume());
 
-    const auto copy = CloneNode(scene), exact = CloneNode(scene, MVCopy::Exact);
+    const auto copy = CloneNode(composition), exact = CloneNode(composition, MVCopy::Exact);
     EXPECT_EQ(copy->Objects()[0].GetTransform().GetParentTransform(), &copy->Objects()[2].GetTransform());
     EXPECT_EQ(copy->Objects()[1].GetTransform().GetParentTransform(), nullptr);
     EXPECT_EQ(copy->GetEditedObject(), nullptr);
@@ -305,8 +307,8 @@ TEST_F(Composition, Copies) {
 
 // Shows the composition at another speed: at t is seen what the original has at t * speed, from its end when below 0.
 TEST_F(Composition, ScaledSpeed) {
-    MVVideoSource film("a.mp4", {}, 6000);
-    auto& clip = Show<MVObjectVideo>(scene, film);
+    MVVideoSource video("a.mp4", {}, 6000);
+    auto& clip = Show<MVObjectVideo>(composition, video);
     clip.origin = 1000;
     clip.ChangeSpeed(2);
     clip.inPoint = 500;
@@ -315,12 +317,13 @@ TEST_F(Composition, ScaledSpeed) {
     clip.GetVolume().SetKeyAtTime(9, 3000);
     clip.GetVolume().Keys()[0].next = {1200, 0};
     for (const double speed : {2.0, 0.5, -1.0, -4.0}) {
-        const auto scaled = CloneNode(scene, MVCopy::Exact);
+        const auto scaled = CloneNode(composition, MVCopy::Exact);
         scaled->ScaleSpeed(speed);
         const MVObject& object = scaled->Objects()[0];
         for (int64_t time = 20; time < 10'000; time += 100) {
             const auto at = static_cast<int64_t>(static_cast<double>(speed > 0 ? time : time - 10'000) / speed);
-            ASSERT_EQ(scaled->GetVisibleObjectsAt(at).size(), scene.GetVisibleObjectsAt(time).size()) << speed << time;
+            ASSERT_EQ(scaled->GetVisibleObjectsAt(at).size(), composition.GetVisibleObjectsAt(time).size())
+                << speed << time;
             ASSERT_NEAR(object.GetVolume().GetValueAtTime(static_cast<double>(at - object.origin)),
                         clip.GetVolume().GetValueAtTime(static_cast<double>(time - clip.origin)), 0.02);
         }
@@ -329,25 +332,25 @@ TEST_F(Composition, ScaledSpeed) {
 }
 
 TEST_F(Composition, NamesAndTexts) {
-    for (const char* name : {"Текст 1", "Текст 3", "Текст 2 "}) AddNull(scene, name);
-    EXPECT_EQ(scene.MakeUniqueObjectName("Текст"), "Текст 2");
+    for (const char* name : {"Текст 1", "Текст 3", "Текст 2 "}) AddNull(composition, name);
+    EXPECT_EQ(composition.MakeUniqueObjectName("Текст"), "Текст 2");
 
     MVAudioSource sound("/a/б.в.wav", 48'000, 2, 48'000 * 7 + 24);
     EXPECT_EQ(sound.name, "б.в");
     EXPECT_EQ(sound.duration, 7000);
     MVImageSource image("/a/фото.png");
     const MVProjectItem* items[] = {&image, &sound};
-    const auto composition = MVSourceComposition::CreateForItems(items);
-    EXPECT_EQ(composition->name, "фото Композиция");
-    EXPECT_EQ(composition->duration, 7000);
+    const auto made = MVSourceComposition::CreateForItems(items);
+    EXPECT_EQ(made->name, "фото Композиция");
+    EXPECT_EQ(made->duration, 7000);
     EXPECT_EQ(MVSourceComposition::CreateForItems({}), nullptr);
 
     SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", true);
-    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Титр"));
-    EXPECT_THAT(BuildCanvasSelectionHint(scene, text), HasSubstr("\nДважды"));
-    EXPECT_THAT(BuildCanvasSelectionHint(scene, scene.Objects()[0]), Not(HasSubstr("\n")));
+    auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));
+    EXPECT_THAT(BuildCanvasSelectionHint(composition, text), HasSubstr("\nДважды"));
+    EXPECT_THAT(BuildCanvasSelectionHint(composition, composition.Objects()[0]), Not(HasSubstr("\n")));
     text.GetMasks().AppendChild(std::make_unique<MVMask>());
-    EXPECT_THAT(BuildCanvasSelectionHint(scene, text), HasSubstr("маски."));
+    EXPECT_THAT(BuildCanvasSelectionHint(composition, text), HasSubstr("маски."));
 }
 
 TEST(Project, IsReplacedAndCopied) {
@@ -356,8 +359,8 @@ TEST(Project, IsReplacedAndCopied) {
         return *to.compositions.emplace_back(std::make_unique<MVSourceComposition>("a"));
     };
     MVSourceComposition& old = add(project);
-    MVSourceComposition &scene = add(read), &inner = add(read);
-    Show<MVObjectComposition>(scene, inner);
+    MVSourceComposition &composition = add(read), &inner = add(read);
+    Show<MVObjectComposition>(composition, inner);
     read.activeComposition = inner.Serial();
     bool wasThere = false;
     const LConnection connection =
@@ -368,5 +371,5 @@ TEST(Project, IsReplacedAndCopied) {
 
     const auto copy = project.MakePrivateCopy();
     EXPECT_EQ(copy->compositions[0]->Objects()[0].GetSource(), copy->compositions[1].get());
-    EXPECT_EQ(copy->FindObject(scene.Objects()[0].Serial()), &copy->compositions[0]->Objects()[0]);
+    EXPECT_EQ(copy->FindObject(composition.Objects()[0].Serial()), &copy->compositions[0]->Objects()[0]);
 }

@@ -86,30 +86,30 @@ void AddKeys(MVAnimationBase& parameter) {
 void Fill(MVProject& project) {
     auto& inner = *project.compositions.emplace_back(
         std::make_unique<MVSourceComposition>("Небо", LAspectRatio{21, 9}, 7'000'000'000, 29.97));
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена & титры"));
-    project.activeComposition = scene.Serial();
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена & титры"));
+    project.activeComposition = composition.Serial();
 
-    LMediaVideoFormat film(LImageFormat(PixelYUV420P, 1920, 1080), 23.976);
-    film.SetPixelAspect({4, 3});
-    MVVideoSource video("/home/Анна/Фильм/море.mp4", film, 60'000, 48'000, 6, int64_t{1} << 33);
+    LMediaVideoFormat format(LImageFormat(PixelYUV420P, 1920, 1080), 23.976);
+    format.SetPixelAspect({4, 3});
+    MVVideoSource video("/home/Анна/Фильм/море.mp4", format, 60'000, 48'000, 6, int64_t{1} << 33);
     MVAudioSource sound("/mnt/звук.wav", 192'000, 1, 5);
     MVImageSource image("/home/Анна/фото.png", LImageFormat(PixelBGRA32, 30, 20));
     Add(inner, sound.CreateObject());
-    Add(scene, inner.CreateObject());
-    Add(scene, video.CreateObject());
-    Add(scene, image.CreateObject());
-    Add(scene, std::make_unique<MVObjectNull>("Опора", MVPoint{0.1, 1.0 / 3}));
-    auto& text = static_cast<MVObjectText&>(Add(scene, std::make_unique<MVObjectText>("Титр")));
+    Add(composition, inner.CreateObject());
+    Add(composition, video.CreateObject());
+    Add(composition, image.CreateObject());
+    Add(composition, std::make_unique<MVObjectNull>("Опора", MVPoint{0.1, 1.0 / 3}));
+    auto& text = static_cast<MVObjectText&>(Add(composition, std::make_unique<MVObjectText>("Титр")));
     text.GetText().constant.SetText("Привет,\nмир!");
     text.animationMode = MVTextAnimation::Wave;
     text.font.underline = true;
-    auto& shape = static_cast<MVObjectShape&>(Add(scene, std::make_unique<MVObjectShape>("Круг")));
+    auto& shape = static_cast<MVObjectShape&>(Add(composition, std::make_unique<MVObjectShape>("Круг")));
     shape.GetVertexPath().SetEllipse({0.1, 0.2}, 0.3, 0.4);
     shape.GetVertexPath().SelectVertex(1);
     shape.fillKind = MVObjectShape::Gradient;
     shape.GetGradient().constant.stops.push_back({{1, 0.5, 0}, 0.25f});
 
-    for (MVObject& object : scene.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         object.inPoint = 40;
         object.origin = -object.Serial();
         object.duration = 3'000'000'000;
@@ -126,21 +126,21 @@ void Fill(MVProject& project) {
         effect.AppendChild(std::make_unique<MVIntegerParameter>(MVPropertyId{111}));
         for (MVAnimationBase* parameter : CollectParameters(object)) AddKeys(*parameter);
     }
-    scene.Objects()[1].GetTransform().LinkParent(&scene.Objects()[3].GetTransform());
+    composition.Objects()[1].GetTransform().LinkParent(&composition.Objects()[3].GetTransform());
 
-    scene.SetEditedObject(&shape, MVSelectionMode::Vertices);
-    scene.SetEditedProperty(&shape.GetVertexPath());
-    scene.currentTime = 1234;
-    scene.background = MVSourceComposition::Image;
-    scene.backgroundColor = {0.1, 0.2, 0.3};
-    scene.backgroundGradient.type = 1;
+    composition.SetEditedObject(&shape, MVSelectionMode::Vertices);
+    composition.SetEditedProperty(&shape.GetVertexPath());
+    composition.currentTime = 1234;
+    composition.background = MVSourceComposition::Image;
+    composition.backgroundColor = {0.1, 0.2, 0.3};
+    composition.backgroundGradient.type = 1;
     LImageBuffer sky(PixelBGRA32, 3, 2);
     sky.Fill(0x80112233);
-    scene.SetBackgroundImage(sky);
-    scene.viewOffset = {-10, 0.5};
-    scene.viewZoom = 2.5;
-    scene.previewQuality = 1.0 / 3;
-    scene.previousKeyOverlay = true;
+    composition.SetBackgroundImage(sky);
+    composition.viewOffset = {-10, 0.5};
+    composition.viewZoom = 2.5;
+    composition.previewQuality = 1.0 / 3;
+    composition.previousKeyOverlay = true;
 }
 
 // Writes the record of a project by hand.
@@ -171,28 +171,29 @@ TEST(ProjectIo, EverythingComesBack) {
 
     ASSERT_EQ(copy->compositions.size(), 2u);
     const MVSourceComposition& inner = *copy->compositions[0];
-    const MVSourceComposition& scene = *copy->compositions[1];
-    EXPECT_EQ(copy->GetActiveComposition(), &scene);
+    const MVSourceComposition& composition = *copy->compositions[1];
+    EXPECT_EQ(copy->GetActiveComposition(), &composition);
     EXPECT_EQ(inner.duration, 7'000'000'000);
     EXPECT_EQ(inner.aspect, (LAspectRatio{7, 3}));
-    EXPECT_EQ(scene.backgroundImage->GetPixels().Row<uint32_t>(1)[2], 0x80112233);
-    EXPECT_EQ(scene.GetEditedProperty(), &static_cast<MVObjectShape&>(*scene.GetEditedObject()).GetVertexPath());
-    EXPECT_EQ(scene.Objects()[0].GetSource(), &inner);
-    EXPECT_EQ(scene.Objects()[1].GetTransform().GetParentTransform(), &scene.Objects()[3].GetTransform());
-    const auto& video = static_cast<const MVVideoSource&>(*scene.Objects()[1].GetSource());
+    EXPECT_EQ(composition.backgroundImage->GetPixels().Row<uint32_t>(1)[2], 0x80112233);
+    EXPECT_EQ(composition.GetEditedProperty(),
+              &static_cast<MVObjectShape&>(*composition.GetEditedObject()).GetVertexPath());
+    EXPECT_EQ(composition.Objects()[0].GetSource(), &inner);
+    EXPECT_EQ(composition.Objects()[1].GetTransform().GetParentTransform(), &composition.Objects()[3].GetTransform());
+    const auto& video = static_cast<const MVVideoSource&>(*composition.Objects()[1].GetSource());
     EXPECT_EQ(video.path, "/home/Анна/Фильм/море.mp4");
     EXPECT_EQ(video.sound->sampleCount, int64_t{1} << 33);
     EXPECT_EQ(video.format.GetPixelAspect(), (LRational{4, 3}));
-    EXPECT_FALSE(static_cast<MVObjectText&>(scene.Objects()[4]).customName) << "only the user's names stay";
+    EXPECT_FALSE(static_cast<MVObjectText&>(composition.Objects()[4]).customName) << "only the user's names stay";
 }
 
 TEST(ProjectIo, ASelectedTransformStaysSelected) {
     MVProject project;
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
-    scene.duration = -5;
-    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
-    scene.SelectObject(shape);
-    scene.SetEditedProperty(&shape.GetTransform());
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    composition.duration = -5;
+    auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    composition.SelectObject(shape);
+    composition.SetEditedProperty(&shape.GetTransform());
     const auto copy = Read(Written(project));
     const MVSourceComposition& same = *copy->compositions[0];
     EXPECT_EQ(same.GetEditedProperty(), &same.Objects()[0].GetTransform());
@@ -202,9 +203,9 @@ TEST(ProjectIo, ASelectedTransformStaysSelected) {
 // A second of sound at such a speed would take hours to mix.
 TEST(ProjectIo, ImpossibleSpeedsAreForgotten) {
     MVProject project;
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
     for (const double speed : {1e300, -1e5, 0.0, -8.0}) {
-        scene.AppendChild(std::make_unique<MVObjectShape>("Фигура")).speed = speed;
+        composition.AppendChild(std::make_unique<MVObjectShape>("Фигура")).speed = speed;
     }
     const auto copy = Read(Written(project));
     std::vector<double> speeds;

@@ -33,7 +33,7 @@ add("Лето 1/2", id="slashed")
 add("a/b.apj", "slashed", b"slashed")
 add("lost", mimeType=SHORTCUT)
 add("Ярлык", mimeType=SHORTCUT, shortcutDetails={"targetId": "many", "targetMimeType": FOLDER})
-add("Чужой фильм.mp4", "their", b"film", id="theirs", shared=True)
+add("Чужой фильм.mp4", "their", b"video", id="theirs", shared=True)
 
 
 class Condition:
@@ -167,9 +167,9 @@ class Drive(Handler):
     def upload(self, method, id, query):
         check(query == {"uploadType": "multipart"}, 400, {"error": {"message": f"Unknown parameters {query}"}})
         message = email.message_from_bytes(b"Content-Type: " + self.headers["Content-Type"].encode() + b"\r\n\r\n" + self.body())
-        about, film = message.get_payload()
+        about, video = message.get_payload()
         check(about.get_content_type() == "application/json" and not message.defects, 400, {})
-        about, data = json.loads(about.get_payload(decode=True)), film.get_payload(decode=True)
+        about, data = json.loads(about.get_payload(decode=True)), video.get_payload(decode=True)
         check(about["parents"][0]["id"] in ("root", *items), 404, {"error": {"message": "File not found"}})
         if method == "POST":
             return add(about["title"], about["parents"][0]["id"], data)

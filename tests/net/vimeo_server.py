@@ -1,9 +1,9 @@
-"""A Vimeo of one user, which takes films by the protocol "tus". A film called "lost" breaks the connection half-way, and
+"""A Vimeo of one user, which takes videos by the protocol "tus". A video called "lost" breaks the connection half-way, and
 forgets the reply to its last part."""
 import base64, json, re
 from service import Handler, HangUp, check, give_token, serve
 
-films = []
+videos = []
 
 
 class Vimeo(Handler):
@@ -14,35 +14,35 @@ class Vimeo(Handler):
             form = self.json()
             check(form.pop("redirect_uri") == "tessaly.morvane://vimeoauth", 400, {})
             return {**give_token(form), "expires_in": None}
-        if path == "/films":
-            return films
+        if path == "/videos":
+            return videos
         if path.startswith("/files/"):
-            return self.film(method, films[int(path.removeprefix("/files/"))])
+            return self.video(method, videos[int(path.removeprefix("/files/"))])
         check(self.headers["Authorization"] == "Bearer good", 401, {"error": "You must provide a valid token."})
         if path == "/oauth/verify":
             return {"user": {}}
         check(path == "/me/videos" and self.headers["Accept"] == "application/vnd.vimeo.*+json;version=3.4", 404, {})
-        film = self.json()
-        check(film["upload"]["approach"] == "tus", 400, {})
-        check(film.get("name") != "too large", 403, {"error": "Your quota is full."})
-        films.append({**film, "data": "", "accidents": ["half", "reply"] if film.get("name") == "lost" else []})
-        uri = {} if film.get("name") == "nameless" else {"uri": f"/videos/{len(films)}"}
-        return {**uri, "upload": {"upload_link": f"https://{self.headers['Host']}/files/{len(films) - 1}"}}
+        video = self.json()
+        check(video["upload"]["approach"] == "tus", 400, {})
+        check(video.get("name") != "too large", 403, {"error": "Your quota is full."})
+        videos.append({**video, "data": "", "accidents": ["half", "reply"] if video.get("name") == "lost" else []})
+        uri = {} if video.get("name") == "nameless" else {"uri": f"/videos/{len(videos)}"}
+        return {**uri, "upload": {"upload_link": f"https://{self.headers['Host']}/files/{len(videos) - 1}"}}
 
-    def film(self, method, film):
+    def video(self, method, video):
         check(self.headers["Tus-Resumable"] == "1.0.0", 412, b"")
         if method == "PATCH":
             check(self.headers["Content-Type"] == "application/offset+octet-stream", 415, b"")
-            check(int(self.headers["Upload-Offset"]) == len(film["data"]), 409, b"")
-            accident = film["accidents"].pop(0) if film["accidents"] else ""
+            check(int(self.headers["Upload-Offset"]) == len(video["data"]), 409, b"")
+            accident = video["accidents"].pop(0) if video["accidents"] else ""
             if accident == "half":
-                film["data"] += self.rfile.read(int(self.headers["Content-Length"]) // 2).decode()
+                video["data"] += self.rfile.read(int(self.headers["Content-Length"]) // 2).decode()
                 raise HangUp
-            film["data"] += self.body().decode()
+            video["data"] += self.body().decode()
             if accident:
                 raise HangUp
-        self.reply_headers["upload-offset"] = str(len(film["data"]))
-        self.reply_headers["upload-length"] = str(film["upload"]["size"])
+        self.reply_headers["upload-offset"] = str(len(video["data"]))
+        self.reply_headers["upload-length"] = str(video["upload"]["size"])
         return b""
 
 

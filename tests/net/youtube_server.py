@@ -1,11 +1,11 @@
-"""A YouTube with one channel, or none when its argument says so. A film's description is a JSON list: what the service
-says about the film, one state after the other. A film called "lost" breaks the connection half-way."""
+"""A YouTube with one channel, or none when its argument says so. A video's description is a JSON list: what the service
+says about the video, one state after the other. A video called "lost" breaks the connection half-way."""
 import html, json, re, sys
 from urllib.parse import parse_qs, urlsplit
 from service import Handler, HangUp, Refusal, check, give_token, serve
 
 SCOPES = "https://www.googleapis.com/auth/youtube.readonly https://www.googleapis.com/auth/youtube.upload"
-films = {}
+videos = {}
 
 
 def error(reason):
@@ -18,8 +18,8 @@ class YouTube(Handler):
             return give_token(self.form(), scope=SCOPES, refresh_token="good")
         url = urlsplit(path)
         query = {name: values[0] for name, values in parse_qs(url.query).items()}
-        if url.path == "/films":
-            return films
+        if url.path == "/videos":
+            return videos
         is_upload = url.path.startswith("/upload/")
         check(is_upload or query.pop("key").startswith("AIza"), 400, error("keyInvalid"))
         if url.path == "/youtube/v3/videoCategories":
@@ -32,12 +32,12 @@ class YouTube(Handler):
             return {"items": [] if "nochannel" in sys.argv else [{"status": {"isLinked": True}}]}
         if url.path == "/youtube/v3/videos":
             check(query.pop("part") == "status,processingDetails", 400, error("badRequest"))
-            states = films[query.pop("id")]["states"]
+            states = videos[query.pop("id")]["states"]
             state = states.pop(0) if len(states) > 1 else states[0]
             check(state != 503, 503, {})
             return {"items": [state] if state else []}
         check(method == "POST" and url.path == "/upload/youtube/v3/videos", 404, error("notFound"))
-        return self.take(films[query["upload_id"]]) if "upload_id" in query else self.begin(query)
+        return self.take(videos[query["upload_id"]]) if "upload_id" in query else self.begin(query)
 
     def begin(self, query):
         check(query == {"uploadType": "resumable", "part": "snippet,status"}, 400, error("badRequest"))
@@ -46,26 +46,26 @@ class YouTube(Handler):
         snippet = video["snippet"]
         check(snippet["title"] != "too many", 403, error("quotaExceeded"))
         check(snippet.get("categoryId", "1") == "1", 400, error("invalidCategoryId"))
-        id = f"film{len(films)}"
-        films[id] = {"id": id, **video, "size": int(self.headers["X-Upload-Content-Length"]), "data": "",
+        id = f"video{len(videos)}"
+        videos[id] = {"id": id, **video, "size": int(self.headers["X-Upload-Content-Length"]), "data": "",
                      "states": json.loads(html.unescape(snippet["description"]))}
         self.reply_headers["location"] = f"https://{self.headers['Host']}/upload/youtube/v3/videos?upload_id={id}"
         return b""
 
-    def take(self, film):
-        length, size = int(self.headers["Content-Length"]), film["size"]
+    def take(self, video):
+        length, size = int(self.headers["Content-Length"]), video["size"]
         first, total = re.fullmatch(r"bytes (\d+|\*)(?:-\d+)?/(\d+)", self.headers["Content-Range"] or f"bytes 0-1/{size}").groups()
         check(int(total) == size, 400, error("badRequest"))
         if first != "*":
-            check(self.headers["Content-Type"] == "video/*" and int(first) == len(film["data"]), 400, error("badRequest"))
-            if film["snippet"]["title"] == "lost" and first == "0":
-                film["data"] = self.rfile.read(length // 2).decode()
+            check(self.headers["Content-Type"] == "video/*" and int(first) == len(video["data"]), 400, error("badRequest"))
+            if video["snippet"]["title"] == "lost" and first == "0":
+                video["data"] = self.rfile.read(length // 2).decode()
                 raise HangUp
-            film["data"] += self.body().decode()
-        if len(film["data"]) == size:
-            return {"id": film["id"]} if film["snippet"]["title"] != "nameless" else {}
-        if film["data"]:
-            self.reply_headers["range"] = f"bytes=0-{len(film['data']) - 1}"
+            video["data"] += self.body().decode()
+        if len(video["data"]) == size:
+            return {"id": video["id"]} if video["snippet"]["title"] != "nameless" else {}
+        if video["data"]:
+            self.reply_headers["range"] = f"bytes=0-{len(video['data']) - 1}"
         raise Refusal(308, b"")
 
 

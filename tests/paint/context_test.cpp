@@ -109,7 +109,7 @@ TEST(ImagePainter, OtherPixelsComeBack) {
     }
 }
 
-// Text becomes geometry for strokes, masks and the film: it has to lie where the painter puts letters.
+// Text becomes geometry for strokes, masks and the video: it has to lie where the painter puts letters.
 TEST(PaintText, OutlinesLieUnderThePaintedText) {
     const platform::App app("paint_tests");
     const std::string text = "Жёлтый 日\nй, жы";

@@ -84,7 +84,7 @@ TEST_F(MediaBinTest, FollowsUndoAndTheProject) {
 // It was saved where there is no bin.
 TEST_F(MediaBinTest, HoldsWhatAnOpenedProjectUses) {
     const std::string path = ScratchFolder() + "/Проект.apj";
-    Scene().AppendChild(MVImageSource("/а.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
+    Composition().AppendChild(MVImageSource("/а.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", false);
     ASSERT_TRUE(session.SaveProject(path));
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);

@@ -15,10 +15,11 @@ using testing::IsEmpty;
 class ObjectListTest : public EditorSessionTest {
 protected:
     ObjectListTest() {
-        Scene().RemoveChildren();
+        Composition().RemoveChildren();
         for (const char* name : {"а", "б", "в", "г", "д"}) {
-            auto& object = Scene().AppendChild(std::make_unique<MVObjectNull>(name));
-            object.GetTransform().GetPosition().constant = {0.1 * static_cast<double>(Scene().GetChildren().size()), 0};
+            auto& object = Composition().AppendChild(std::make_unique<MVObjectNull>(name));
+            object.GetTransform().GetPosition().constant = {
+                0.1 * static_cast<double>(Composition().GetChildren().size()), 0};
         }
         for (const auto& [child, parent] : {std::pair{"б", "а"}, {"в", "а"}, {"г", "в"}}) {
             Find(child).GetTransform().LinkParent(&Find(parent).GetTransform());
@@ -26,7 +27,7 @@ protected:
     }
 
     MVObject& Find(std::string_view name) {
-        for (MVObject& object : Scene().Objects()) {
+        for (MVObject& object : Composition().Objects()) {
             if (object.GetName() == name) return object;
         }
         throw std::out_of_range(std::string(name));
@@ -38,14 +39,14 @@ protected:
     }
     std::string Rows(MVRowsOf which = MVRowsOf::UnfoldedObjects) {
         std::string text;
-        for (const MVObjectRow& row : ListObjectRows(Scene(), which)) {
-            text += std::string(static_cast<size_t>(row.level), '.') + Scene().FindObject(row.object)->GetName();
+        for (const MVObjectRow& row : ListObjectRows(Composition(), which)) {
+            text += std::string(static_cast<size_t>(row.level), '.') + Composition().FindObject(row.object)->GetName();
         }
         return text;
     }
     std::string Selected() {
         std::string text;
-        for (const MVObject* object : Scene().GetSelectedObjects()) text += object->GetName();
+        for (const MVObject* object : Composition().GetSelectedObjects()) text += object->GetName();
         return text;
     }
     void Click(const char* name, uint32_t modifiers = 0) {
@@ -107,10 +108,10 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
              {{"в"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},
          }) {
         std::map<std::string, double> places;
-        for (const MVObject& object : Scene().Objects()) places[object.GetName()] = object.LocalToWorld({}, 0).x;
+        for (const MVObject& object : Composition().Objects()) places[object.GetName()] = object.LocalToWorld({}, 0).x;
         DropObjects(session, Drag(test.dragged), {*test.target ? Find(test.target).Serial() : 0, test.place});
         EXPECT_EQ(Rows(), test.rows) << test.target;
-        for (const MVObject& object : Scene().Objects()) {  // nothing moves on the canvas
+        for (const MVObject& object : Composition().Objects()) {  // nothing moves on the canvas
             EXPECT_NEAR(object.LocalToWorld({}, 0).x, places[object.GetName()], 1e-9);
         }
         if (session.GetUndoSteps().CanUndo()) session.Undo();
@@ -121,7 +122,7 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
 // The drag may have begun before undo or a deletion.
 TEST_F(ObjectListTest, DropsOnlyWhatIsStillThere) {
     const MVDraggedObjects gone = Drag({"б"});
-    Scene().DeleteObject(Find("б"));
+    Composition().DeleteObject(Find("б"));
     EXPECT_FALSE(CanDropObjects(session, gone, {}));
     DropObjects(session, gone, {Find("д").Serial()});
     EXPECT_FALSE(session.GetUndoSteps().CanUndo());
@@ -133,7 +134,7 @@ TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
     auto& position = late.GetTransform().GetPosition();
     position.SetKeyAtTime({0, 0}, 0);
     position.SetKeyAtTime({1, 0}, 1000);
-    Scene().currentTime = 1500;
+    Composition().currentTime = 1500;
     const double before = late.LocalToWorld({}, 500).x;
     DropObjects(session, Drag({"д"}), {Find("а").Serial()});
     EXPECT_NEAR(late.LocalToWorld({}, 500).x, before, 1e-9);
@@ -142,23 +143,23 @@ TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
 // Compositions
 
 TEST_F(ObjectListTest, ADeletedCompositionLeavesNothingBehind) {
-    MVSourceComposition& first = Scene();
+    MVSourceComposition& first = Composition();
     EXPECT_EQ(GetDeletionQuestion(session), "Композиция 1 не пуст.\nВы уверены, что хотите удалить ее из проекта?");
     AddComposition(session, MakeComposition(session.GetProject()));
-    EXPECT_EQ(Scene().name, "Композиция 2");
+    EXPECT_EQ(Composition().name, "Композиция 2");
     EXPECT_EQ(GetDeletionQuestion(session), "");
-    Scene().AppendChild(std::make_unique<MVObjectComposition>(&first)).selected = true;
-    session.GetClipboard().Copy(&Scene());
+    Composition().AppendChild(std::make_unique<MVObjectComposition>(&first)).selected = true;
+    session.GetClipboard().Copy(&Composition());
     ChangeActiveComposition(session, first.Serial());
     EXPECT_EQ(GetDeletionQuestion(session),
               "Композиция 1 используется в:\n1 Композиция.\n1 элемент буфера обмена.\n"
               "Вы уверены, что хотите удалить ее из проекта?");
     DeleteComposition(session);
-    EXPECT_EQ(Scene().name, "Композиция 2");
-    EXPECT_TRUE(Scene().GetChildren().empty());
+    EXPECT_EQ(Composition().name, "Композиция 2");
+    EXPECT_TRUE(Composition().GetChildren().empty());
     EXPECT_TRUE(session.GetClipboard().IsEmpty());
     DeleteComposition(session);
-    EXPECT_EQ(session.GetScene(), nullptr);
+    EXPECT_EQ(session.GetComposition(), nullptr);
     EXPECT_THAT(UndoAll(), ElementsAre("Удалить композицию", "Удалить композицию", "Изменить активную композицию",
                                        "Добавить новую композицию"));
     EXPECT_EQ(Rows(), "а.б.в..гд");
@@ -167,13 +168,13 @@ TEST_F(ObjectListTest, ADeletedCompositionLeavesNothingBehind) {
 TEST_F(ObjectListTest, TheOneBeforeADeletedCompositionIsShown) {
     CopyComposition(session);
     CopyComposition(session);
-    EXPECT_EQ(Scene().name, "Композиция 3");
+    EXPECT_EQ(Composition().name, "Композиция 3");
     EXPECT_EQ(Rows(), "а.б.в..гд");
     ChangeActiveComposition(session, session.GetProject().compositions[1]->Serial());
     DeleteComposition(session);
-    EXPECT_EQ(Scene().name, "Композиция 1");
+    EXPECT_EQ(Composition().name, "Композиция 1");
     DeleteComposition(session);
-    EXPECT_EQ(Scene().name, "Композиция 3");
+    EXPECT_EQ(Composition().name, "Композиция 3");
 }
 
 TEST_F(ObjectListTest, ALargeCompositionCanBeCancelledWhileItLoads) {
@@ -183,13 +184,13 @@ TEST_F(ObjectListTest, ALargeCompositionCanBeCancelledWhileItLoads) {
         StoppedTask task;
         request.run(task);
     });
-    const MVSerial large = Scene().Serial();
-    while (Scene().GetChildren().size() < 11) Scene().AppendChild(std::make_unique<MVObjectNull>("е"));
+    const MVSerial large = Composition().Serial();
+    while (Composition().GetChildren().size() < 11) Composition().AppendChild(std::make_unique<MVObjectNull>("е"));
     CopyComposition(session);
     EXPECT_EQ(session.GetProject().compositions.size(), 1u);
     AddComposition(session, MakeComposition(session.GetProject()));
     ChangeActiveComposition(session, large);
-    EXPECT_EQ(Scene().name, "Композиция 2");
+    EXPECT_EQ(Composition().name, "Композиция 2");
     EXPECT_THAT(titles, ElementsAre("Загрузка композиции", "Загрузка композиции"));
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить новую композицию"));
 }

@@ -135,8 +135,8 @@ TEST_F(Bus, KeepsAwakeAndReveals) {
 }
 
 TEST_F(Bus, FilesAreChosenInTheDesktopsPanel) {
-    const std::string folder = ScratchFolder(), film = folder + "/Отпуск №1.mp4", fresh = folder + "/Зима.mov";
-    ASSERT_TRUE(WriteWholeFile(film, "old"));
+    const std::string folder = ScratchFolder(), video = folder + "/Отпуск №1.mp4", fresh = folder + "/Зима.mov";
+    ASSERT_TRUE(WriteWholeFile(video, "old"));
     const struct {
         const char* what;
         FilePanel::Mode mode;
@@ -144,12 +144,12 @@ TEST_F(Bus, FilesAreChosenInTheDesktopsPanel) {
         int answer;                       // to the question whether to replace a file; 0: it isn't asked
         std::string path;
     } cases[] = {
-        {"opened", FilePanel::OpenMany, {film}, 0, film},
+        {"opened", FilePanel::OpenMany, {video}, 0, video},
         {"cancelled", FilePanel::Open, {""}, 0, ""},
         {"a folder", FilePanel::Folder, {folder}, 0, folder},
         {"a new name", FilePanel::Save, {fresh}, 0, fresh},
-        {"the desktop has asked", FilePanel::Save, {film}, 0, film},
-        {"replaced once it has its extension", FilePanel::Save, {folder + "/Отпуск №1"}, 2, film},
+        {"the desktop has asked", FilePanel::Save, {video}, 0, video},
+        {"replaced once it has its extension", FilePanel::Save, {folder + "/Отпуск №1"}, 2, video},
         {"not replaced: asked again", FilePanel::Save, {folder + "/Отпуск №1", fresh}, 1, fresh},
     };
     FilePanel ours;

@@ -21,12 +21,12 @@ TEST(Desktop, OpensAddressesAndPaths) {
         return true;
     });
     for (const char* text :
-         {"example.org/a?b=c", "https://example.org", "/tmp/Мой фильм.mp4", "file:///tmp/Film #1 100%?/index.html"})
+         {"example.org/a?b=c", "https://example.org", "/tmp/Мой фильм.mp4", "file:///tmp/Video #1 100%?/index.html"})
         EXPECT_TRUE(openUrl(text));
     EXPECT_FALSE(openUrl(""));
     setUrlOpener(nullptr);
     EXPECT_THAT(opened, ElementsAre("http://example.org/a?b=c", "https://example.org", "/tmp/Мой фильм.mp4",
-                                    "/tmp/Film #1 100%?/index.html"));
+                                    "/tmp/Video #1 100%?/index.html"));
 }
 
 TEST(Desktop, Autostart) {

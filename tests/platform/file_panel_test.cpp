@@ -91,7 +91,7 @@ TEST_F(FilePanelTest, OffersTheFileManagersBookmarks) {
     const fs::path marks = fs::path(getenv("HOME")) / ".config/gtk-3.0";
     fs::create_directories(marks);
     std::ofstream(marks / "bookmarks") << "file://" << (folder_ / "Архив").string() << " Зимние фильмы\n"
-                                       << "sftp://server/films Далеко\nfile:///nowhere\n\n";
+                                       << "sftp://server/videos Далеко\nfile:///nowhere\n\n";
     EXPECT_EQ(run([&](Driver& user) {
                   EXPECT_THAT(user.tree({.tag = Places}), HasSubstr("Домашняя папка, Зимние фильмы, Компьютер"));
                   user.click({.tag = Places, .at = Point{40, 36}});

@@ -319,7 +319,7 @@ TEST(Painter, Strokes) {
     EXPECT_GT(ink(angle, {.width = 4}), open + 3) << "only a closed corner is mitred";
 }
 
-// One scene with a bit of everything, painted whole and in tiles by all threads: no pixel may differ.
+// One composition with a bit of everything, painted whole and in tiles by all threads: no pixel may differ.
 TEST(Painter, ThreadsAndTilesPaintAlike) {
     const App app("test");
     Path prepared = ellipse({120, 20, 100, 120});

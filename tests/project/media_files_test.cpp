@@ -8,9 +8,9 @@
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "project/thumbnails.h"
-#include "tests/support/films.h"
 #include "tests/support/scratch.h"
 #include "tests/support/stopped_task.h"
+#include "tests/support/videos.h"
 
 namespace {
 
@@ -36,13 +36,13 @@ TEST_F(MediaFiles, BecomeItems) {
     image.Fill(0xFF4080C0);
     ASSERT_TRUE(SaveImageFile(image, photo));
     RunTool("ffmpeg -v error -f lavfi -i sine=r=22050:d=2 " + sound);
-    const std::string film = TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"), gif = folder + "/still.gif";
+    const std::string video = TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"), gif = folder + "/still.gif";
     RunTool("ffmpeg -v error -i '" + photo + "' " + gif);
-    const std::string silent = TestFilm("silent.mp4", "-pix_fmt yuv420p -an -aspect 2:1");
-    const std::string onlySound = TestFilm("only sound.mp4", "-vn");
+    const std::string silent = TestVideo("silent.mp4", "-pix_fmt yuv420p -an -aspect 2:1");
+    const std::string onlySound = TestVideo("only sound.mp4", "-vn");
 
     std::vector<std::unique_ptr<MVMediaSource>> items;
-    const std::vector<std::string> paths = {photo, sound, folder + "/missing", film, gif, silent, onlySound};
+    const std::vector<std::string> paths = {photo, sound, folder + "/missing", video, gif, silent, onlySound};
     ASSERT_EQ(files.LoadFiles(task, paths, items), LResult::Done);
     ASSERT_EQ(items.size(), 6u);
     const MVNodeType types[] = {MVNodeType::ImageItem, MVNodeType::AudioItem, MVNodeType::VideoItem,
@@ -63,13 +63,13 @@ TEST_F(MediaFiles, BecomeItems) {
     const auto& heard = static_cast<const MVVideoSource&>(*items[2]);
     ASSERT_TRUE(heard.sound);
     EXPECT_EQ(heard.sound->channels, 2);
-    EXPECT_EQ(OpenWaveReader(cache.Find(film, MVCacheKind::Sound))->GetLength(), heard.sound->sampleCount);
+    EXPECT_EQ(OpenWaveReader(cache.Find(video, MVCacheKind::Sound))->GetLength(), heard.sound->sampleCount);
     EXPECT_FALSE(static_cast<const MVVideoSource&>(*items[4]).sound);
     EXPECT_EQ(cache.Find(silent, MVCacheKind::Sound), "");
 
-    const std::string kept = cache.Find(film, MVCacheKind::Sound);
-    ASSERT_TRUE(files.LoadFile(task, film));
-    EXPECT_EQ(cache.Find(film, MVCacheKind::Sound), kept) << "decoded once";
+    const std::string kept = cache.Find(video, MVCacheKind::Sound);
+    ASSERT_TRUE(files.LoadFile(task, video));
+    EXPECT_EQ(cache.Find(video, MVCacheKind::Sound), kept) << "decoded once";
 }
 
 TEST_F(MediaFiles, RecordingsOfStudios) {
@@ -82,10 +82,10 @@ TEST_F(MediaFiles, RecordingsOfStudios) {
 }
 
 TEST_F(MediaFiles, AreKnownByWhatTheyHold) {
-    const std::string folder = ScratchFolder(), film = folder + "/film.ps", sound = folder + "/Звук без типа";
-    ASSERT_EQ(rename(TestFilm("film.mpg", "-pix_fmt yuv420p").c_str(), film.c_str()), 0);
+    const std::string folder = ScratchFolder(), video = folder + "/video.ps", sound = folder + "/Звук без типа";
+    ASSERT_EQ(rename(TestVideo("video.mpg", "-pix_fmt yuv420p").c_str(), video.c_str()), 0);
     RunTool("ffmpeg -v error -f lavfi -i sine=d=2 -f wav '" + sound + "'");
-    const auto seen = files.LoadFile(task, film), heard = files.LoadFile(task, sound);
+    const auto seen = files.LoadFile(task, video), heard = files.LoadFile(task, sound);
     ASSERT_TRUE(seen && heard);
     EXPECT_EQ(seen->Type(), MVNodeType::VideoItem);
     EXPECT_EQ(heard->Type(), MVNodeType::AudioItem);
@@ -102,7 +102,7 @@ TEST_F(MediaFiles, AreHeardWithoutRoomForTheCache) {
     MVManagerFileCache nowhere("/dev/null/cache");
     MVManagerMediaFile loader(nowhere);
     for (const char* options : {"-pix_fmt yuv420p -bf 3", "-vn"}) {
-        const auto item = loader.LoadFile(task, TestFilm("film.mp4", options));
+        const auto item = loader.LoadFile(task, TestVideo("video.mp4", options));
         ASSERT_TRUE(item) << options;
         EXPECT_TRUE(item->CreateObject()->HasSound()) << options;
     }
@@ -118,7 +118,7 @@ TEST_F(MediaFiles, ReportTellsWhy) {
     EXPECT_EQ(Reason(folder + "/noise.mp3"), "Не удалось загрузить медиафайл.");
 
     const std::string locked = folder + "/locked.mp4";
-    ASSERT_TRUE(WriteWholeFile(locked, *ReadWholeFile(TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"))));
+    ASSERT_TRUE(WriteWholeFile(locked, *ReadWholeFile(TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"))));
     LFile writer;
     ASSERT_TRUE(writer.Open(locked, LFile::Append) && writer.Lock(true, 0));
     EXPECT_EQ(Reason(locked), "Не удалось получить эксклюзивный доступ к медиафайлу.");
@@ -127,24 +127,24 @@ TEST_F(MediaFiles, ReportTellsWhy) {
 }
 
 TEST_F(MediaFiles, CancelledAtAnyMoment) {
-    const std::string film = TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3");
+    const std::string video = TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3");
     for (int after = 0; after < 120; after += 7) {
         MVManagerFileCache fresh(ScratchFolder());
         MVManagerMediaFile loader(fresh);
         StoppedTask stopping(after);
         std::vector<std::unique_ptr<MVMediaSource>> items;
-        const LResult result = loader.LoadFiles(stopping, {film}, items);
+        const LResult result = loader.LoadFiles(stopping, {video}, items);
         if (result != LResult::Cancelled) break;
         EXPECT_TRUE(loader.GetReport().empty()) << after;
-        const std::string sound = fresh.Find(film, MVCacheKind::Sound);
+        const std::string sound = fresh.Find(video, MVCacheKind::Sound);
         if (sound.empty()) continue;
         EXPECT_NEAR(OpenWaveReader(sound)->GetLength(), 441000, 5000) << "no half of one";
     }
 }
 
-// Films without times in them, in which one can only go forward.
+// Videos without times in them, in which one can only go forward.
 TEST_F(MediaFiles, AreConvertedWhereNecessary) {
-    const std::string raw = TestFilm("film.h264", "-pix_fmt yuv420p -an");
+    const std::string raw = TestVideo("video.h264", "-pix_fmt yuv420p -an");
     const auto item = files.LoadFile(task, raw);
     ASSERT_TRUE(item);
     EXPECT_NE(item->path, raw);

@@ -61,9 +61,9 @@ for i, kind in enumerate(KINDS):
     objects.append(node(kind, 100 * i + 100, 0, (300 + 50 * i, 400), (0.5, 0.75), 10 * i, (30, 20 + i)))
     for j, below in enumerate(KINDS):
         objects.append(node(below, 100 * i + 101 + j, 100 * i + 100, (40 * j, 70), (0.4, 0.3), 25, (10, 50)))
-scene = nested(4, integer(2, 1), nested(3, item((1280, 1024), integer(142, 1), nested(29, *objects))))
+composition = nested(4, integer(2, 1), nested(3, item((1280, 1024), integer(142, 1), nested(29, *objects))))
 inner = nested(4, integer(2, 1), nested(3, item(SIZES[1000], integer(142, 2), identity(11, INNER))))
-root = nested(0, text(1, '3.05'), nested(6, nested(26, scene, inner)))
+root = nested(0, text(1, '3.05'), nested(6, nested(26, composition, inner)))
 open(sys.argv[1], 'wb').write(b'lsdf' + struct.pack('<HIH', 1, 25, 2) + root + b'lsdf')
 print('\n'.join(corners))
 )";
@@ -80,10 +80,10 @@ TEST(OldLayouts, LookTheSame) {
     bool isOldLayout = false;
     ASSERT_EQ(LoadProject(task, path, project, {.isOldLayout = &isOldLayout}), LResult::Done);
     EXPECT_TRUE(isOldLayout);
-    const MVSourceComposition& scene = *project.compositions[0];
-    EXPECT_EQ(scene.aspect, (LAspectRatio{5, 4}));
-    ASSERT_EQ(scene.Objects().size(), 42u);
-    for (const MVObject& object : scene.Objects()) {
+    const MVSourceComposition& composition = *project.compositions[0];
+    EXPECT_EQ(composition.aspect, (LAspectRatio{5, 4}));
+    ASSERT_EQ(composition.Objects().size(), 42u);
+    for (const MVObject& object : composition.Objects()) {
         std::string line;
         std::getline(expected, line);
         if (line == "-") continue;
@@ -99,9 +99,9 @@ TEST(OldLayouts, LookTheSame) {
 
 TEST(OldLayouts, LengthsAndMotionPaths) {
     MVProject project;
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>());
-    scene.format = LMediaVideoFormat(LImageFormat(PixelNone, 1000, 500));
-    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>());
+    composition.format = LMediaVideoFormat(LImageFormat(PixelNone, 1000, 500));
+    auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     shape.GetStrokeWidth().constant = 10;
     shape.GetMasks().AppendChild(MVMask::CreateRectangular({500, 250, 1000, 500}, "")).GetFeather().constant = 5;
     MVPointParameter& position = shape.GetTransform().GetPosition();
@@ -111,7 +111,7 @@ TEST(OldLayouts, LengthsAndMotionPaths) {
         blur.AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId{40}, MVAnimationBase::Range{0, 20}));
     radius.constant = 50;
     const MVImageSource photo("/a.png", LImageFormat(PixelBGRA32, 1000, 2000));
-    MVObject& image = scene.AppendChild(std::make_unique<MVObjectImage>(photo));
+    MVObject& image = composition.AppendChild(std::make_unique<MVObjectImage>(photo));
     image.GetMasks().AppendChild(std::make_unique<MVMask>()).GetExpansion().constant = 20;
 
     ConvertOldLayout(project);

@@ -13,7 +13,7 @@
 #include "project/locked_files.h"
 #include "project/project_items.h"
 #include "project/sample_names.h"
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 #include "tests/support/scratch.h"
 
 using testing::ElementsAre;
@@ -30,9 +30,9 @@ std::string Saved(const MVProject& project) {
 
 std::unique_ptr<MVProject> MakeProject(const std::string& name) {
     auto project = std::make_unique<MVProject>();
-    auto& scene = *project->compositions.emplace_back(std::make_unique<MVSourceComposition>(name));
-    scene.AppendChild(std::make_unique<MVObjectNull>("Опора"));
-    project->activeComposition = scene.Serial();
+    auto& composition = *project->compositions.emplace_back(std::make_unique<MVSourceComposition>(name));
+    composition.AppendChild(std::make_unique<MVObjectNull>("Опора"));
+    project->activeComposition = composition.Serial();
     return project;
 }
 
@@ -248,13 +248,14 @@ TEST(ProjectFile, SampleNames) {
 
 TEST(ProjectItems, RemovedWithWhatShowsThem) {
     const auto project = MakeProject("Композиция 1");
-    MVSourceComposition& scene = *project->compositions[0];
+    MVSourceComposition& composition = *project->compositions[0];
     MVSourceComposition& inner =
         *project->compositions.emplace_back(std::make_unique<MVSourceComposition>("Композиция 3"));
     EXPECT_EQ(MakeDefaultCompositionName(*project), "Композиция 2");
 
-    MVObject& shown = scene.AppendChild(inner.CreateObject());
-    MVObject& child = scene.AppendChild(MVImageSource("/a.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
+    MVObject& shown = composition.AppendChild(inner.CreateObject());
+    MVObject& child =
+        composition.AppendChild(MVImageSource("/a.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
     child.GetTransform().LinkParent(&shown.GetTransform());
     EXPECT_EQ(CountCompositionsUsingItem(*project, inner), 1);
     EXPECT_THAT(CollectMediaItems(*project), ElementsAre(child.GetSource()));
@@ -263,15 +264,15 @@ TEST(ProjectItems, RemovedWithWhatShowsThem) {
     RemoveItemFromProject(*project, inner);
     EXPECT_EQ(project->GetActiveComposition(), nullptr);
     ASSERT_EQ(project->compositions.size(), 1u);
-    EXPECT_EQ(scene.Objects().size(), 2u);
+    EXPECT_EQ(composition.Objects().size(), 2u);
     EXPECT_EQ(child.GetTransform().GetParentTransform(), nullptr);
     RemoveItemFromProject(*project, *child.GetSource());
-    EXPECT_EQ(scene.Objects().size(), 1u);
+    EXPECT_EQ(composition.Objects().size(), 1u);
 }
 
 TEST(ProjectItems, ShorterCompositions) {
     const auto project = MakeProject("Внешняя");
-    MVSourceComposition& scene = *project->compositions[0];
+    MVSourceComposition& composition = *project->compositions[0];
     auto& inner = *project->compositions.emplace_back(
         std::make_unique<MVSourceComposition>("Внутренняя", LAspectRatio{16, 9}, 10'000));
     MVObject& within = inner.AppendChild(std::make_unique<MVObjectNull>("Опора"));
@@ -280,7 +281,7 @@ TEST(ProjectItems, ShorterCompositions) {
         int64_t inPoint, duration, shortened;
     } cases[] = {{1, 0, 10'000, 4000}, {1, 3000, 7000, 1000}, {1, 5000, 1000, 0}, {2, 0, 5000, 2000}, {1, 0, 300, 300}};
     for (const auto& c : cases) {
-        MVObject& shown = scene.AppendChild(inner.CreateObject());
+        MVObject& shown = composition.AppendChild(inner.CreateObject());
         shown.speed = c.speed;
         shown.inPoint = c.inPoint;
         shown.duration = c.duration;
@@ -289,9 +290,10 @@ TEST(ProjectItems, ShorterCompositions) {
     SetCompositionDuration(*project, inner, 4000);
     EXPECT_EQ(inner.duration, 4000);
     EXPECT_EQ(within.duration, 4000);
-    for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(scene.Objects()[i + 1].duration, cases[i].shortened) << i;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_EQ(composition.Objects()[i + 1].duration, cases[i].shortened) << i;
     SetCompositionDuration(*project, inner, 8000);
-    EXPECT_EQ(scene.Objects()[1].duration, 4000);
+    EXPECT_EQ(composition.Objects()[1].duration, 4000);
 }
 
 TEST(LockedFiles, HeldUntilTheyAreLetGo) {

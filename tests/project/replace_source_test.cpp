@@ -5,34 +5,34 @@
 #include "project/project_items.h"
 
 TEST(ReplaceSourceKeepingProperties, KeepsWhatWasMadeOfTheObject) {
-    MVSourceComposition scene("Сцена");
+    MVSourceComposition composition("Сцена");
     MVImageSource photo("/photo.png", LImageFormat(PixelBGRA32, 64, 64));
-    MVVideoSource film("/film.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 64, 64)), 9000);
+    MVVideoSource video("/video.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 64, 64)), 9000);
     MVAudioSource sound("/sound.wav", 44100, 2, 44100);
 
-    scene.AppendChild(std::make_unique<MVObjectNull>("первый"));
-    MVObject& object = scene.AppendChild(photo.CreateObject());
-    MVObject& child = scene.AppendChild(std::make_unique<MVObjectNull>("ребёнок"));
+    composition.AppendChild(std::make_unique<MVObjectNull>("первый"));
+    MVObject& object = composition.AppendChild(photo.CreateObject());
+    MVObject& child = composition.AppendChild(std::make_unique<MVObjectNull>("ребёнок"));
     object.origin = 300;
     object.duration = 700;
     object.GetTransform().GetPosition().constant = {0.25, 0.5};
     object.GetMasks().AppendChild(std::make_unique<MVMask>());
     child.GetTransform().LinkParent(&object.GetTransform());
 
-    EXPECT_EQ(ReplaceSourceKeepingProperties(scene, object, sound), nullptr);
-    MVObject* const replaced = ReplaceSourceKeepingProperties(scene, object, film);
+    EXPECT_EQ(ReplaceSourceKeepingProperties(composition, object, sound), nullptr);
+    MVObject* const replaced = ReplaceSourceKeepingProperties(composition, object, video);
     ASSERT_TRUE(replaced);
-    EXPECT_EQ(scene.ListObjects().at(1), replaced);
+    EXPECT_EQ(composition.ListObjects().at(1), replaced);
     EXPECT_EQ(replaced->Type(), MVNodeType::VideoObject);
-    EXPECT_EQ(replaced->GetName(), "film") << "it was called after its file";
+    EXPECT_EQ(replaced->GetName(), "video") << "it was called after its file";
     EXPECT_EQ(replaced->GetStart(), 300);
     EXPECT_EQ(replaced->duration, 700);
     EXPECT_EQ(replaced->GetTransform().GetPosition().constant, (MVPoint{0.25, 0.5}));
     EXPECT_EQ(replaced->GetMasks().GetChildren().size(), 1u);
-    EXPECT_EQ(scene.FindParentObject(child), replaced);
+    EXPECT_EQ(composition.FindParentObject(child), replaced);
 
     replaced->SetName("Луна");
-    EXPECT_EQ(ReplaceSourceKeepingProperties(scene, *replaced, photo)->GetName(), "Луна");
+    EXPECT_EQ(ReplaceSourceKeepingProperties(composition, *replaced, photo)->GetName(), "Луна");
 }
 
 TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
@@ -42,9 +42,9 @@ TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
     MVImageSource found("/", LImageFormat(PixelBGRA32, 8, 8));
     MVAudioSource sound("/", 44100, 2, 44100);
     for (const MVImageSource* source : {&missing, &missing, &other}) {
-        auto scene = std::make_unique<MVSourceComposition>("Сцена");
-        scene->AppendChild(std::make_unique<MVObjectImage>(*source));
-        project.compositions.push_back(std::move(scene));
+        auto composition = std::make_unique<MVSourceComposition>("Сцена");
+        composition->AppendChild(std::make_unique<MVObjectImage>(*source));
+        project.compositions.push_back(std::move(composition));
     }
     EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(missing.path, other.path));
     EXPECT_FALSE(ReplaceMediaFile(project, missing.path, sound));

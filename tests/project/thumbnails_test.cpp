@@ -7,7 +7,7 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "platform/loop.h"
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -45,9 +45,9 @@ TEST(Thumbnails, OfFiles) {
     EXPECT_EQ(At(sound, 30, 38), 0xFFF8F8F8);
     EXPECT_EQ(At(sound, 40, 24), 0xFF323A55) << "silence is a line";
 
-    const LImageBuffer film = MakeVideoThumbnail(task, MakeStillImageSource(Plain(0xFF4080C0)), peaks);
-    EXPECT_EQ(At(film, 32, 35), 0xFF4080C0);
-    EXPECT_EQ(At(film, 20, 36), 0xFF323A55);
+    const LImageBuffer video = MakeVideoThumbnail(task, MakeStillImageSource(Plain(0xFF4080C0)), peaks);
+    EXPECT_EQ(At(video, 32, 35), 0xFF4080C0);
+    EXPECT_EQ(At(video, 20, 36), 0xFF323A55);
     EXPECT_FALSE(MakeVideoThumbnail(task, GetNullMediaSource()).HasPixels());
 }
 

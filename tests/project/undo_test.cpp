@@ -39,8 +39,8 @@ public:
     // The time cursor tells the states apart.
     void Edit(int64_t state) {
         undo.PushSnapshot(std::to_string(state), project, nullptr);
-        Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
-        Scene().currentTime = state;
+        Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        Composition().currentTime = state;
         undo.KeepState(project, nullptr);
     }
     int64_t Recoverable() {
@@ -51,8 +51,8 @@ public:
     bool GoBack() { return undo.Undo(project, clipboard, nullptr); }
     bool GoForward() { return undo.Redo(project, clipboard, nullptr); }
 
-    MVSourceComposition& Scene() { return *project.compositions[0]; }
-    int64_t State() { return Scene().currentTime; }
+    MVSourceComposition& Composition() { return *project.compositions[0]; }
+    int64_t State() { return Composition().currentTime; }
 
     const std::string folder = ScratchFolder();
     MVProject project;
@@ -99,7 +99,7 @@ TEST_F(Undo, OnlyNewerStatesThanTheSavedOneAreRecovered) {
     EXPECT_EQ(Recoverable(), -1);
     undo.PushSnapshot("", project, nullptr);
     EXPECT_EQ(Recoverable(), -1) << "the edit has only begun";
-    Scene().currentTime = 2;
+    Composition().currentTime = 2;
     undo.KeepState(project, nullptr);
     EXPECT_EQ(Recoverable(), 2);
     undo.ProjectSaved();
@@ -123,14 +123,14 @@ TEST_F(Undo, Captions) {
 
 TEST_F(Undo, CopiedCompositionsAreFoundAgain) {
     auto& inner = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Внутренняя"));
-    auto& shown = Scene().AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    auto& shown = Composition().AppendChild(std::make_unique<MVObjectComposition>(&inner));
     const MVSerial serial = inner.Serial();
-    Scene().SelectObject(shown);
-    clipboard.Copy(&Scene());
+    Composition().SelectObject(shown);
+    clipboard.Copy(&Composition());
     Edit(1);
     GoBack();
-    clipboard.Paste(&Scene());
-    EXPECT_EQ(Scene().Objects()[0].GetSource(), project.FindComposition(serial));
+    clipboard.Paste(&Composition());
+    EXPECT_EQ(Composition().Objects()[0].GetSource(), project.FindComposition(serial));
 }
 
 TEST_F(Undo, StepsThatChangeNothingLeaveNoTrace) {
@@ -148,11 +148,11 @@ TEST_F(Undo, StepsThatChangeNothingLeaveNoTrace) {
 
 // States share what they have in common.
 TEST_F(Undo, KeepsWhatHasChangedAndLetsTheOldestGo) {
-    for (int i = 0; i < 100; ++i) Scene().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    for (int i = 0; i < 100; ++i) Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     const size_t before = MVSnapshot::GetMemory(), size = WriteProject(project).size();
     const auto edit = [&](int64_t state) {
         undo.PushSnapshot("", project, nullptr);
-        Scene().Objects()[state % 100].origin = Scene().currentTime = state;
+        Composition().Objects()[state % 100].origin = Composition().currentTime = state;
         undo.KeepState(project, nullptr);
         undo.FinishWriting();
     };
@@ -172,9 +172,9 @@ TEST(UndoFolder, FullDisk) {
     const SmallDisk disk(256 << 10);
     if (!disk.IsThere()) GTEST_SKIP() << "no disk can be made here";
     MVProject project;
-    auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
-    scene.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(150'000, 'x'));
-    scene.background = MVSourceComposition::Image;
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    composition.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(150'000, 'x'));
+    composition.background = MVSourceComposition::Image;
     MVClipboard clipboard(events);
     MVManagerUndo undo(disk.Folder() + "/autosave");
     undo.Reset();
@@ -183,7 +183,7 @@ TEST(UndoFolder, FullDisk) {
     SetMainThreadHooks({.post = [](std::function<void()> call) { call(); }, .isMain = [] { return true; }});
     const auto edit = [&] {
         ASSERT_TRUE(undo.PushSnapshot("", project, nullptr));
-        ++scene.currentTime;
+        ++composition.currentTime;
         undo.KeepState(project, nullptr);
         undo.FinishWriting();
     };
@@ -192,7 +192,7 @@ TEST(UndoFolder, FullDisk) {
     EXPECT_EQ(told, "");
 
     EXPECT_TRUE(WriteWholeFile(disk.Folder() + "/filler", std::string(90'000, 'x')));
-    scene.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(200'000, 'x'));
+    composition.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(200'000, 'x'));
     edit();
     EXPECT_THAT(told, testing::HasSubstr("не осталось места"));
     for (int i = 0; i < 4; ++i) EXPECT_TRUE(undo.Undo(project, clipboard, nullptr)) << "it needs no disk";

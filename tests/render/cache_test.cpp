@@ -6,7 +6,7 @@
 #include "render/frame_cache.h"
 #include "render/frame_files.h"
 #include "render/manager_render.h"
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 #include "tests/support/scratch.h"
 
 using testing::ElementsAre;
@@ -21,9 +21,9 @@ constexpr LSize kSize = {10, 10};
 constexpr size_t kBytes = 400;  // of such a picture
 
 // Frames of 8 x 8 pixels whose blue is their number; 10 a second.
-class Film : public LMediaSource {
+class Video : public LMediaSource {
 public:
-    Film() { format_ = LMediaVideoFormat(LImageFormat(PixelBGR24, 8, 8), 10); }
+    Video() { format_ = LMediaVideoFormat(LImageFormat(PixelBGR24, 8, 8), 10); }
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
         frame.image.Create(format_);
         frame.image.Fill(0xFF000000 | static_cast<uint32_t>(next_++));
@@ -42,13 +42,13 @@ private:
     int64_t next_ = 0;
 };
 
-class Films : public MVMediaBackend {
+class Videos : public MVMediaBackend {
 public:
-    Films() { SetMediaBackend(this); }
-    ~Films() override { SetMediaBackend(nullptr); }
+    Videos() { SetMediaBackend(this); }
+    ~Videos() override { SetMediaBackend(nullptr); }
     LMediaSourceRef OpenVideo(const std::string& path) override {
         ++opened;
-        return path == "film" ? LMediaSourceRef(MakeCounted<Film>()) : GetNullMediaSource();
+        return path == "video" ? LMediaSourceRef(MakeCounted<Video>()) : GetNullMediaSource();
     }
 
     int opened = 0;
@@ -85,7 +85,7 @@ TEST(RenderCache, KeepsItsLimit) {
 }
 
 TEST(RenderCache, Files) {
-    Films films;
+    Videos videos;
     MVManagerRenderCache cache(1 << 20);
     const std::string path = MakePhoto();
     const auto get = [&](const MVFilePicture& file) {
@@ -103,15 +103,15 @@ TEST(RenderCache, Files) {
 
     const auto blueAt = [&](int64_t time) {
         MVMatrix place;
-        return get({"film", true, time})->GetFor(place, 1, true).image->Row(0)[0];
+        return get({"video", true, time})->GetFor(place, 1, true).image->Row(0)[0];
     };
     EXPECT_EQ(blueAt(500), 5);
     EXPECT_EQ(blueAt(500), 5);
-    EXPECT_EQ(Film::read, 1);
+    EXPECT_EQ(Video::read, 1);
     EXPECT_EQ(blueAt(100), 1);
-    EXPECT_EQ(films.opened, 1);
+    EXPECT_EQ(videos.opened, 1);
     EXPECT_FALSE(get({"none", true}) || get({"none", true}));
-    EXPECT_EQ(films.opened, 2) << "not tried again at once";
+    EXPECT_EQ(videos.opened, 2) << "not tried again at once";
 }
 
 TEST(FrameCache, PlaysFromMemory) {
@@ -128,7 +128,7 @@ TEST(FrameCache, PlaysFromMemory) {
     cache.SetView(kSize, {});
     EXPECT_TRUE(cache.Find(1, 5));
     cache.SetView(kSize, {.m30 = 1});
-    EXPECT_FALSE(cache.Find(1, 5)) << "another part of the scene";
+    EXPECT_FALSE(cache.Find(1, 5)) << "another part of the composition";
 }
 
 TEST(RenderLimits, LeaveRoomForOthers) {

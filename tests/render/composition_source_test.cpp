@@ -9,14 +9,15 @@ namespace {
 
 LPlainTaskContext task;
 
-std::shared_ptr<MVSourceComposition> Scene(int64_t duration) {
+std::shared_ptr<MVSourceComposition> MakeComposition(int64_t duration) {
     auto composition = std::make_shared<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, duration);
     composition->backgroundColor = {1, 0, 0};
     return composition;
 }
 
-LMediaSourceRef Film(int64_t duration, double frameRate, LPixelType type = PixelBGRA32) {
-    return CreateCompositionVideoSource(Scene(duration), LMediaVideoFormat(LImageFormat(type, 16, 16), frameRate));
+LMediaSourceRef Video(int64_t duration, double frameRate, LPixelType type = PixelBGRA32) {
+    return CreateCompositionVideoSource(MakeComposition(duration),
+                                        LMediaVideoFormat(LImageFormat(type, 16, 16), frameRate));
 }
 
 }  // namespace
@@ -26,10 +27,10 @@ TEST(CompositionSource, FramesAndTheirTimes) {
         int64_t duration;
         double frameRate;
         int64_t frames, last;
-    } const films[] = {
+    } const videos[] = {
         {10'000, 30, 300, 9966}, {65'000, 24, 1560, 64'958}, {1001, 30000.0 / 1001, 30, 967}, {100, 0, 3, 66}};
-    for (const auto& [duration, frameRate, frames, last] : films) {
-        const LMediaSourceRef source = Film(duration, frameRate);
+    for (const auto& [duration, frameRate, frames, last] : videos) {
+        const LMediaSourceRef source = Video(duration, frameRate);
         LVideoFrame frame;
         int64_t count = 0;
         while (source->ReadFrame(task, frame)) ++count;
@@ -46,12 +47,12 @@ TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
     } const seeks[] = {{25, 1000, 1000}, {30, 1000, 1000}, {30, 1032, 1000}, {30, 1033, 1033},
                        {24, 41, 41},     {24, 40, 0},      {30, -5, 0}};
     for (const auto& [frameRate, to, found] : seeks) {
-        const LMediaSourceRef source = Film(5000, frameRate);
+        const LMediaSourceRef source = Video(5000, frameRate);
         LVideoFrame frame;
         ASSERT_TRUE(source->Seek(to) && source->ReadFrame(task, frame));
         EXPECT_EQ(frame.time, found) << frameRate << " " << to;
     }
-    const LMediaSourceRef source = Film(1000, 25);
+    const LMediaSourceRef source = Video(1000, 25);
     LVideoFrame frame;
     source->Seek(1000);
     EXPECT_TRUE(source->IsAtEnd() && !source->ReadFrame(task, frame));
@@ -59,9 +60,9 @@ TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
     EXPECT_TRUE(source->ReadFrame(task, frame));
 }
 
-// A wide scene in a square picture.
+// A wide composition in a square picture.
 TEST(CompositionSource, OtherShapesLieInTheMiddle) {
-    const auto composition = Scene(1000);
+    const auto composition = MakeComposition(1000);
     composition->background = MVSourceComposition::None;
     auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
     shape.GetVertexPath().SetRectangle(-8.0 / 9, -0.5, 16.0 / 9, 1);
@@ -84,15 +85,15 @@ TEST(CompositionSource, OtherShapesLieInTheMiddle) {
 
 TEST(CompositionSource, AStopIsNoFailure) {
     StoppedTask stopped;
-    const LMediaSourceRef source = Film(1000, 25);
+    const LMediaSourceRef source = Video(1000, 25);
     LVideoFrame frame;
     EXPECT_FALSE(source->ReadFrame(stopped, frame));
     EXPECT_FALSE(source->IsFailed() || source->IsAtEnd());
     EXPECT_TRUE(source->ReadFrame(task, frame));
     EXPECT_EQ(frame.time, 0);
 
-    const LMediaSourceRef noMemory =
-        CreateCompositionVideoSource(Scene(1000), LMediaVideoFormat(LImageFormat(PixelBGRA32, 100'000, 100'000), 25));
+    const LMediaSourceRef noMemory = CreateCompositionVideoSource(
+        MakeComposition(1000), LMediaVideoFormat(LImageFormat(PixelBGRA32, 100'000, 100'000), 25));
     EXPECT_FALSE(noMemory->ReadFrame(task, frame));
     EXPECT_TRUE(noMemory->IsFailed());
 }

@@ -12,7 +12,7 @@
 #include "imaging/ops/scale.h"
 #include "paint/image_painter.h"
 #include "platform/loop.h"
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 #include "tests/support/scratch.h"
 
 namespace {

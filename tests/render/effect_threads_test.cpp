@@ -14,8 +14,8 @@ namespace {
 LPlainTaskContext task;
 constexpr LSize kSize = {320, 180};
 
-MVObjectShape& AddBlurred(MVSourceComposition& scene, MVPoint position) {
-    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Пятно"));
+MVObjectShape& AddBlurred(MVSourceComposition& composition, MVPoint position) {
+    auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Пятно"));
     shape.GetVertexPath().SetEllipse({}, 0.2, 0.2);
     shape.GetTransform().GetPosition().constant = position;
     auto& blur = shape.GetEffects().AppendChild(std::make_unique<MVEffect>(16));
@@ -27,11 +27,11 @@ MVObjectShape& AddBlurred(MVSourceComposition& scene, MVPoint position) {
 
 class EffectThreads : public testing::Test {
 public:
-    EffectThreads() { view.SetUnitsToPixels(kSize, scene.GetAspect()); }
+    EffectThreads() { view.SetUnitsToPixels(kSize, composition.GetAspect()); }
 
     std::string Frame(MVManagerRender& render) {
         LImageBuffer frame;
-        EXPECT_TRUE(render.RenderFrame(task, scene, 0, view, kSize, frame));
+        EXPECT_TRUE(render.RenderFrame(task, composition, 0, view, kSize, frame));
         return {reinterpret_cast<const char*>(frame.Row(0)), frame.GetFormat().GetByteSize()};
     }
     std::string FinalFrame() {
@@ -41,14 +41,14 @@ public:
     }
 
     const platform::App app{"render_tests"};
-    MVSourceComposition scene{"Сцена", {16, 9}};
+    MVSourceComposition composition{"Сцена", {16, 9}};
     MVMatrix view;
 };
 
 }  // namespace
 
 TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
-    MVObjectShape& shape = AddBlurred(scene, {});
+    MVObjectShape& shape = AddBlurred(composition, {});
     MVManagerRender render;
     int arrived = 0;
     render.onRendersArrived = [&] { ++arrived; };
@@ -85,10 +85,11 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
 TEST_F(EffectThreads, AreFewForManyObjects) {
     const auto countThreads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
     constexpr int kObjects = 200;
-    for (int i = 0; i < kObjects; ++i) AddBlurred(scene, {0.005 * i - 0.5, 0});
+    for (int i = 0; i < kObjects; ++i) AddBlurred(composition, {0.005 * i - 0.5, 0});
     MVManagerRender render;
     Frame(render);
-    for (MVObject& object : scene.Objects()) static_cast<MVObjectShape&>(object).GetFillColor().constant = {1, 0, 0};
+    for (MVObject& object : composition.Objects())
+        static_cast<MVObjectShape&>(object).GetFillColor().constant = {1, 0, 0};
     render.MarkObjectChanged(0);
     const auto before = countThreads();
     Frame(render);
@@ -100,7 +101,7 @@ TEST_F(EffectThreads, AreFewForManyObjects) {
 
 // The cache holds one picture of the object, not a second one.
 TEST_F(EffectThreads, ArriveWithoutRoomToKeepThem) {
-    MVObjectShape& shape = AddBlurred(scene, {});
+    MVObjectShape& shape = AddBlurred(composition, {});
     MVManagerRender render(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = 48 << 10});
     for (const MVColor color : {MVColor{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
         shape.GetFillColor().constant = color;
@@ -117,17 +118,17 @@ TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     for (int round = 0; round < 3; ++round) {
         MVManagerRender render;
         for (int edit = 0; edit < 40; ++edit) {
-            const auto job = render.BeginPreview(scene, 0, view, kSize);
+            const auto job = render.BeginPreview(composition, 0, view, kSize);
             std::thread painter([&] {
                 LPlainTaskContext own;
                 EXPECT_TRUE(job->Run(own));
             });
-            const std::vector<MVObject*> objects = scene.ListObjects();
+            const std::vector<MVObject*> objects = composition.ListObjects();
             MVObject* const object = objects.empty() ? nullptr : objects[random() % objects.size()];
             switch (random() % 6) {
-                case 0: AddBlurred(scene, {random() % 100 * 0.01 - 0.5, 0}); break;
+                case 0: AddBlurred(composition, {random() % 100 * 0.01 - 0.5, 0}); break;
                 case 1:
-                    if (object) scene.DeleteObject(*object);
+                    if (object) composition.DeleteObject(*object);
                     break;
                 case 2:
                     if (object) object->GetMasks().RemoveChildren();

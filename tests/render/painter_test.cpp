@@ -8,7 +8,7 @@
 #include "corelib/settings/settings.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 
 namespace {
 
@@ -34,15 +34,15 @@ TEST(Painters, Agree) {
     constexpr LSize size = {640, 360};
     MVMatrix view;
     view.SetUnitsToPixels(size, 16.0 / 9);
-    for (const auto& scene : project->compositions) {
-        for (MVObject& object : scene->Objects()) {
+    for (const auto& composition : project->compositions) {
+        for (MVObject& object : composition->Objects()) {
             if (object.blendMode == static_cast<int32_t>(LBlendMode::DancingDissolve)) object.blendMode = 0;
         }
     }
-    for (const auto& scene : project->compositions) {
+    for (const auto& composition : project->compositions) {
         LImageBuffer frames[2];
-        ASSERT_TRUE(bitmap.RenderFrame(task, *scene, 1000, view, size, frames[0]));
-        ASSERT_TRUE(openGL.RenderFrame(task, *scene, 1000, view, size, frames[1]));
+        ASSERT_TRUE(bitmap.RenderFrame(task, *composition, 1000, view, size, frames[0]));
+        ASSERT_TRUE(openGL.RenderFrame(task, *composition, 1000, view, size, frames[1]));
         int sum = 0, large = 0;
         for (int y = 0; y < size.height; ++y) {
             for (int x = 0; x < size.width; ++x) {
@@ -51,8 +51,8 @@ TEST(Painters, Agree) {
                 large += d > 48;
             }
         }
-        EXPECT_LT(sum, size.width * size.height / 5) << scene->name;
-        EXPECT_LT(large, 30) << scene->name << ": edges of turned photos";
+        EXPECT_LT(sum, size.width * size.height / 5) << composition->name;
+        EXPECT_LT(large, 30) << composition->name << ": edges of turned photos";
     }
 }
 

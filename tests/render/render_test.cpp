@@ -8,7 +8,7 @@
 #include "model/text_object.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 
 using testing::ElementsAre;
 
@@ -21,30 +21,30 @@ constexpr MVColor kRed = {1, 0, 0}, kBlue = {0, 0, 1}, kWhite = {1, 1, 1}, kGrey
 // 160 x 90 pixels, 90 to a unit.
 class Render : public testing::Test {
 public:
-    Render() { scene.backgroundColor = {0, 0, 0}; }
+    Render() { composition.backgroundColor = {0, 0, 0}; }
 
     // In front of the others, around the centre.
-    static MVObjectShape& AddRectangle(MVSourceComposition& scene, MVColor color, double width, double height) {
-        auto& shape = scene.InsertChild(0, std::make_unique<MVObjectShape>("Прямоугольник"));
+    static MVObjectShape& AddRectangle(MVSourceComposition& composition, MVColor color, double width, double height) {
+        auto& shape = composition.InsertChild(0, std::make_unique<MVObjectShape>("Прямоугольник"));
         shape.GetVertexPath().SetRectangle(-width / 2, -height / 2, width, height);
         shape.GetFillColor().constant = color;
         return shape;
     }
     MVObjectShape& AddRectangle(MVColor color, double width, double height) {
-        return AddRectangle(scene, color, width, height);
+        return AddRectangle(composition, color, width, height);
     }
 
     void RenderAt(int64_t time) {
         MVMatrix view;
-        view.SetUnitsToPixels({160, 90}, scene.GetAspect());
-        EXPECT_TRUE(render.RenderFrame(task, scene, time, view, {160, 90}, frame));
+        view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+        EXPECT_TRUE(render.RenderFrame(task, composition, time, view, {160, 90}, frame));
     }
     uint32_t Pixel(int x, int y, int64_t time = 0) {
         RenderAt(time);
         return frame.Row<uint32_t>(y)[x];
     }
 
-    MVSourceComposition scene{"Сцена", {16, 9}};
+    MVSourceComposition composition{"Сцена", {16, 9}};
     MVManagerRender render;
     LImageBuffer frame;
 };
@@ -129,7 +129,7 @@ TEST_F(Render, ShapesShowEveryChange) {
         },
     };
     MVMatrix view;
-    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
+    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
     RenderAt(0);
     for (const auto& change : changes) {
         const std::vector<uint32_t> before = Pixels(frame);
@@ -137,17 +137,18 @@ TEST_F(Render, ShapesShowEveryChange) {
         RenderAt(0);
         EXPECT_NE(Pixels(frame), before) << "change " << &change - changes;
         LImageBuffer anew;
-        ASSERT_TRUE(MVManagerRender().RenderFrame(task, *CloneNode(scene, MVCopy::Exact), 0, view, {160, 90}, anew));
+        ASSERT_TRUE(
+            MVManagerRender().RenderFrame(task, *CloneNode(composition, MVCopy::Exact), 0, view, {160, 90}, anew));
         EXPECT_EQ(Pixels(frame), Pixels(anew)) << "change " << &change - changes;
     }
 }
 
 TEST_F(Render, Backgrounds) {
-    scene.backgroundColor = kRed;
+    composition.backgroundColor = kRed;
     EXPECT_EQ(Pixel(0, 0), 0xFFFF0000);
-    scene.background = MVSourceComposition::None;
+    composition.background = MVSourceComposition::None;
     EXPECT_EQ(Pixel(0, 0), 0u);
-    scene.background = MVSourceComposition::Gradient;
+    composition.background = MVSourceComposition::Gradient;
     EXPECT_LT(Pixel(1, 50) & 255, 5u);
     EXPECT_GT(Pixel(158, 50) & 255, 250u);
 
@@ -155,8 +156,8 @@ TEST_F(Render, Backgrounds) {
     LImageBuffer tile(PixelBGRA32, 3, 2);
     tile.Fill(0xFF808080);
     tile.Row<uint32_t>(1)[2] = 0xFF00FF00;
-    scene.SetBackgroundImage(tile);
-    scene.background = MVSourceComposition::Image;
+    composition.SetBackgroundImage(tile);
+    composition.background = MVSourceComposition::Image;
     AddRectangle(kGrey, 0.5, 0.5).blendMode = static_cast<int32_t>(LBlendMode::Multiply);
     RenderAt(0);
     for (int y = 0; y < 90; ++y) {
@@ -166,7 +167,7 @@ TEST_F(Render, Backgrounds) {
 }
 
 TEST_F(Render, BlendModesAreForObjectsAlone) {
-    scene.backgroundColor = kWhite;
+    composition.backgroundColor = kWhite;
     AddRectangle(kGrey, 1, 1);
     MVObjectShape& front = AddRectangle(kGrey, 0.5, 2);
     front.blendMode = static_cast<int32_t>(LBlendMode::Multiply);
@@ -184,11 +185,11 @@ TEST_F(Render, BlendModesAreForObjectsAlone) {
 }
 
 TEST_F(Render, PreviewsShowWhatIsTransparent) {
-    scene.background = MVSourceComposition::None;
+    composition.background = MVSourceComposition::None;
     AddRectangle(kRed, 1, 1);
     MVMatrix view;
-    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
-    const auto preview = render.RenderPreview(task, scene, 0, view, {160, 90});
+    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+    const auto preview = render.RenderPreview(task, composition, 0, view, {160, 90});
     ASSERT_TRUE(preview);
     const auto* const row = preview->Row<uint32_t>(0);
     EXPECT_THAT(std::vector(row, row + 7),
@@ -197,15 +198,15 @@ TEST_F(Render, PreviewsShowWhatIsTransparent) {
 
     // Played from memory: the second time nothing is rendered.
     render.SetEffectThreads(false);
-    const auto kept = render.RenderPreview(task, scene, 0, view, {160, 90});
-    EXPECT_EQ(render.RenderPreview(task, scene, 0, view, {160, 90}), kept);
+    const auto kept = render.RenderPreview(task, composition, 0, view, {160, 90});
+    EXPECT_EQ(render.RenderPreview(task, composition, 0, view, {160, 90}), kept);
     render.MarkObjectChanged(0);
-    EXPECT_NE(render.RenderPreview(task, scene, 0, view, {160, 90}), kept);
+    EXPECT_NE(render.RenderPreview(task, composition, 0, view, {160, 90}), kept);
 }
 
 // The edges of layers, masks and effects are multiplied by their alpha once, not twice.
 TEST_F(Render, WhiteStaysWhite) {
-    scene.backgroundColor = kWhite;
+    composition.backgroundColor = kWhite;
     MVObjectShape& shape = AddRectangle(kWhite, 0.7, 0.5);
     shape.GetTransform().GetRotation().constant = 30;
     shape.GetTransform().GetOpacity().constant = 0.7;
@@ -242,7 +243,7 @@ TEST_F(Render, CompositionsWithMasksGoOn) {
     auto& late = AddRectangle(inner, kRed, 2, 2);
     late.origin = 1000;
     late.duration = 1000;
-    auto& shown = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    auto& shown = composition.AppendChild(std::make_unique<MVObjectComposition>(&inner));
     shown.duration = 5000;
     shown.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 1, 1}, "Маска"));
     render.SetEffectThreads(false);
@@ -275,8 +276,8 @@ TEST_F(Render, BlursReachIntoTheFrame) {
 TEST_F(Render, ParticlesAreTheSameWheneverTheyAreShown) {
     render.SetEffectThreads(false);
     AddRectangle({0, 0, 0.4}, 1.6, 0.9).GetEffects().AppendChild(CloneEffectParams(EffectSnow));
-    scene.duration = 900'000;
-    scene.Objects()[0].duration = scene.duration;
+    composition.duration = 900'000;
+    composition.Objects()[0].duration = composition.duration;
     const auto at = [&](int64_t time) {
         RenderAt(time);
         const auto* const pixels = frame.Row<uint32_t>(0);
@@ -288,10 +289,10 @@ TEST_F(Render, ParticlesAreTheSameWheneverTheyAreShown) {
     EXPECT_EQ(at(2000), early);
     MVManagerRender fresh;
     MVMatrix view;
-    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
-    ASSERT_TRUE(fresh.RenderFrame(task, scene, 600'000, view, {160, 90}, frame));
+    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+    ASSERT_TRUE(fresh.RenderFrame(task, composition, 600'000, view, {160, 90}, frame));
     EXPECT_TRUE(std::equal(late.begin(), late.end(), frame.Row<uint32_t>(0)));
-    scene.Objects()[0].GetEffects().Effects()[0].enabled = false;
+    composition.Objects()[0].GetEffects().Effects()[0].enabled = false;
     render.MarkObjectChanged(0);
     EXPECT_NE(at(2000), early) << "no snow falls when it is off";
 }
@@ -322,7 +323,7 @@ TEST_F(Render, OneObjectByItself) {
     shape.GetTransform().GetOpacity().constant = 0.5;
     shape.GetEffects().AppendChild(CloneEffectParams(EffectNegative));
     MVMatrix view, place;
-    view.SetUnitsToPixels({160, 90}, scene.GetAspect());
+    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
     const auto picture = render.RenderObjectEffects(task, shape, 0, view, {160, 90}, place);
     ASSERT_TRUE(picture);
     EXPECT_EQ(picture->GetSize(), (LSize{46, 36}));
@@ -342,10 +343,10 @@ TEST_F(Render, DamagedProjectsDoNoHarm) {
         for (int j = 0; i > 0 && j < 2; ++j)
             level.AppendChild(std::make_unique<MVObjectComposition>(levels[i - 1].get()));
     }
-    scene.AppendChild(std::make_unique<MVObjectComposition>(levels.back().get()));
+    composition.AppendChild(std::make_unique<MVObjectComposition>(levels.back().get()));
     RenderAt(0);
 
-    auto& text = scene.AppendChild(std::make_unique<MVObjectText>("Текст"));
+    auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Текст"));
     text.GetText().constant.SetText("Съешь же ещё этих мягких французских булок, да выпей чаю");
     for (const double stroke : {0.0, 1.0}) {
         text.GetStrokeWidth().constant = stroke;
@@ -391,9 +392,9 @@ TEST_F(Render, FastCompositionsLastToTheirEnd) {
     MVSourceComposition inner("Внутри", {16, 9}, 10'000);
     AddRectangle(inner, kRed, 2, 2).duration = 10'000;
     for (const double speed : {7.0, -7.0}) {  // the last of their 1429 milliseconds begins after the inner ones
-        MVObject& shown = scene.AppendChild(inner.CreateObject());
+        MVObject& shown = composition.AppendChild(inner.CreateObject());
         shown.ChangeSpeed(speed);
         EXPECT_EQ(Pixel(80, 45, 1429), 0xFFFF0000) << speed;
-        scene.DeleteObject(shown);
+        composition.DeleteObject(shown);
     }
 }

@@ -24,16 +24,16 @@ TEST(Gallery, Samples) {
         ++samples;
         MVProject project;
         ASSERT_EQ(LoadProject(task, path, project), LResult::Done) << path;
-        const MVSourceComposition& scene = *project.GetActiveComposition();
+        const MVSourceComposition& composition = *project.GetActiveComposition();
         MVManagerRender render;
         render.SetEffectThreads(false);
         MVMatrix view;
-        view.SetUnitsToPixels(size, scene.GetAspect());
+        view.SetUnitsToPixels(size, composition.GetAspect());
 
         std::vector<uint32_t> before;
-        for (const int64_t time : {scene.duration / 6, scene.currentTime, scene.duration}) {
+        for (const int64_t time : {composition.duration / 6, composition.currentTime, composition.duration}) {
             LImageBuffer frame;
-            ASSERT_TRUE(render.RenderFrame(task, scene, time, view, size, frame));
+            ASSERT_TRUE(render.RenderFrame(task, composition, time, view, size, frame));
             EXPECT_TRUE(SaveImageFile(frame, GalleryPath(FileTitle(path) + "_" + std::to_string(time))));
             const auto* const pixels = frame.Row<uint32_t>(0);
             const std::vector now(pixels, pixels + size.width * size.height);
@@ -45,8 +45,8 @@ TEST(Gallery, Samples) {
     EXPECT_GE(samples, 4);
 }
 
-// Films render several frames at once. Each is the one that a single renderer makes.
-TEST(Samples, FramesOfTheirFilms) {
+// Videos render several frames at once. Each is the one that a single renderer makes.
+TEST(Samples, FramesOfTheirVideos) {
     const platform::App app("render_tests");
     RegisterImageCodecs();
     LPlainTaskContext task;
@@ -55,22 +55,22 @@ TEST(Samples, FramesOfTheirFilms) {
         MVProject project;
         ASSERT_EQ(LoadProject(task, JoinPath(SAMPLES, std::string(name) + ".apj"), project), LResult::Done);
         const std::shared_ptr<const MVProject> copy = project.MakePrivateCopy();
-        const std::shared_ptr<const MVSourceComposition> scene(copy, copy->GetActiveComposition());
-        const LMediaSourceRef film = CreateCompositionVideoSource(
-            scene, LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), 25));
+        const std::shared_ptr<const MVSourceComposition> composition(copy, copy->GetActiveComposition());
+        const LMediaSourceRef video = CreateCompositionVideoSource(
+            composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), 25));
         MVManagerRender render;
         render.SetEffectThreads(false);
         render.SetSmoothPictures(true);
         MVMatrix view;
-        view.SetUnitsToPixels(size, scene->GetAspect());
+        view.SetUnitsToPixels(size, composition->GetAspect());
         for (const int64_t start : {0, 2000}) {
-            film->Seek(start);
+            video->Seek(start);
             for (int i = 0; i < 8; ++i) {
                 LVideoFrame frame;
                 LImageBuffer alone;
-                ASSERT_TRUE(film->ReadFrame(task, frame));
+                ASSERT_TRUE(video->ReadFrame(task, frame));
                 EXPECT_EQ(frame.time, start + 40 * i);
-                ASSERT_TRUE(render.RenderFrame(task, *scene, frame.time, view, size, alone));
+                ASSERT_TRUE(render.RenderFrame(task, *composition, frame.time, view, size, alone));
                 const auto* const pixels = frame.image.Row<uint32_t>(0);
                 EXPECT_TRUE(std::equal(pixels, pixels + size.width * size.height, alone.Row<uint32_t>(0)))
                     << name << " at " << frame.time;

@@ -35,30 +35,30 @@ std::string SaveTones() {
 
 class SoundMixTest : public testing::Test {
 protected:
-    MVObjectSound& AddSound(MVSourceComposition& scene) const {
+    MVObjectSound& AddSound(MVSourceComposition& composition) const {
         const MVAudioSource source(path_, kRate, 1, kRate * kSeconds);
-        return scene.InsertChild(0, std::make_unique<MVObjectSound>(source));
+        return composition.InsertChild(0, std::make_unique<MVObjectSound>(source));
     }
 
     // How strong that tone is in the left channel for a tenth of a second.
-    double LevelAt(const MVSourceComposition& scene, int64_t time, double hertz, int32_t rate = kRate) {
-        const LSoundSource mix = CreateCompositionSoundSource(cache_, scene, rate, 2);
+    double LevelAt(const MVSourceComposition& composition, int64_t time, double hertz, int32_t rate = kRate) {
+        const LSoundSource mix = CreateCompositionSoundSource(cache_, composition, rate, 2);
         mix->SetPosition(time * rate / 1000);
         return ToneLevel(ReadSamples(mix, rate / 10, 700), hertz, rate, 2) / kLevel;
     }
 
     const std::string path_ = SaveTones();
     MVManagerFileCache cache_{ScratchFolder()};
-    MVSourceComposition scene_{"Сцена", {16, 9}, 20000};
+    MVSourceComposition composition_{"Сцена", {16, 9}, 20000};
 };
 
 TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
     for (const double speed : {1.0, 0.5, 2.0, -1.0, -2.0}) {
         for (const bool isNested : {false, true}) {
             SCOPED_TRACE(testing::Message() << speed << (isNested ? ", in another composition" : ""));
-            MVSourceComposition scene("Сцена", {16, 9}, 20000), inner("Внутри", {16, 9}, kSeconds * 1000);
-            MVObject* object = &AddSound(isNested ? inner : scene);
-            if (isNested) object = &scene.InsertChild(0, std::make_unique<MVObjectComposition>(&inner));
+            MVSourceComposition composition("Сцена", {16, 9}, 20000), inner("Внутри", {16, 9}, kSeconds * 1000);
+            MVObject* object = &AddSound(isNested ? inner : composition);
+            if (isNested) object = &composition.InsertChild(0, std::make_unique<MVObjectComposition>(&inner));
             object->ChangeSpeed(speed);
             object->origin = 3000;
             object->inPoint = int64_t(800 / std::abs(speed));  // cut at both ends
@@ -69,10 +69,11 @@ TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
                 const double local = speed > 0 ? middle / speed : (middle - kSeconds * 1000) / speed;
                 const auto time = int64_t(local) + object->origin;
                 const bool isHeard = time > object->GetStart() && time + 100 < object->GetEnd();
-                EXPECT_NEAR(LevelAt(scene, time, ToneOfSecond(second) * std::abs(speed)), isHeard, 0.05) << second;
-                EXPECT_NEAR(LevelAt(scene, time, ToneOfSecond(second) * std::abs(speed), 48000), isHeard, 0.05);
+                EXPECT_NEAR(LevelAt(composition, time, ToneOfSecond(second) * std::abs(speed)), isHeard, 0.05)
+                    << second;
+                EXPECT_NEAR(LevelAt(composition, time, ToneOfSecond(second) * std::abs(speed), 48000), isHeard, 0.05);
             }
-            const LSoundSource mix = CreateCompositionSoundSource(cache_, scene, kRate, 2);
+            const LSoundSource mix = CreateCompositionSoundSource(cache_, composition, kRate, 2);
             EXPECT_EQ(mix->GetLength(), 20 * kRate);
             EXPECT_THAT(ReadSamples(mix, object->GetStart() * kRate / 1000 - 1), testing::Each(0));
             mix->SetPosition(object->GetEnd() * kRate / 1000 + 1);
@@ -83,13 +84,13 @@ TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
 
 // Damaged projects have them. The sanitizer tells when their times overflow.
 TEST_F(SoundMixTest, ImpossibleSpeedsDoNoHarm) {
-    for (const double speed : {1e300, -1e300}) AddSound(scene_).speed = speed;
-    EXPECT_EQ(CreateCompositionSoundSource(cache_, scene_, kRate, 2)->GetLength(), 20 * kRate);
+    for (const double speed : {1e300, -1e300}) AddSound(composition_).speed = speed;
+    EXPECT_EQ(CreateCompositionSoundSource(cache_, composition_, kRate, 2)->GetLength(), 20 * kRate);
 }
 
 TEST_F(SoundMixTest, OnlyAudibleObjectsAreMixed) {
-    MVObjectSound &first = AddSound(scene_), &second = AddSound(scene_);
-    const auto level = [this] { return std::round(LevelAt(scene_, 100, ToneOfSecond(0)) * 100) / 100; };
+    MVObjectSound &first = AddSound(composition_), &second = AddSound(composition_);
+    const auto level = [this] { return std::round(LevelAt(composition_, 100, ToneOfSecond(0)) * 100) / 100; };
     EXPECT_EQ(level(), 2);
     first.flags = MVObject::Muted;
     EXPECT_EQ(level(), 1);
@@ -105,10 +106,11 @@ TEST_F(SoundMixTest, OnlyAudibleObjectsAreMixed) {
 TEST_F(SoundMixTest, CompositionsThatMultiplyHaveAnEnd) {
     std::vector<std::unique_ptr<MVSourceComposition>> levels;
     for (int level = 0; level < 25; ++level) {
-        auto& scene = *levels.emplace_back(std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 1000));
-        if (level == 0) AddSound(scene);
+        auto& composition =
+            *levels.emplace_back(std::make_unique<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 1000));
+        if (level == 0) AddSound(composition);
         for (int i = 0; i < 2 && level > 0; ++i)
-            scene.InsertChild(0, std::make_unique<MVObjectComposition>(levels[level - 1].get()));
+            composition.InsertChild(0, std::make_unique<MVObjectComposition>(levels[level - 1].get()));
     }
     EXPECT_TRUE(CreateCompositionSoundSource(cache_, *levels.back(), kRate, 2)->IsUsable());
 }
@@ -131,8 +133,8 @@ TEST_F(SoundMixTest, EffectsAndKeysFollowTheirSoundIntoAnotherComposition) {
             changed.ChangeSpeed(speed);
             outer.InsertChild(0, std::make_unique<MVObjectComposition>(&plain)).ChangeSpeed(speed);
 
-            const auto heard = [&](const MVSourceComposition& scene) {
-                return ReadSamples(CreateCompositionSoundSource(cache_, scene, kRate, 2), 8 * kRate);
+            const auto heard = [&](const MVSourceComposition& composition) {
+                return ReadSamples(CreateCompositionSoundSource(cache_, composition, kRate, 2), 8 * kRate);
             };
             const Samples expected = heard(direct), nested = heard(outer);
             EXPECT_GT(GetSamplePeak(expected.data(), 8 * kRate, 2), 10000);
@@ -145,7 +147,7 @@ TEST_F(SoundMixTest, EffectsAndKeysFollowTheirSoundIntoAnotherComposition) {
 }
 
 TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
-    MVObjectSound& object = AddSound(scene_);
+    MVObjectSound& object = AddSound(composition_);
     const std::string cached = cache_.MakeCacheFileName(path_, MVCacheKind::Sound);
     const LSoundWriterRef writer = CreatePcmFileWriter(cached, kRate, 1, 16);
     writer->Write(Samples(kRate, 16000).data(), kRate);
@@ -161,18 +163,18 @@ TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
 }
 
 TEST_F(SoundMixTest, TheMixIsSteady) {
-    AddSound(scene_).origin = -1200;
-    MVObjectSound& slow = AddSound(scene_);
+    AddSound(composition_).origin = -1200;
+    MVObjectSound& slow = AddSound(composition_);
     slow.ChangeSpeed(0.7);
     slow.origin = 123;
-    ExpectSteadySource([this] { return CreateCompositionSoundSource(cache_, scene_, 48000, 2); });
+    ExpectSteadySource([this] { return CreateCompositionSoundSource(cache_, composition_, 48000, 2); });
 }
 
 TEST_F(SoundMixTest, AWaveOfTheMixIsWhatOtherProgramsHear) {
-    scene_.duration = 3000;
-    AddSound(scene_).GetVolume().constant = 12;
-    AddSound(scene_).ChangeSpeed(2);
-    LSoundSource mix = CreateCompositionSoundSource(cache_, scene_, kRate, 2);
+    composition_.duration = 3000;
+    AddSound(composition_).GetVolume().constant = 12;
+    AddSound(composition_).ChangeSpeed(2);
+    LSoundSource mix = CreateCompositionSoundSource(cache_, composition_, kRate, 2);
     mix = LSoundLimiterEffect().Apply(mix);
     ConvertSoundSource(48000, 2, mix);
     const std::string path = JoinPath(ScratchFolder(), "mix.wav");

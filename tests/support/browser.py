@@ -15,7 +15,7 @@ import tempfile
 BROWSER = ["chromium", "--headless=new", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=1400,900"]
 MOST_SECONDS = 100
 
-# Pages begin after some seconds without their films; on a busy machine these may take longer.
+# Pages begin after some seconds without their videos; on a busy machine these may take longer.
 BE_PATIENT = """(() => {
     const wait = setTimeout;
     setTimeout = (run, time) => wait(run, time < 1000 ? time : 20 * time);
@@ -31,11 +31,11 @@ STOP_CLOCK = """(async () => {
     await passFrames(1);
     player.isPlaying = false;
 })()"""
-# Films have to find their picture first, and what is drawn is seen some frames later.
+# Videos have to find their picture first, and what is drawn is seen some frames later.
 SHOW_TIME = """(async (time) => {
     drawFrame(time);
-    for (const film of document.querySelectorAll("video")) {
-        while (film.seeking || film.readyState < 2) await passFrames(1);
+    for (const video of document.querySelectorAll("video")) {
+        while (video.seeking || video.readyState < 2) await passFrames(1);
     }
     await passFrames(2);
     drawFrame(time);

@@ -46,7 +46,7 @@ using BarDrag = EditorSessionTest;
 
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
-    for (MVObject& object : Scene().Objects()) object.selected = true;
+    for (MVObject& object : Composition().Objects()) object.selected = true;
     Object(1).GetTransform().GetRotation().SetKeyAtTime(10, 500);
     {
         MVBarDrag drag(session, scale, Object(0).Serial(), MVBarPart::Start, 0, {1000});

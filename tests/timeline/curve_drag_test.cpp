@@ -10,7 +10,7 @@ class CurveDrag : public EditorSessionTest {
 protected:
     CurveDrag() {
         Scale().RemoveKeys();
-        Scene().format.frameRate = 25;
+        Composition().format.frameRate = 25;
     }
 
     MVPointParameter& Scale() { return Object(0).GetTransform().GetScale(); }

@@ -23,25 +23,25 @@ protected:
 };
 
 TEST_F(CurveEditor, AClickBesideTheTrackStaysInTheComposition) {
-    Scene().duration = 4000;
-    Scene().SelectObject(Object(0));
-    Scene().SetEditedProperty(&Rotation());
+    Composition().duration = 4000;
+    Composition().SelectObject(Object(0));
+    Composition().SetEditedProperty(&Rotation());
     Click(4500);
-    EXPECT_EQ(Scene().currentTime, 4000);
+    EXPECT_EQ(Composition().currentTime, 4000);
     Click(-200);
-    EXPECT_EQ(Scene().currentTime, 0);
+    EXPECT_EQ(Composition().currentTime, 0);
     EXPECT_THAT(Rotation().CopyKeyTimes(), ElementsAre(0, 4000));
 }
 
 TEST_F(CurveEditor, AClickAddsAKeyWhereThereIsNone) {
     Click(1000);
     EXPECT_FALSE(Rotation().HasKeys()) << "no property is chosen";
-    Scene().SelectObject(Object(0));
-    Scene().SetEditedProperty(&Rotation());
+    Composition().SelectObject(Object(0));
+    Composition().SetEditedProperty(&Rotation());
     Object(0).origin = 500;
     Click(1010);
     EXPECT_THAT(Rotation().CopyKeyTimes(), ElementsAre(500)) << "on a frame, counted from its object";
-    EXPECT_EQ(Scene().currentTime, 1000);
+    EXPECT_EQ(Composition().currentTime, 1000);
     Click(3000);
     Click(1000);
     EXPECT_TRUE(Rotation().Keys()[0].Has(MVKey::Selected) && !Rotation().Keys()[1].Has(MVKey::Selected));

@@ -16,11 +16,11 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     Rotation().SetKeyAtTime(20, 1234);  // frame 37 of 30 a second, which begins at 1233
     Rotation().SetKeyAtTime(30, 1240);
     GoToKey(session, Line(), true);
-    EXPECT_EQ(Scene().currentTime, 500);
+    EXPECT_EQ(Composition().currentTime, 500);
     GoToKey(session, Line(), true);
-    EXPECT_EQ(Scene().currentTime, 1233);
+    EXPECT_EQ(Composition().currentTime, 1233);
     GoToKey(session, Line(), true);
-    EXPECT_EQ(Scene().currentTime, 1233) << "there is none behind";
+    EXPECT_EQ(Composition().currentTime, 1233) << "there is none behind";
 
     ToggleKey(session, Line());
     EXPECT_THAT(Rotation().CopyKeyTimes(), testing::ElementsAre(500)) << "both lay in the frame";
@@ -38,7 +38,7 @@ TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
          {std::pair(kCmdNextKey, 1233), std::pair(kCmdNextKey, 2000), std::pair(kCmdNextKey, 2000),
           std::pair(kCmdPreviousKey, 1233), std::pair(kCmdPreviousKey, 2000)}) {
         std::ranges::find(commands, command, &MVCommand::id)->run(session, 0);
-        EXPECT_EQ(Scene().currentTime, time);
+        EXPECT_EQ(Composition().currentTime, time);
         EXPECT_EQ(Rotation().Keys()[0].Has(MVKey::Selected), time == 1233);
         EXPECT_EQ(Rotation().Keys()[1].Has(MVKey::Selected), time == 2000);
     }
@@ -49,7 +49,7 @@ TEST_F(KeyCommands, TheMenuAddsWhereItWasOpenedAndClears) {
     Rotation().constant = 45;
     RunKeyMenuCommand(session, Line(), 3000, MVKeyCommand::Add);
     EXPECT_THAT(Rotation().CopyKeyTimes(), testing::ElementsAre(1000));
-    EXPECT_EQ(Scene().currentTime, 3000);
+    EXPECT_EQ(Composition().currentTime, 3000);
     Rotation().SetKeyAtTime(90, 2000);
     RunKeyMenuCommand(session, Line(), 0, MVKeyCommand::Clear);
     EXPECT_FALSE(Rotation().HasKeys());

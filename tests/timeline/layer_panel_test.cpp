@@ -16,7 +16,7 @@ TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
     session.commands.Add(ListObjectCommands());
     MVTimeScale scale;
     MVPanelComposition rows(session, scale);
-    Scene().SelectObject(Object(1));
+    Composition().SelectObject(Object(1));
     for (const int effect : {EffectSepia, EffectPixelate}) session.commands.Run(session, kCmdVideoEffectBase + effect);
 
     std::vector<std::string> captions;
@@ -24,11 +24,11 @@ TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
         if (line.row.kind != MVRowId::Object) captions.push_back(line.caption);
     }
     EXPECT_THAT(captions, testing::ElementsAre("Эффекты", "Сепия", "Интенсивность", "Пикселизация", "Размер пикселя"));
-    EXPECT_EQ(Scene().GetSelectedProperty(), &Object(1).GetEffects().Effects()[1]);
+    EXPECT_EQ(Composition().GetSelectedProperty(), &Object(1).GetEffects().Effects()[1]);
 
     session.commands.Run(session, kCmdNewMask);
     EXPECT_EQ(rows.GetLines().back().caption, "Развернуть");
-    EXPECT_TRUE(IsRowSelected(Scene(), rows.GetLines().back().row));
+    EXPECT_TRUE(IsRowSelected(Composition(), rows.GetLines().back().row));
 }
 
 // Their picture is transparent and as large as the composition, in whatever shape that is.
@@ -43,7 +43,7 @@ TEST_F(LayerPanel, ParticlesCoverTheComposition) {
     MVTimeScale scale;
     MVPanelComposition rows(session, scale);
     for (const LAspectRatio aspect : {LAspectRatio{16, 9}, LAspectRatio{9, 16}, LAspectRatio{1, 1}}) {
-        Scene().aspect = aspect;
+        Composition().aspect = aspect;
         session.commands.Run(session, kCmdBalloons);
         session.commands.Run(session, kCmdSnow);
         auto& snow = dynamic_cast<MVObjectImage&>(Object(0));
@@ -51,7 +51,7 @@ TEST_F(LayerPanel, ParticlesCoverTheComposition) {
         EXPECT_EQ(snow.GetEffects().Effects()[0].effectId, EffectSnow);
         const double scaled = snow.GetTransform().GetScale().constant.x;
         const MVRectangle bounds = snow.GetBoundsAtTime(0);
-        EXPECT_NEAR((bounds.right - bounds.left) * scaled, Scene().GetAspect(), 0.01);
+        EXPECT_NEAR((bounds.right - bounds.left) * scaled, Composition().GetAspect(), 0.01);
         EXPECT_NEAR((bounds.bottom - bounds.top) * scaled, 1, 0.01);
         LImageBuffer picture;
         ASSERT_TRUE(LoadImageFile(picture, snow.GetSource()->path));

@@ -9,16 +9,16 @@ using testing::ElementsAre;
 
 TEST(TimelineLines, FollowWhatIsUnfolded) {
     RegisterEffects();
-    MVSourceComposition scene("Сцена");
-    MVObject& text = scene.AppendChild(std::make_unique<MVObjectText>("Титр"));
-    scene.AppendChild(std::make_unique<MVObjectNull>("Родитель"));
+    MVSourceComposition composition("Сцена");
+    MVObject& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));
+    composition.AppendChild(std::make_unique<MVObjectNull>("Родитель"));
     text.GetEffects().AppendChild(CloneEffectParams(EffectPixelate));
     text.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска 1"));
 
     MVUnfoldedRows unfolded;
     const auto captions = [&] {
         std::vector<std::string> captions;
-        for (const MVTimelineLine& line : ListTimelineLines(scene, unfolded)) {
+        for (const MVTimelineLine& line : ListTimelineLines(composition, unfolded)) {
             captions.push_back(std::string(static_cast<size_t>(line.level - 1), ' ') + line.caption);
         }
         return captions;
@@ -34,7 +34,7 @@ TEST(TimelineLines, FollowWhatIsUnfolded) {
     text.flags = MVObject::Locked;
     EXPECT_THAT(captions(), ElementsAre("Титр", "Родитель"));
 
-    EXPECT_EQ(FindRowNode(scene, {text.Serial(), MVRowId::Mask, 0}), text.GetMasks().GetChildren()[0].get());
-    EXPECT_EQ(FindRowNode(scene, {text.Serial(), MVRowId::Effect, 1}), nullptr);
-    EXPECT_EQ(FindRowNode(scene, {-5}), nullptr);
+    EXPECT_EQ(FindRowNode(composition, {text.Serial(), MVRowId::Mask, 0}), text.GetMasks().GetChildren()[0].get());
+    EXPECT_EQ(FindRowNode(composition, {text.Serial(), MVRowId::Effect, 1}), nullptr);
+    EXPECT_EQ(FindRowNode(composition, {-5}), nullptr);
 }

@@ -21,7 +21,8 @@ protected:
 TEST_F(RowCommands, AClickSelectsOneMaskOrAllOfThem) {
     Click(RowOf(MVRowId::Mask, 1));
     EXPECT_TRUE(!Mask(0).selected && Mask(1).selected);
-    EXPECT_TRUE(IsRowSelected(Scene(), RowOf(MVRowId::Mask, 1)) && !IsRowSelected(Scene(), RowOf(MVRowId::Masks)));
+    EXPECT_TRUE(IsRowSelected(Composition(), RowOf(MVRowId::Mask, 1)) &&
+                !IsRowSelected(Composition(), RowOf(MVRowId::Masks)));
     Click(RowOf(MVRowId::Mask, 1));
     Mask(1).GetVertexPath().SelectAllVertices(true);
     Click(RowOf(MVRowId::Mask, 1));
@@ -29,7 +30,8 @@ TEST_F(RowCommands, AClickSelectsOneMaskOrAllOfThem) {
     Click(RowOf(MVRowId::Masks));
     EXPECT_TRUE(Mask(0).selected && Mask(1).selected);
     Click(RowOf(MVRowId::Object));
-    EXPECT_TRUE(Object(0).selected && Scene().GetSelectionMode() == MVSelectionMode::Object) << "back from its masks";
+    EXPECT_TRUE(Object(0).selected && Composition().GetSelectionMode() == MVSelectionMode::Object)
+        << "back from its masks";
     EXPECT_THAT(UndoAll(), ElementsAre("Выбрать объект", "Выбрать маски", "Снять выделение вершины", "Выбрать маску"));
 }
 
@@ -63,15 +65,15 @@ TEST_F(RowCommands, WhatAnotherOnesSoloHidesCantBeHidden) {
     PressLineButton(session, first, MVLineSpot::VisibilityToggle);
     EXPECT_TRUE(Object(0).Has(MVObject::Hidden));
     EXPECT_FALSE(Object(0).Has(MVObject::Solo)) << "or nothing would be left";
-    EXPECT_FALSE(IsButtonEnabled(Scene(), first, MVLineSpot::SoloToggle));
+    EXPECT_FALSE(IsButtonEnabled(Composition(), first, MVLineSpot::SoloToggle));
 }
 
 TEST_F(RowCommands, AClickBesideANameSelectsNoProperty) {
     MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
     rotation.InsertKey(1, 0).Set(MVKey::Selected);
-    Scene().SetEditedProperty(&rotation);
+    Composition().SetEditedProperty(&rotation);
     ClickBesideName(session);
-    EXPECT_FALSE(Scene().HasSelectedKeys());
-    EXPECT_EQ(Scene().GetEditedProperty(), nullptr);
+    EXPECT_FALSE(Composition().HasSelectedKeys());
+    EXPECT_EQ(Composition().GetEditedProperty(), nullptr);
     EXPECT_THAT(UndoAll(), ElementsAre("Удалить выделение ключа анимации"));
 }

@@ -9,7 +9,7 @@
 class RowDrops : public EditorSessionTest {
 protected:
     void Show(const MVUnfoldedRows& unfolded = {}) {
-        lines_ = ListTimelineLines(Scene(), unfolded);
+        lines_ = ListTimelineLines(Composition(), unfolded);
         tops_.clear();
         for (size_t i = 0; i <= lines_.size(); ++i) tops_.push_back(static_cast<double>(i) * kTimelineLineHeight);
     }
@@ -25,15 +25,15 @@ protected:
 
 // Against the plain way to say it: take the dragged ones out, put them back beside the target.
 TEST_F(RowDrops, OrderObjectsAsAListWould) {
-    for (int i = 2; i < 8; ++i) Scene().AppendChild(std::make_unique<MVObjectNull>(std::to_string(i)));
+    for (int i = 2; i < 8; ++i) Composition().AppendChild(std::make_unique<MVObjectNull>(std::to_string(i)));
     std::mt19937 random(1);
     const auto any = [&](size_t most) { return random() % most; };
     for (int i = 0; i < 30; ++i) {
         Show();
-        for (MVObject& object : Scene().Objects()) object.selected = any(3) == 0;
+        for (MVObject& object : Composition().Objects()) object.selected = any(3) == 0;
         const MVDraggedRows drag = *DragRow(session, {Object(any(8)).Serial()});
         std::vector<MVSerial> expected;
-        for (const MVObject& object : Scene().Objects()) expected.push_back(object.Serial());
+        for (const MVObject& object : Composition().Objects()) expected.push_back(object.Serial());
         const size_t target = any(8);
         const bool isBehind = any(2);
         const MVSerial anchor = expected[target];
@@ -44,7 +44,7 @@ TEST_F(RowDrops, OrderObjectsAsAListWould) {
         }
         Drop(drag, static_cast<double>(target) + (isBehind ? 0.7 : 0.3));
         std::vector<MVSerial> order;
-        for (const MVObject& object : Scene().Objects()) order.push_back(object.Serial());
+        for (const MVObject& object : Composition().Objects()) order.push_back(object.Serial());
         ASSERT_EQ(order, expected);
     }
 }

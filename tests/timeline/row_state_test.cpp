@@ -24,23 +24,23 @@ protected:
     RowState() {
         RegisterEffects();
         for (const char* name : {"первый", "второй"}) {
-            MVObject& object = scene.AppendChild(std::make_unique<MVObjectNull>(name));
+            MVObject& object = composition.AppendChild(std::make_unique<MVObjectNull>(name));
             for (int i = 0; i < 2; ++i) object.GetEffects().AppendChild(CloneEffectParams(EffectSepia));
             object.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска"));
         }
-        first = scene.GetChildren()[0]->Serial();
-        second = scene.GetChildren()[1]->Serial();
+        first = composition.GetChildren()[0]->Serial();
+        second = composition.GetChildren()[1]->Serial();
     }
 
     MVUnfoldedRows Read(const std::string& file, const std::set<MVSerial>& except = {}) {
         LChunkReader reader;
         EXPECT_TRUE(reader.Open(file, 1));
         MVUnfoldedRows unfolded;
-        for (const LChunk& rows : reader.Root()) ReadRowState(rows, scene, except, unfolded);
+        for (const LChunk& rows : reader.Root()) ReadRowState(rows, composition, except, unfolded);
         return unfolded;
     }
 
-    MVSourceComposition scene;
+    MVSourceComposition composition;
     MVSerial first = 0, second = 0;
     LChunkFile file{1, 1};
 };
@@ -51,11 +51,11 @@ TEST_F(RowState, ComesBack) {
                                      {first, MVRowId::Effect, 1},
                                      {second, MVRowId::Masks},
                                      {second, MVRowId::Mask, 0}};
-    file.WriteContainer(kRows, [&] { WriteRowState(file, scene, unfolded); });
+    file.WriteContainer(kRows, [&] { WriteRowState(file, composition, unfolded); });
     const std::string stored = file.Finish();
     EXPECT_EQ(Read(stored), unfolded);
     EXPECT_EQ(Read(stored, {first}), MVUnfoldedRows({{second, MVRowId::Masks}, {second, MVRowId::Mask, 0}}));
-    scene.TakeChild(*scene.GetChildren()[1]);
+    composition.TakeChild(*composition.GetChildren()[1]);
     EXPECT_EQ(Read(stored).size(), 3U) << "a row too many";
 }
 

@@ -30,15 +30,16 @@ protected:
     // Where in the time of the composition it is loud, in milliseconds.
     std::pair<int, int> FindLoud() {
         MVRowWaveforms waves(cache_, [] {});
-        waves.Update(scene_, {scene_.ListObjects()[0]->Serial()});
-        scale_.SetDuration(scene_.duration, 25);
+        waves.Update(composition_, {composition_.ListObjects()[0]->Serial()});
+        scale_.SetDuration(composition_.duration, 25);
         std::pair<int, int> loud{-1, -1};
         for (int i = 0; i < 400 && loud.first < 0; ++i) {
             platform::runOnce(0.01);
             LImageBuffer picture(PixelBGRA32, 1000, 40, LAlpha::Premultiplied);
             picture.Fill(0);
             LImagePainter painter(picture);
-            waves.Paint(painter.Context(), *scene_.ListObjects()[0], scale_, {0, 0, 1000, 40}, {0, 0, 1000, 40}, 1);
+            waves.Paint(painter.Context(), *composition_.ListObjects()[0], scale_, {0, 0, 1000, 40}, {0, 0, 1000, 40},
+                        1);
             for (int x = 0; x < 1000; ++x) {
                 if (picture.Row<uint32_t>(5)[x] >> 24 == 0) continue;
                 const int time = static_cast<int>(scale_.ToTime(x));
@@ -51,13 +52,13 @@ protected:
 
     const platform::App app_{"timeline_tests"};
     MVManagerFileCache cache_;
-    MVSourceComposition scene_{"Сцена", {16, 9}, 20'000};
+    MVSourceComposition composition_{"Сцена", {16, 9}, 20'000};
     MVTimeScale scale_{.width = 1000};
 };
 
 TEST_F(WaveformsTest, ShowWhatIsHeardAtEachTime) {
-    auto& sound =
-        scene_.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(SaveBurst(4, 10), kRate, 1, 10 * kRate)));
+    auto& sound = composition_.AppendChild(
+        std::make_unique<MVObjectSound>(MVAudioSource(SaveBurst(4, 10), kRate, 1, 10 * kRate)));
     struct Row {
         double speed;
         int64_t origin, inPoint, duration;

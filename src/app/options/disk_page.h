@@ -1,5 +1,5 @@
 // The options that have to do with the disk: where media files are kept ready for use, how many of them stay, and where
-// converted films go.
+// converted videos go.
 #pragma once
 
 #include <functional>

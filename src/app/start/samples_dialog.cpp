@@ -21,7 +21,7 @@ enum Control { kCaption = 3000, kSamples, kSampleClicked = 3100 };
 constexpr platform::Size kDialogSize{105, 36}, kLeastSize{70, 20};  // in character cells
 constexpr double kMargin = kDialogMargin, kCaptionTop = UnitY(1), kGridTop = UnitY(2.75);
 constexpr double kColumns = 3, kCellMargins = 24, kScroller = 16;
-constexpr double kAspect = 16.0 / 9;  // of the pictures
+constexpr double kAspect = 16.0 / 9;  // of the images
 
 // Of the progress until the list shows.
 constexpr double kListLoaded = 0.1, kListRead = 0.15;

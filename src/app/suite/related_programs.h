@@ -1,4 +1,4 @@
-// Other programs of ours, which this one hands work to: a sound to the sound editor, a film to the converter.
+// Other programs of ours, which this one hands work to: a sound to the sound editor, a video to the converter.
 //
 //   RunRelatedProgram(this, {.name = "Pictavo", .installedBy = "co"});
 //

@@ -125,7 +125,7 @@ void MVToolbarCanvas::Layout(Rect area) {
 const platform::View* MVToolbarCanvas::GetPreviousKeyButton() const { return FindControl(kPreviousKey); }
 
 void MVToolbarCanvas::UpdateControls() {
-    const bool isOpen = session_.GetScene();
+    const bool isOpen = session_.GetComposition();
     for (const int id : {kAspect, kQuality, kGrid, kSnapping, kZoomText, kZoomSlider, kPreviousKey}) {
         EnableControl(id, isOpen);
     }
@@ -134,24 +134,24 @@ void MVToolbarCanvas::UpdateControls() {
 
 // This comes with every step of a drag: only what is different is set.
 void MVToolbarCanvas::UpdateInfoBar() {
-    MVSourceComposition* const scene = session_.GetScene();
-    const PreviewQualityPreset* const quality = scene ? FindQuality(scene->previewQuality) : nullptr;
-    if (scene && !quality) scene->previewQuality = 1;  // the bar offers no other qualities
-    const std::string aspect = AspectText(scene ? scene->aspect : AspectRatioPresets[0].ratio);
+    MVSourceComposition* const composition = session_.GetComposition();
+    const PreviewQualityPreset* const quality = composition ? FindQuality(composition->previewQuality) : nullptr;
+    if (composition && !quality) composition->previewQuality = 1;  // the bar offers no other qualities
+    const std::string aspect = AspectText(composition ? composition->aspect : AspectRatioPresets[0].ratio);
     const std::string qualityName = QualityText(quality ? *quality : PreviewQualityPresets[0]);
     if (aspect != GetLabelText(kAspect) || qualityName != GetLabelText(kQuality)) {
         SetButtonText(kAspect, aspect);
         SetButtonText(kQuality, qualityName);
         Relayout();
     }
-    const double zoom = scene ? scene->viewZoom : 1;
+    const double zoom = composition ? composition->viewZoom : 1;
     const auto step = std::ranges::lower_bound(kZooms, zoom);
     SetTrackBarPos(kZoomSlider, static_cast<int>(std::min(step, std::end(kZooms) - 1) - std::begin(kZooms)));
     if (const std::string text = ZoomText(zoom); text != GetLabelText(kZoomText)) SetStaticText(kZoomText, text);
     times_.Update();
-    const bool hasOverlay = scene && scene->previousKeyOverlay;
+    const bool hasOverlay = composition && composition->previousKeyOverlay;
     if (hasOverlay != IsChecked(kPreviousKey)) ShowToggle(kPreviousKey, hasOverlay);
-    if (IsControlEnabled(kZoomSlider) != (scene != nullptr)) UpdateControls();
+    if (IsControlEnabled(kZoomSlider) != (composition != nullptr)) UpdateControls();
 }
 
 void MVToolbarCanvas::ShowToggle(int id, bool on) {
@@ -197,20 +197,20 @@ void MVToolbarCanvas::ShowGrid(bool show) {
 }
 
 void MVToolbarCanvas::TogglePreviousKeyOverlay() {
-    MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
-    scene->previousKeyOverlay = !scene->previousKeyOverlay;
+    MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
+    composition->previousKeyOverlay = !composition->previousKeyOverlay;
     session_.Notify({MVChange::View});
 }
 
 void MVToolbarCanvas::ShowAspectMenu() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     LMenu menu;
     bool isListed = false;
     const auto add = [&](int command, LAspectRatio aspect) {
         menu.AddItem(command, AspectText(aspect));
-        const bool isChosen = IsSameRatio(aspect, scene->aspect);
+        const bool isChosen = IsSameRatio(aspect, composition->aspect);
         menu.CheckItem(command, isChosen);
         isListed |= isChosen;
     };
@@ -229,25 +229,25 @@ void MVToolbarCanvas::ShowAspectMenu() {
 }
 
 void MVToolbarCanvas::ShowQualityMenu() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     LMenu menu;
     int command = kFirstQuality;
     for (const PreviewQualityPreset& quality : PreviewQualityPresets) {
         menu.AddItem(command, QualityText(quality));
-        menu.CheckItem(command++, IsSame(quality.scale, scene->previewQuality));
+        menu.CheckItem(command++, IsSame(quality.scale, composition->previewQuality));
     }
     ShowPopupMenuBelowControl(menu, kQuality);
 }
 
 void MVToolbarCanvas::SetAspect(LAspectRatio aspect) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || aspect.width < 1 || aspect.height < 1 || IsSameRatio(aspect, scene->aspect)) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || aspect.width < 1 || aspect.height < 1 || IsSameRatio(aspect, composition->aspect)) return;
     LRational reduced = {aspect.width, aspect.height};
     reduced.Reduce();
     {
         MVEdit edit(session_, "Изменить соотношение сторон композиции");
-        edit.ChangeScene().aspect = {reduced.numerator, reduced.denominator};
+        edit.ChangeComposition().aspect = {reduced.numerator, reduced.denominator};
     }
     const auto isSame = [=](const AspectRatioPreset& preset) { return IsSameRatio(preset.ratio, aspect); };
     if (std::ranges::none_of(AspectRatioPresets, isSame)) {
@@ -261,22 +261,22 @@ void MVToolbarCanvas::SetAspect(LAspectRatio aspect) {
 }
 
 void MVToolbarCanvas::AskForAspect() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    const auto aspect = scene ? RunCustomAspectRatioDialog(this, scene->aspect) : std::nullopt;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const auto aspect = composition ? RunCustomAspectRatioDialog(this, composition->aspect) : std::nullopt;
     if (aspect) SetAspect(*aspect);
 }
 
 void MVToolbarCanvas::SetQuality(double quality) {
-    MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || IsSame(quality, scene->previewQuality)) return;
+    MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || IsSame(quality, composition->previewQuality)) return;
     MVEdit edit(session_, "Изменить качество предварительного просмотра композиции");
-    edit.ChangeScene(MVChange::View).previewQuality = quality;
+    edit.ChangeComposition(MVChange::View).previewQuality = quality;
 }
 
 void MVToolbarCanvas::SetZoom(double zoom) {
-    MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
-    scene->viewZoom = zoom;
-    scene->viewOffset = {};
+    MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
+    composition->viewZoom = zoom;
+    composition->viewOffset = {};
     session_.Notify({MVChange::View});
 }

@@ -69,18 +69,18 @@ void MVTimeFields::Create() {
 }
 
 void MVTimeFields::Update() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    ShowTime(kPosition, scene ? scene->currentTime : 0);
+    const MVSourceComposition* const composition = session_.GetComposition();
+    ShowTime(kPosition, composition ? composition->currentTime : 0);
     if (!areTyped_) return;
-    ShowTime(kDuration, scene ? scene->duration : 0);
-    const double rate = scene ? scene->format.frameRate : 25;
+    ShowTime(kDuration, composition ? composition->duration : 0);
+    const double rate = composition ? composition->format.frameRate : 25;
     if (typed_ != kFrameRate && rate != bar_.GetDecimalValue(kFrameRate)) bar_.SetSpinValue(kFrameRate, rate);
 }
 
 void MVTimeFields::ShowTime(int field, int64_t time) {
     if (field == typed_) return;
-    const MVSourceComposition* const scene = session_.GetScene();
-    const std::string text = FormatTimecode(time, scene ? scene->format.frameRate : 25);
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const std::string text = FormatTimecode(time, composition ? composition->format.frameRate : 25);
     if (areTyped_ && text != bar_.GetEditText(field)) bar_.SetControlText(field, text);
     if (!areTyped_ && text != bar_.GetLabelText(field)) bar_.SetButtonText(field, text);
 }
@@ -142,11 +142,11 @@ bool MVTimeFields::OnCommand(int id) {
 // Typing
 
 void MVTimeFields::Type(int field) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     if (std::exchange(typed_, field) != field) {
-        before_.time = field == kDuration ? scene->duration : scene->currentTime;
-        before_.text = FormatTimecode(before_.time, scene->format.frameRate);
+        before_.time = field == kDuration ? composition->duration : composition->currentTime;
+        before_.text = FormatTimecode(before_.time, composition->format.frameRate);
     }
     if (field == kFrameRate) {
         TypeFrameRate();
@@ -157,37 +157,37 @@ void MVTimeFields::Type(int field) {
 
 // What is no time yet may become one with the next letter.
 void MVTimeFields::TypeTime(int field) {
-    const MVSourceComposition& scene = *session_.GetScene();
+    const MVSourceComposition& composition = *session_.GetComposition();
     const std::string text = bar_.GetEditText(field);
     int64_t time = before_.time;  // which may lie between two frames
-    if (text != before_.text && ParseTimeText(text, scene.format.frameRate, time) != MVTimeError::None) return;
+    if (text != before_.text && ParseTimeText(text, composition.format.frameRate, time) != MVTimeError::None) return;
     if (field == kPosition) {
         session_.GetPlayback().Stop();
-        return session_.SetCurrentTime(std::clamp<int64_t>(time, 0, scene.duration));
+        return session_.SetCurrentTime(std::clamp<int64_t>(time, 0, composition.duration));
     }
-    if (time <= 0 || time == scene.duration) return;
+    if (time <= 0 || time == composition.duration) return;
     if (!duration_) duration_ = std::make_unique<MVTypedDuration>(session_);
     duration_->Set(time);
 }
 
 void MVTimeFields::TypeFrameRate() {
     const double rate = bar_.GetDecimalValue(kFrameRate);
-    if (rate < kLeastRate || rate > kHighestRate || rate == session_.GetScene()->format.frameRate) return;
+    if (rate < kLeastRate || rate > kHighestRate || rate == session_.GetComposition()->format.frameRate) return;
     MVEdit edit(session_, "Изменить параметры композиции", "frame rate");
-    edit.ChangeScene().format.frameRate = rate;
+    edit.ChangeComposition().format.frameRate = rate;
 }
 
 void MVTimeFields::EndTyping() {
     const int field = std::exchange(typed_, 0);
     duration_ = nullptr;
     if (!field) return;
-    const MVSourceComposition* const scene = session_.GetScene();
+    const MVSourceComposition* const composition = session_.GetComposition();
     if (field == kFrameRate) {
         const double rate = bar_.GetDecimalValue(field);
         if (rate < kLeastRate) bar_.ShowBubbleTip(field, "Минимальная частота кадров 1");
         if (rate > kHighestRate) bar_.ShowBubbleTip(field, "Максимальная частота кадров 60");
-    } else if (int64_t time = 0; scene) {
-        ParseTimeWithMessage(bar_, field, bar_.GetEditText(field), scene->format.frameRate, time);
+    } else if (int64_t time = 0; composition) {
+        ParseTimeWithMessage(bar_, field, bar_.GetEditText(field), composition->format.frameRate, time);
     }
     Update();
 }

@@ -40,19 +40,19 @@ std::unique_ptr<MVObjectShape> MakeShape(const LPlacedPart& part, const LCharact
     return shape;
 }
 
-bool HasCharacter(const MVSourceComposition& scene) {
+bool HasCharacter(const MVSourceComposition& composition) {
     const char* const trunk = GetPartInfo(LCharacterPart::UpperBody).name;
-    return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) {
-        return object.GetName() == trunk && As<MVObjectNull>(scene.FindParentObject(object));
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        return object.GetName() == trunk && As<MVObjectNull>(composition.FindParentObject(object));
     });
 }
 
 }  // namespace
 
-MVObject& CreateCharacterObjects(MVSourceComposition& scene, const LCharacter& character) {
+MVObject& CreateCharacterObjects(MVSourceComposition& composition, const LCharacter& character) {
     const auto add = [&](std::unique_ptr<MVObject> object) {
-        object->duration = scene.duration;
-        return &scene.InsertChild(0, std::move(object));
+        object->duration = composition.duration;
+        return &composition.InsertChild(0, std::move(object));
     };
     std::array<MVObject*, static_cast<size_t>(LCharacterPart::Count)> objects{};
     const auto find = [&](LCharacterPart part) -> MVObject*& { return objects[static_cast<size_t>(part)]; };
@@ -71,9 +71,9 @@ MVObject& CreateCharacterObjects(MVSourceComposition& scene, const LCharacter& c
 
 void AddCharacter(MVEditorSession& session, const LCharacter& character) {
     MVEdit edit(session, "Добавить персонажа");
-    if (!session.GetScene() || HasCharacter(*session.GetScene())) {
+    if (!session.GetComposition() || HasCharacter(*session.GetComposition())) {
         AddActiveComposition(edit.ChangeProject(), MakeComposition(session.GetProject()));
     }
-    MVSourceComposition& scene = edit.ChangeScene();
-    scene.SelectObject(CreateCharacterObjects(scene, character));
+    MVSourceComposition& composition = edit.ChangeComposition();
+    composition.SelectObject(CreateCharacterObjects(composition, character));
 }

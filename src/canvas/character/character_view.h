@@ -1,4 +1,4 @@
-// The character wizard's pictures of the figure that is being built.
+// The character wizard's images of the figure that is being built.
 #pragma once
 
 #include <array>

@@ -28,10 +28,11 @@ const char* GetShapeName(MVTool tool) {
 
 }  // namespace
 
-std::string MakeShapeName(const MVSourceComposition& scene, MVTool tool) {
+std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool) {
     for (int number = 1;; ++number) {
         std::string name = FormatString("%s %d", GetShapeName(tool), number);
-        if (std::ranges::none_of(scene.Objects(), [&](const MVObject& o) { return o.GetName() == name; })) return name;
+        if (std::ranges::none_of(composition.Objects(), [&](const MVObject& o) { return o.GetName() == name; }))
+            return name;
     }
 }
 
@@ -39,7 +40,8 @@ MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, boo
     : view_(view),
       start_(SnapToGrid(view, pressed.at)),
       edit_(view.session, isEllipse ? "Добавить эллипс" : "Добавить прямоугольник") {
-    const std::string name = MakeShapeName(*view.session.GetScene(), isEllipse ? MVTool::Ellipse : MVTool::Rectangle);
+    const std::string name =
+        MakeShapeName(*view.session.GetComposition(), isEllipse ? MVTool::Ellipse : MVTool::Rectangle);
     std::unique_ptr<MVObjectShape> shape;
     if (isEllipse) {
         shape = std::make_unique<MVObjectEllipse>(name);
@@ -52,8 +54,8 @@ MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, boo
 }
 
 MVObjectShape* MVDrawShape::FindShape() const {
-    const MVSourceComposition* const scene = view_.session.GetScene();
-    return scene ? As<MVObjectShape>(scene->FindObject(shape_)) : nullptr;
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    return composition ? As<MVObjectShape>(composition->FindObject(shape_)) : nullptr;
 }
 
 void MVDrawShape::Move(const MVPointer& pointer) {
@@ -75,6 +77,7 @@ void MVDrawShape::Cancel() {
     MVObjectShape* const shape = FindShape();
     if (!shape) return;
     edit_.Change(*shape);
-    if (shape->HasEmptyPath()) shape->SetShapeSize(kUsualSize * view_.session.GetScene()->GetAspect(), kUsualSize);
+    if (shape->HasEmptyPath())
+        shape->SetShapeSize(kUsualSize * view_.session.GetComposition()->GetAspect(), kUsualSize);
     shape->CentreAnchor(0);
 }

@@ -8,7 +8,7 @@
 class MVObjectShape;
 
 // "Прямоугольник 2": the first number that no object has. Feature variants may name all shapes alike.
-std::string MakeShapeName(const MVSourceComposition& scene, MVTool tool);
+std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool);
 
 class MVDrawShape : public MVGesture {
 public:

@@ -17,33 +17,35 @@ constexpr double kThinLine = 0.001;                            // composition un
 constexpr double kUsualHandle = 3;                             // points, of a Bezier vertex that was only clicked
 constexpr double kLeastTolerance = 0.75, kToleranceRange = 5;  // points, between the hand and a pencil stroke
 
-MVVertexPath* FindPath(const MVSourceComposition* scene, MVSerial serial) {
-    if (!scene) return nullptr;
-    const std::vector<MVVertexPath*> paths = ListEditedPaths(*scene);
+MVVertexPath* FindPath(const MVSourceComposition* composition, MVSerial serial) {
+    if (!composition) return nullptr;
+    const std::vector<MVVertexPath*> paths = ListEditedPaths(*composition);
     const auto found = std::ranges::find(paths, serial, &MVVertexPath::Serial);
     return found == paths.end() ? nullptr : *found;
 }
 
-MVObjectShape* FindDrawnShape(const MVSourceComposition* scene) {
-    const bool isDrawn = scene && scene->GetSelectionMode() == MVSelectionMode::Vertices;
-    return isDrawn ? As<MVObjectShape>(scene->GetEditedObject()) : nullptr;
+MVObjectShape* FindDrawnShape(const MVSourceComposition* composition) {
+    const bool isDrawn = composition && composition->GetSelectionMode() == MVSelectionMode::Vertices;
+    return isDrawn ? As<MVObjectShape>(composition->GetEditedObject()) : nullptr;
 }
 
-bool AreMasksEdited(const MVSourceComposition& scene) { return scene.GetSelectionMode() == MVSelectionMode::Masks; }
+bool AreMasksEdited(const MVSourceComposition& composition) {
+    return composition.GetSelectionMode() == MVSelectionMode::Masks;
+}
 
 const char* GetMoveName(const MVCanvasView& view, const MVVertexHit& hit, bool pullsHandles) {
     if (pullsHandles) return "Создать контрольные точки вершины";
     if (hit.part != MVVertexHit::Vertex) return "Переместить контрольную точку";
-    return AreMasksEdited(*view.session.GetScene()) ? "Переместить вершину маски" : "Переместить вершину фигуры";
+    return AreMasksEdited(*view.session.GetComposition()) ? "Переместить вершину маски" : "Переместить вершину фигуры";
 }
 
 MVPoint ToObject(const MVCanvasView& view, const MVObject& object, MVPoint place) {
-    return object.WorldToLocal(place, object.GetLocalTime(view.session.GetScene()->currentTime));
+    return object.WorldToLocal(place, object.GetLocalTime(view.session.GetComposition()->currentTime));
 }
 
-void SelectKey(MVSourceComposition& scene, MVVertexPath& path, double time) {
+void SelectKey(MVSourceComposition& composition, MVVertexPath& path, double time) {
     if (MVKey* const key = path.FindKeyAtTime(time); key && !key->Has(MVKey::Selected)) {
-        scene.DeselectAllKeys();
+        composition.DeselectAllKeys();
         key->Set(MVKey::Selected);
     }
 }
@@ -61,29 +63,29 @@ MVMoveVertices::MVMoveVertices(const MVCanvasView& view, const MVPointer& presse
       pullsHandles_(hit.part == MVVertexHit::Vertex && pressed.Has(LKey::Command)),
       edit_(view.session, GetMoveName(view, hit, pullsHandles_)) {
     if (part_ != MVVertexHit::Vertex || hit.path->IsVertexSelected(vertex_)) return;
-    if (!pressed.Has(LKey::Shift)) DeselectVertices(*view.session.GetScene());
+    if (!pressed.Has(LKey::Shift)) DeselectVertices(*view.session.GetComposition());
     hit.path->SelectVertex(vertex_);
     view.session.Notify({MVChange::Selection});
 }
 
 void MVMoveVertices::Move(const MVPointer& pointer) {
-    MVSourceComposition* const scene = view_.session.GetScene();
-    MVVertexPath* const path = FindPath(scene, path_);
+    MVSourceComposition* const composition = view_.session.GetComposition();
+    MVVertexPath* const path = FindPath(composition, path_);
     if (!path || pointer.at == pressedAt_) return;
-    MVObject& object = edit_.Change(*scene->GetEditedObject());
-    const double time = object.GetLocalTime(scene->currentTime);
+    MVObject& object = edit_.Change(*composition->GetEditedObject());
+    const double time = object.GetLocalTime(composition->currentTime);
     const MVPoint at = ToObject(view_, object, view_.ToComposition(pointer.at));
     if (pullsHandles_) {
         path->SetMirroredHandles(vertex_, at, time);
     } else if (part_ == MVVertexHit::Vertex) {
         const MVPoint moved = at - ToObject(view_, object, view_.ToComposition(pressedAt_));
-        for (MVVertexPath* each : ListEditedPaths(*scene)) each->MoveSelectedVertices(moved - moved_, time);
+        for (MVVertexPath* each : ListEditedPaths(*composition)) each->MoveSelectedVertices(moved - moved_, time);
         moved_ = moved;
     } else {
         path->MoveControlPoint(vertex_, part_ == MVVertexHit::Before ? MVVertexPath::Before : MVVertexPath::After, at,
                                !pointer.Has(LKey::Command), time);
     }
-    SelectKey(*scene, *path, time);
+    SelectKey(*composition, *path, time);
     edit_.Step();
 }
 
@@ -94,11 +96,11 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
       pressedAt_(pressed.at),
       tool_(tool),
       edit_(view.session,
-            FindDrawnShape(view.session.GetScene()) ? "Добавить вершину" : "Добавить произвольную фигуру") {
-    MVSourceComposition& scene = *view.session.GetScene();
-    MVObjectShape* shape = FindDrawnShape(&scene);
+            FindDrawnShape(view.session.GetComposition()) ? "Добавить вершину" : "Добавить произвольную фигуру") {
+    MVSourceComposition& composition = *view.session.GetComposition();
+    MVObjectShape* shape = FindDrawnShape(&composition);
     if (!shape) {
-        auto created = std::make_unique<MVObjectShape>(MakeShapeName(scene, tool));
+        auto created = std::make_unique<MVObjectShape>(MakeShapeName(composition, tool));
         if (tool != MVTool::Freeform) {
             created->fillKind = MVObjectShape::None;
             created->GetStrokeWidth().constant = kThinLine;
@@ -107,7 +109,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         created->GetVertexPath().flatLayout = tool == MVTool::Polyline;
         shape = created.get();
         AddObject(edit_, std::move(created));
-        scene.SelectObject(*shape, MVSelectionMode::Vertices);
+        composition.SelectObject(*shape, MVSelectionMode::Vertices);
     } else {
         const MVVertexHit hit = HitTestVertices(view, pressed.at);
         closes_ =
@@ -121,20 +123,21 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         if (closes_ && tool != MVTool::Polyline) return;  // that one ends on its first vertex, but stays open
     }
     MVVertexPath& path = shape->GetVertexPath();
-    const MVPoint place = closes_ ? path.GetVertexPoint(0, shape->GetLocalTime(scene.currentTime)).value_or(MVPoint())
-                                  : ToObject(view, *shape, SnapToGrid(view, pressed.at));
+    const MVPoint place = closes_
+                              ? path.GetVertexPoint(0, shape->GetLocalTime(composition.currentTime)).value_or(MVPoint())
+                              : ToObject(view, *shape, SnapToGrid(view, pressed.at));
     path.SelectAllVertices(false);
     path.SelectVertex(path.AddVertex(place));
     edit_.Step();
 }
 
 void MVAddVertex::PullHandles(MVPoint to) {
-    MVSourceComposition* const scene = view_.session.GetScene();
-    MVObjectShape* const shape = FindDrawnShape(scene);
+    MVSourceComposition* const composition = view_.session.GetComposition();
+    MVObjectShape* const shape = FindDrawnShape(composition);
     if (!shape || shape->GetVertexPath().GetVertexCount() == 0) return;
     MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
     path.SetMirroredHandles(path.GetVertexCount() - 1, ToObject(view_, *shape, to),
-                            shape->GetLocalTime(scene->currentTime));
+                            shape->GetLocalTime(composition->currentTime));
     hasHandles_ = true;
     edit_.Step();
 }
@@ -144,7 +147,7 @@ void MVAddVertex::Move(const MVPointer& pointer) {
 }
 
 bool MVAddVertex::Finish(const MVPointer& pointer) {
-    const MVObjectShape* const shape = FindDrawnShape(view_.session.GetScene());
+    const MVObjectShape* const shape = FindDrawnShape(view_.session.GetComposition());
     if (tool_ == MVTool::Bezier && !closes_ && !hasHandles_ && shape && shape->GetVertexPath().GetVertexCount() > 1) {
         PullHandles(view_.ToComposition({pointer.at.x - kUsualHandle, pointer.at.y}));
     }
@@ -166,7 +169,7 @@ MVDrawLine::MVDrawLine(const MVCanvasView& view, const MVPointer& pressed, bool 
 void MVDrawLine::Begin() {
     const MVToolSettings& settings = view_.session.toolSettings;
     auto shape = std::make_unique<MVObjectShape>(
-        MakeShapeName(*view_.session.GetScene(), isStroke_ ? MVTool::Pencil : MVTool::Line));
+        MakeShapeName(*view_.session.GetComposition(), isStroke_ ? MVTool::Pencil : MVTool::Line));
     shape->fillKind = MVObjectShape::None;
     shape->GetVertexPath().flatLayout = true;
     shape->GetStrokeColor().constant = settings.strokeColor;
@@ -176,13 +179,13 @@ void MVDrawLine::Begin() {
 }
 
 MVObjectShape* MVDrawLine::FindShape() const {
-    const MVSourceComposition* const scene = view_.session.GetScene();
-    return scene ? As<MVObjectShape>(scene->FindObject(shape_)) : nullptr;
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    return composition ? As<MVObjectShape>(composition->FindObject(shape_)) : nullptr;
 }
 
 void MVDrawLine::Move(const MVPointer& pointer) {
     const double distance = std::hypot(pointer.at.x - last_.x, pointer.at.y - last_.y);
-    if (!view_.session.GetScene() || (distance < 1 && (isStroke_ || !shape_))) return;  // a click draws nothing
+    if (!view_.session.GetComposition() || (distance < 1 && (isStroke_ || !shape_))) return;  // a click draws nothing
     if (!shape_ && !edit_.HasChanged()) Begin();
     MVObjectShape* const shape = FindShape();
     if (!shape) return;

@@ -13,7 +13,7 @@ MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pr
         return;
     }
     if (!key.Has(MVKey::Selected)) {
-        if (!pressed.Has(LKey::Shift)) view.session.GetScene()->DeselectAllKeys();
+        if (!pressed.Has(LKey::Shift)) view.session.GetComposition()->DeselectAllKeys();
         key.Set(MVKey::Selected);
         view.session.Notify({MVChange::Selection});
     }
@@ -25,17 +25,17 @@ MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pr
 }
 
 void MVMovePathPoints::Move(const MVPointer& pointer) {
-    const MVSourceComposition* const scene = view_.session.GetScene();
-    if (!scene || pointer.at == pressedAt_) return;
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    if (!composition || pointer.at == pressedAt_) return;
     const MVPoint offset = view_.ToComposition(pointer.at) - view_.ToComposition(pressedAt_);
     for (const Moved& moved : moved_) {
-        MVObject* const object = scene->FindObject(moved.object);
+        MVObject* const object = composition->FindObject(moved.object);
         MVPointParameter* const position = object ? &object->GetTransform().GetPosition() : nullptr;
         MVPointParameter::Key* const key = position ? position->FindKey(moved.key) : nullptr;
         if (!key) continue;
         edit_.Change(*object);
         const MVTransform* const parent = object->GetTransform().GetParentTransform();
-        const double time = object->GetLocalTime(scene->currentTime);
+        const double time = object->GetLocalTime(composition->currentTime);
         const MVPoint value =
             moved.start + (parent ? parent->GetWorldMatrix(time).Inverse().MapOffset(offset) : offset);
         if (part_ == MVMotionPoint::Key) {

@@ -4,12 +4,12 @@
 #include "model/values/points.h"
 
 MVPanView::MVPanView(const MVCanvasView& view, platform::Point pressedAt)
-    : view_(view), start_(view.session.GetScene()->viewOffset - ToModel(pressedAt)) {}
+    : view_(view), start_(view.session.GetComposition()->viewOffset - ToModel(pressedAt)) {}
 
 void MVPanView::Move(const MVPointer& pointer) {
-    MVSourceComposition* const scene = view_.session.GetScene();
-    if (!scene) return;
-    scene->viewOffset = start_ + ToModel(pointer.at);
+    MVSourceComposition* const composition = view_.session.GetComposition();
+    if (!composition) return;
+    composition->viewOffset = start_ + ToModel(pointer.at);
     view_.session.Notify({MVChange::View});
 }
 

@@ -21,7 +21,7 @@ MVSelectArea::MVSelectArea(const MVCanvasView& view, const MVPointer& pressed)
 }
 
 void MVSelectArea::Move(const MVPointer& pointer) {
-    if (!view_.session.GetScene()) return;
+    if (!view_.session.GetComposition()) return;
     at_ = pointer.at;
     const MVPoint a = view_.ToComposition(pressedAt_), b = view_.ToComposition(at_);
     Select({std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)});
@@ -29,11 +29,11 @@ void MVSelectArea::Move(const MVPointer& pointer) {
 }
 
 void MVSelectArea::Select(const MVRectangle& area) {
-    MVSourceComposition& scene = *view_.session.GetScene();
-    const std::vector<MVVertexPath*> paths = ListEditedPaths(scene);
+    MVSourceComposition& composition = *view_.session.GetComposition();
+    const std::vector<MVVertexPath*> paths = ListEditedPaths(composition);
     for (MVVertexPath* path : paths) {
-        const MVObject& edited = *scene.GetEditedObject();
-        const double time = edited.GetLocalTime(scene.currentTime);
+        const MVObject& edited = *composition.GetEditedObject();
+        const double time = edited.GetLocalTime(composition.currentTime);
         for (size_t i = 0; i < path->GetVertexCount(); ++i) {
             const MVPoint at = edited.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time);
             if (at.x >= area.left && at.x <= area.right && at.y >= area.top && at.y <= area.bottom) {
@@ -42,11 +42,11 @@ void MVSelectArea::Select(const MVRectangle& area) {
         }
     }
     if (!paths.empty()) return;
-    const std::vector<MVObject*> visible = scene.GetVisibleObjectsAt(scene.currentTime);
-    for (MVObject& object : scene.Objects()) {
+    const std::vector<MVObject*> visible = composition.GetVisibleObjectsAt(composition.currentTime);
+    for (MVObject& object : composition.Objects()) {
         object.selected = std::ranges::count(selectedBefore_, object.Serial()) > 0;
         if (object.selected || object.Has(MVObject::Locked) || std::ranges::count(visible, &object) == 0) continue;
-        const MVQuad quad = object.GetQuadAtTime(object.GetLocalTime(scene.currentTime));
+        const MVQuad quad = object.GetQuadAtTime(object.GetLocalTime(composition.currentTime));
         for (int i = 0; i < 4; ++i) {
             object.selected |= SegmentIntersectsRect(quad.corners[i], quad.corners[(i + 1) % 4], area);
         }
@@ -54,9 +54,10 @@ void MVSelectArea::Select(const MVRectangle& area) {
 }
 
 bool MVSelectArea::Finish(const MVPointer&) {
-    MVSourceComposition* const scene = view_.session.GetScene();
-    if (!scene) return true;
-    if (at_ == pressedAt_ && !adds_ && scene->GetSelectionMode() <= MVSelectionMode::Effects) scene->ClearSelection();
+    MVSourceComposition* const composition = view_.session.GetComposition();
+    if (!composition) return true;
+    if (at_ == pressedAt_ && !adds_ && composition->GetSelectionMode() <= MVSelectionMode::Effects)
+        composition->ClearSelection();
     view_.session.Notify({MVChange::Selection});
     return true;
 }

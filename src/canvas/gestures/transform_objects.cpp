@@ -43,17 +43,17 @@ void AddKeys(Parameter& now, const Parameter& before, double time) {
 
 }  // namespace
 
-bool HasSelectedParent(const MVSourceComposition& scene, const MVObject& object) {
-    const MVObject* const parent = scene.FindParentObject(object);
-    return parent && (parent->selected || HasSelectedParent(scene, *parent));
+bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& object) {
+    const MVObject* const parent = composition.FindParentObject(object);
+    return parent && (parent->selected || HasSelectedParent(composition, *parent));
 }
 
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
     : view_(view), pressedAt_(pressedAt), edit_(view.session, name) {
-    const MVSourceComposition& scene = *view.session.GetScene();
-    for (const MVObject* object : scene.GetSelectedObjects()) {
-        if (object->Has(MVObject::Locked) || HasSelectedParent(scene, *object)) continue;
-        const double time = object->GetLocalTime(scene.currentTime);
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    for (const MVObject* object : composition.GetSelectedObjects()) {
+        if (object->Has(MVObject::Locked) || HasSelectedParent(composition, *object)) continue;
+        const double time = object->GetLocalTime(composition.currentTime);
         dragged_.push_back({object->Serial(), std::make_unique<MVTransform>(object->GetTransform(), MVCopy::New),
                             MVQuad(object->ClipBoundsToMasks(object->GetBoundsAtTime(time), time))});
     }
@@ -61,7 +61,7 @@ MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point press
 
 void MVTransformDrag::Move(const MVPointer& pointer) {
     const double distance = std::hypot(pointer.at.x - pressedAt_.x, pointer.at.y - pressedAt_.y);
-    if (!view_.session.GetScene() || (!edit_.HasChanged() && distance < kLeastMove)) return;
+    if (!view_.session.GetComposition() || (!edit_.HasChanged() && distance < kLeastMove)) return;
     DragTo(pointer);
     edit_.Step();
 }
@@ -79,7 +79,7 @@ void MVTransformDrag::OfferKeys() {
                                            HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
                                            HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
     });
-    if (!lacksKeys || !OfferAnimation(view_.session) || !view_.session.GetScene()) return;
+    if (!lacksKeys || !OfferAnimation(view_.session) || !view_.session.GetComposition()) return;
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         if (IsNearZero(time)) return;
         MVTransform& now = edit_.Change(object).GetTransform();
@@ -91,7 +91,7 @@ void MVTransformDrag::OfferKeys() {
 
 template <class Parameter, class T>
 void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& value) {
-    WriteValue(edit_, *view_.session.GetScene(), object, parameter, value);
+    WriteValue(edit_, *view_.session.GetComposition(), object, parameter, value);
 }
 
 // Moving
@@ -99,13 +99,13 @@ void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& val
 MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
                              bool clickOpens)
     : MVTransformDrag(view, pressedAt, "Переместить объект"),
-      outline_(pressed.GetQuadAtTime(pressed.GetLocalTime(view.session.GetScene()->currentTime))),
+      outline_(pressed.GetQuadAtTime(pressed.GetLocalTime(view.session.GetComposition()->currentTime))),
       snapping_(view),
       clicked_(clickOpens ? pressed.Serial() : 0) {}
 
 bool MVMoveObjects::Finish(const MVPointer& pointer) {
-    const MVSourceComposition* const scene = view_.session.GetScene();
-    MVObject* const clicked = scene && !edit_.HasChanged() ? scene->FindObject(clicked_) : nullptr;
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    MVObject* const clicked = composition && !edit_.HasChanged() ? composition->FindObject(clicked_) : nullptr;
     if (clicked) StartEditing(view_.session, *clicked);
     return MVTransformDrag::Finish(pointer);
 }
@@ -123,33 +123,33 @@ void MVMoveObjects::DragTo(const MVPointer& pointer) {
 }
 
 static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
-    const MVSourceComposition& scene = *view.session.GetScene();
-    const std::vector<MVVertexPath*> paths = ListEditedPaths(scene);
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    const std::vector<MVVertexPath*> paths = ListEditedPaths(composition);
     if (std::ranges::none_of(paths, &MVVertexPath::HasSelectedVertices)) return false;
     MVEdit edit(view.session, "Переместить вершину фигуры", "nudge");
-    MVObject& object = edit.Change(*scene.GetEditedObject());
-    const double time = object.GetLocalTime(scene.currentTime);
+    MVObject& object = edit.Change(*composition.GetEditedObject());
+    const double time = object.GetLocalTime(composition.currentTime);
     const MVPoint local = object.GetTransform().GetWorldMatrix(time).Inverse().MapOffset(offset);
     for (MVVertexPath* path : paths) path->MoveSelectedVertices(local, time);
     return true;
 }
 
 bool NudgeSelection(const MVCanvasView& view, int x, int y) {
-    MVSourceComposition* const scene = view.session.GetScene();
-    if (!scene || view.session.GetSelectedObjects().empty()) return false;
+    MVSourceComposition* const composition = view.session.GetComposition();
+    if (!composition || view.session.GetSelectedObjects().empty()) return false;
     const MVPoint offset = view.ToComposition({1.0 * x, 1.0 * y}) - view.ToComposition({});
-    switch (scene->GetSelectionMode()) {
+    switch (composition->GetSelectionMode()) {
         case MVSelectionMode::Vertices: return NudgeVertices(view, offset);
         case MVSelectionMode::Masks:
         case MVSelectionMode::Text: return false;
         default: break;
     }
     MVEdit edit(view.session, "Измененить положение объекта", "nudge");
-    for (MVObject* object : scene->GetSelectedObjects()) {
-        if (object->Has(MVObject::Locked) || HasSelectedParent(*scene, *object)) continue;
-        const double time = object->GetLocalTime(scene->currentTime);
+    for (MVObject* object : composition->GetSelectedObjects()) {
+        if (object->Has(MVObject::Locked) || HasSelectedParent(*composition, *object)) continue;
+        const double time = object->GetLocalTime(composition->currentTime);
         MVTransform& transform = object->GetTransform();
-        WriteValue(edit, *scene, *object, transform.GetPosition(),
+        WriteValue(edit, *composition, *object, transform.GetPosition(),
                    transform.GetPosition().GetValueAtTime(time) +
                        GetParentMatrix(transform, time).Inverse().MapOffset(offset));
     }
@@ -162,7 +162,7 @@ MVTurnObjects::MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt
                              bool byHandle)
     : MVTransformDrag(view, pressedAt, "Повернуть объект"), byHandle_(byHandle) {
     const MVTransform& transform = pressed.GetTransform();
-    const double time = pressed.GetLocalTime(view.session.GetScene()->currentTime);
+    const double time = pressed.GetLocalTime(view.session.GetComposition()->currentTime);
     toCentre_ = GetParentMatrix(transform, time).Inverse();
     const MVPoint centre = transform.GetPosition().GetValueAtTime(time);
     toCentre_.m30 -= centre.x;
@@ -197,10 +197,10 @@ MVScaleObjects::MVScaleObjects(const MVCanvasView& view, platform::Point pressed
       pulled_(handle.object->Serial()),
       grip_(handle.grip),
       cursor_(GetHandleCursor(view, handle)),
-      toHandle_(
-          GetFramePoint(handle.object->GetQuadAtTime(handle.object->GetLocalTime(view.session.GetScene()->currentTime)),
-                        handle.grip) -
-          view.ToComposition(pressedAt)) {}
+      toHandle_(GetFramePoint(handle.object->GetQuadAtTime(
+                                  handle.object->GetLocalTime(view.session.GetComposition()->currentTime)),
+                              handle.grip) -
+                view.ToComposition(pressedAt)) {}
 
 void MVScaleObjects::DragTo(const MVPointer& pointer) {
     MVPoint place = view_.ToComposition(pointer.at) + toHandle_;

@@ -27,10 +27,10 @@ protected:
     // Calls the action with each object that is still there, how it was dragged, and the time that keys count in.
     template <class Action>
     void ForEach(Action action) {
-        MVSourceComposition& scene = *view_.session.GetScene();
+        MVSourceComposition& composition = *view_.session.GetComposition();
         for (const Dragged& dragged : dragged_) {
-            MVObject* const object = scene.FindObject(dragged.object);
-            if (object) action(*object, dragged, object->GetLocalTime(scene.currentTime));
+            MVObject* const object = composition.FindObject(dragged.object);
+            if (object) action(*object, dragged, object->GetLocalTime(composition.currentTime));
         }
     }
     template <class Parameter, class T>
@@ -105,7 +105,8 @@ private:
     void DragTo(const MVPointer& pointer) override;
 };
 
-bool HasSelectedParent(const MVSourceComposition& scene, const MVObject& object);  // however far up: it comes along
+bool HasSelectedParent(const MVSourceComposition& composition,
+                       const MVObject& object);  // however far up: it comes along
 
 // The selected objects, or vertices, by points of the canvas: for the arrow keys. While one is held, that is one edit.
 // False: nothing is selected.

@@ -93,7 +93,7 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
 }
 
 void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {
-    const int64_t time = view.session.GetScene()->currentTime;
+    const int64_t time = view.session.GetComposition()->currentTime;
     if (time < object.GetStart() || time > object.GetEnd()) return;
     const MVQuad quad = view.GetMatrix().TransformQuad(object.GetQuadAtTime(object.GetLocalTime(time)));
     const auto length = [&](int from, int to) {
@@ -116,23 +116,23 @@ void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObje
 }
 
 void PaintNullObjects(LPaintContext& context, const MVCanvasView& view) {
-    const MVSourceComposition& scene = *view.session.GetScene();
-    for (const MVObject& object : scene.Objects()) {
-        if (object.Type() != MVNodeType::NullObject || !scene.IsObjectVisible(object)) continue;
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    for (const MVObject& object : composition.Objects()) {
+        if (object.Type() != MVNodeType::NullObject || !composition.IsObjectVisible(object)) continue;
         LPathBuilder outline;
-        AddOutline(outline, view, object.GetQuadAtTime(object.GetLocalTime(scene.currentTime)));
+        AddOutline(outline, view, object.GetQuadAtTime(object.GetLocalTime(composition.currentTime)));
         if (object.selected) context.FillPath(HatchBrush(kNull), outline);
         context.StrokePath(SolidBrush(kNull), nullptr, outline, 1);
     }
 }
 
 void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view) {
-    const MVSourceComposition& scene = *view.session.GetScene();
-    const double right = scene.GetAspect() / 2;
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    const double right = composition.GetAspect() / 2;
     const auto isInside = [=](MVPoint p) { return std::abs(p.x) <= right && std::abs(p.y) <= 0.5; };
     LPathBuilder outlines;
-    for (const MVObject* object : scene.GetVisibleObjectsAt(scene.currentTime)) {
-        const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(scene.currentTime));
+    for (const MVObject* object : composition.GetVisibleObjectsAt(composition.currentTime)) {
+        const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(composition.currentTime));
         if (std::ranges::all_of(quad.corners, isInside)) continue;
         for (int i = 0; i < 4; ++i) {
             AddVisiblePart(outlines, view.ToCanvas(quad.corners[i]), view.ToCanvas(quad.corners[(i + 1) % 4]),

@@ -1,4 +1,4 @@
-// What is painted over and under the picture of the composition to tell where its objects are.
+// What is painted over and under the image of the composition to tell where its objects are.
 #pragma once
 
 #include "canvas/handles.h"

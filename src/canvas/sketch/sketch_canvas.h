@@ -1,4 +1,4 @@
-// What is drawn on in the sketch window: a picture in the proportions of the composition, a round pencil and an eraser.
+// What is drawn on in the sketch window: an image in the proportions of the composition, a round pencil and an eraser.
 #pragma once
 
 #include "canvas/sketch/sketch_snapshots.h"

@@ -1,6 +1,6 @@
-// The sketch window: the user draws a picture by hand, which becomes an object of the composition.
+// The sketch window: the user draws an image by hand, which becomes an object of the composition.
 //
-//   LSketchDialog dialog(scene.GetAspect());
+//   LSketchDialog dialog(composition.GetAspect());
 //   if (dialog.Run(&window)) Add(dialog.GetSketchImage());
 #pragma once
 

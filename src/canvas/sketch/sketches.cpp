@@ -51,7 +51,7 @@ void MVSketchContainer::KeepSaved() {
 }
 
 void MVSketchContainer::Draw() {
-    LSketchDialog dialog(session_.GetScene()->GetAspect());
+    LSketchDialog dialog(session_.GetComposition()->GetAspect());
     while (dialog.Run(&window_) && !AddSketch(dialog.GetSketchImage())) {
         // The disk is full, maybe: the drawing stays, and can be tried again.
     }
@@ -69,13 +69,13 @@ bool MVSketchContainer::AddSketch(const LImageBuffer& image) {
     const std::string path = Save(image);
     LPlainTaskContext task;
     const auto picture = path.empty() ? nullptr : session_.GetMediaFiles().LoadFile(task, path);
-    if (!picture || !session_.GetScene()) {
+    if (!picture || !session_.GetComposition()) {
         session_.requests.Send(editor::ShowFailure{"Не удалось сохранить эскиз"});
         return false;
     }
     MVEdit edit(session_, "Добавить эскиз в проект");
     MVObject& object = AddObject(edit, picture->CreateObject());
-    const double width = session_.GetScene()->GetAspect();
-    object.GetTransform().GetScale().constant = {width, width};  // the picture is one unit wide
+    const double width = session_.GetComposition()->GetAspect();
+    object.GetTransform().GetScale().constant = {width, width};  // the image is one unit wide
     return true;
 }

@@ -1,4 +1,4 @@
-// The sketches of this run, as picture files that projects refer to. Those that no saved project shows go at the end.
+// The sketches of this run, as image files that projects refer to. Those that no saved project shows go at the end.
 #pragma once
 
 #include <set>
@@ -15,7 +15,7 @@ public:
 
     std::vector<MVCommand> ListCommands();  // opens the sketch window
 
-    // Adds the picture to the composition; false, and the user knows, when it can't be stored.
+    // Adds the image to the composition; false, and the user knows, when it can't be stored.
     bool AddSketch(const LImageBuffer& image);
 
 private:

@@ -37,7 +37,7 @@ std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVP
         session.SetTool(MVTool::Select);
         return nullptr;
     }
-    session.GetScene()->SelectObject(*object);
+    session.GetComposition()->SelectObject(*object);
     session.Notify({MVChange::Selection, object->Serial()});
     if (auto* const shape = As<MVObjectShape>(object)) {
         MVEdit edit(session, "Изменить цвет заливки объекта");

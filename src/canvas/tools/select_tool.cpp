@@ -11,21 +11,21 @@
 namespace {
 
 void Select(const MVCanvasView& view, MVObject& object, bool adds) {
-    MVSourceComposition& scene = *view.session.GetScene();
+    MVSourceComposition& composition = *view.session.GetComposition();
     if (object.selected) return;
-    scene.DeselectAllKeys();
+    composition.DeselectAllKeys();
     if (adds) {
         object.selected = true;
     } else {
-        scene.SelectObject(object);
+        composition.SelectObject(object);
     }
     view.session.Notify({MVChange::Selection, object.Serial()});
 }
 
 std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer& pointer, const MVHandle& handle) {
-    MVSourceComposition& scene = *view.session.GetScene();
-    if (HasSelectedParent(scene, *handle.object)) {  // which would take its children along
-        scene.SelectObject(*handle.object);
+    MVSourceComposition& composition = *view.session.GetComposition();
+    if (HasSelectedParent(composition, *handle.object)) {  // which would take its children along
+        composition.SelectObject(*handle.object);
         view.session.Notify({MVChange::Selection, handle.object->Serial()});
     }
     if (handle.grip == MVHandle::Anchor) return std::make_unique<MVMoveAnchor>(view, pointer.at, *handle.object);
@@ -38,12 +38,12 @@ std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer
 }  // namespace
 
 std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const MVPointer& pointer) {
-    const MVSourceComposition& scene = *view.session.GetScene();
-    if (!ListEditedPaths(scene).empty()) {
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    if (!ListEditedPaths(composition).empty()) {
         if (const MVVertexHit hit = HitTestVertices(view, pointer.at)) {
             return std::make_unique<MVMoveVertices>(view, pointer, hit);
         }
-        if (!pointer.Has(LKey::Shift) && DeselectVertices(scene)) {
+        if (!pointer.Has(LKey::Shift) && DeselectVertices(composition)) {
             view.session.Notify({MVChange::Selection});
             return nullptr;
         }
@@ -55,7 +55,7 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         return std::make_unique<MVMovePathPoints>(view, pointer, point);
     }
     MVObject* const hit = view.HitTestObject(pointer.at);
-    if (!hit && scene.GetSelectionMode() == MVSelectionMode::Text) {
+    if (!hit && composition.GetSelectionMode() == MVSelectionMode::Text) {
         EndEditMode(view.session);
         return nullptr;
     }

@@ -19,7 +19,7 @@ constexpr Template kTemplates[] = {{"Печатная машинка", MVTextAni
 
 // Begins to edit it.
 void AddText(MVEdit& edit, MVEditorSession& session, std::unique_ptr<MVObjectText> text) {
-    session.GetScene()->SelectObject(AddObject(edit, std::move(text)), MVSelectionMode::Text);
+    session.GetComposition()->SelectObject(AddObject(edit, std::move(text)), MVSelectionMode::Text);
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ std::unique_ptr<MVGesture> PressWithAnimatedTextTool(const MVCanvasView& view, c
 }
 
 void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimationChoice& animation) {
-    if (!session.GetScene() || animation.kind < 0 || animation.kind >= std::ssize(kTemplates)) return;
+    if (!session.GetComposition() || animation.kind < 0 || animation.kind >= std::ssize(kTemplates)) return;
     const Template& row = kTemplates[animation.kind];
     auto text = std::make_unique<MVObjectText>(row.name, place);
     text->animationMode = row.mode;
@@ -60,7 +60,7 @@ void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimat
         set(MVPropertyId::TextWaveHeight, 1.5);
     }
     MVEdit edit(session, "Добавить анимированный текст");
-    MVSourceComposition& scene = edit.ChangeScene();
-    if (animation.fitsComposition) SetCompositionDuration(session.GetProject(), scene, animation.duration);
+    MVSourceComposition& composition = edit.ChangeComposition();
+    if (animation.fitsComposition) SetCompositionDuration(session.GetProject(), composition, animation.duration);
     AddText(edit, session, std::move(text));
 }

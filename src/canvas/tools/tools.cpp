@@ -52,7 +52,7 @@ const char* GetEraserDisabledReason(const MVEditorSession& session) {
 std::unique_ptr<MVGesture> PressWithEraser(const MVCanvasView& view, const MVPointer& pointer) {
     MVObject* const object = view.HitTestObject(pointer.at);
     if (object && !object->selected) {
-        view.session.GetScene()->SelectObject(*object);
+        view.session.GetComposition()->SelectObject(*object);
         view.session.Notify({MVChange::Selection, object->Serial()});
     }
     if (object && !*GetEraserDisabledReason(view.session)) return std::make_unique<MVErase>(view, pointer, false);
@@ -85,7 +85,7 @@ void ChooseTool(MVEditorSession& session, MVTool tool) {
 // Fills what is clicked next.
 void StartFilling(MVEditorSession& session) {
     ChooseTool(session, MVTool::Fill);
-    session.GetScene()->ClearSelection();
+    session.GetComposition()->ClearSelection();
     session.Notify({MVChange::Selection});
 }
 
@@ -161,19 +161,19 @@ std::vector<MVCommand> ListToolCommands() {
 }
 
 std::string GetCanvasHint(const MVEditorSession& session) {
-    const MVSourceComposition* const scene = session.GetScene();
-    if (!scene) return "";
-    const MVSelectionMode mode = scene->GetSelectionMode();
-    if (scene->GetEditedObject() && mode == MVSelectionMode::Text) {
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return "";
+    const MVSelectionMode mode = composition->GetSelectionMode();
+    if (composition->GetEditedObject() && mode == MVSelectionMode::Text) {
         return "Нажмите (Esc), чтобы завершить редактирование текста.";
     }
     if (const char* const hint = FindTool(session.GetTool()).hint; *hint) return hint;
-    if (!ListEditedPaths(*scene).empty()) {
+    if (!ListEditedPaths(*composition).empty()) {
         return "Удерживая Ctrl, нажмите и перетащите вершину, чтобы начать кривую.\nЩелкните правой кнопкой мыши по "
                "ребру для добавления вершины. Нажмите Esc для завершения редактирования.";
     }
-    for (const MVObject* selected : scene->GetSelectedObjects()) {
-        if (selected->Type() != MVNodeType::SoundObject) return BuildCanvasSelectionHint(*scene, *selected);
+    for (const MVObject* selected : composition->GetSelectedObjects()) {
+        if (selected->Type() != MVNodeType::SoundObject) return BuildCanvasSelectionHint(*composition, *selected);
     }
     return kPanningHint;
 }

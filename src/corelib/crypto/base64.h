@@ -1,4 +1,4 @@
-// Bytes as text: enciphered settings, mail, request signatures, pictures inside drawings.
+// Bytes as text: enciphered settings, mail, request signatures, images inside drawings.
 #pragma once
 
 #include <string>

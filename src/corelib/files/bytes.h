@@ -1,4 +1,4 @@
-// The bytes and numbers of files in memory: pictures, sounds, headers.
+// The bytes and numbers of files in memory: images, sounds, headers.
 #pragma once
 
 #include <algorithm>

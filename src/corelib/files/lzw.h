@@ -1,4 +1,4 @@
-// The LZW packing of GIF pictures.
+// The LZW packing of GIF images.
 #pragma once
 
 #include <string>

@@ -82,7 +82,7 @@ private:
     size_t bytes_ = 0;
 };
 
-// Never destroyed: other static objects may hold pictures.
+// Never destroyed: other static objects may hold images.
 Keeper& GetKeeper() {
     static Keeper& instance = *new Keeper;
     return instance;

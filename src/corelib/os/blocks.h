@@ -1,5 +1,5 @@
-// Memory for pictures and whatever else is as large. The system clears new memory page by page when it is first
-// touched, which takes longer than most work on a picture. So it is asked for large pages, and what is given back is
+// Memory for images and whatever else is as large. The system clears new memory page by page when it is first
+// touched, which takes longer than most work on an image. So it is asked for large pages, and what is given back is
 // kept for the next one.
 #pragma once
 

@@ -13,4 +13,4 @@ bool IsSharedWebFolderReachable();  // of pages that all our programs show
 std::string GetSettingsFolder();
 std::string GetRuntimeFolder();    // sockets and locks; short, gone after the session
 std::string GetRunLockPath();      // of the file that a running program holds locked
-std::string GetResourcesFolder();  // what came with the program: pictures, templates
+std::string GetResourcesFolder();  // what came with the program: images, templates

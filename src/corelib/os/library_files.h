@@ -12,7 +12,7 @@
 // Saves the file "/components/..." as `path`, for the user alone. Unless the result is Done, what was there stays.
 //
 // `isGood` is given the new file under another name with the same extension: a network that wants its users to log in
-// answers every request with its own page, which must not be kept in place of a picture.
+// answers every request with its own page, which must not be kept in place of an image.
 LResult FetchLibraryFile(LTaskContext& task, const std::string& name, const std::string& path,
                          const std::function<bool(const std::string& file)>& isGood = {});
 

@@ -17,7 +17,7 @@ struct LDivxXvidProfile {
 };
 const LDivxXvidProfile* FindDivxXvidProfile(const LOutputSettings& settings);  // null for other kinds
 
-// Fits the film to the profile; the settings then say whether it is resized, and to what.
+// Fits the video to the profile; the settings then say whether it is resized, and to what.
 void ApplyDivxXvidProfileLimits(LSize& size, double& frameRate, LOutputSettings& settings);
 
 // Shrinks the size to its largest that fits, of the same shape and with an even side. False when it fitted already.

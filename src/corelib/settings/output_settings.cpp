@@ -205,7 +205,7 @@ void VisitFields(LOutputSettings& s, Field field) {
 }
 
 constexpr const char* kLosslessKey =
-    "VIDEO_LOSSLESS_TYPE_MP4";  // a choice for the film at hand: presets leave it alone
+    "VIDEO_LOSSLESS_TYPE_MP4";  // a choice for the video at hand: presets leave it alone
 
 std::string ValueText(bool value) { return value ? "1" : "0"; }
 std::string ValueText(int64_t value) { return std::to_string(value); }

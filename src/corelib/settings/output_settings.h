@@ -1,4 +1,4 @@
-// Everything that an export needs to know about its file: the kind, the size and rate of the film, and how each kind
+// Everything that an export needs to know about its file: the kind, the size and rate of the video, and how each kind
 // is encoded. The wizard edits it, the encoders read it, and it is kept in two places: the user's last choices in a
 // section of the settings, presets in record files.
 //
@@ -82,7 +82,7 @@ struct LOutputSettings {
     LOutputKind kind = LOutputKind::None;
     std::string profile;  // the section of the settings; without one there are no defaults, either
 
-    // What the film is made into.
+    // What the video is made into.
     bool resize = false;
     int resizeType = 0;  // 0 keeps the shape, 1 fills and crops, 2 stretches
     int width = 768, height = 576;

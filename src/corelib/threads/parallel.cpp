@@ -20,7 +20,7 @@ int UsableCores() {
     return sched_getaffinity(0, sizeof cores, &cores) == 0 ? std::max(1, CPU_COUNT(&cores)) : 1;
 }
 
-// Each thread has bands of its own, the same ones in every loop: when one loop follows another over the same picture,
+// Each thread has bands of its own, the same ones in every loop: when one loop follows another over the same image,
 // they are still in its processor's cache. A thread that is done with its own helps the others.
 class Job {
 public:

@@ -1,7 +1,7 @@
-// Makes video discs: the film goes into a title, the disc is authored, then written as often as there are copies.
+// Makes video discs: the video goes into a title, the disc is authored, then written as often as there are copies.
 //
 //   LDiscAuthoringRequest disc(LDiscType::BlurayVideo);
-//   AddClipToTitle(disc.project->GetTitle(1), "Отпуск", {.film = film, .sound = sound});
+//   AddClipToTitle(disc.project->GetTitle(1), "Отпуск", {.video = video, .sound = sound});
 //   disc.project->mode = LDiscAuthoringProject::Mode::Author;
 //   if (AuthorDisc(task, disc) == LResult::Failed) ShowError(window, disc.project->error);
 #pragma once

@@ -10,8 +10,8 @@
 #include "media/subtitle_tracks.h"
 
 struct LDiscClip {
-    std::string path;      // opened when the clip's turn comes, if there is no film
-    LMediaSourceRef film;  // may be null
+    std::string path;       // opened when the clip's turn comes, if there is no video
+    LMediaSourceRef video;  // may be null
     LSoundSource sound;
     LChapterList chapters = LChapterList();  // times here count from the clip's start
     std::vector<LSubtitleTrack> subtitles;

@@ -132,8 +132,8 @@ LResult LBlurayAuthoringJob::EncodeBluRayClip(LTaskContext& task, LBlurayTitle& 
                                               LOutputSettings settings) {
     LExportSession session;
     LSoundSource sound = clip.sound;
-    if (clip.film) {
-        session.video = clip.film;
+    if (clip.video) {
+        session.video = clip.video;
     } else {
         OpenClipMediaFile(clip.path, session.video, sound);
     }

@@ -1,4 +1,4 @@
-// A Blu-ray disc with films. Each clip becomes a stream of its own, a playlist shows them all, and the files of a
+// A Blu-ray disc with videos. Each clip becomes a stream of its own, a playlist shows them all, and the files of a
 // template make players begin with it.
 #pragma once
 

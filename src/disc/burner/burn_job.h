@@ -1,6 +1,6 @@
 // Writes a compilation on the disc in the chosen drive, or as an image file.
 //
-//   LDiscBurnJob job(disc, LDiscType::JolietDvd, "/home/anna/film.iso");
+//   LDiscBurnJob job(disc, LDiscType::JolietDvd, "/home/anna/video.iso");
 //   if (job.Run(task) == LResult::Failed) ShowError(window, job.GetErrorText());
 #pragma once
 

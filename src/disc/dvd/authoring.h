@@ -3,7 +3,7 @@
 //   LDvdVmgWriter dvd;
 //   dvd.GetTitle(1).clips.push_back(...);
 //   dvd.outputFolder = folder;
-//   dvd.imagePath = "/home/anna/film.iso";
+//   dvd.imagePath = "/home/anna/video.iso";
 //   if (dvd.Run(task) == LResult::Failed) ShowError(window, dvd.error);
 #pragma once
 

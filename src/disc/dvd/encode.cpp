@@ -62,9 +62,9 @@ LJoinedClips VobEncoder::JoinClips() const {
     std::vector<size_t> numbers;  // of their clips
     for (size_t i = 0; i < video_.clips.size(); ++i) {
         const LDiscClip& clip = video_.clips[i];
-        const bool isOpen = clip.film && !clip.film->IsFailed();
+        const bool isOpen = clip.video && !clip.video->IsFailed();
         if (!isOpen && skipsUnopened) continue;
-        segments.push_back(isOpen ? LClipSegment{clip.film, clip.sound, ""} : LClipSegment{nullptr, {}, clip.path});
+        segments.push_back(isOpen ? LClipSegment{clip.video, clip.sound, ""} : LClipSegment{nullptr, {}, clip.path});
         numbers.push_back(i);
     }
     constexpr int kSampleRate = 48000, kChannels = 2;
@@ -77,13 +77,13 @@ LResult VobEncoder::EncodeVobFile(LTaskContext& task, const std::string& text, s
     video_.subtitles.clear();
     for (const LSubtitleTrack& track : video_.clips[0].subtitles)  // the file has room for these alone
         video_.subtitles.push_back({track.kind, track.language, track.name, track.text, {}});
-    const LJoinedClips film = JoinClips();
+    const LJoinedClips joined = JoinClips();
     LExportSession session;
-    session.video = film.video;
+    session.video = joined.video;
     session.chapters = &video_.chapters;
     session.subtitles = &video_.subtitles;
     session.fileLimit = files_.isMenu ? 0 : kMostVobBytes;
-    if (!BuildAudioConversionChain(task, session, film.sound, files_.GetPath(1), settings_)) return LResult::Failed;
+    if (!BuildAudioConversionChain(task, session, joined.sound, files_.GetPath(1), settings_)) return LResult::Failed;
     constexpr double kShareOfPump = 0.97;
     LRangeTaskContext encoding(task, 0, kShareOfPump);
     const LResult result = EncodePump(encoding, session, text);

@@ -1,5 +1,5 @@
-// Encodes the films of a DVD: the clips of a title and those of its menus become VOB files. The IFO files that describe
-// them are written afterwards, from what is left here in the title set and in its menus.
+// Encodes the videos of a DVD: the clips of a title and those of its menus become VOB files. The IFO files that
+// describe them are written afterwards, from what is left here in the title set and in its menus.
 #pragma once
 
 #include <string>

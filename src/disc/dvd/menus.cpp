@@ -137,7 +137,7 @@ LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& pro
 
     constexpr int64_t kDuration = 500;  // milliseconds, which fit into one unit
     LDiscClip clip;
-    clip.film = MapFrameRate(MakeStillImageSource(std::move(picture), kDuration), kPalRate);
+    clip.video = MapFrameRate(MakeStillImageSource(std::move(picture), kDuration), kPalRate);
     clip.chapters.Insert(0);
     clip.subtitles.push_back(std::move(track));
     menu.clips.clear();

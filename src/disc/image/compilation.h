@@ -3,7 +3,7 @@
 //
 //   LDiscCompilation disc("Отпуск");
 //   LDiscFileNode* folder = disc.Root().AddFolder("VIDEO_TS");
-//   if (!folder->AddFile("/tmp/film/VIDEO_TS.IFO")) ...  // isn't there
+//   if (!folder->AddFile("/tmp/video/VIDEO_TS.IFO")) ...  // isn't there
 #pragma once
 
 #include <cstdint>

@@ -26,7 +26,7 @@ void ListFiles(const LDiscFileNode& folder, std::vector<LDiscFilePlace>& files) 
     }
 }
 
-// Players find the films of a DVD by distance: set by set the description, the film and the description's copy.
+// Players find the videos of a DVD by distance: set by set the description, the video and the description's copy.
 auto GetPlayOrder(const LDiscFilePlace& place) {
     const std::string& name = place.file->name;
     const std::string extension = PathExtension(name);
@@ -37,8 +37,8 @@ auto GetPlayOrder(const LDiscFilePlace& place) {
 }
 
 void SortForPlayers(std::vector<LDiscFilePlace>& files) {
-    const auto isFilm = [](const LDiscFilePlace& place) { return place.file->parent->name == "VIDEO_TS"; };
-    const auto others = std::stable_partition(files.begin(), files.end(), isFilm);
+    const auto isVideo = [](const LDiscFilePlace& place) { return place.file->parent->name == "VIDEO_TS"; };
+    const auto others = std::stable_partition(files.begin(), files.end(), isVideo);
     std::sort(files.begin(), others,
               [](const LDiscFilePlace& a, const LDiscFilePlace& b) { return GetPlayOrder(a) < GetPlayOrder(b); });
 }

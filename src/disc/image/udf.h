@@ -16,7 +16,7 @@ std::string MakeUdfAnchor(int revision, uint32_t sector);
 
 class LUdfVolume {
 public:
-    // With `is8Bit` names are recorded in Latin letters, as players of films want them.
+    // With `is8Bit` names are recorded in Latin letters, as players of videos want them.
     LUdfVolume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, int revision, bool is8Bit);
 
     bool CanRecord() const;           // no file is too large to be described

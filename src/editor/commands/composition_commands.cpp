@@ -37,9 +37,9 @@ void LoadComposition(MVEditorSession& session, const MVSourceComposition& compos
 
 // Children come along with their parents.
 template <class Action>
-void ForEachTopLevelObject(MVSourceComposition& scene, Action action) {
-    for (MVObject& object : scene.Objects()) {
-        if (!scene.FindParentObject(object)) action(object.GetTransform());
+void ForEachTopLevelObject(MVSourceComposition& composition, Action action) {
+    for (MVObject& object : composition.Objects()) {
+        if (!composition.FindParentObject(object)) action(object.GetTransform());
     }
 }
 
@@ -71,12 +71,13 @@ void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceCompositio
 }
 
 void CopyComposition(MVEditorSession& session) {
-    const MVSourceComposition* const active = session.GetScene();
+    const MVSourceComposition* const active = session.GetComposition();
     if (!active) return;
     LoadComposition(session, *active, "Создание копии композиции...", "Добавление объектов", [&](LTaskContext& task) {
-        const MVSourceComposition* const scene = session.GetScene();  // windows may have been busy meanwhile
-        if (!scene) return;
-        auto copy = CloneNode(*scene);
+        // Windows may have been busy meanwhile.
+        const MVSourceComposition* const composition = session.GetComposition();
+        if (!composition) return;
+        auto copy = CloneNode(*composition);
         if (task.ShouldStop()) return;
         MVEdit edit(session, "Добавить копию композиции");
         MVProject& project = edit.ChangeProject();
@@ -86,7 +87,7 @@ void CopyComposition(MVEditorSession& session) {
 }
 
 std::string GetDeletionQuestion(const MVEditorSession& session) {
-    const MVSourceComposition* const active = session.GetScene();
+    const MVSourceComposition* const active = session.GetComposition();
     if (!active) return "";
     const int compositions = CountCompositionsUsingItem(session.GetProject(), *active);
     const int copied = session.GetClipboard().CountItemsUsing(*active);
@@ -106,7 +107,7 @@ std::string GetDeletionQuestion(const MVEditorSession& session) {
 }
 
 void DeleteComposition(MVEditorSession& session) {
-    const MVSourceComposition* const active = session.GetScene();
+    const MVSourceComposition* const active = session.GetComposition();
     if (!active) return;
     MVEdit edit(session, "Удалить композицию");
     MVProject& project = edit.ChangeProject();
@@ -119,7 +120,7 @@ void DeleteComposition(MVEditorSession& session) {
 }
 
 void FitCompositionToObjects(MVEditorSession& session) {
-    const MVSourceComposition* const active = session.GetScene();
+    const MVSourceComposition* const active = session.GetComposition();
     if (!active || active->GetChildren().empty()) return;
     const MVRectangle extent = ComputeObjectsExtent(*active, active->currentTime);
     const double width = extent.Width(), height = extent.Height();
@@ -128,17 +129,17 @@ void FitCompositionToObjects(MVEditorSession& session) {
     if (shape.numerator < 1 || shape.denominator < 1) return;  // a line
 
     MVEdit edit(session, "Подогнать соотношение сторон композиции");
-    MVSourceComposition& scene = edit.ChangeScene();
-    scene.aspect = {shape.numerator, shape.denominator};
-    const double factor = std::min(scene.GetAspect() / width, 1 / height);
+    MVSourceComposition& composition = edit.ChangeComposition();
+    composition.aspect = {shape.numerator, shape.denominator};
+    const double factor = std::min(composition.GetAspect() / width, 1 / height);
     const auto scale = [=](MVPoint value) { return value * factor; };
-    ForEachTopLevelObject(scene, [&](MVTransform& transform) {
+    ForEachTopLevelObject(composition, [&](MVTransform& transform) {
         transform.GetPosition().MapValues(scale, scale);
         transform.GetScale().MapValues(scale, scale);
     });
-    const MVRectangle now = ComputeObjectsExtent(scene, scene.currentTime);
-    const MVPoint offset = {now.left + scene.GetAspect() / 2, now.top + 0.5};
-    ForEachTopLevelObject(scene, [&](MVTransform& transform) {
+    const MVRectangle now = ComputeObjectsExtent(composition, composition.currentTime);
+    const MVPoint offset = {now.left + composition.GetAspect() / 2, now.top + 0.5};
+    ForEachTopLevelObject(composition, [&](MVTransform& transform) {
         transform.GetPosition().MapValues([=](MVPoint value) { return value - offset; },
                                           [](MVPoint value) { return value; });
     });

@@ -14,55 +14,55 @@
 namespace {
 
 // Null: no path is being edited.
-MVVertexPath* FindEditedShape(const MVSourceComposition& scene) {
-    auto* const shape = As<MVObjectShape>(scene.GetEditedObject());
-    return shape && scene.GetSelectionMode() == MVSelectionMode::Vertices ? &shape->GetVertexPath() : nullptr;
+MVVertexPath* FindEditedShape(const MVSourceComposition& composition) {
+    auto* const shape = As<MVObjectShape>(composition.GetEditedObject());
+    return shape && composition.GetSelectionMode() == MVSelectionMode::Vertices ? &shape->GetVertexPath() : nullptr;
 }
 
-MVMaskList* FindEditedMasks(const MVSourceComposition& scene) {
-    MVObject* const object = scene.GetEditedObject();
-    return object && scene.GetSelectionMode() == MVSelectionMode::Masks ? &object->GetMasks() : nullptr;
+MVMaskList* FindEditedMasks(const MVSourceComposition& composition) {
+    MVObject* const object = composition.GetEditedObject();
+    return object && composition.GetSelectionMode() == MVSelectionMode::Masks ? &object->GetMasks() : nullptr;
 }
 
 // Clipboard
 
-void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetScene()); }
-void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetScene()); }
+void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
+void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetComposition()); }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
 
 // Selecting
 
 bool CanSelectMore(const MVEditorSession& session) {
-    const MVSourceComposition* const scene = session.GetScene();
-    if (!scene) return false;
-    if (const MVVertexPath* shape = FindEditedShape(*scene)) return !shape->AreAllVerticesSelected();
-    if (const MVMaskList* masks = FindEditedMasks(*scene)) return !masks->AreAllVerticesSelected();
-    return scene->GetSelectionMode() == MVSelectionMode::Object &&
-           std::ranges::any_of(scene->Objects(), [](const MVObject& object) { return !object.selected; });
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return false;
+    if (const MVVertexPath* shape = FindEditedShape(*composition)) return !shape->AreAllVerticesSelected();
+    if (const MVMaskList* masks = FindEditedMasks(*composition)) return !masks->AreAllVerticesSelected();
+    return composition->GetSelectionMode() == MVSelectionMode::Object &&
+           std::ranges::any_of(composition->Objects(), [](const MVObject& object) { return !object.selected; });
 }
 
 void SelectAll(MVEditorSession& session) {
-    MVSourceComposition& scene = *session.GetScene();
-    if (MVVertexPath* shape = FindEditedShape(scene)) {
+    MVSourceComposition& composition = *session.GetComposition();
+    if (MVVertexPath* shape = FindEditedShape(composition)) {
         MVEdit edit(session, "Выбрать все вершины формы");
-        edit.ChangeScene(MVChange::Selection);
+        edit.ChangeComposition(MVChange::Selection);
         shape->SelectAllVertices(true);
-    } else if (MVMaskList* masks = FindEditedMasks(scene)) {
+    } else if (MVMaskList* masks = FindEditedMasks(composition)) {
         MVEdit edit(session, "Выбрать все вершины маски");
-        edit.ChangeScene(MVChange::Selection);
+        edit.ChangeComposition(MVChange::Selection);
         masks->SelectAllVertices();
     } else {
         MVEdit edit(session, "Выбрать все объекты");
-        edit.ChangeScene(MVChange::Selection).SetEditedObject(nullptr, MVSelectionMode::Object);
-        for (MVObject& object : scene.Objects()) object.selected = true;
+        edit.ChangeComposition(MVChange::Selection).SetEditedObject(nullptr, MVSelectionMode::Object);
+        for (MVObject& object : composition.Objects()) object.selected = true;
     }
 }
 
 // Deleting; false when there is nothing of the kind
 
 bool RemoveSelectedKeys(MVEditorSession& session) {
-    if (!session.GetScene() || !session.GetScene()->HasSelectedKeys()) return false;
-    MVEdit(session, "Удалить ключи анимации").ChangeScene().DeleteSelectedKeys();
+    if (!session.GetComposition() || !session.GetComposition()->HasSelectedKeys()) return false;
+    MVEdit(session, "Удалить ключи анимации").ChangeComposition().DeleteSelectedKeys();
     return true;
 }
 
@@ -76,21 +76,21 @@ size_t DeleteVertices(MVVertexPath& path) {
 
 // Without vertices the shape is deleted, too.
 bool RemoveVertices(MVEditorSession& session) {
-    const MVSourceComposition* const scene = session.GetScene();
-    MVVertexPath* const path = scene ? FindEditedShape(*scene) : nullptr;
+    const MVSourceComposition* const composition = session.GetComposition();
+    MVVertexPath* const path = composition ? FindEditedShape(*composition) : nullptr;
     if (!path || !path->HasSelectedVertices()) return false;
     if (path->AreAllVerticesSelected()) {
-        MVEdit(session, "Удалить объект с холста").ChangeScene().DeleteObject(*scene->GetEditedObject());
+        MVEdit(session, "Удалить объект с холста").ChangeComposition().DeleteObject(*composition->GetEditedObject());
         return true;
     }
     MVEdit edit(session, "Удалить вершины");
-    edit.Change(*scene->GetEditedObject());
+    edit.Change(*composition->GetEditedObject());
     path->SelectVertex(DeleteVertices(*path));
     return true;
 }
 
 bool RemoveMaskVertices(MVEditorSession& session) {
-    const MVSourceComposition* const edited = session.GetScene();
+    const MVSourceComposition* const edited = session.GetComposition();
     MVMaskList* const found = edited ? FindEditedMasks(*edited) : nullptr;
     if (!found) return false;
     MVMaskList& masks = *found;
@@ -99,7 +99,7 @@ bool RemoveMaskVertices(MVEditorSession& session) {
     };
     if (std::ranges::none_of(masks.Masks(), hasSelected)) return false;
     MVEdit edit(session, "Удалить выбранные вершины маски");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     std::vector<MVMask*> changed;
     for (MVMask& mask : masks.Masks()) {
         if (hasSelected(mask)) changed.push_back(&mask);
@@ -117,32 +117,32 @@ bool RemoveMaskVertices(MVEditorSession& session) {
         }
     }
     if (last) last->SelectVertex(previous);
-    MVSourceComposition& scene = *session.GetScene();
-    if (masks.GetChildren().empty()) scene.SelectObject(*scene.GetEditedObject());
+    MVSourceComposition& composition = *session.GetComposition();
+    if (masks.GetChildren().empty()) composition.SelectObject(*composition.GetEditedObject());
     return true;
 }
 
 bool RemoveMasks(MVEditorSession& session) {
-    MVSourceComposition* const scene = session.GetScene();
-    MVMaskList* const masks = scene ? FindEditedMasks(*scene) : nullptr;
+    MVSourceComposition* const composition = session.GetComposition();
+    MVMaskList* const masks = composition ? FindEditedMasks(*composition) : nullptr;
     if (!masks) return false;
     MVEdit edit(session, "Удалить маски");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     masks->DeleteSelectedMasks();
-    scene->SelectObject(*scene->GetEditedObject());
+    composition->SelectObject(*composition->GetEditedObject());
     return true;
 }
 
 bool RemoveEffects(MVEditorSession& session) {
-    const MVSourceComposition* const scene = session.GetScene();
-    MVObject* const object = scene ? scene->GetEditedObject() : nullptr;
-    if (!object || scene->GetSelectionMode() != MVSelectionMode::Effects) return false;
+    const MVSourceComposition* const composition = session.GetComposition();
+    MVObject* const object = composition ? composition->GetEditedObject() : nullptr;
+    if (!object || composition->GetSelectionMode() != MVSelectionMode::Effects) return false;
     MVEffectList& effects = object->GetEffects();
     const auto all = effects.Effects();
     if (all.empty()) return false;
     const auto selected = std::ranges::find_if(all, &MVEffect::selected);
     MVEdit edit(session, selected == all.end() ? "Удалить эффекты" : "Убрать эффект");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     if (selected == all.end()) {
         effects.RemoveChildren();
     } else {
@@ -153,7 +153,7 @@ bool RemoveEffects(MVEditorSession& session) {
 
 bool RemoveSelectedObjects(MVEditorSession& session) {
     if (!HasSelection(session)) return false;
-    MVEdit(session, "Удалить объекты").ChangeScene().DeleteSelectedObjects();
+    MVEdit(session, "Удалить объекты").ChangeComposition().DeleteSelectedObjects();
     return true;
 }
 
@@ -175,26 +175,27 @@ void RemoveSelected(MVEditorSession& session) {
 }
 
 void EndEditMode(MVEditorSession& session) {
-    const MVSourceComposition* const scene = session.GetScene();
-    MVObject* const edited = scene ? scene->GetEditedObject() : nullptr;
-    if (!edited || scene->GetSelectionMode() == MVSelectionMode::Object) return;
-    MVEdit edit(session, FindEditedShape(*scene) ? "Завершить редактирование фигуры" : "Завершить редактирование");
-    if (MVVertexPath* const path = FindEditedShape(*scene)) {
+    const MVSourceComposition* const composition = session.GetComposition();
+    MVObject* const edited = composition ? composition->GetEditedObject() : nullptr;
+    if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
+    MVEdit edit(session,
+                FindEditedShape(*composition) ? "Завершить редактирование фигуры" : "Завершить редактирование");
+    if (MVVertexPath* const path = FindEditedShape(*composition)) {
         if (path->GetVertexCount() < 2) {  // nothing was drawn
-            edit.ChangeScene().DeleteObject(*edited);
+            edit.ChangeComposition().DeleteObject(*edited);
             return;
         }
-        edit.Change(*edited).CentreAnchor(edited->GetLocalTime(scene->currentTime));
+        edit.Change(*edited).CentreAnchor(edited->GetLocalTime(composition->currentTime));
         path->SelectAllVertices(false);
     }
-    edit.ChangeScene(MVChange::Selection).SelectObject(*edited);
+    edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);
 }
 
 void RemoveObject(MVEditorSession& session, MVSerial serial) {
-    MVSourceComposition* const scene = session.GetScene();
-    const MVObject* const object = scene ? scene->FindObject(serial) : nullptr;
+    MVSourceComposition* const composition = session.GetComposition();
+    const MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
     if (!object) return;
-    scene->DeleteObject(*object);
+    composition->DeleteObject(*object);
     session.Notify({MVChange::Structure});
 }
 
@@ -202,39 +203,39 @@ void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& 
     MVObject* const object = session.GetProject().FindObject(serial);
     if (!object || name == object->GetName()) return;
     MVEdit edit(session, "Переименовать объект");
-    edit.ChangeScene(MVChange::Selection);  // it looks the same
+    edit.ChangeComposition(MVChange::Selection);  // it looks the same
     object->SetName(name);
 }
 
 void MoveObjectInStack(MVEditorSession& session, MVSerial serial, bool up, bool withinSiblings) {
-    const MVObject* const object = session.GetScene() ? session.GetScene()->FindObject(serial) : nullptr;
+    const MVObject* const object = session.GetComposition() ? session.GetComposition()->FindObject(serial) : nullptr;
     if (!object) return;
     MVEdit edit(session, up ? "Переместить объект вверх" : "Переместить объект вниз");
-    MVSourceComposition& scene = edit.ChangeScene();
+    MVSourceComposition& composition = edit.ChangeComposition();
     if (withinSiblings) {
-        up ? scene.MoveObjectForward(*object, true) : scene.MoveObjectBackward(*object, true);
+        up ? composition.MoveObjectForward(*object, true) : composition.MoveObjectBackward(*object, true);
     } else {
-        up ? scene.MoveObjectUp(*object) : scene.MoveObjectDown(*object);
+        up ? composition.MoveObjectUp(*object) : composition.MoveObjectDown(*object);
     }
 }
 
 void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, int64_t duration) {
-    MVSourceComposition* const scene = session.GetProject().FindComposition(composition);
-    if (!scene) return;
+    MVSourceComposition* const changed = session.GetProject().FindComposition(composition);
+    if (!changed) return;
     MVEdit edit(session, "Изменить продолжительность композиции");
-    SetCompositionDuration(edit.ChangeProject(), *scene, duration);
+    SetCompositionDuration(edit.ChangeProject(), *changed, duration);
 }
 
 void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& typed) {
-    MVSourceComposition* const scene = session.GetScene();
-    auto* const object = scene ? As<MVObjectText>(scene->FindObject(textObject)) : nullptr;
+    MVSourceComposition* const composition = session.GetComposition();
+    auto* const object = composition ? As<MVObjectText>(composition->FindObject(textObject)) : nullptr;
     if (!object) return;
     MVEdit edit(session, "Ввод текста", "typing");
     MVObjectText& text = edit.Change(*object);
-    const double time = text.GetLocalTime(scene->currentTime);
+    const double time = text.GetLocalTime(composition->currentTime);
     MVString value = text.GetText().GetValueAtTime(time);
     value.SetText(typed);
-    scene->DeselectAllKeys();
+    composition->DeselectAllKeys();
     if (auto* key = text.GetText().SetValueAtTime(value, time)) key->Set(MVKey::Selected);
     if (!text.customName) text.MVObject::SetName(std::string(FirstLine(typed)));
 }
@@ -255,20 +256,20 @@ bool MoveSelectionByKey(MVEditorSession& session, LKey key, bool isRepeat) {
     if (found == std::end(kStackKeys) || !HasSelection(session)) return false;
     if (isRepeat) return true;
     MVEdit edit(session, found->undoName);
-    (edit.ChangeScene().*found->move)();
+    (edit.ChangeComposition().*found->move)();
     return true;
 }
 
 std::string GetCopyCaption(const MVEditorSession& session) {
     if (!HasSelection(session)) return "Копировать";
     return FormatString("Копировать выбранный %s в буфер обмена",
-                        session.GetClipboard().GetCopyNoun(session.GetScene()));
+                        session.GetClipboard().GetCopyNoun(session.GetComposition()));
 }
 
 std::string GetPasteCaption(const MVEditorSession& session) {
     if (!CanPaste(session)) return "Вставить";
     return FormatString("Вставить %s из буфера обмена",
-                        session.GetClipboard().CanPasteProperties(session.GetScene()) ? "свойства" : "объектов");
+                        session.GetClipboard().CanPasteProperties(session.GetComposition()) ? "свойства" : "объектов");
 }
 
 std::vector<MVCommand> ListEditCommands() {
@@ -297,7 +298,7 @@ std::vector<MVCommand> ListEditCommands() {
         {.id = kCmdFinishShape,
          .run =
              [](MVEditorSession& session) {
-                 if (session.GetScene() && FindEditedShape(*session.GetScene())) EndEditMode(session);
+                 if (session.GetComposition() && FindEditedShape(*session.GetComposition())) EndEditMode(session);
              }},
     };
 }

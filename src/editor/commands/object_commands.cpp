@@ -28,7 +28,7 @@ void AddNestedComposition(MVEditorSession& session, int index) {
     const auto& all = session.GetProject().compositions;
     const auto place = static_cast<size_t>(index);
     MVSourceComposition* const shown = place < all.size() ? all[place].get() : nullptr;
-    if (!shown || shown->ContainsComposition(*session.GetScene())) return;
+    if (!shown || shown->ContainsComposition(*session.GetComposition())) return;
     MVEdit edit(session, "Добавить новые объект в композицию");
     AddObject(edit, std::make_unique<MVObjectComposition>(shown));
 }
@@ -37,13 +37,13 @@ void AddNestedComposition(MVEditorSession& session, int index) {
 
 void AddMask(MVEditorSession& session) {
     MVEdit edit(session, "Добавить маску");
-    MVSourceComposition& scene = edit.ChangeScene();
+    MVSourceComposition& composition = edit.ChangeComposition();
     MVObject& object = *session.GetTargetObject();
     MVMaskList& masks = object.GetMasks();
-    const MVRectangle area = object.GetBoundsAtTime(object.GetLocalTime(scene.currentTime));
+    const MVRectangle area = object.GetBoundsAtTime(object.GetLocalTime(composition.currentTime));
     for (MVMask& other : masks.Masks()) other.selected = false;
     masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName())).selected = true;
-    scene.SelectObject(object, MVSelectionMode::Masks);
+    composition.SelectObject(object, MVSelectionMode::Masks);
     const editor::ShowPartValues added{object.Serial(), static_cast<int>(masks.GetChildren().size()) - 1, true};
     edit.End();
     session.requests.Send(added);
@@ -51,10 +51,10 @@ void AddMask(MVEditorSession& session) {
 
 void RemoveAllMasks(MVEditorSession& session) {
     MVEdit edit(session, "Удалить все маски");
-    MVSourceComposition& scene = edit.ChangeScene();
+    MVSourceComposition& composition = edit.ChangeComposition();
     MVObject& object = *session.GetTargetObject();
     object.GetMasks().RemoveChildren();
-    scene.SelectObject(object);
+    composition.SelectObject(object);
 }
 
 // Effects
@@ -67,14 +67,14 @@ void AppendEffect(MVObject& object, int effectId) {
 
 // In effect mode, with its newest effect unfolded. Ends the edit.
 void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
-    session.GetScene()->SelectObject(object, MVSelectionMode::Effects);
+    session.GetComposition()->SelectObject(object, MVSelectionMode::Effects);
     const auto count = static_cast<int>(object.GetEffects().GetChildren().size());
     const editor::ShowPartValues added{object.Serial(), count - 1};
     edit.End();
     session.requests.Send(added);
 }
 
-// Fetches the pictures of the particles, which are plain squares without them.
+// Fetches the images of the particles, which are plain squares without them.
 void FetchSprites(MVEditorSession& session, int effectId) {
     const std::string_view sprites = effectId == EffectBalloons     ? GetBalloonSpriteList()
                                      : effectId == EffectSnowflakes ? GetSnowflakeSpriteList()
@@ -91,7 +91,7 @@ void AddEffect(MVEditorSession& session, int effectId) {
     IncrementUsageCounter(GetEffectKeyName(effectId));
     const bool isAlone = session.GetSelectedObjects().size() == 1;
     MVEdit edit(session, "Добавить эффект");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     for (MVObject* object : objects) AppendEffect(*object, effectId);
     if (isAlone) ShowNewEffect(session, edit, *objects[0]);
 }
@@ -104,7 +104,7 @@ void AddSoundEffect(MVEditorSession& session, int index) {
 
 // As large as the composition. Projects refer to the file, so it stays. Null when it can't be made.
 std::unique_ptr<MVMediaSource> MakeTransparentPicture(MVEditorSession& session, const std::string& name) {
-    const LAspectRatio aspect = session.GetScene()->aspect;
+    const LAspectRatio aspect = session.GetComposition()->aspect;
     const LSize size = FitSizeKeepingAspect({aspect.width, aspect.height}, {1280, 720});
     const std::string folder =
         JoinPath(MakeAppDataSubfolder("Particles"), FormatString("%dx%d", size.width, size.height));
@@ -119,11 +119,11 @@ std::unique_ptr<MVMediaSource> MakeTransparentPicture(MVEditorSession& session, 
     return session.GetMediaFiles().LoadFile(task, path);
 }
 
-// Balloons, snowflakes or snow over the whole composition: the effect of a transparent picture.
+// Balloons, snowflakes or snow over the whole composition: the effect of a transparent image.
 void AddParticles(MVEditorSession& session, int index) {
     const int effectId = EffectBalloons + index;
     FetchSprites(session, effectId);
-    if (!session.GetScene()) return;
+    if (!session.GetComposition()) return;
     const auto picture = MakeTransparentPicture(session, GetEffectName(effectId));
     if (!picture) {
         session.requests.Send(editor::ShowFailure{"Не удалось создать прозрачное изображение для эффекта"});
@@ -132,8 +132,8 @@ void AddParticles(MVEditorSession& session, int index) {
     MVEdit edit(session, "Добавить эффект");
     MVObject& object = AddObject(edit, picture->CreateObject());
     MVTransform& transform = object.GetTransform();
-    const double width = session.GetScene()->GetAspect();
-    transform.GetScale().constant = {width, width};  // the picture is one unit wide
+    const double width = session.GetComposition()->GetAspect();
+    transform.GetScale().constant = {width, width};  // the image is one unit wide
     transform.GetPosition().SetKeyAtTime(transform.GetPosition().constant, 0);
     AppendEffect(object, effectId);
     ShowNewEffect(session, edit, object);
@@ -142,7 +142,7 @@ void AddParticles(MVEditorSession& session, int index) {
 template <class Remove>
 void ChangeEffects(MVEditorSession& session, const std::string& undoName, Remove remove) {
     MVEdit edit(session, undoName);
-    edit.ChangeScene();
+    edit.ChangeComposition();
     for (MVObject* object : session.GetSelectedObjects()) remove(object->GetEffects());
 }
 
@@ -166,27 +166,27 @@ void SetBlending(MVEditorSession& session, int mode) {
 // Objects whose parent turns, too, turn with it.
 void RotateSelected(MVEditorSession& session, double degrees) {
     MVEdit edit(session, "Повернуть объект");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Object);
-    scene.DeselectAllKeys();
-    for (MVObject* object : scene.GetSelectedObjects()) {
-        const MVObject* const parent = scene.FindParentObject(*object);
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Object);
+    composition.DeselectAllKeys();
+    for (MVObject* object : composition.GetSelectedObjects()) {
+        const MVObject* const parent = composition.FindParentObject(*object);
         if (parent && parent->selected) continue;
-        const double time = object->GetLocalTime(scene.currentTime);
+        const double time = object->GetLocalTime(composition.currentTime);
         MVNumberParameter& rotation = object->GetTransform().GetRotation();
         if (MVKey* key = rotation.SetValueAtTime(rotation.GetValueAtTime(time) + degrees, time)) {
             key->Set(MVKey::Selected);
         }
-        scene.lastChangedParameter = rotation.Serial();
+        composition.lastChangedParameter = rotation.Serial();
     }
 }
 
 }  // namespace
 
 MVObject& AddObject(MVEdit& edit, std::unique_ptr<MVObject> object) {
-    MVSourceComposition& scene = edit.ChangeScene();
-    object->duration = scene.duration;
-    MVObject& added = scene.InsertChild(0, std::move(object));
-    scene.SelectObject(added);
+    MVSourceComposition& composition = edit.ChangeComposition();
+    object->duration = composition.duration;
+    MVObject& added = composition.InsertChild(0, std::move(object));
+    composition.SelectObject(added);
     return added;
 }
 

@@ -11,15 +11,16 @@ bool HasNewSelection(const MVEditorSession& session, std::vector<MVSerial>& know
 }
 
 void DeselectAll(MVEditorSession& session) {
-    MVSourceComposition* const scene = session.GetScene();
-    if (!scene) return;
-    if (!scene->HasSelectedKeys() && scene->GetSelectedObjects().empty() && !scene->GetEditedObject()) return;
+    MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return;
+    if (!composition->HasSelectedKeys() && composition->GetSelectedObjects().empty() && !composition->GetEditedObject())
+        return;
     MVEdit edit(session, "Снять выделение");
-    edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
-    scene->ClearSelection();
+    edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
+    composition->ClearSelection();
 }
 
 void ShowHoveredObject(MVEditorSession& session, MVSerial hovered) {
-    MVSourceComposition* const scene = session.GetScene();
-    if (scene && std::exchange(scene->hoveredObject, hovered) != hovered) session.Notify({MVChange::View});
+    MVSourceComposition* const composition = session.GetComposition();
+    if (composition && std::exchange(composition->hoveredObject, hovered) != hovered) session.Notify({MVChange::View});
 }

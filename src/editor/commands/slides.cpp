@@ -160,30 +160,29 @@ void ArrangeKeys(MVObject& object, const Arrangement& slides, int64_t newOrigin)
 }
 
 LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides) {
-    MVSourceComposition* const scene = session.GetScene();
-    if (!scene || scene->GetChildren().empty()) return LResult::Failed;
+    MVSourceComposition* const composition = session.GetComposition();
+    if (!composition || composition->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
     std::vector<Move> moves;
-    for (const MVObject& object : scene->Objects()) moves.push_back(PlanMove(object, slides));
-    const MVSerial composition = scene->Serial();
+    for (const MVObject& object : composition->Objects()) moves.push_back(PlanMove(object, slides));
+    const MVSerial serial = composition->Serial();
 
     MVEdit edit(session, kUndoName);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
-    if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *scene, duration);
+    if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
     for (const Move& move : moves) {
         if (task.ShouldStop()) return LResult::Cancelled;
-        MVSourceComposition* const current = session.GetScene();
-        MVObject* const object =
-            current && current->Serial() == composition ? current->FindObject(move.object) : nullptr;
+        MVSourceComposition* const current = session.GetComposition();
+        MVObject* const object = current && current->Serial() == serial ? current->FindObject(move.object) : nullptr;
         if (!object) continue;
         edit.Change(*object);
         if (move.spans.empty()) {
-            edit.ChangeScene().DeleteObject(*object);
+            edit.ChangeComposition().DeleteObject(*object);
             continue;
         }
         if (!move.isOnOneSlide) ArrangeKeys(*object, slides, move.spans[0].start - object->inPoint);
         for (size_t i = 1; i < move.spans.size(); ++i) {
-            MVObject& copy = edit.ChangeScene().InsertChild(current->IndexOfChild(*object), CloneNode(*object));
+            MVObject& copy = edit.ChangeComposition().InsertChild(current->IndexOfChild(*object), CloneNode(*object));
             copy.SetName(current->MakeUniqueObjectName(object->GetName()));
             SetSpan(copy, move.spans[i]);
         }
@@ -194,17 +193,17 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
 
 Arrangement KeepAll(const MVEditorSession& session) {
     Arrangement slides;
-    if (session.GetScene()) slides.before = ListSlides(*session.GetScene());
+    if (session.GetComposition()) slides.before = ListSlides(*session.GetComposition());
     for (size_t i = 0; i < slides.before.size(); ++i) slides.after.push_back({i, slides.before[i].GetLength()});
     return slides;
 }
 
 }  // namespace
 
-std::vector<MVSlide> ListSlides(const MVSourceComposition& scene) {
-    const auto end = static_cast<double>(scene.duration);
+std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
+    const auto end = static_cast<double>(composition.duration);
     std::vector<double> times;
-    for (MVObject& object : scene.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         for (const Look& look : kLooks) {
             const MVAnimationBase* const parameter = FindParameter(object, look.id);
             if (!parameter) continue;
@@ -265,19 +264,20 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     return Apply(task, session, slides);
 }
 
-void PlaceOnSlides(MVProject& project, MVSourceComposition& scene, std::span<const std::unique_ptr<MVObject>> added) {
+void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
+                   std::span<const std::unique_ptr<MVObject>> added) {
     std::vector<MVObject*> sounds, last;  // those that go on to the end
     MVObject* shown = nullptr;
-    for (MVObject& object : scene.Objects()) {
-        if (object.GetEnd() >= scene.duration) (IsSound(object) ? sounds : last).push_back(&object);
+    for (MVObject& object : composition.Objects()) {
+        if (object.GetEnd() >= composition.duration) (IsSound(object) ? sounds : last).push_back(&object);
         if (!IsSound(object)) shown = &object;
     }
     // What there was before the first slide is one, too.
-    if (shown && ListSlides(scene).empty()) {
+    if (shown && ListSlides(composition).empty()) {
         shown->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(shown->inPoint));
     }
 
-    int64_t end = shown ? scene.duration : 0;
+    int64_t end = shown ? composition.duration : 0;
     for (const auto& object : added) {
         if (IsSound(*object)) {
             sounds.push_back(object.get());
@@ -290,9 +290,9 @@ void PlaceOnSlides(MVProject& project, MVSourceComposition& scene, std::span<con
         transform.GetPosition().AddKeyAtTime(0);
         const MVRectangle bounds = object->GetBoundsAtTime(0);
         if (!(bounds.Width() > 0 && bounds.Height() > 0)) continue;
-        const double scale = std::min(scene.GetAspect() / bounds.Width(), 1 / bounds.Height());
+        const double scale = std::min(composition.GetAspect() / bounds.Width(), 1 / bounds.Height());
         transform.GetScale().constant = {scale, scale};
     }
-    if (end > 0) SetCompositionDuration(project, scene, end);
-    for (MVObject* const sound : sounds) SetSpan(*sound, {sound->GetStart(), scene.duration});
+    if (end > 0) SetCompositionDuration(project, composition, end);
+    for (MVObject* const sound : sounds) SetSpan(*sound, {sound->GetStart(), composition.duration});
 }

@@ -13,7 +13,7 @@ struct MVSlide {
     bool operator==(const MVSlide&) const = default;
 };
 
-std::vector<MVSlide> ListSlides(const MVSourceComposition& scene);  // in the order of time
+std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);  // in the order of time
 
 // Each is one step of undo. A stopped one leaves what it has done. Slides are counted from 0.
 LResult AddSlide(LTaskContext& task, MVEditorSession& session);  // the last one once more, or the first of all
@@ -22,6 +22,7 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 
-// Gives objects that are about to be added their times: pictures and films become slides behind the others, as large as
-// the frame, and sounds go on below all of them.
-void PlaceOnSlides(MVProject& project, MVSourceComposition& scene, std::span<const std::unique_ptr<MVObject>> added);
+// Gives objects that are about to be added their times: images and videos become slides behind the others, as large
+// as the frame, and sounds go on below all of them.
+void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
+                   std::span<const std::unique_ptr<MVObject>> added);

@@ -12,29 +12,29 @@
 namespace {
 
 void GoToStart(MVEditorSession& session) { GoToTime(session, 0); }
-void GoToEnd(MVEditorSession& session) { GoToTime(session, GetLastEnd(*session.GetScene())); }
+void GoToEnd(MVEditorSession& session) { GoToTime(session, GetLastEnd(*session.GetComposition())); }
 
-int64_t GetKeyTime(const MVSourceComposition& scene, const MVObject& object, const MVKey& key) {
-    return TimeOnFrame(static_cast<double>(object.origin) + key.time, scene.format.frameRate);
+int64_t GetKeyTime(const MVSourceComposition& composition, const MVObject& object, const MVKey& key) {
+    return TimeOnFrame(static_cast<double>(object.origin) + key.time, composition.format.frameRate);
 }
 
-std::vector<int64_t> ListKeyTimes(const MVSourceComposition& scene) {
+std::vector<int64_t> ListKeyTimes(const MVSourceComposition& composition) {
     std::vector<int64_t> times;
-    for (MVObject& object : scene.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         for (MVAnimationBase* parameter : CollectParameters(object)) {
-            for (const MVKey& key : parameter->KeyList()) times.push_back(GetKeyTime(scene, object, key));
+            for (const MVKey& key : parameter->KeyList()) times.push_back(GetKeyTime(composition, object, key));
         }
     }
     return times;
 }
 
 void SelectKeyAtTime(MVEditorSession& session, int64_t time) {
-    MVSourceComposition& scene = *session.GetScene();
-    for (MVObject& object : scene.Objects()) {
+    MVSourceComposition& composition = *session.GetComposition();
+    for (MVObject& object : composition.Objects()) {
         for (MVAnimationBase* parameter : CollectParameters(object)) {
             for (MVKey& key : parameter->KeyList()) {
-                if (GetKeyTime(scene, object, key) != time) continue;
-                if (!key.Has(MVKey::Selected)) scene.DeselectAllKeys();
+                if (GetKeyTime(composition, object, key) != time) continue;
+                if (!key.Has(MVKey::Selected)) composition.DeselectAllKeys();
                 key.Set(MVKey::Selected);
                 return session.Notify({MVChange::Selection});
             }
@@ -44,13 +44,13 @@ void SelectKeyAtTime(MVEditorSession& session, int64_t time) {
 
 // Behind the last key and before the first one it goes to the last.
 void GoToKey(MVEditorSession& session, bool forward) {
-    const MVSourceComposition& scene = *session.GetScene();
-    std::vector<int64_t> times = ListKeyTimes(scene);
-    std::erase_if(times, [&](int64_t time) { return time < 0 || time > scene.duration; });
+    const MVSourceComposition& composition = *session.GetComposition();
+    std::vector<int64_t> times = ListKeyTimes(composition);
+    std::erase_if(times, [&](int64_t time) { return time < 0 || time > composition.duration; });
     if (times.empty()) return;
     std::ranges::sort(times);
-    const auto next = forward ? std::ranges::upper_bound(times, scene.currentTime)
-                              : std::ranges::lower_bound(times, scene.currentTime);
+    const auto next = forward ? std::ranges::upper_bound(times, composition.currentTime)
+                              : std::ranges::lower_bound(times, composition.currentTime);
     const bool isThere = forward ? next != times.end() : next != times.begin();
     const int64_t time = !isThere ? times.back() : forward ? *next : *(next - 1);
     session.GetPlayback().Stop();
@@ -59,18 +59,18 @@ void GoToKey(MVEditorSession& session, bool forward) {
 }
 
 // When playback that starts now will end. Without keys to stop at, everything is played.
-int64_t GetPlaybackEnd(const MVSourceComposition& scene, MVPlaybackMode mode) {
-    const int64_t end = GetLastEnd(scene);
+int64_t GetPlaybackEnd(const MVSourceComposition& composition, MVPlaybackMode mode) {
+    const int64_t end = GetLastEnd(composition);
     if (mode != MVPlaybackMode::ToLastKey) return end;
-    const std::vector<int64_t> keys = ListKeyTimes(scene);
+    const std::vector<int64_t> keys = ListKeyTimes(composition);
     const int64_t last = keys.empty() ? 0 : std::ranges::max(keys);
     return last > 0 ? std::min(last, end) : end;
 }
 
 void Play(MVEditorSession& session) {
-    const MVSourceComposition& scene = *session.GetScene();
-    const int64_t end = GetPlaybackEnd(scene, session.GetPlayback().mode);
-    PlayRange(session, {.start = scene.currentTime < end ? scene.currentTime : 0, .end = end});
+    const MVSourceComposition& composition = *session.GetComposition();
+    const int64_t end = GetPlaybackEnd(composition, session.GetPlayback().mode);
+    PlayRange(session, {.start = composition.currentTime < end ? composition.currentTime : 0, .end = end});
 }
 
 void TogglePlayback(MVEditorSession& session) {
@@ -114,35 +114,35 @@ MVCommand MakePlayCommand(int id, double speed) {
 
 }  // namespace
 
-int64_t GetLastEnd(const MVSourceComposition& scene) {
+int64_t GetLastEnd(const MVSourceComposition& composition) {
     int64_t end = 0;
-    for (const MVObject& object : scene.Objects()) end = std::max(end, object.GetEnd());
-    return std::min(end, scene.duration);
+    for (const MVObject& object : composition.Objects()) end = std::max(end, object.GetEnd());
+    return std::min(end, composition.duration);
 }
 
 void GoToTime(MVEditorSession& session, int64_t time) {
     session.GetPlayback().Stop();
-    session.SetCurrentTime(std::clamp<int64_t>(time, 0, GetLastEnd(*session.GetScene())));
+    session.SetCurrentTime(std::clamp<int64_t>(time, 0, GetLastEnd(*session.GetComposition())));
 }
 
 void PlayRange(MVEditorSession& session, MVPlaybackRange range) {
-    const MVSourceComposition& scene = *session.GetScene();
+    const MVSourceComposition& composition = *session.GetComposition();
     if (session.GetPlayback().mode == MVPlaybackMode::FromMemory) {
         MVFrameCache& frames = session.GetRender().Frames();
-        const double length = FrameLength(scene.format.frameRate);
+        const double length = FrameLength(composition.format.frameRate);
         if (const int64_t fit = frames.FramesForPreview(); fit > 0) {
             range.end = std::min(range.end, range.start + RoundToInteger(length * static_cast<double>(fit)));
         }
         range.loopStart = range.start;
-        frames.KeepFramesInRange(scene.Serial(), range.start, range.end);
+        frames.KeepFramesInRange(composition.Serial(), range.start, range.end);
     }
-    session.GetPlayback().Play(scene, range);
+    session.GetPlayback().Play(composition, range);
 }
 
 void StepFrames(MVEditorSession& session, int frames) {
-    const MVSourceComposition& scene = *session.GetScene();
-    const double rate = scene.format.frameRate;
-    GoToTime(session, TimeOfFrame(FrameAt(static_cast<double>(scene.currentTime), rate) + frames, rate));
+    const MVSourceComposition& composition = *session.GetComposition();
+    const double rate = composition.format.frameRate;
+    GoToTime(session, TimeOfFrame(FrameAt(static_cast<double>(composition.currentTime), rate) + frames, rate));
 }
 
 int GetWindingStep(int64_t heldMilliseconds) {

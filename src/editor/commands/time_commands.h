@@ -5,7 +5,7 @@
 
 std::vector<MVCommand> ListTimeCommands();
 
-int64_t GetLastEnd(const MVSourceComposition& scene);             // when its last object ends; 0: it has none
+int64_t GetLastEnd(const MVSourceComposition& composition);       // when its last object ends; 0: it has none
 void GoToTime(MVEditorSession& session, int64_t time);            // limited to the last end; stops playback
 void PlayRange(MVEditorSession& session, MVPlaybackRange range);  // in the chosen mode
 void StepFrames(MVEditorSession& session, int frames);            // backwards below 0

@@ -24,7 +24,7 @@ constexpr Point kCursorTip{1, 22};
 constexpr int kPicked = 1, kLeft = 0;
 
 std::optional<LGuiColor> ColorAt(const Image& picture, Point at) {
-    for (const double scale : {2.0, 1.0}) {  // of a fine screen the finer picture
+    for (const double scale : {2.0, 1.0}) {  // of a fine screen the finer image
         const platform::PixelView pixels = picture.pixels(scale);
         const int x = static_cast<int>(at.x * scale), y = static_cast<int>(at.y * scale);
         if (!pixels.data || pixels.width != static_cast<int>(picture.size().w * scale)) continue;

@@ -1,4 +1,4 @@
-// Takes a colour from anywhere on the main screen: shows a picture of it over everything else, until the user clicks.
+// Takes a colour from anywhere on the main screen: shows an image of it over everything else, until the user clicks.
 #pragma once
 
 #include <optional>
@@ -13,6 +13,6 @@ class Window;
 std::optional<LGuiColor> PickScreenColor(
     platform::Window* owner);  // nothing: the user pressed Escape or went elsewhere
 
-// The same with a picture of that place.
+// The same with an image of that place.
 std::optional<LGuiColor> PickColorFromPicture(platform::Window* owner, const platform::Image& picture,
                                               platform::Rect onScreen);

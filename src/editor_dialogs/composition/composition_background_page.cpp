@@ -47,7 +47,7 @@ void LCompositionBackgroundPage::Build() {
     SetLayout(std::move(table));
 }
 
-// In line with the choices above, and the picture below its name.
+// In line with the choices above, and the image below its name.
 void LCompositionBackgroundPage::AddPatternTo(LGUILayoutTable& table) {
     const double indent = GetControlTextWidth(fill_.IdOf(MVFillEditor::kTitle)) + kButtonGap;
     const double radioWidth = GetButtonWidth(fill_.IdOf(MVFillEditor::kSolid));
@@ -87,7 +87,7 @@ void LCompositionBackgroundPage::OnCommand(int id, int notifyCode) {
     }
 }
 
-// The composition's own picture comes back as long as no other one is chosen.
+// The composition's own image comes back as long as no other one is chosen.
 void LCompositionBackgroundPage::ChoosePattern() {
     fill_.SetKind(MVSourceComposition::Image);
     UpdateControls();

@@ -1,11 +1,11 @@
 // The properties of a composition: what it is called, its shape, its times and its background.
 //
-//   const MVCompositionSettings before(scene);
+//   const MVCompositionSettings before(composition);
 //   const auto after = RunCompositionPropertiesDialog(this, before, MVCompositionPage::Background);
 //   if (after && *after != before) {
 //       MVEdit edit(...);
-//       after->ApplyTo(scene);
-//       if (after->duration != before.duration) SetCompositionDuration(project, scene, after->duration);
+//       after->ApplyTo(composition);
+//       if (after->duration != before.duration) SetCompositionDuration(project, composition, after->duration);
 //   }
 //
 // What the user leaves alone stays exactly as it was.

@@ -13,7 +13,7 @@ namespace {
 
 struct BackgroundTemplate {
     const char* name;  // for people, and of the file that is kept
-    const char* file;  // in the library; null: it is one of the program's own pictures
+    const char* file;  // in the library; null: it is one of the program's own images
     int picture = 0;
 };
 constexpr BackgroundTemplate kTemplates[] = {

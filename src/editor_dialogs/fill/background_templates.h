@@ -1,4 +1,4 @@
-// The pictures that the program offers as a composition's background.
+// The images that the program offers as a composition's background.
 #pragma once
 
 #include <string>

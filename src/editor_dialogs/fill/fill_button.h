@@ -1,4 +1,4 @@
-// Fills as the user sees them: swatches in dialogs and panels, and the same picture for what paints its own rows.
+// Fills as the user sees them: swatches in dialogs and panels, and the same image for what paints its own rows.
 //
 //   fill_.onClick = [this] { ChooseFill(); };
 //   fill_.Attach(*this, kFill);  // in Build
@@ -63,7 +63,7 @@ protected:
     void OnMouseEnter() override;
 };
 
-// A picture in a frame, which it fills.
+// An image in a frame, which it fills.
 class MVImagePreview : public LPaintControl {
 public:
     void SetImage(const platform::Image& image);  // an empty one leaves the frame alone

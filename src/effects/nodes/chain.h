@@ -9,7 +9,7 @@
 struct MVEffectView {
     // In 20,000 pixels of its width and height together: blurs and blocks grow with it.
     double pixelScale = 0;
-    // All of it, in the pixels of its pictures, which may show but a part. Empty: the pictures themselves.
+    // All of it, in the pixels of its images, which may show but a part. Empty: the images themselves.
     LRectangle whole = {};
 };
 

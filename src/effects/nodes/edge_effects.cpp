@@ -1,4 +1,4 @@
-// Effects that cover the edges of the picture.
+// Effects that cover the edges of the image.
 #include "effects/nodes/picture_effects.h"
 #include "imaging/kernels/border.h"
 

@@ -1,5 +1,5 @@
-// The bases of all nodes that apply a video effect: each reads its pictures from the node before it and changes them.
-// Its parameters are its own copy, asked for once a picture.
+// The bases of all nodes that apply a video effect: each reads its images from the node before it and changes them.
+// Its parameters are its own copy, asked for once an image.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -14,8 +14,8 @@ public:
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) final;
 
 protected:
-    // Pictures have the type of the film. Unless it is done there is no picture: what merely has nothing to do is done,
-    // too. The task hears of no progress, as a frame is a small part of whatever is going on.
+    // Images have the type of the video. Unless it is done there is no image: what merely has nothing to do is
+    // done, too. The task hears of no progress, as a frame is a small part of whatever is going on.
     virtual LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) = 0;
 
 private:

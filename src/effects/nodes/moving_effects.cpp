@@ -1,4 +1,4 @@
-// Effects that move the pixels of a picture.
+// Effects that move the pixels of an image.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -13,12 +13,12 @@ namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// Gives the frame a picture of its own size whose pixels come from elsewhere.
+// Gives the frame an image of its own size whose pixels come from elsewhere.
 LResult Remap(const LEffectFrame& frame, LSampling sampling, const LPlaceRow& place) {
     return RemapImage(frame.image, frame.image, sampling, place) ? LResult::Done : LResult::NoMemory;
 }
 
-// How far water moves a picture sideways and up, in parts of its size. Both swing by themselves, in 6 and 8 seconds,
+// How far water moves an image sideways and up, in parts of its size. Both swing by themselves, in 6 and 8 seconds,
 // after they have risen from nothing.
 struct Swell {
     explicit Swell(double time) {

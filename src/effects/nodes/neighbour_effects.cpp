@@ -39,7 +39,7 @@ LResult PaintSilhouette(LTaskContext& task, LImageBuffer& image, LGuiColor color
 LResult EdgesEffect(const LEffectFrame& frame) {
     LImageBuffer found;
     if (DetectEdges(found, frame.image)) MixImages(frame.image, frame.image, found, frame.Part());
-    return LResult::Done;  // tiny pictures have none
+    return LResult::Done;  // tiny images have none
 }
 
 LResult OilPaintingEffect(const LEffectFrame& frame) {
@@ -77,7 +77,7 @@ LResult ShadowEffect(const LEffectFrame& frame) {
     const double angle = frame.Value("angle") * kRadiansPerDegree,
                  length = frame.Value("distance") * std::max(width, height);
     const int dx = static_cast<int>(length * std::cos(angle)), dy = static_cast<int>(length * std::sin(angle));
-    if (std::abs(dx) >= width || std::abs(dy) >= height) return LResult::Done;  // it falls beside the picture
+    if (std::abs(dx) >= width || std::abs(dy) >= height) return LResult::Done;  // it falls beside the image
 
     const LRectangle all = {0, 0, width, height};
     LImageBuffer shadow(image.GetFormat()), soft;

@@ -1,4 +1,4 @@
-// Effects that need nothing but the picture and the values of its time: one function for each. The table in
+// Effects that need nothing but the image and the values of its time: one function for each. The table in
 // video_nodes.cpp makes nodes of them, and says which pixels each one gets.
 #pragma once
 
@@ -20,7 +20,7 @@ struct LEffectFrame {
     LGuiColor Color(std::string_view red = "r", std::string_view green = "g", std::string_view blue = "b") const;
 };
 
-// Anything but Done: there is no picture.
+// Anything but Done: there is no image.
 using LPictureEffect = LResult(const LEffectFrame& frame);
 
 // Colours, each pixel by itself
@@ -32,7 +32,7 @@ LPictureEffect BlackWhiteEffect, SepiaEffect, NegativeEffect, NoiseEffect, Color
 LPictureEffect EdgesEffect, OilPaintingEffect, PixelateEffect, BlurSharpenEffect, TilesEffect, CartoonEffect,
     ShadowEffect, GlowEffect, NoiseReductionEffect;
 
-// The edges of the picture
+// The edges of the image
 LPictureEffect BorderEffect, VignetteEffect, SpotlightEffect;
 
 // Pixels move

@@ -93,7 +93,7 @@ private:
                                                 {.count = frame.image.GetHeight() / size,
                                                  .relief = relief_.GetValueAtTime(static_cast<double>(frame.time)),
                                                  .origin = origin_});
-        return result == LResult::Failed ? LResult::Done : result;  // tiles far larger than the picture
+        return result == LResult::Failed ? LResult::Done : result;  // tiles far larger than the image
     }
 
     const Amount size_;

@@ -4,6 +4,6 @@
 #include "effects/records/params.h"
 #include "media/source.h"
 
-// Returns `upstream` itself for effects that change no picture: those of sounds, and those that the renderer applies
+// Returns `upstream` itself for effects that change no image: those of sounds, and those that the renderer applies
 // when it places an object.
 LMediaSourceRef CreateVideoNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);

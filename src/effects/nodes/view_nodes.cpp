@@ -12,7 +12,7 @@
 
 namespace {
 
-// What is shown, in parts of the picture's size, y down.
+// What is shown, in parts of the image's size, y down.
 struct ShownPart {
     ShownPart(const MVEffectParams& params, double time) {
         const auto at = [&](const char* key) { return params.GetField(key).GetLimitedValueAtTime(time) / 100; };
@@ -99,7 +99,7 @@ private:
     const std::unique_ptr<const MVEffectParams> params_;
 };
 
-// Seen from a distance at which the picture just fills the view.
+// Seen from a distance at which the image just fills the view.
 class LRotateFilterGL : public LVideoEffectFilterGL {
 public:
     LRotateFilterGL(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params)

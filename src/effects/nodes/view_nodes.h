@@ -1,4 +1,4 @@
-// Effects that show a part of the picture, or the picture turned in space. OpenGL draws them; without it the processor
+// Effects that show a part of the image, or the image turned in space. OpenGL draws them; without it the processor
 // cuts and enlarges, and nothing turns.
 #pragma once
 

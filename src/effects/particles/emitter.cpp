@@ -51,7 +51,7 @@ struct Kind {
         return static_cast<float>(params.GetField(key).GetLimitedValueAtTime(static_cast<double>(time)));
     }
     int PlaceAcross(int lot) const { return static_cast<int>(static_cast<float>(frame.width) * Lots::Part(lot)); }
-    // From a height above or below the picture to the other side of it.
+    // From a height above or below the image to the other side of it.
     int PlaceDown(const MVParticle& particle, int start, int height, int way = 1) const {
         const double speed = static_cast<double>(frame.height + height) / static_cast<double>(particle.life);
         return static_cast<int>(start + way * static_cast<double>(time - particle.birth) * speed);

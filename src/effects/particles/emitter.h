@@ -12,18 +12,18 @@
 #include "media/source.h"
 
 struct MVParticle {
-    int sprite = 0;   // the number of its picture
+    int sprite = 0;   // the number of its image
     LPoint place;     // of its middle
     float angle = 0;  // degrees, clockwise
     float scale = 1, opacity = 1;
     LGuiColor color = {255, 255, 255};  // what white becomes
 
-    int64_t birth = 0, life = 0;  // milliseconds; it crosses the picture meanwhile
+    int64_t birth = 0, life = 0;  // milliseconds; it crosses the image meanwhile
 };
 
 class MVParticleEmitter {
 public:
-    // `sprites`: the size in which each picture is painted at a scale of 1. Nothing is born at `duration` or later.
+    // `sprites`: the size in which each image is painted at a scale of 1. Nothing is born at `duration` or later.
     MVParticleEmitter(const MVEffectParams& params, LSize frame, std::vector<LSize> sprites,
                       int64_t duration = kUnknownDuration)
         : params_(params), frame_(frame), sprites_(std::move(sprites)), duration_(duration) {}

@@ -69,7 +69,7 @@ private:
         return PaintParticles(task, frame.image, {-whole.left, -whole.top}, emitter.Regenerate(frame.time), sprites);
     }
 
-    // How large they are goes by the width of the picture.
+    // How large they are goes by the width of the image.
     MVSpriteSet MakeSprites(int width) const {
         switch (params_->EffectId()) {
             case EffectBalloons: return {GetBalloonSpriteList(), static_cast<int>(width / 3.84)};

@@ -1,4 +1,4 @@
-// The pictures of which balloons and snowflakes are made. They come with the program; a download server may have
+// The images of which balloons and snowflakes are made. They come with the program; a download server may have
 // others, which are kept in a folder of the user.
 #pragma once
 
@@ -11,7 +11,7 @@
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-// Names of files, with commas between them. Each of the eleven flakes follows with two less sharp pictures of it.
+// Names of files, with commas between them. Each of the eleven flakes follows with two less sharp images of it.
 std::string_view GetBalloonSpriteList();
 std::string_view GetSnowflakeSpriteList();
 
@@ -21,7 +21,7 @@ bool HasParticleSprites(std::string_view list);  // in the user's folder, damage
 // get.
 LResult DownloadParticleSprites(LTaskContext& task, std::string_view list);
 
-// The pictures of a list, for particles that fit into a square at a scale of 1. Each is read when it is first asked for
+// The images of a list, for particles that fit into a square at a scale of 1. Each is read when it is first asked for
 // and shared by all sets; one that can't be found is a white square.
 class MVSpriteSet {
 public:
@@ -37,5 +37,5 @@ private:
     std::shared_ptr<const LImageBuffer> only_;
 };
 
-// A white dot for snow on pictures of that width. `blurriness`: 0 to 1, at which nothing is left of it.
+// A white dot for snow on images of that width. `blurriness`: 0 to 1, at which nothing is left of it.
 LImageBuffer MakeSnowSprite(int frameWidth, double blurriness);

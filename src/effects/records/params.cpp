@@ -98,7 +98,7 @@ LSize MVEffectParams::AdjustFrameSize(LSize size) const {
         case EffectScale:
         case EffectPosition: return {};
         case EffectZoom: {
-            // One side stays; the other one gives the picture the shape of what is shown at the start.
+            // One side stays; the other one gives the image the shape of what is shown at the start.
             const auto side = [&](const char* from, const char* to, int whole) {
                 const double part = std::abs(GetField(to).GetValueAtTime(0) - GetField(from).GetValueAtTime(0)) / 100;
                 return part > 0 ? static_cast<int64_t>(whole * std::min(part, 1.0) + 0.5) : 0;

@@ -43,7 +43,7 @@ public:
     void SplitKeys(MVEffectParams& after, double time);
     virtual void CopySettingsToPart(MVEffectParams& after) const;
 
-    // The size of the pictures that the effect makes of such ones. 0 x 0: the renderer places them itself.
+    // The size of the images that the effect makes of such ones. 0 x 0: the renderer places them itself.
     LSize AdjustFrameSize(LSize size) const;
 
     // Pairs of names and texts: "brightness=value%3D20...&contrast=...".

@@ -12,9 +12,9 @@
 struct MVCloudService {
     MVDestination destination;
     const char* name;
-    const char* linkTitle;   // of the sign-in button
-    const char* filmFolder;  // the folder for exported films
-    const char* helpTopic;   // about exporting films
+    const char* linkTitle;    // of the sign-in button
+    const char* videoFolder;  // the folder for exported videos
+    const char* helpTopic;    // about exporting videos
     MVExportSettings::Cloud MVExportSettings::*settings;
     std::unique_ptr<LCloudStorage> (*makeClient)(const LHttpClient& web);
 };

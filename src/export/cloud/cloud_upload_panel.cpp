@@ -21,13 +21,13 @@ constexpr char kNameTip[] = "Имя файла, как оно будет ото�
 LCloudUploadPanel::LCloudUploadPanel(const MVExportContext& context)
     : LUploadPanel(context),
       service_(GetCloudService(context.settings.destination)),
-      film_(context.settings.*service_.settings),
+      upload_(context.settings.*service_.settings),
       cloud_(service_.makeClient({})),
       video_(context.settings, context.source, FindDestination(service_.destination)->presetList) {}
 
 void LCloudUploadPanel::Build() {
     video_.CreateAndFit(*this);
-    video_.SelectTemplate(film_.preset);
+    video_.SelectTemplate(upload_.preset);
     const std::string caches = GetCachesFolder();
     video_.SetFreeSpace(GetVolumeRoot(caches), GetFreeMegabytes(caches));
 
@@ -36,7 +36,7 @@ void LCloudUploadPanel::Build() {
                FormatString("Войдите в ваш %s аккаунт и авторизуйте Morvane чтобы загрузить видео.", service_.name));
     CreateEdit(kName);
     SetInputPrompt(kName, "Введите сюда имя файла...");
-    SetControlText(kName, film_.title);
+    SetControlText(kName, upload_.title);
     const Field name[] = {{kNameLabel, "Имя файла:", kName, kNameTip}};
     CreateLabels(name);
     SetToolTip(kNameLabel, kNameTip);
@@ -96,18 +96,18 @@ void LCloudUploadPanel::SignIn() {
     } while (FindWindow(self) && !authorized_ && question.DoModal(this) == 1 && FindWindow(self));
 }
 
-// The film
+// The video
 
 bool LCloudUploadPanel::IsNameFree(const std::string& name) {
     const LWindowId self = Id();
     bool exists = false;
     const LResult result = RunTask(this, {.title = "Проверка файла", .delay = kWaitDelay}, [&](LTaskContext& task) {
-        return cloud_->RemoteFileExists(task, JoinPath(service_.filmFolder, name), exists);
+        return cloud_->RemoteFileExists(task, JoinPath(service_.videoFolder, name), exists);
     });
     if (!FindWindow(self)) return false;
     if (result == LResult::Done && exists) ShowBubbleTip(kName, "Файл с таким именем уже существует.");
     ShowFailure(result);
-    return result == LResult::Done && !exists;  // if the service can't tell, a film may exist, and must not be replaced
+    return result == LResult::Done && !exists;  // a video that the service can't tell of must not be replaced
 }
 
 bool LCloudUploadPanel::ValidateAndStore() {
@@ -117,7 +117,7 @@ bool LCloudUploadPanel::ValidateAndStore() {
         return false;
     }
     const LWindowId self = Id();
-    if (!video_.ValidateAndStore(film_.preset) || !FindWindow(self)) return false;
+    if (!video_.ValidateAndStore(upload_.preset) || !FindWindow(self)) return false;
     RefreshAuthorization();
     if (!FindWindow(self)) return false;
     if (!authorized_) {
@@ -126,7 +126,7 @@ bool LCloudUploadPanel::ValidateAndStore() {
     }
     const std::string name = ChangeFileExtension(typed, video_.GetFormatText());
     if (!IsNameFree(name)) return false;
-    film_.title = name;
+    upload_.title = name;
     SetControlText(kName, name);
     return true;
 }

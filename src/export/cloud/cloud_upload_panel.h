@@ -1,4 +1,4 @@
-// The panel for exporting to a cloud storage: the film's encoding, and its name there.
+// The panel for exporting to a cloud storage: the video's encoding, and its name there.
 #pragma once
 
 #include <memory>
@@ -26,7 +26,7 @@ private:
     void ShowFailure(LResult result);
 
     const MVCloudService& service_;
-    MVExportSettings::Cloud& film_;
+    MVExportSettings::Cloud& upload_;
     const std::unique_ptr<LCloudStorage> cloud_;
     LVideoFileExportPage video_;
     bool authorized_ = false;

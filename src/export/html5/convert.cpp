@@ -66,7 +66,7 @@ bool IsContentAnimated(const MVObject& object) {
     return !LooksAlwaysTheSame(*copy);
 }
 
-// True if an object that has to be rendered needs a video instead of a picture.
+// True if an object that has to be rendered needs a video instead of an image.
 bool NeedsVideoForHtml5(const MVObject& object) {
     return IsContentAnimated(object) || std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
                return NeedsRendering(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
@@ -366,7 +366,7 @@ void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition
 }
 
 // The page applies the transform and the opacity. Everything else is in the file, except for changes over time if it is
-// a picture.
+// an image.
 void Converter::ShowFile(MVHtml5Object& result, const View& view) const {
     auto content = CloneNode(*result.object, MVCopy::Exact);
     content->origin = content->inPoint = content->blendMode = 0;

@@ -15,7 +15,7 @@
 //
 // Objects
 //   id         a text; also that of the <img>, <video> or <audio> element that it shows or plays. The background's
-//              picture is the object "0": it has no transform, and its element fills the canvas from the left top.
+//              image is the object "0": it has no transform, and its element fills the canvas from the left top.
 //   type       1000 composition, 1001 image, 1002 video, 1003 shape, 1004 text, 1005 sound, 1006 nothing: a parent
 //   start, stop, inpoint
 //              milliseconds. It is seen from start + inpoint to stop + inpoint. A missing inpoint is 0. What it shows

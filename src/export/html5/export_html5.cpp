@@ -27,7 +27,7 @@ MVHtml5ExportJob::MVHtml5ExportJob(const MVProject& original, MVManagerFileCache
 LResult ExportHtml5(LTaskContext& task, MVHtml5ExportJob& job) {
     job.problems.clear();
     if (!job.project->GetActiveComposition() || !CreateFolderTree(job.folder)) return LResult::Failed;
-    // Without an encoder, films are omitted and reported, as if the user had switched them off.
+    // Without an encoder, videos are omitted and reported, as if the user had switched them off.
     job.settings.saveVideo = job.settings.saveVideo && CanEncode(job.settings.video.container.videoCodec);
     const LResult result = WriteFiles(task, job);
     if (result != LResult::Done) DeleteFolderTree(job.folder);

@@ -83,7 +83,7 @@ void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
     });
 }
 
-// A composition from a given time on, as a film.
+// A composition from a given time on, as a video.
 class MVHtml5ExportSource : public LMediaSource {
 public:
     MVHtml5ExportSource(MVManagerRender& render, const MVSourceComposition& composition, const Place& place,
@@ -154,7 +154,7 @@ private:
     LResult ExportObjectSound(LTaskContext& task, MVHtml5Object& object);
     LResult SavePicture(LTaskContext& task, const MVSourceComposition& composition, const Place& place,
                         const std::function<std::string(const LImageBuffer& picture)>& chooseFile);
-    LResult Encode(LTaskContext& task, const LMediaSourceRef& film, MVHtml5Object& object, const std::string& text);
+    LResult Encode(LTaskContext& task, const LMediaSourceRef& video, MVHtml5Object& object, const std::string& text);
 
     std::string NameFile(MVHtml5Object& object, const char* extension) {
         object.fileName = FormatString("%d%s", object.id, extension);
@@ -185,7 +185,7 @@ bool MediaMaker::HasSource(const MVHtml5Object& object) {
     const auto* const source = shown ? As<MVMediaSource>(shown->GetSource()) : nullptr;
     if (!source || FileExists(source->path)) return true;
     const MVHtml5ExportProblem problem = {shown->GetName(), shown->Type(), true, "Файл не найден: " + source->path};
-    // A film with sound would be reported twice.
+    // A video with sound would be reported twice.
     if (std::ranges::find(scene_.problems, problem) == scene_.problems.end()) scene_.problems.push_back(problem);
     return false;
 }
@@ -257,12 +257,12 @@ LResult MediaMaker::RenderFullScreenVideo(LTaskContext& task, MVHtml5Object& obj
                   object, "Сохранение полноэкранного видео");
 }
 
-LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& film, MVHtml5Object& object,
+LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& video, MVHtml5Object& object,
                            const std::string& text) {
     LOutputSettings output = settings_.video;
     output.resize = output.changeFrameRate = false;
     LExportSession session;
-    session.video = film;
+    session.video = video;
     session.lengthLimit = object.duration;
     if (!BuildAudioConversionChain(task, session, {}, NameFile(object, ".mp4"), output)) return LResult::Failed;
     return EncodePump(task, session, text);

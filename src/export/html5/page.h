@@ -1,4 +1,4 @@
-// The files that a browser needs to play the scene: index.html, data.js, script.js, and the background's picture.
+// The files that a browser needs to play the scene: index.html, data.js, script.js, and the background's image.
 #pragma once
 
 #include "export/html5/scene.h"

@@ -22,7 +22,7 @@ struct MVHtml5Object {
     enum File { None, Picture, Video, Sound, FullScreenVideo } file = None;
     std::unique_ptr<MVObject> sound;               // for Sound: the audible object, cut to its time on the page
     std::unique_ptr<MVSourceComposition> content;  // for Picture and Video: a scene with only this object
-    int64_t contentStart = 0;                      // the time of the first picture in that scene
+    int64_t contentStart = 0;                      // the time of the first frame in that scene
     double pixelsPerUnit = 1;                      // for the largest size on the page
 
     // Once that is done

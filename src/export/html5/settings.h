@@ -16,7 +16,7 @@ struct MVHtml5ExportSettings {
     LOutputSettings video;
     LMp3EncoderSettings sound;
 
-    bool saveVideo = false;        // false: films are omitted, and objects that need one are simplified
+    bool saveVideo = false;        // false: videos are omitted, and objects that need one are simplified
     bool cacheUnsafeFonts = true;  // renders texts with fonts that other computers may lack
     bool usePressToPlay = true;    // pages with sound wait for a click
 

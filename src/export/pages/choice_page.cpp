@@ -46,7 +46,7 @@ constexpr MVExportQuestion kQuestions[] = {
 
 constexpr double kIndent = UnitX(1.5), kGap = UnitY(0.75);
 
-// Files and numbered pictures are one choice on the first page; the next page separates them.
+// Files and numbered images are one choice on the first page; the next page separates them.
 int WayOf(MVDestination destination) {
     const MVExportStep step = FindDestination(destination)->step;
     return static_cast<int>(step == MVExportStep::Pictures ? MVExportStep::File : step);

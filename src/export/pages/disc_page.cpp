@@ -99,7 +99,7 @@ LDiscExportPage::LDiscExportPage(const MVExportContext& context)
     : LExportPage(context, MVExportStep::Disc),
       video_(context.settings, context.source, IsBluray(context.settings) ? kBlurayDataPresets : kDvdDataPresets),
       dvd_(context.settings.disc.dvd) {
-    dvd_.changed = bluray_.changed = [this] { ShowFilmSize(); };
+    dvd_.changed = bluray_.changed = [this] { ShowVideoSize(); };
 }
 
 // Building
@@ -175,7 +175,7 @@ void LDiscExportPage::BuildLayout() {
         const int count = IsBluray(context_.settings) ? LBlurayDiscSettingsPanel::kRows : LDvdDiscSettingsPanel::kRows;
         panel.size = {.height = count * (kRowHeight + kRowGap), .verticalWeight = 0};
         addRow({{kMegabytesLabel, label}, {kMegabytes, field}, {kFreeSpace, field}});
-        ShowFilmSize();
+        ShowVideoSize();
         rows.AddSpacer({});
     }
     for (LEmbeddedWindow* const other : ListPanels()) other->ShowWindow(other == &GetPanel());
@@ -186,12 +186,12 @@ void LDiscExportPage::BuildLayout() {
     Relayout();
 }
 
-void LDiscExportPage::ShowFilmSize() {
+void LDiscExportPage::ShowVideoSize() {
     constexpr double kMegabyte = 1 << 20;
     const int64_t length = context_.source.duration;
     const int bitrate =
         IsBluray(context_.settings) ? GetBitrate(bluray_.GetOutput()) : GetBitrate(dvd_.GetVideo(), length);
-    SetStaticText(kMegabytes, DescribeFilmSize(static_cast<double>(length) * bitrate / 8 / kMegabyte));
+    SetStaticText(kMegabytes, DescribeVideoSize(static_cast<double>(length) * bitrate / 8 / kMegabyte));
 }
 
 // Drives
@@ -273,7 +273,7 @@ void LDiscExportPage::ProposeName(const std::string& name) {
 
 std::string LDiscExportPage::GetName() const { return std::string(TrimWhitespace(GetEditText(kName))); }
 
-// The disc's name is also used for the film and the image file.
+// The disc's name is also used for the video and the image file.
 bool LDiscExportPage::CheckName() {
     const std::string name = GetName(), problem = CheckFileNameMessage(name.empty() ? name : name + kImageExtension);
     if (!problem.empty()) ShowBubbleTip(kName, problem, "Неверное имя файла");
@@ -297,7 +297,7 @@ bool LDiscExportPage::OnOK() {
             return false;
         }
     }
-    if (!StoreFilm()) return false;
+    if (!StoreVideo()) return false;
     disc.name = GetName();
     disc.imagePath = JoinPath(folder_, disc.name, kImageExtension);
     disc.drive = drive;
@@ -308,7 +308,7 @@ bool LDiscExportPage::OnOK() {
     return true;
 }
 
-bool LDiscExportPage::StoreFilm() {
+bool LDiscExportPage::StoreVideo() {
     MVExportSettings& settings = context_.settings;
     switch (settings.destination) {
         case MVDestination::DvdVideo: settings.disc.dvd = dvd_.GetVideo(); return true;

@@ -1,5 +1,5 @@
-// The page of the export wizard for discs: the disc's name, and the drive or the image file. The film's encoding is set
-// below: on the video page for data discs, on a separate panel for video discs.
+// The page of the export wizard for discs: the disc's name, and the drive or the image file. The video's encoding is
+// set below: on the video page for data discs, on a separate panel for video discs.
 #pragma once
 
 #include <array>
@@ -23,7 +23,7 @@ private:
     std::array<LEmbeddedWindow*, 3> ListPanels() { return {&video_, &dvd_, &bluray_}; }
     LEmbeddedWindow& GetPanel();  // of the chosen disc
     void BuildLayout();
-    void ShowFilmSize();  // of a disc for players
+    void ShowVideoSize();  // of a disc for players
     void DetectRecorders();
     void ShowDrives();
     int GetDrive() const;  // kNoDrive: an image is made
@@ -32,7 +32,7 @@ private:
     void ProposeName(const std::string& name);
     std::string GetName() const;
     bool CheckName();
-    bool StoreFilm();
+    bool StoreVideo();
 
     LVideoFileExportPage video_;
     LDvdDiscSettingsPanel dvd_;

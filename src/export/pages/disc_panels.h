@@ -1,4 +1,4 @@
-// The panels of the disc page for encoding the film of a video disc.
+// The panels of the disc page for encoding the video of a video disc.
 #pragma once
 
 #include <functional>

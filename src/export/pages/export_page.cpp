@@ -7,6 +7,6 @@ bool LExportPage::IsPageEnabled() {
     return info && info->step == step_;
 }
 
-std::string DescribeFilmSize(double megabytes) {
+std::string DescribeVideoSize(double megabytes) {
     return megabytes > 1024 ? FormatString("%.2fGB", megabytes / 1024) : FormatString("%.2fMB", megabytes);
 }

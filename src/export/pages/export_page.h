@@ -6,7 +6,7 @@
 #include "export/settings/export_settings.h"
 #include "gui/layout/layout.h"
 
-// Facts about the film for the pages.
+// Facts about the video for the pages.
 struct MVExportSource {
     LSize size;  // the composition fitted into 1920 x 1080
     double frameRate = 30;
@@ -34,7 +34,7 @@ private:
     const MVExportStep step_;
 };
 
-std::string DescribeFilmSize(double megabytes);  // "1.20GB"
+std::string DescribeVideoSize(double megabytes);  // "1.20GB"
 
 // A panel in the layout of its page.
 class LEmbeddedWindowItem : public LGUILayoutItem {

@@ -170,7 +170,7 @@ void LFileExportPage::ChoosePath() {
     SetCheck(kOverwrite, FileExists(path));  // the file panel has already asked
 }
 
-// False: the film can't be written there, and the user has been told why.
+// False: the video can't be written there, and the user has been told why.
 bool LFileExportPage::CheckPath(const std::string& path) {
     if (!IsFolder(folder_)) CreateFolderTree(folder_);
     if (!IsFolderWritable(folder_)) {

@@ -1,4 +1,4 @@
-// The page of the export wizard that asks for the film's name and folder, with the video page below.
+// The page of the export wizard that asks for the video's name and folder, with the video page below.
 #pragma once
 
 #include "export/pages/export_page.h"

@@ -1,4 +1,4 @@
-// The panel for Flickr: texts about the film, and who may see it.
+// The panel for Flickr: texts about the video, and who may see it.
 #include "corelib/os/help.h"
 #include "dialogs/wait_dialog.h"
 #include "export/pages/upload_panel.h"
@@ -48,16 +48,16 @@ private:
 };
 
 void LFlickrUploadPage::Build() {
-    const MVExportSettings::Flickr& film = context_.settings.flickr;
+    const MVExportSettings::Flickr& video = context_.settings.flickr;
     CreateEdit(kTitle);
-    SetControlText(kTitle, film.title);
+    SetControlText(kTitle, video.title);
     CreateEdit(kDescription);
-    SetControlText(kDescription, film.description);
+    SetControlText(kDescription, video.description);
     CreateEdit(kTags);
-    SetControlText(kTags, film.tags);
+    SetControlText(kTags, video.tags);
     CreatePullDownList(kSafety);
     AddPullDownItems(kSafety, {"Безопасный", "Средний"});
-    SetPullDownSelection(kSafety, film.safety - 1);
+    SetPullDownSelection(kSafety, video.safety - 1);
 
     CreateStaticText(kAudienceLabel, "Кому видно:");
     BeginRadioGroup();
@@ -68,13 +68,13 @@ void LFlickrUploadPage::Build() {
     CreateCheckBox(kFamily, "Семье");
     CreateCheckBox(kHidden, "Спрятать из публичных результатов поиска");
     SetToolTips(kToolTips);
-    SetCheck(film.isPublic ? kEverybody : kSelected, true);
+    SetCheck(video.isPublic ? kEverybody : kSelected, true);
     SetCheck(kMe, true);
     EnableControl(kMe, false);
-    SetCheck(kFriends, film.forFriends || film.isPublic);
-    SetCheck(kFamily, film.forFamily || film.isPublic);
-    for (const int id : {kFriends, kFamily}) EnableControl(id, !film.isPublic);
-    SetCheck(kHidden, film.hidden);
+    SetCheck(kFriends, video.forFriends || video.isPublic);
+    SetCheck(kFamily, video.forFamily || video.isPublic);
+    for (const int id : {kFriends, kFamily}) EnableControl(id, !video.isPublic);
+    SetCheck(kHidden, video.hidden);
     BuildLayout();
 }
 
@@ -125,29 +125,29 @@ void LFlickrUploadPage::OnCommand(int id, int notifyCode) {
 
 bool LFlickrUploadPage::ValidateAndStore() {
     if (!EnsureSignedIn()) return false;
-    MVExportSettings::Flickr& film = context_.settings.flickr;
-    film.title = GetEditText(kTitle);
-    film.description = GetEditText(kDescription);
-    film.tags = GetEditText(kTags);
-    film.safety = GetPullDownSelection(kSafety) + 1;
-    film.isPublic = IsChecked(kEverybody);
-    film.forFriends = IsChecked(kFriends);
-    film.forFamily = IsChecked(kFamily);
-    film.hidden = IsChecked(kHidden);
+    MVExportSettings::Flickr& video = context_.settings.flickr;
+    video.title = GetEditText(kTitle);
+    video.description = GetEditText(kDescription);
+    video.tags = GetEditText(kTags);
+    video.safety = GetPullDownSelection(kSafety) + 1;
+    video.isPublic = IsChecked(kEverybody);
+    video.forFriends = IsChecked(kFriends);
+    video.forFamily = IsChecked(kFamily);
+    video.hidden = IsChecked(kHidden);
     return true;
 }
 
 bool LFlickrUploadPage::EnsureSignedIn() {
-    MVExportSettings::Flickr& film = context_.settings.flickr;
-    LFlickrAuth account{film.token, film.tokenSecret, film.userId};
+    MVExportSettings::Flickr& video = context_.settings.flickr;
+    LFlickrAuth account{video.token, video.tokenSecret, video.userId};
     if (account.IsSignedIn()) return true;
     const LWindowId self = Id();
     const LResult result =
         RunTask(this, {.title = "Авторизация Flickr"}, [&](LTaskContext& task) { return account.Authorize(task, {}); });
     if (result != LResult::Done || !FindWindow(self)) return false;
-    film.token = account.token;
-    film.tokenSecret = account.tokenSecret;
-    film.userId = account.userId;
+    video.token = account.token;
+    video.tokenSecret = account.tokenSecret;
+    video.userId = account.userId;
     return account.IsSignedIn();
 }
 

@@ -1,4 +1,4 @@
-// The page of the export wizard for numbered pictures: their folder, format and size.
+// The page of the export wizard for numbered images: their folder, format and size.
 #pragma once
 
 #include "export/pages/export_page.h"

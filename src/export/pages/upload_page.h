@@ -1,4 +1,4 @@
-// The page of the export wizard for all services that take films: it shows the panel of the one that is chosen.
+// The page of the export wizard for all services that take videos: it shows the panel of the one that is chosen.
 #pragma once
 
 #include <map>

@@ -61,11 +61,11 @@ constexpr double kProposedRate = 25;
 constexpr double kRowHeight = platform::look::kHeight;
 constexpr double kFormatWidth = UnitX(11), kPreviewWidth = UnitX(16), kMegabytesWidth = UnitX(11);
 
-constexpr LGuiColor kAround{48, 48, 48}, kFilm{135, 145, 154};
+constexpr LGuiColor kAround{48, 48, 48}, kVideo{135, 145, 154};
 
 }  // namespace
 
-// The picture
+// The image
 
 void LWidescreenPreview::SetMode(int resizeType) {
     mode_ = resizeType;
@@ -77,8 +77,8 @@ void LWidescreenPreview::Paint(LPaintContext& context) {
     const auto drawFrame = [&](double x, double y, double frameWidth, double frameHeight) {
         context.FrameRect(SolidBrush(kAround), nullptr, x, y, frameWidth - 1, frameHeight - 1, 1);
     };
-    context.FillRect(mode_ == 0 ? kAround : kFilm, 0, 0, width, height);
-    if (mode_ == 0) context.FillRect(kFilm, 0, height / 4, width, height / 2);
+    context.FillRect(mode_ == 0 ? kAround : kVideo, 0, 0, width, height);
+    if (mode_ == 0) context.FillRect(kVideo, 0, height / 4, width, height / 2);
     if (mode_ == 1) drawFrame(width / 4, 1, width / 2, height - 2);
     if (mode_ == 2) drawFrame(0, 0, width, height);
 }
@@ -156,7 +156,7 @@ void LVideoFileExportPage::BuildLayout() {
     SetLayout(std::move(table));
 }
 
-// A film that is copied can't be changed, so these fields are disabled.
+// A video that is copied can't be changed, so these fields are disabled.
 void LVideoFileExportPage::UpdateControls() {
     for (const int id : {kTemplate, kRate}) EnableControl(id, !export_.losslessMode);
 }
@@ -174,24 +174,24 @@ void LVideoFileExportPage::ShowSettings() {
     for (const int id : {kEncoder, kEncoderButton}) ShowControl(id, hasEncoderSettings);
 
     megabytes_ = EstimateMegabytes(settings_, source_.duration);
-    SetStaticText(kMegabytes, DescribeFilmSize(megabytes_));
+    SetStaticText(kMegabytes, DescribeVideoSize(megabytes_));
     if (GetView()) SendMessageToWindow(*GetView(), LVideoFormatChosen{extension});
 }
 
 void LVideoFileExportPage::ShowSizesAndRates() {
     const bool isFixed = !GetFixedFrameFormats(settings_.kind).empty();
-    sizes_ = ListFilmSizes(settings_, isPortable_);
+    sizes_ = ListVideoSizes(settings_, isPortable_);
     ClearPullDownList(kSize);
     for (const LSizeItem& item : sizes_) AddPullDownListItem(kSize, item.text);
     if (!isFixed) AddPullDownListItem(kSize, kOther);
-    SetPullDownSelection(kSize, FindFilmSize(sizes_, GetFilmSize(settings_)));
+    SetPullDownSelection(kSize, FindVideoSize(sizes_, GetVideoSize(settings_)));
     EnableControl(kSize, HasSizeChoice(settings_) && !export_.losslessMode);
 
-    rates_ = ListFilmRates(settings_, isPortable_);
+    rates_ = ListVideoRates(settings_, isPortable_);
     ClearPullDownList(kRate);
     for (const LFrameRateItem& item : rates_) AddPullDownListItem(kRate, item.text);
     if (!isFixed) AddPullDownListItem(kRate, kOther);
-    SetPullDownSelection(kRate, FindFilmRate(rates_, GetFilmRate(settings_)));
+    SetPullDownSelection(kRate, FindVideoRate(rates_, GetVideoRate(settings_)));
 }
 
 // What the page around it asks for
@@ -302,7 +302,7 @@ void LVideoFileExportPage::LoadTemplate() {
 void LVideoFileExportPage::ChooseSize() {
     const auto index = static_cast<size_t>(GetPullDownSelection(kSize));
     if (index < sizes_.size()) {
-        SetFilmSize(settings_, sizes_[index].size);
+        SetVideoSize(settings_, sizes_[index].size);
         return SettingsChanged();
     }
     const LWindowId self = Id();
@@ -310,14 +310,14 @@ void LVideoFileExportPage::ChooseSize() {
     if (!FindWindow(self)) return;
     if (!size) return ShowSizesAndRates();
     RememberCustomSize(*size);
-    SetFilmSize(settings_, *size);
+    SetVideoSize(settings_, *size);
     SettingsChanged();
 }
 
 void LVideoFileExportPage::ChooseRate() {
     const auto index = static_cast<size_t>(GetPullDownSelection(kRate));
     if (index < rates_.size()) {
-        SetFilmRate(settings_, rates_[index].choice);
+        SetVideoRate(settings_, rates_[index].choice);
         return SettingsChanged();
     }
     const LWindowId self = Id();
@@ -325,13 +325,13 @@ void LVideoFileExportPage::ChooseRate() {
         RunFrameRateDialog(this, kProposedRate, HasConstantRateOnly(settings_.kind));
     if (!FindWindow(self)) return;
     if (!rate) return ShowSizesAndRates();
-    SetFilmRate(settings_, *rate);
+    SetVideoRate(settings_, *rate);
     SettingsChanged();
 }
 
 void LVideoFileExportPage::EditEncoder() {
     const LWindowId self = Id();
-    constexpr LSourceSound kSound = {kFilmSampleRate, kFilmChannels};
+    constexpr LSourceSound kSound = {kExportSampleRate, kExportChannels};
     if (!EditEncoderSettings(this, settings_, export_.lossless, kSound) || !FindWindow(self)) return;
     SettingsChanged();
     if (export_.lossless != kLosslessWanted || source_.canExportLossless) return;

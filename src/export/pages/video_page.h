@@ -1,4 +1,4 @@
-// The panel for the film's encoding: a template, or format, size and frame rate. It is part of several pages. The
+// The panel for the video's encoding: a template, or format, size and frame rate. It is part of several pages. The
 // settings change only with ValidateAndStore.
 //
 //   LVideoFileExportPage video(settings, source, kComputerPresets);
@@ -24,7 +24,7 @@ struct LVideoFormatChosen {
     std::string extension;  // ".mp4"
 };
 
-// A small preview of a film fitted into another aspect ratio.
+// A small preview of a video fitted into another aspect ratio.
 class LWidescreenPreview : public LPaintControl {
 public:
     void SetMode(int resizeType);

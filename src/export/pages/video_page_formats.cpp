@@ -10,7 +10,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "export/settings/export_settings.h"
-#include "media/film_plan.h"
+#include "media/video_plan.h"
 
 namespace {
 
@@ -192,7 +192,7 @@ std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode) {
     std::erase_if(formats, std::not_fn(CanKeepLossless));
     const auto isInput = [&](const LVideoFileFormat& format) { return EqualNoCase(input, format.extension); };
     if (std::ranges::none_of(formats, isInput)) return {};
-    // Only films from AVI files can be copied into AVI files.
+    // Only videos from AVI files can be copied into AVI files.
     std::erase_if(formats, [&](const auto& format) { return format.kind == LOutputKind::Avi && !isInput(format); });
     return formats;
 }
@@ -223,21 +223,21 @@ bool HasSizeChoice(const LOutputSettings& settings) {
 
 bool HasConstantRateOnly(LOutputKind kind) { return kind == LOutputKind::Avi || kind == LOutputKind::Mpeg; }
 
-LSize GetFilmSize(const LOutputSettings& settings) {
+LSize GetVideoSize(const LOutputSettings& settings) {
     if (!HasSizeChoice(settings)) return {settings.threeGp.width, settings.threeGp.height};
     const auto fixed = GetFixedFrameFormats(settings.kind);
     if (!fixed.empty()) return fixed[settings.dv.pal].size;
     return {settings.width, settings.height};
 }
 
-LFrameRateChoice GetFilmRate(const LOutputSettings& settings) {
+LFrameRateChoice GetVideoRate(const LOutputSettings& settings) {
     const auto fixed = GetFixedFrameFormats(settings.kind);
     if (!fixed.empty()) return {fixed[settings.dv.pal].frameRate, true};
     return {settings.frameRate, settings.fixedFrameRate || HasConstantRateOnly(settings.kind)};
 }
 
 // A template for a player with fixed sizes is replaced by the general file format.
-void SetFilmSize(LOutputSettings& settings, LSize size) {
+void SetVideoSize(LOutputSettings& settings, LSize size) {
     settings.container.pspMuxer = false;
     if (settings.kind == LOutputKind::Dv) {
         settings.dv.pal = size.height == kPalHeight;
@@ -247,7 +247,7 @@ void SetFilmSize(LOutputSettings& settings, LSize size) {
     }
 }
 
-void SetFilmRate(LOutputSettings& settings, LFrameRateChoice choice) {
+void SetVideoRate(LOutputSettings& settings, LFrameRateChoice choice) {
     settings.container.pspMuxer = false;
     if (settings.kind == LOutputKind::Dv) {
         settings.dv.pal = choice.rate == kPalRate;
@@ -259,7 +259,7 @@ void SetFilmRate(LOutputSettings& settings, LFrameRateChoice choice) {
 
 // Lists
 
-std::vector<LSizeItem> ListFilmSizes(const LOutputSettings& settings, bool isPortable) {
+std::vector<LSizeItem> ListVideoSizes(const LOutputSettings& settings, bool isPortable) {
     std::vector<LSizeItem> items;
     const auto add = [&](LSize size, const char* name) {
         items.push_back({FormatString("%d x %d%s", size.width, size.height, name), size});
@@ -275,12 +275,12 @@ std::vector<LSizeItem> ListFilmSizes(const LOutputSettings& settings, bool isPor
     for (const LSize size : ReadCustomSizes()) {
         if (!isRealMedia || IsWithin(size, kLargestRealMedia)) add(size, "");
     }
-    const LSize own = GetFilmSize(settings);
-    if (FindFilmSize(items, own) < 0) add(own, "");
+    const LSize own = GetVideoSize(settings);
+    if (FindVideoSize(items, own) < 0) add(own, "");
     return items;
 }
 
-std::vector<LFrameRateItem> ListFilmRates(const LOutputSettings& settings, bool isPortable) {
+std::vector<LFrameRateItem> ListVideoRates(const LOutputSettings& settings, bool isPortable) {
     std::vector<LFrameRateItem> items;
     for (const LFixedFrameFormat& fixed : GetFixedFrameFormats(settings.kind)) {
         items.push_back({FormatString("%.2f", fixed.frameRate), {fixed.frameRate, true}});
@@ -294,17 +294,17 @@ std::vector<LFrameRateItem> ListFilmRates(const LOutputSettings& settings, bool 
             items.push_back({FormatString("Переменная (Min %gfps, Max %gfps)", rate / 2, rate), {rate, false}});
         }
     }
-    const LFrameRateChoice own = GetFilmRate(settings);
-    if (FindFilmRate(items, own) < 0) items.push_back(MakeRateItem(own));
+    const LFrameRateChoice own = GetVideoRate(settings);
+    if (FindVideoRate(items, own) < 0) items.push_back(MakeRateItem(own));
     return items;
 }
 
-int FindFilmSize(const std::vector<LSizeItem>& items, LSize size) {
+int FindVideoSize(const std::vector<LSizeItem>& items, LSize size) {
     const auto found = std::ranges::find(items, size, &LSizeItem::size);
     return found == items.end() ? -1 : static_cast<int>(found - items.begin());
 }
 
-int FindFilmRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice choice) {
+int FindVideoRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice choice) {
     const auto found = std::ranges::find_if(items, [&](const LFrameRateItem& item) {
         return item.choice.isConstant == choice.isConstant && std::abs(item.choice.rate - choice.rate) < kSameRate;
     });
@@ -352,9 +352,9 @@ int GetChosenBitrate(LOutputSettings settings) {
                                 : settings.kind == LOutputKind::Mpeg || settings.kind == LOutputKind::WindowsMedia ||
                                       (settings.kind == LOutputKind::ThreeGp && settings.threeGp.customBitrate);
     if (!isChosen) return 0;
-    const LSize size = GetFilmSize(settings);
-    const LMediaVideoFormat film(LImageFormat(PixelBGRA32, size.width, size.height), GetFilmRate(settings).rate);
-    const auto plan = PlanFilm(settings, film, kFilmSampleRate, kFilmChannels);
+    const LSize size = GetVideoSize(settings);
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, size.width, size.height), GetVideoRate(settings).rate);
+    const auto plan = PlanVideo(settings, format, kExportSampleRate, kExportChannels);
     return plan ? plan->video.bitrate + plan->sound.bitrate : 0;
 }
 
@@ -377,7 +377,7 @@ double EstimateMegabytes(const LOutputSettings& settings, int64_t milliseconds) 
         return row.kind == settings.kind && (row.codec == kAnyCodec || row.codec == GetVideoCodec(settings));
     });
     const double bytes = found == std::end(kSizeFactors) ? kOtherBytesPerPixel : found->bytesPerPixel;
-    const LSize size = GetFilmSize(settings);
-    return static_cast<double>(milliseconds) / 1000 * GetFilmRate(settings).rate * size.width * size.height * bytes /
+    const LSize size = GetVideoSize(settings);
+    return static_cast<double>(milliseconds) / 1000 * GetVideoRate(settings).rate * size.width * size.height * bytes /
            kMegabyte;
 }

@@ -31,11 +31,11 @@ bool CanKeepLossless(const LVideoFileFormat& format);
 // `carriesBitrates`.
 void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates);
 
-// The resulting film. Some formats have fixed sizes and rates.
-LSize GetFilmSize(const LOutputSettings& settings);
-LFrameRateChoice GetFilmRate(const LOutputSettings& settings);
-void SetFilmSize(LOutputSettings& settings, LSize size);
-void SetFilmRate(LOutputSettings& settings, LFrameRateChoice choice);
+// The resulting video. Some formats have fixed sizes and rates.
+LSize GetVideoSize(const LOutputSettings& settings);
+LFrameRateChoice GetVideoRate(const LOutputSettings& settings);
+void SetVideoSize(LOutputSettings& settings, LSize size);
+void SetVideoRate(LOutputSettings& settings, LFrameRateChoice choice);
 bool HasSizeChoice(const LOutputSettings& settings);
 bool HasConstantRateOnly(LOutputKind kind);
 
@@ -48,10 +48,10 @@ struct LFrameRateItem {
     std::string text;
     LFrameRateChoice choice;
 };
-std::vector<LSizeItem> ListFilmSizes(const LOutputSettings& settings, bool isPortable);
-std::vector<LFrameRateItem> ListFilmRates(const LOutputSettings& settings, bool isPortable);
-int FindFilmSize(const std::vector<LSizeItem>& items, LSize size);
-int FindFilmRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice choice);
+std::vector<LSizeItem> ListVideoSizes(const LOutputSettings& settings, bool isPortable);
+std::vector<LFrameRateItem> ListVideoRates(const LOutputSettings& settings, bool isPortable);
+int FindVideoSize(const std::vector<LSizeItem>& items, LSize size);
+int FindVideoRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice choice);
 
 void RememberCustomSize(LSize size);  // adds it to the list, which keeps the latest five
 

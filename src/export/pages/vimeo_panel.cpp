@@ -1,4 +1,4 @@
-// The panel for Vimeo: the film's encoding, texts about it, and who may see it.
+// The panel for Vimeo: the video's encoding, texts about it, and who may see it.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -52,8 +52,8 @@ struct Rate {
 constexpr Rate kRates[] = {{"23.98fps", 23.98}, {"24fps", 24}, {"25fps", 25},       {"29.97fps", 29.97},
                            {"30fps", 30},       {"50fps", 50}, {"59.94fps", 59.94}, {"60fps", 60}};
 
-// The film's own size, with the bit rate of the largest format that isn't wider.
-Format FitFilm(const char* name, LSize size) {
+// The video's own size, with the bit rate of the largest format that isn't wider.
+Format FitVideo(const char* name, LSize size) {
     Format fitting{name, size.width, size.height, kFormats[0].videoBitrate, kFormats[0].audioBitrate};
     for (const Format& format : kFormats) {
         if (format.width <= std::max(size.width, size.height)) fitting.videoBitrate = format.videoBitrate;
@@ -78,18 +78,18 @@ private:
     bool EnsureSignedIn();
 };
 
-// Building. The first item of both lists follows the film.
+// Building. The first item of both lists follows the video.
 
 void LVimeoUploadPanel::Build() {
-    const MVExportSettings::Vimeo& film = context_.settings.vimeo;
+    const MVExportSettings::Vimeo& video = context_.settings.vimeo;
     BuildFormats();
     CreateEdit(kTitle);
-    SetControlText(kTitle, film.title);
+    SetControlText(kTitle, video.title);
     CreateEditView(kDescription);
-    SetControlText(kDescription, film.description);
+    SetControlText(kDescription, video.description);
     CreatePullDownList(kPrivacy);
     AddPullDownItems(kPrivacy, {"Кто-угодно", "Только я", "Люди, за которыми я слежу", "Те, у кого есть пароль"});
-    SetPullDownSelection(kPrivacy, film.privacy);
+    SetPullDownSelection(kPrivacy, video.privacy);
     CreateEdit(kPassword, {.password = true});
     CreateButton(kSignOut, "Выйти из Vimeo");
     SetToolTip(kSignOut, "Отменить авторизацию Morvane, чтобы не загружать видео на ваш Vimeo");
@@ -99,21 +99,21 @@ void LVimeoUploadPanel::Build() {
 }
 
 void LVimeoUploadPanel::BuildFormats() {
-    const MVExportSettings::Vimeo& film = context_.settings.vimeo;
+    const MVExportSettings::Vimeo& video = context_.settings.vimeo;
     const MVExportSource& source = context_.source;
     CreatePullDownList(kFormat);
     AddPullDownListItem(
         kFormat, FormatString("Автоопределение по содержимому (%d x %d)", source.size.width, source.size.height));
     for (const Format& format : kFormats) AddPullDownListItem(kFormat, format.name);
-    SelectPullDownText(kFormat, film.resolution);
+    SelectPullDownText(kFormat, video.resolution);
 
     CreatePullDownList(kRate);
     AddPullDownListItem(kRate, FormatString("Автоматическое сопоставление содержимого (%.3ffps)", source.frameRate));
     for (const Rate& rate : kRates) AddPullDownListItem(kRate, rate.name);
     const auto* const rate = std::ranges::find_if(kRates, [&](const Rate& one) {
-        return std::abs(one.rate - film.frameRate) <= std::numeric_limits<double>::epsilon();
+        return std::abs(one.rate - video.frameRate) <= std::numeric_limits<double>::epsilon();
     });
-    const bool isDetected = film.detectsFrameRate || rate == std::end(kRates);
+    const bool isDetected = video.detectsFrameRate || rate == std::end(kRates);
     SetPullDownSelection(kRate, isDetected ? 0 : static_cast<int>(rate - kRates) + 1);
 }
 
@@ -176,25 +176,25 @@ bool LVimeoUploadPanel::ValidateAndStore() {
     }
     if (!EnsureSignedIn()) return false;
     StoreFormat();
-    MVExportSettings::Vimeo& film = context_.settings.vimeo;
-    film.title = GetEditText(kTitle);
-    film.description = description;
-    film.privacy = privacy;
-    film.password = password;
+    MVExportSettings::Vimeo& video = context_.settings.vimeo;
+    video.title = GetEditText(kTitle);
+    video.description = description;
+    video.privacy = privacy;
+    video.password = password;
     return true;
 }
 
 void LVimeoUploadPanel::StoreFormat() {
-    MVExportSettings::Vimeo& film = context_.settings.vimeo;
-    film.resolution = GetPullDownText(kFormat);
+    MVExportSettings::Vimeo& video = context_.settings.vimeo;
+    video.resolution = GetPullDownText(kFormat);
     const int index = GetPullDownSelection(kFormat), rate = GetPullDownSelection(kRate);
-    const Format format = index > 0 ? kFormats[index - 1] : FitFilm(kFormats[0].name, context_.source.size);
-    film.width = format.width;
-    film.height = format.height;
-    film.videoBitrate = format.videoBitrate;
-    film.audioBitrate = format.audioBitrate;
-    film.detectsFrameRate = rate <= 0;
-    film.frameRate = rate > 0 ? kRates[rate - 1].rate : context_.source.frameRate;
+    const Format format = index > 0 ? kFormats[index - 1] : FitVideo(kFormats[0].name, context_.source.size);
+    video.width = format.width;
+    video.height = format.height;
+    video.videoBitrate = format.videoBitrate;
+    video.audioBitrate = format.audioBitrate;
+    video.detectsFrameRate = rate <= 0;
+    video.frameRate = rate > 0 ? kRates[rate - 1].rate : context_.source.frameRate;
 }
 
 bool LVimeoUploadPanel::EnsureSignedIn() {

@@ -1,4 +1,4 @@
-// The panel for YouTube: the film's encoding, texts about it, and who may see it.
+// The panel for YouTube: the video's encoding, texts about it, and who may see it.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -66,8 +66,8 @@ constexpr Rate kRates[] = {
 };
 constexpr double kHighestRate = 60;
 
-// The last one of the list fits the film.
-double SmartRate(double filmRate) { return std::min(std::ceil(1.5 * filmRate), kHighestRate); }
+// The last one of the list fits the video.
+double SmartRate(double videoRate) { return std::min(std::ceil(1.5 * videoRate), kHighestRate); }
 
 bool HasBrackets(std::string_view text) { return text.find_first_of("<>") != text.npos; }
 
@@ -113,20 +113,20 @@ private:
 // Building
 
 void LYouTubeUploadPage::Build() {
-    const MVExportSettings::YouTube& film = context_.settings.youtube;
+    const MVExportSettings::YouTube& video = context_.settings.youtube;
     BuildFormats();
     CreateEdit(kTitle);
-    SetControlText(kTitle, film.title);
+    SetControlText(kTitle, video.title);
     CreateEditView(kDescription);
-    SetControlText(kDescription, film.description);
+    SetControlText(kDescription, video.description);
     CreatePullDownList(kCategory);
     AddPullDownListItem(kCategory, "Загрузка списка категорий...");
     EnableControl(kCategory, false);
     CreateEdit(kKeywords);
-    SetControlText(kKeywords, film.keywords);
+    SetControlText(kKeywords, video.keywords);
     CreatePullDownList(kPrivacy);
     AddPullDownItems(kPrivacy, {"Публичный", "Приватная", "Не в списках"});
-    SetPullDownSelection(kPrivacy, film.privacy);
+    SetPullDownSelection(kPrivacy, video.privacy);
 
     CreateStaticText(kAgreement, "Нажимая 'Создать', вы соглашаетесь с:");
     CreateHyperLink(kTerms, "Пользовательское соглашение YouTube");
@@ -137,12 +137,12 @@ void LYouTubeUploadPage::Build() {
 }
 
 void LYouTubeUploadPage::BuildFormats() {
-    const MVExportSettings::YouTube& film = context_.settings.youtube;
+    const MVExportSettings::YouTube& video = context_.settings.youtube;
     const LSize size = context_.source.size;
     CreatePullDownList(kFormat);
     FillPresetCombo(*this, kFormat, kComputerPresets, FormatString(kDetectedSize, size.width, size.height));
     DeletePullDownItem(kFormat, FindPullDownItem(kFormat, kCustomPresetText));  // this page has no settings for it
-    if (film.preset != kCustomPreset) SelectPullDownText(kFormat, PresetDisplayNameFromId(film.preset));
+    if (video.preset != kCustomPreset) SelectPullDownText(kFormat, PresetDisplayNameFromId(video.preset));
 
     CreatePullDownList(kRate);
     for (const Rate& rate : kRates) AddPullDownListItem(kRate, rate.name);
@@ -155,8 +155,8 @@ void LYouTubeUploadPage::BuildFormats() {
     };
     const Rate* rate = std::end(kRates);
     if (context_.source.keepsFrameRate) rate = findRate(context_.source.frameRate, true);
-    if (rate == std::end(kRates)) rate = findRate(film.frameRate, film.fixedFrameRate);
-    const bool isSmart = rate == std::end(kRates) && !film.fixedFrameRate && film.frameRate == smartRate;
+    if (rate == std::end(kRates)) rate = findRate(video.frameRate, video.fixedFrameRate);
+    const bool isSmart = rate == std::end(kRates) && !video.fixedFrameRate && video.frameRate == smartRate;
     SetPullDownSelection(kRate, rate != std::end(kRates) || isSmart ? static_cast<int>(rate - kRates) : 0);
 }
 
@@ -232,16 +232,16 @@ bool LYouTubeUploadPage::Refuse(int id, const std::string& text, const std::stri
 }
 
 bool LYouTubeUploadPage::ValidateAndStore() {
-    MVExportSettings::YouTube& film = context_.settings.youtube;
+    MVExportSettings::YouTube& video = context_.settings.youtube;
     if (!StoreTexts() || !StoreKeywords()) return false;
     const auto category = static_cast<size_t>(GetPullDownSelection(kCategory));
-    film.category = category < categories_.size() ? categories_[category].id : "";
-    film.privacy = GetPullDownSelection(kPrivacy);
+    video.category = category < categories_.size() ? categories_[category].id : "";
+    video.privacy = GetPullDownSelection(kPrivacy);
     return StoreFormat() && SignIn();
 }
 
 bool LYouTubeUploadPage::StoreTexts() {
-    MVExportSettings::YouTube& film = context_.settings.youtube;
+    MVExportSettings::YouTube& video = context_.settings.youtube;
     const std::string title = GetEditText(kTitle), description = CleanDescription(GetEditText(kDescription));
     if (title.empty()) return Refuse(kTitle, "Требуется название.");
     if (HasBrackets(title)) return Refuse(kTitle, "Заголовок не может содержать символы < или >");
@@ -251,8 +251,8 @@ bool LYouTubeUploadPage::StoreTexts() {
     if (YouTubeEscapedLength(description) > kLongestDescription) {
         return Refuse(kDescription, "Слишком длинное описание");
     }
-    film.title = title;
-    film.description = description;
+    video.title = title;
+    video.description = description;
     return true;
 }
 
@@ -281,18 +281,18 @@ bool LYouTubeUploadPage::StoreKeywords() {
 }
 
 bool LYouTubeUploadPage::StoreFormat() {
-    MVExportSettings::YouTube& film = context_.settings.youtube;
+    MVExportSettings::YouTube& video = context_.settings.youtube;
     const bool isDetected = GetPullDownSelection(kFormat) <= 0;
-    film.preset = isDetected ? kCustomPreset : PresetIdFromDisplayName(GetPullDownText(kFormat));
-    film.width = isDetected ? context_.source.size.width : 0;
-    film.height = isDetected ? context_.source.size.height : 0;
+    video.preset = isDetected ? kCustomPreset : PresetIdFromDisplayName(GetPullDownText(kFormat));
+    video.width = isDetected ? context_.source.size.width : 0;
+    video.height = isDetected ? context_.source.size.height : 0;
 
     const int rate = GetPullDownSelection(kRate);
     if (rate < 0)
         return Refuse(kRate, "Пожалуйста, выберите правильную частоту кадров.", "Неверная частота кадров видео");
     const bool isSmart = rate >= std::ssize(kRates);
-    film.frameRate = isSmart ? SmartRate(context_.source.frameRate) : kRates[rate].rate;
-    film.fixedFrameRate = !isSmart && kRates[rate].isFixed;
+    video.frameRate = isSmart ? SmartRate(context_.source.frameRate) : kRates[rate].rate;
+    video.fixedFrameRate = !isSmart && kRates[rate].isFixed;
     return true;
 }
 

@@ -21,7 +21,7 @@ const LWaitOptions kMaking = {.title = "Создание фильма...",
                               .cancelQuestion = "Вы уверены, что хотите отменить операцию?",
                               .showsTimeLeft = true};
 
-constexpr char kNoFilm[] = "Не удалось создать видео файл.";
+constexpr char kNoVideo[] = "Не удалось создать видео файл.";
 constexpr char kNoDrive[] = "Не удалось инициализировать дисковод.";
 constexpr char kNoDisc[] =
     "В вашем дисководе нет диска. Пожалуйста, вставьте диск.\n\nВы так же могли получить эту ошибку, если вставленный "
@@ -29,7 +29,7 @@ constexpr char kNoDisc[] =
     "(CD-ROM или DVD-ROM).";
 constexpr char kNotBlank[] = "Диск, который вы вставили содержит данные. Пожалуйста, вставьте чистый диск.";
 
-// The temporary folder for the film until it is on the disc.
+// The temporary folder for the video until it is on the disc.
 class WorkingFolder {
 public:
     WorkingFolder() : path_(MakeTemporaryFolder()) {}
@@ -73,7 +73,7 @@ bool CanBeErased(const LDiscDriveRecord& drive) {
     return IsRewritableMedia(drive.media) && options.eraseRewritable;
 }
 
-// Data discs: the film as a file.
+// Data discs: the video as a file.
 
 // Nothing if the drive's disc can't be written; the reason is in the job.
 std::optional<LDiscType> ChooseDataDiscType(LWindow* owner, MVExportJob& job) {
@@ -96,16 +96,16 @@ LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
     const std::optional<LDiscType> type = makesImage ? LDiscType::JolietDvd : ChooseDataDiscType(owner, job);
     if (!type) return LResult::Failed;
     const WorkingFolder folder;
-    if (folder.Path().empty()) return Fail(job, kNoFilm);
-    disc.filmPath = JoinPath(folder.Path(), SanitizeFileName(disc.name), GetOutputExtension(job.output));
+    if (folder.Path().empty()) return Fail(job, kNoVideo);
+    disc.videoPath = JoinPath(folder.Path(), SanitizeFileName(disc.name), GetOutputExtension(job.output));
     LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return RunExportJob(task, job); });
     if (result != LResult::Done) {
-        if (result == LResult::Failed && job.error.empty()) job.error = kNoFilm;
+        if (result == LResult::Failed && job.error.empty()) job.error = kNoVideo;
         return result;
     }
 
     LDiscCompilation content(disc.name);
-    if (!content.Root().AddFile(disc.filmPath)) return Fail(job, BurnErrorText(LBurnCode::FileMissing));
+    if (!content.Root().AddFile(disc.videoPath)) return Fail(job, BurnErrorText(LBurnCode::FileMissing));
     do {
         LDiscBurnJob burning(content, *type, makesImage ? disc.imagePath : "");
         burning.SetDrive(disc.drive);
@@ -119,7 +119,7 @@ LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
 
 constexpr int64_t kBlurayBytes = 26'843'545'600;  // of an image
 
-bool FitsFilm(const LDiscDriveRecord& drive, LDiscType type, MVExportJob& job) {
+bool FitsVideo(const LDiscDriveRecord& drive, LDiscType type, MVExportJob& job) {
     if (drive.media == LMediaKind::None) {
         job.error = kNoDisc;
     } else if (!MediaFitsDiscType(drive.media, type)) {
@@ -167,7 +167,7 @@ bool HasNextDisc(LWindow* owner) {
     return question.DoModal(owner) == 1;
 }
 
-// The size of the film is limited by the disc in the drive, or by the largest image.
+// The size of the video is limited by the disc in the drive, or by the largest image.
 LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     const MVExportSettings::Disc& disc = job.settings.disc;
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive, isDvd = type == LDiscType::DvdVideo;
@@ -175,19 +175,19 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     if (!makesImage) {
         const auto drive = FindDrive(owner, disc.drive);
         if (!drive) return Fail(job, kNoDrive);
-        if (!FitsFilm(*drive, type, job)) return LResult::Failed;
+        if (!FitsVideo(*drive, type, job)) return LResult::Failed;
         if (drive->freeSectors > 0) bytes = GetFreeBytes(*drive);  // 0: unknown
     }
     if (isDvd && disc.dvd.autoBitrate) {
-        LOutputSettings::Dvd& film = job.output.dvd;
-        film.maxBitrate = 9000;
-        film.averageBitrate = ComputeDiscVideoBitrate(job.length, film.audioBitrate, film.maxBitrate, bytes);
-        if (film.averageBitrate < 1) return Fail(job, BurnErrorText(LBurnCode::NoSpace));
+        LOutputSettings::Dvd& video = job.output.dvd;
+        video.maxBitrate = 9000;
+        video.averageBitrate = ComputeDiscVideoBitrate(job.length, video.audioBitrate, video.maxBitrate, bytes);
+        if (video.averageBitrate < 1) return Fail(job, BurnErrorText(LBurnCode::NoSpace));
     }
     job.output.SaveToProfile();
 
     const WorkingFolder folder;
-    if (folder.Path().empty()) return Fail(job, kNoFilm);
+    if (folder.Path().empty()) return Fail(job, kNoVideo);
     const LDiscAuthoringRequest request(type);
     LDiscAuthoringProject& project = *request.project;
     project.outputFolder = folder.Path();
@@ -195,7 +195,7 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     project.compilation.SetLabel(disc.name);
     if (makesImage) project.imagePath = disc.imagePath;
     project.drive = disc.drive;
-    AddClipToTitle(project.GetTitle(1), disc.name, {.film = job.MakeFilm(), .sound = job.MakeSound()});
+    AddClipToTitle(project.GetTitle(1), disc.name, {.video = job.MakeVideo(), .sound = job.MakeSound()});
     const auto run = [&](LDiscAuthoringProject::Mode mode) {
         project.mode = mode;
         const LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return AuthorDisc(task, request); });

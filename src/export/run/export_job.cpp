@@ -14,8 +14,8 @@
 #include "corelib/text/format.h"
 #include "editor/commands/time_commands.h"
 #include "media/export.h"
-#include "media/film_plan.h"
 #include "media/nodes.h"
+#include "media/video_plan.h"
 #include "render/composition_source.h"
 #include "render/sound_mix.h"
 
@@ -28,12 +28,12 @@ LResult Fail(MVExportJob& job, const std::string& error) {
     return LResult::Failed;
 }
 
-// The format for rendering, which is that of the file, so that pictures aren't scaled afterwards. A composition whose
+// The format for rendering, which is that of the file, so that images aren't scaled afterwards. A composition whose
 // size differs by less than a pixel fills them.
 LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& composition) {
     LSize size = job.format.GetSize();
     double frameRate = job.format.frameRate;
-    if (const auto plan = PlanFilm(job.output, job.format, kFilmSampleRate, kFilmChannels)) {
+    if (const auto plan = PlanVideo(job.output, job.format, kExportSampleRate, kExportChannels)) {
         size = plan->shownSize;
         frameRate = plan->video.format.frameRate;
     }
@@ -72,13 +72,13 @@ std::string FindWriteProblem(const MVExportJob& job) {
     return IsFolderWritable(folder) ? "" : "Указанная папка не может быть записана в:\n" + folder;
 }
 
-// The sound file beside numbered pictures. It gets its final name after the last picture.
+// The sound file beside numbered images. It gets its final name after the last image.
 class SoundBesidePictures {
 public:
     SoundBesidePictures(LExportSession& session, const std::string& folder) : folder_(folder), newFolder_(folder) {
         session.sound = LSoundLimiterEffect().Apply(session.sound);
         session.soundWriter =
-            CreatePcmFileWriter(JoinPath(newFolder_.GetPath(), kName), kFilmSampleRate, kFilmChannels, 16);
+            CreatePcmFileWriter(JoinPath(newFolder_.GetPath(), kName), kExportSampleRate, kExportChannels, 16);
     }
 
     bool Keep() { return rename(JoinPath(newFolder_.GetPath(), kName).c_str(), JoinPath(folder_, kName).c_str()) == 0; }
@@ -142,23 +142,23 @@ LSize FitComposition(const MVSourceComposition& composition, LSize size) {
 MVExportJob::MVExportJob(const MVProject& project, MVManagerFileCache& fileCache, const MVExportSettings& chosen)
     : settings(chosen), cache(fileCache) {
     const std::shared_ptr<MVProject> copy = project.MakePrivateCopy();
-    MVSourceComposition* const scene = copy->GetActiveComposition();
-    if (!scene) return;
+    MVSourceComposition* const active = copy->GetActiveComposition();
+    if (!active) return;
     output.profile = kOutputProfile;
     output.SetDefaults();
-    const LSize ownSize = FitComposition(*scene, kLargestOwnSize);
-    format = LMediaVideoFormat(LImageFormat(PixelBGRA32, ownSize.width, ownSize.height), scene->format.frameRate);
+    const LSize ownSize = FitComposition(*active, kLargestOwnSize);
+    format = LMediaVideoFormat(LImageFormat(PixelBGRA32, ownSize.width, ownSize.height), active->format.frameRate);
     settings.ApplyDestinationPreset(output, format);
-    format = PlanPictures(*this, *scene);
-    length = GetLastEnd(*scene);
-    if (length > 0) scene->duration = length;
-    composition = {copy, scene};
+    format = PlanPictures(*this, *active);
+    length = GetLastEnd(*active);
+    if (length > 0) active->duration = length;
+    composition = {copy, active};
 }
 
-LMediaSourceRef MVExportJob::MakeFilm() const { return CreateCompositionVideoSource(composition, format); }
+LMediaSourceRef MVExportJob::MakeVideo() const { return CreateCompositionVideoSource(composition, format); }
 
 LSoundSource MVExportJob::MakeSound() const {
-    return CreateCompositionSoundSource(cache, *composition, kFilmSampleRate, kFilmChannels);
+    return CreateCompositionSoundSource(cache, *composition, kExportSampleRate, kExportChannels);
 }
 
 LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
@@ -169,7 +169,7 @@ LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
 
     task.SetStatusLine("Инициализация источников...");
     LExportSession session;
-    session.video = job.MakeFilm();
+    session.video = job.MakeVideo();
     session.sound = job.MakeSound();
     const bool makesPictures = job.settings.destination == MVDestination::ImageSequence;
     return makesPictures ? WritePictures(task, session, job) : WriteFile(task, session, job);

@@ -19,18 +19,18 @@
 struct MVExportJob {
     MVExportJob(const MVProject& project, MVManagerFileCache& cache, const MVExportSettings& settings);
 
-    LMediaSourceRef MakeFilm() const;  // of the composition, up to the end of its last object
+    LMediaSourceRef MakeVideo() const;  // of the composition, up to the end of its last object
     LSoundSource MakeSound() const;
 
     MVExportSettings settings;
     LOutputSettings output;                                  // of the destination's preset
-    LMediaVideoFormat format;                                // of the pictures that are rendered
+    LMediaVideoFormat format;                                // of the images that are rendered
     std::shared_ptr<const MVSourceComposition> composition;  // null: there is nothing to export
     int64_t length = 0;                                      // milliseconds
     MVManagerFileCache& cache;
 
     // After the run
-    std::string path;               // of the file, or of the folder with the pictures
+    std::string path;               // of the file, or of the folder with the images
     std::string link;               // to its page on the web, after an upload; may be empty
     std::string error;              // the reason of a failure, for the user; may be empty
     bool isEncoderMissing = false;  // the reason of the failure
@@ -39,5 +39,5 @@ struct MVExportJob {
 
 LSize FitComposition(const MVSourceComposition& composition, LSize size);  // fits the composition into that size
 
-// Makes the film. If it fails or is cancelled, no files are left, and an older file of that name stays.
+// Makes the video. If it fails or is cancelled, no files are left, and an older file of that name stays.
 LResult RunExportJob(LTaskContext& task, MVExportJob& job);

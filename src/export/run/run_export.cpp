@@ -42,7 +42,7 @@ bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
     return true;
 }
 
-// Repeats the upload until it succeeds or the user gives up. The film is kept.
+// Repeats the upload until it succeeds or the user gives up. The video is kept.
 LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
     for (;;) {
         std::string reason;

@@ -1,4 +1,4 @@
-// Runs an export with a progress dialog, then uploads or burns the film.
+// Runs an export with a progress dialog, then uploads or burns the video.
 #pragma once
 
 #include "export/run/services.h"

@@ -41,38 +41,38 @@ public:
 
 private:
     LResult UploadToYouTube(LTaskContext& task, MVExportJob& job) const {
-        const MVExportSettings::YouTube& film = job.settings.youtube;
+        const MVExportSettings::YouTube& video = job.settings.youtube;
         return YouTubeUploadVideo(task, web_,
                                   {.path = job.path,
-                                   .title = film.title,
-                                   .description = film.description,
-                                   .categoryId = film.category,
-                                   .tags = film.keywords,
-                                   .privacy = static_cast<YouTubePrivacy>(film.privacy)},
+                                   .title = video.title,
+                                   .description = video.description,
+                                   .categoryId = video.category,
+                                   .tags = video.keywords,
+                                   .privacy = static_cast<YouTubePrivacy>(video.privacy)},
                                   job.link);
     }
 
     LResult UploadToFlickr(LTaskContext& task, MVExportJob& job) const {
-        MVExportSettings::Flickr& film = job.settings.flickr;
-        LFlickrAuth account{film.token, film.tokenSecret, film.userId};
+        MVExportSettings::Flickr& video = job.settings.flickr;
+        LFlickrAuth account{video.token, video.tokenSecret, video.userId};
         LResult result = account.IsSignedIn() ? LResult::Done : account.Authorize(task, web_);
         if (result == LResult::Done) {
             result = FlickrUpload(task, web_, account,
                                   {.path = job.path,
-                                   .title = film.title,
-                                   .description = film.description,
-                                   .tags = film.tags,
-                                   .safety = film.safety,
-                                   .isPublic = film.isPublic,
-                                   .forFriends = film.forFriends,
-                                   .forFamily = film.forFamily,
-                                   .hidden = film.hidden},
+                                   .title = video.title,
+                                   .description = video.description,
+                                   .tags = video.tags,
+                                   .safety = video.safety,
+                                   .isPublic = video.isPublic,
+                                   .forFriends = video.forFriends,
+                                   .forFamily = video.forFamily,
+                                   .hidden = video.hidden},
                                   job.link);
         }
-        if (account.token != film.token) {  // the sign-in has changed: store it for the next export
-            film.token = account.token;
-            film.tokenSecret = account.tokenSecret;
-            film.userId = account.userId;
+        if (account.token != video.token) {  // the sign-in has changed: store it for the next export
+            video.token = account.token;
+            video.tokenSecret = account.tokenSecret;
+            video.userId = account.userId;
             job.settings.SaveRemembered();
         }
         return result;
@@ -83,20 +83,20 @@ private:
             task.SetStatus("Пользователь не авторизован на Vimeo");
             return LResult::Failed;
         }
-        const MVExportSettings::Vimeo& film = job.settings.vimeo;
+        const MVExportSettings::Vimeo& video = job.settings.vimeo;
         return VimeoUploadFile(task, web_,
                                {.path = job.path,
-                                .title = film.title,
-                                .description = film.description,
-                                .privacy = static_cast<VimeoPrivacy>(film.privacy),
-                                .password = film.password},
+                                .title = video.title,
+                                .description = video.description,
+                                .privacy = static_cast<VimeoPrivacy>(video.privacy),
+                                .password = video.password},
                                job.link);
     }
 
     // The page has checked that no other file has this name; an existing one is from an earlier try.
     LResult UploadToCloud(LTaskContext& task, MVExportJob& job) const {
         const MVCloudService& service = GetCloudService(job.settings.destination);
-        const std::string remote = JoinPath(service.filmFolder, (job.settings.*service.settings).title);
+        const std::string remote = JoinPath(service.videoFolder, (job.settings.*service.settings).title);
         const std::unique_ptr<LCloudStorage> cloud = service.makeClient(web_);
         LResult result = ConnectCloud(task, *cloud);
         if (result == LResult::Done) {

@@ -1,4 +1,4 @@
-// Uploads finished films to web services and cloud storages.
+// Uploads finished videos to web services and cloud storages.
 //
 //   services.uploads = MakeUploadService([](const MVExportContext& context) { return MakeUploadPage(context); });
 #pragma once

@@ -13,7 +13,7 @@ using Settings = MVExportSettings;
 using Path = const std::string&;
 
 Path UploadPath(const Settings& s) { return s.upload.path; }
-Path DiscFilmPath(const Settings& s) { return s.disc.filmPath; }
+Path DiscVideoPath(const Settings& s) { return s.disc.videoPath; }
 
 constexpr MVDestinationInfo kDestinations[] = {
     {Computer, File, "Файл видео", LPicture::VideoFile, kComputerPresets,
@@ -22,10 +22,10 @@ constexpr MVDestinationInfo kDestinations[] = {
      [](const Settings& s) { return s.portable.preset; }, [](const Settings& s) -> Path { return s.portable.path; }},
     {DvdVideo, Disc, "DVD Диск c Фильмом", LPicture::VideoDisc},
     {DvdData, Disc, "Диск с данными на DVD", LPicture::DataDisc, kDvdDataPresets,
-     [](const Settings& s) { return s.disc.dvd.dataPreset; }, DiscFilmPath},
+     [](const Settings& s) { return s.disc.dvd.dataPreset; }, DiscVideoPath},
     {BlurayVideo, Disc},
     {BlurayData, Disc, nullptr, 0, kBlurayDataPresets, [](const Settings& s) { return s.disc.bluray.dataPreset; },
-     DiscFilmPath},
+     DiscVideoPath},
     {ImageSequence, Pictures, "Последовательность изображений", LPicture::ImageSequence, nullptr, nullptr,
      [](const Settings& s) -> Path { return s.pictures.folder; }},
     {YouTube, Upload, "Youtube", LPicture::YouTube, kComputerPresets,

@@ -1,4 +1,4 @@
-// The destinations of exports: files, numbered pictures, discs and web services. Each is a row of one table, which the
+// The destinations of exports: files, numbered images, discs and web services. Each is a row of one table, which the
 // export menu, the wizard and the runner use.
 #pragma once
 

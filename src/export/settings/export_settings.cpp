@@ -256,7 +256,7 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
             settings.fixedFrameRate = youtube.fixedFrameRate;
             settings.frameRate = youtube.frameRate;
             break;
-        // Otherwise the film keeps its frame rate.
+        // Otherwise the video keeps its frame rate.
         case MVDestination::Flickr: settings.changeFrameRate = !AreTimesTyped(); break;
         case MVDestination::Vimeo:
             settings.width = vimeo.width;

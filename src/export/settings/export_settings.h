@@ -14,7 +14,7 @@
 #include "imaging/core/video_format.h"
 
 // The format of the mixed sound.
-inline constexpr int kFilmSampleRate = 44100, kFilmChannels = 2;
+inline constexpr int kExportSampleRate = 44100, kExportChannels = 2;
 
 inline constexpr char kExportSection[] = "ExportDialog";  // the section of the settings for exports
 
@@ -23,7 +23,7 @@ struct MVExportSettings {
 
     // The encoding chosen on the video page. Without a kind, the destination's preset is used.
     LOutputSettings output{.profile = kOutputProfile};
-    int lossless = 0;           // 0 no, 1 wanted, 2 this film can't be copied as it is
+    int lossless = 0;           // 0 no, 1 wanted, 2 this video can't be copied as it is
     bool losslessMode = false;  // only copying is offered
 
     struct File {
@@ -49,7 +49,7 @@ struct MVExportSettings {
     struct Disc {
         std::string name, imagePath;
         int drive = kNoDrive;
-        std::string filmPath;  // of the film that goes on a data disc, while it is made
+        std::string videoPath;  // of the video that goes on a data disc, while it is made
         DiscVideo dvd, bluray;
     } disc;
 

@@ -1,4 +1,4 @@
-// Between RGB and the YUV pixel types, in whole numbers. Pictures below 1280 x 720 pixels hold BT.601 colours, larger
+// Between RGB and the YUV pixel types, in whole numbers. Images below 1280 x 720 pixels hold BT.601 colours, larger
 // ones BT.709, as encoders are told and decoders assume.
 #pragma once
 

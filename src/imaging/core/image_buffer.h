@@ -1,4 +1,4 @@
-// A picture: a format and the memory of its pixels, which belongs to one buffer at a time.
+// An image: a format and the memory of its pixels, which belongs to one buffer at a time.
 //
 //     LImageBuffer image(PixelBGRA32, 640, 480);
 //     if (!image.HasPixels()) return LResult::NoMemory;
@@ -53,7 +53,7 @@ public:
     void SetResolution(uint32_t x, uint32_t y) { format_.SetResolution(x, y); }
     void SetPixelAspect(LRational aspect) { format_.SetPixelAspect(aspect); }
 
-    // Rows count as they lie in memory: the first one of a bottom-up picture is its lowest.
+    // Rows count as they lie in memory: the first one of a bottom-up image is its lowest.
     template <class T = uint8_t>
     T* Row(int y, int plane = 0) {
         return reinterpret_cast<T*>(planes_[plane] + static_cast<size_t>(y) * format_.GetStride(plane));
@@ -63,8 +63,8 @@ public:
         return reinterpret_cast<const T*>(planes_[plane] + static_cast<size_t>(y) * format_.GetStride(plane));
     }
 
-    // A rectangle as a picture of its own in the same memory, which this buffer has to keep meanwhile. Rows count as in
-    // memory. Empty for YUV and 4-bit types, and when it reaches out of the picture.
+    // A rectangle as an image of its own in the same memory, which this buffer has to keep meanwhile. Rows count as in
+    // memory. Empty for YUV and 4-bit types, and when it reaches out of the image.
     LImageBuffer Part(const LRectangle& area);
     const LImageBuffer Part(const LRectangle& area) const;
 

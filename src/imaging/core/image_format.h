@@ -1,4 +1,4 @@
-// What the pixels of a picture are: type, size, alpha, shape, and how rows and planes lie in memory.
+// What the pixels of an image are: type, size, alpha, shape, and how rows and planes lie in memory.
 #pragma once
 
 #include <cstddef>
@@ -40,7 +40,7 @@ public:
     LImageFormat() = default;  // empty
     LImageFormat(LPixelType type, int width, int height, LAlpha alpha = LAlpha::Straight);
 
-    LImageFormat WithType(LPixelType type) const;  // the same picture with usual strides; straight
+    LImageFormat WithType(LPixelType type) const;  // the same image with usual strides; straight
 
     LPixelType GetType() const { return type_; }
     int GetWidth() const { return width_; }
@@ -53,7 +53,7 @@ public:
     bool SameType(const LImageFormat& other) const { return type_ == other.type_; }
     bool SameSize(const LImageFormat& other) const { return width_ == other.width_ && height_ == other.height_; }
 
-    // Bottom-up: the first row in memory is the picture's lowest one.
+    // Bottom-up: the first row in memory is the image's lowest one.
     bool IsBottomUp() const { return bottomUp_; }
     void SetBottomUp(bool bottomUp) { bottomUp_ = bottomUp; }
 
@@ -95,7 +95,7 @@ private:
     size_t strides_[3] = {};
 };
 
-// How a picture is meant to look on the screen: 16:9. In lowest terms; 0:0 when it has no size.
+// How an image is meant to look on the screen: 16:9. In lowest terms; 0:0 when it has no size.
 struct LAspectRatio {
     int width = 0, height = 0;
 

@@ -6,7 +6,7 @@
 
 #include "imaging/core/image_buffer.h"
 
-// The way to the next pixel, then to the next row of them, as the picture is seen: bottom-up ones need no care.
+// The way to the next pixel, then to the next row of them, as the image is seen: bottom-up ones need no care.
 enum class LOrientation { RightDown, DownLeft, LeftUp, UpRight, DownRight, RightUp, UpLeft, LeftDown };
 
 class LPixelIterator {

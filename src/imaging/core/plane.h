@@ -1,4 +1,4 @@
-// One plane of a picture as it is seen: the top row first, also when the picture is stored bottom-up.
+// One plane of an image as it is seen: the top row first, also when the image is stored bottom-up.
 #pragma once
 
 #include "imaging/core/image_buffer.h"

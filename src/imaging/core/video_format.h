@@ -1,11 +1,11 @@
-// What the frames of a film are: their pixels, and how fast they follow each other.
+// What the frames of a video are: their pixels, and how fast they follow each other.
 #pragma once
 
 #include "imaging/core/image_format.h"
 
 struct LMediaVideoFormat : LImageFormat {
-    double frameRate = 30;     // a second; the constant rate that stands for the film
-    double variableRate = 30;  // the highest one of a film whose rate changes
+    double frameRate = 30;     // a second; the constant rate that stands for the video
+    double variableRate = 30;  // the highest one of a video whose rate changes
     int64_t startUs = 0;       // when the first frame is shown, in the file's own time
     bool variable = false;
 

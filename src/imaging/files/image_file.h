@@ -1,4 +1,4 @@
-// Picture files. Their format follows from the extension; the codecs themselves are those of imagecodecs/.
+// Image files. Their format follows from the extension; the codecs themselves are those of imagecodecs/.
 #pragma once
 
 #include <span>
@@ -42,7 +42,7 @@ bool DecodeImageMemory(LImageBuffer& image, std::string_view file, std::string_v
 bool EncodeImageMemory(const LImageBuffer& image, std::string& file, std::string_view extension,
                        const LImageSaveSettings& settings = {});
 
-// One of the program's own pictures.
+// One of the program's own images.
 bool LoadResourceImage(LImageBuffer& image, int number, std::string_view extension = "png");
 
 // Both are given whole files. What a decoder leaves behind when it fails doesn't matter; an encoder gets a packed RGB
@@ -57,5 +57,5 @@ struct LImageCodec {
     LDecodeImage* decode;         // null: it can't
     LEncodeImage* encode;
 };
-const LImageCodec* FileTypeFromExtension(std::string_view extension);  // "png", ".PNG"; null: not a picture's
+const LImageCodec* FileTypeFromExtension(std::string_view extension);  // "png", ".PNG"; null: not an image's
 void SetImageCodecs(std::span<const LImageCodec> codecs);              // at the start of the program; they have to stay

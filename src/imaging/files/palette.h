@@ -1,4 +1,4 @@
-// The colours that show a picture best when there may be only so many, for GIF frames and effects.
+// The colours that show an image best when there may be only so many, for GIF frames and effects.
 #pragma once
 
 #include <vector>
@@ -13,7 +13,7 @@ struct LImagePalette {
     int transparentIndex = -1;  // the entry that stands for transparent pixels, always the last one
 };
 
-enum class LPaletteMethod { MedianCut, Octree };  // exact for pictures of few colours; the other suits even gradients
+enum class LPaletteMethod { MedianCut, Octree };  // exact for images of few colours; the other suits even gradients
 
 // At most `colors` entries, the transparent one included. `ignoreTransparency`: transparent pixels are like all others.
 // Says what went wrong; the palette counts only when done.

@@ -10,7 +10,7 @@
 #include "corelib/threads/task_context.h"
 
 // Cuts the box around all colours in two again and again: always the one in which a single colour would be farthest off
-// for the most pixels. Every box makes one colour. A picture with few colours keeps them exactly; else 6 bits of each
+// for the most pixels. Every box makes one colour. An image with few colours keeps them exactly; else 6 bits of each
 // channel tell colours apart.
 class LMedianCutQuantizer {
 public:

@@ -106,7 +106,7 @@ bool LGLContextLock::Begin(const LImageFormat& format, int samples) {
 }
 
 void LGLContextLock::SetProjection(const LMatrix& projection) {
-    // The frame buffer's lowest row is read first: the picture is drawn upside down there.
+    // The frame buffer's lowest row is read first: the image is drawn upside down there.
     LMatrix upsideDown;
     upsideDown.m[1][1] = -1;
     const LGLFunctions& gl = GL();

@@ -3,10 +3,10 @@
 //
 //     if (!gl.Begin(image.GetFormat())) return false;
 //     LGLTexture texture(gl);
-//     if (texture.Upload(picture)) texture.Draw({}, {-1, -1, 1, 1});
+//     if (texture.Upload(image)) texture.Draw({}, {-1, -1, 1, 1});
 //     return gl.ReadBack(image);
 //
-// Colours are premultiplied all the way, and blended so: straight pictures are changed on their way in and out.
+// Colours are premultiplied all the way, and blended so: straight images are changed on their way in and out.
 #pragma once
 
 #include <memory>

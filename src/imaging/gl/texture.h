@@ -1,4 +1,4 @@
-// A picture on the graphics card, to be drawn into frames of one context. The context has to outlive it.
+// An image on the graphics card, to be drawn into frames of one context. The context has to outlive it.
 #pragma once
 
 #include <vector>
@@ -6,7 +6,7 @@
 #include "imaging/gl/context_lock.h"
 #include "imaging/ops/scale.h"
 
-// A part of a picture, upwards from its lower left corner: by default all of it. Or where it is drawn to.
+// A part of an image, upwards from its lower left corner: by default all of it. Or where it is drawn to.
 struct LGLArea {
     double left = 0, bottom = 0, right = 1, top = 1;
 };
@@ -17,7 +17,7 @@ struct LGLPoint {
 
 class LGLTexture {
 public:
-    // Pictures wider or higher than a tile become several textures; 0: as large as the driver can.
+    // Images wider or higher than a tile become several textures; 0: as large as the driver can.
     explicit LGLTexture(LGLContextLock& gl, int tileSize = 0) : gl_(gl), tileSize_(tileSize) {}
     ~LGLTexture() { Release(); }
     LGLTexture(const LGLTexture&) = delete;

@@ -22,5 +22,5 @@ enum class LBlendMode {
 
 // Draws the layer over the target. Both are BGRA32 and premultiplied; a target without pixels is given transparent
 // ones. Fails, and changes nothing, when types or sizes differ, without a layer, and for numbers that are no mode.
-// `origin`: where the target lies in a picture that is blended part by part, so that the grains are those of the whole.
+// `origin`: where the target lies in an image that is blended part by part, so that the grains are those of the whole.
 LResult BlendImages(LBlendMode mode, LImageBuffer& target, const LImageBuffer& layer, LPoint origin = {});

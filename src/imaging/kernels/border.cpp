@@ -90,7 +90,7 @@ LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSe
     const int width = image.GetWidth(), height = image.GetHeight();
     const int middleX = width / 2, middleY = height / 2;
     const int inner = static_cast<int>((0.5 - std::clamp(settings.size, 0.0, 0.5)) * height);
-    const int outer = std::max(static_cast<int>(0.8 * height), inner + 1);  // of a flat picture the edge is hard
+    const int outer = std::max(static_cast<int>(0.8 * height), inner + 1);  // of a flat image the edge is hard
     const auto part = 1 / static_cast<float>(Square(outer) - Square(inner));
     const auto aspect = static_cast<float>(width) / static_cast<float>(height);
     const uint32_t color = MakeArgb(255, settings.color.red, settings.color.green, settings.color.blue);

@@ -1,4 +1,4 @@
-// Effects that cover the edges of a picture. Pictures are straight; those of packed RGB types keep their type, others
+// Effects that cover the edges of an image. Images are straight; those of packed RGB types keep their type, others
 // become BGRA32.
 #pragma once
 
@@ -12,7 +12,7 @@ enum class LBorderShape { Rectangle = 1, RoundedRectangle = 2, Circle = 3, Diamo
 struct LBorderMask {
     LGuiColor color;
     LBorderShape shape = LBorderShape::Rectangle;
-    double width = 0;  // to the shorter side of the picture, up to a half
+    double width = 0;  // to the shorter side of the image, up to a half
 
     LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // paints all that lies outside the shape
 };
@@ -27,8 +27,8 @@ LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSe
 // Covers what lies outside of an ellipse of light.
 struct LSpotlight {
     LGuiColor color;
-    double x = 0, y = 0;            // of its middle from that of the picture, in percent of width and height
-    double radius = 50;             // in percent of the picture's shorter side ...
+    double x = 0, y = 0;            // of its middle from that of the image, in percent of width and height
+    double radius = 50;             // in percent of the image's shorter side ...
     double wide = 100, high = 100;  // ... and what part of it the ellipse has, 1 to 100
     double strength = 1;            // how soon it gets dark beyond the edge
     double opacity = 1;             // 0 to 1

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMostRadius = 16000;  // larger than pictures
+constexpr int kMostRadius = 16000;  // larger than images
 
 // An odd number of pixels, and some eighths of the ones on both sides.
 struct Width {
@@ -118,7 +118,7 @@ private:
     std::array<Box, 3> boxes_;
 };
 
-constexpr double kWide = 37.5;  // a variance: half the picture holds all that is left of it
+constexpr double kWide = 37.5;  // a variance: half the image holds all that is left of it
 
 // Of premultiplied or opaque pixels.
 LResult BlurWide(LTaskContext& task, LImageBuffer& to, const LImageBuffer& from, double variance) {

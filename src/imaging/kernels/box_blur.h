@@ -9,6 +9,6 @@
 
 std::array<int, 3> BoxSizesForGauss(double sigma);  // odd widths in pixels
 
-// Blurs the picture in place; colours are mixed by their alpha, whatever form they have. Where the picture is smaller
+// Blurs the image in place; colours are mixed by their alpha, whatever form they have. Where the image is smaller
 // than half a box it fades away. BGRA32, BGR24 and single channels (PixelIndex8), else Failed.
 LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma);

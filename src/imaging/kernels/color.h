@@ -1,4 +1,4 @@
-// Effects that mix the channels of each pixel. Pictures are straight; those of packed RGB types keep their type, others
+// Effects that mix the channels of each pixel. Images are straight; those of packed RGB types keep their type, others
 // become BGRA32. Alpha stays.
 #pragma once
 
@@ -21,7 +21,7 @@ LResult SepiaImage(LTaskContext& task, LImageBuffer& image, double amount);
 // Moves the channels of each pixel away from their mean by a factor, or with less than 1 towards it.
 LResult SaturateImage(LTaskContext& task, LImageBuffer& image, double factor);
 
-int GetMeanLuma(const LImageBuffer& image);  // of a BGRA32 picture
+int GetMeanLuma(const LImageBuffer& image);  // of a BGRA32 image
 
 // Each pixel becomes `light` when it is brighter than the threshold, else `dark`.
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light);

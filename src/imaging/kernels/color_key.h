@@ -29,5 +29,5 @@ private:
     int lower_, upper_;  // squared distances
 };
 
-// The picture becomes BGRA32 and straight. `softness`: 0 to 1, how far the edges fade inwards.
+// The image becomes BGRA32 and straight. `softness`: 0 to 1, how far the edges fade inwards.
 LResult ChromaKeyImage(LTaskContext& task, LImageBuffer& image, const LColorKey& key, double softness = 0);

@@ -111,7 +111,7 @@ private:
         const int above = std::max(0, top_ - dy), below = std::min(bottom_, height_ - dy);
         if (first >= last || above >= below) return;
 
-        // Sums over columns of a patch's height, moved down with the rows. Outside of the picture they are 0.
+        // Sums over columns of a patch's height, moved down with the rows. Outside of the image they are 0.
         const int begin = std::max(0, first - kPatch), end = std::min(width_ - dx, last + kPatch), count = end - begin;
         columns_.fill(0);
         int32_t* const columns = columns_.data() + begin - (first - kPatch);

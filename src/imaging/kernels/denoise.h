@@ -1,4 +1,4 @@
-// Takes the noise out of a picture: each pixel becomes the mean of those nearby whose surroundings look alike.
+// Takes the noise out of an image: each pixel becomes the mean of those nearby whose surroundings look alike.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -10,5 +10,5 @@ struct LDenoiseParams {
     float spread = 1;    // how alike surroundings have to be; larger values smooth more
 };
 
-// The picture becomes BGRA32, or it fails; alpha stays. Up to 11 pixels wide or high it isn't changed.
+// The image becomes BGRA32, or it fails; alpha stays. Up to 11 pixels wide or high it isn't changed.
 LResult DenoiseNonLocalMeans(LTaskContext& task, LImageBuffer& image, const LDenoiseParams& params);

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int kMostBoxes = 50;
-constexpr double kMostRadius = 32000;  // larger than pictures
+constexpr double kMostRadius = 32000;  // larger than images
 constexpr double kLeastRadius = 0.01;  // smaller ones change nothing
 
 // Radii that grow by the same factor, up to the largest; as many as differ.

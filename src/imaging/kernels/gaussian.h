@@ -26,7 +26,7 @@ private:
     std::vector<Box> boxes_;
 };
 
-// Pictures of BGRA32 or BGR24, the same for both; a target without pixels is given them. Colours are mixed by their
+// Images of BGRA32 or BGR24, the same for both; a target without pixels is given them. Colours are mixed by their
 // alpha, whatever form they have. What was white comes out a little darker: the kernel cuts off fractions.
 // Failed: other types, different sizes, no source or no memory.
 LResult FilterGaussian32(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,

@@ -1,10 +1,10 @@
-// Light that shines out of the brightest parts of a picture into what is around them.
+// Light that shines out of the brightest parts of an image into what is around them.
 #pragma once
 
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-// `amount`: 0 to 1. The picture is BGRA32 and premultiplied, so that the light also falls beside what is opaque. A
-// picture that is equally bright everywhere doesn't change.
+// `amount`: 0 to 1. The image is BGRA32 and premultiplied, so that the light also falls beside what is opaque. A
+// image that is equally bright everywhere doesn't change.
 LResult GlowImage(LTaskContext& task, LImageBuffer& image, double amount);

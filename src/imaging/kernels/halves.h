@@ -1,4 +1,4 @@
-// Pictures of half the size, and back: the first and the last step of a wide blur. Both soften the picture as a Gauss
+// Images of half the size, and back: the first and the last step of a wide blur. Both soften the image as a Gauss
 // curve with kHalvingVariance would, in pixels of the larger one.
 #pragma once
 

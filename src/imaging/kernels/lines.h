@@ -1,4 +1,4 @@
-// Filters that run along the rows and then the columns of a picture. Many lines are filtered side by side, so that the
+// Filters that run along the rows and then the columns of an image. Many lines are filtered side by side, so that the
 // processor's vectors are full in both directions.
 #pragma once
 
@@ -14,7 +14,7 @@ constexpr int kLineBytes = 32;  // side by side
 // its next call: it is copied for each thread.
 using LLineFilter = std::function<void(uint8_t* lines, int length)>;
 
-// Both pictures have the same size and type, of 1, 3 or 4 bytes a pixel, and may be the same one. Colours are filtered
+// Both images have the same size and type, of 1, 3 or 4 bytes a pixel, and may be the same one. Colours are filtered
 // multiplied by their alpha, whatever form they have.
 LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter);
 

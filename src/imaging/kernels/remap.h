@@ -1,4 +1,4 @@
-// Effects that bend a picture: each pixel is fetched from somewhere else.
+// Effects that bend an image: each pixel is fetched from somewhere else.
 #pragma once
 
 #include <functional>
@@ -18,14 +18,14 @@ bool RemapImage(LImageBuffer& target, const LImageBuffer& source, LSampling samp
 // Fish eye: the farther from the middle, the more is drawn towards it.
 struct LLensDistortion {
     float strength = 0;  // negative: the middle is magnified instead
-    float scale = 1;     // above 1 the picture shrinks
+    float scale = 1;     // above 1 the image shrinks
     LSampling sampling = LSampling::Bilinear;
 
     // The target gets the source's size. False also when the distortion is too strong to tell anything.
     bool Apply(LImageBuffer& target, const LImageBuffer& source) const;
 };
 
-// What a camera sees that stands in the middle of a 360-degree panorama. Angles in degrees; the picture's middle shows
+// What a camera sees that stands in the middle of a 360-degree panorama. Angles in degrees; the image's middle shows
 // the panorama's at 0 and 0.
 struct LPanoramaView {
     int horizontal = 0, vertical = 0;

@@ -1,4 +1,4 @@
-// Loops over the rows of a picture on all cores, for kernels that a task may stop and wants to hear of.
+// Loops over the rows of an image on all cores, for kernels that a task may stop and wants to hear of.
 #pragma once
 
 #include <atomic>
@@ -37,10 +37,10 @@ private:
 // Calls `work` for bands of 0..rows, side by side. Done or Cancelled; then some rows are done and some aren't.
 LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand& rows)>& work, int minRows = 16);
 
-// Makes any picture a BGRA32 one. False, and nothing changed: without pixels, memory, or a way there.
+// Makes any image a BGRA32 one. False, and nothing changed: without pixels, memory, or a way there.
 bool ToColors(LImageBuffer& image);
 
-// Gives `change` all pixels of a straight picture in pieces of rows, as 0xAARRGGBB words that it may change. Pictures
+// Gives `change` all pixels of a straight image in pieces of rows, as 0xAARRGGBB words that it may change. Images
 // of packed RGB types keep their type, others become BGRA32. Failed, and nothing changed: without pixels, or no way
 // there. `change` is copied for each band of rows, so that it may gather something on its way.
 using LChangePixels = std::function<void(uint32_t* pixels, int count, int x, int y)>;

@@ -15,7 +15,7 @@ LColorTable MakeTable(Function function) {
     return table;
 }
 
-// Counts the values of a picture band by band: each copy its own pixels, which join the sum when it goes.
+// Counts the values of an image band by band: each copy its own pixels, which join the sum when it goes.
 class ValueCounter {
 public:
     struct Sum {

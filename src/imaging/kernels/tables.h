@@ -1,4 +1,4 @@
-// Effects that change each channel of a colour on its own: all are tables of 256 values. Pictures are straight; those
+// Effects that change each channel of a colour on its own: all are tables of 256 values. Images are straight; those
 // of packed RGB types keep their type, others become BGRA32. Alpha stays.
 #pragma once
 
@@ -16,7 +16,7 @@ LResult FilterApplyLut(LTaskContext& task, LImageBuffer& image, const LColorTabl
                        const LColorTable& blue);
 
 LColorTable MakeToneTable(double exponent);  // exposure: above 1 it brightens, below it darkens
-// The same for pictures of every type, which they keep: of YUV ones the luma alone changes.
+// The same for images of every type, which they keep: of YUV ones the luma alone changes.
 LResult ApplyExposure(LTaskContext& task, LImageBuffer& image, double exponent);
 
 struct LColorLevels {

@@ -46,7 +46,7 @@ bool IsInside(const Outline& outline, Point p) {  // on the same side of all edg
     return true;
 }
 
-// How light a pixel of a tile is, and whether the picture shows there.
+// How light a pixel of a tile is, and whether the image shows there.
 struct Relief {
     enum Part : uint8_t { None, Edge, Face };
     uint8_t light;
@@ -144,7 +144,7 @@ void Tile::Shade(const Outline& outline) {
     });
 }
 
-// Rows of tiles from above the picture to its end, less than two tiles apart; every second one is moved by half a tile.
+// Rows of tiles from above the image to its end, less than two tiles apart; every second one is moved by half a tile.
 struct Grid {
     Grid(const Tile& oneTile, LSize frame, LPoint origin)
         : tile(oneTile),
@@ -216,7 +216,7 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
     std::vector<uint32_t> means(static_cast<size_t>(grid.rows) * grid.columns);
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
-    LImageBuffer made(image.GetFormat());  // when it is stopped, the picture stays as it was
+    LImageBuffer made(image.GetFormat());  // when it is stopped, the image stays as it was
     if (!colors || !made.HasPixels()) return LResult::NoMemory;
     ParallelRows(
         grid.rows,

@@ -1,4 +1,4 @@
-// Covers a picture with raised tiles, each in the mean colour of what lies under it.
+// Covers an image with raised tiles, each in the mean colour of what lies under it.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -11,8 +11,8 @@ struct LTileRelief {
     double count = 20;    // tiles fit so many times into the height
     double relief = 0.1;  // the width of their round edges, to their height
     LTileLayout layout = LTileLayout::Bricks;
-    LPoint origin = {};  // where the first one lies, also outside of the picture
+    LPoint origin = {};  // where the first one lies, also outside of the image
 };
 
-// The picture becomes BGRA32; alpha stays. Failed: also without a positive count, and for tiles far beyond its size.
+// The image becomes BGRA32; alpha stays. Failed: also without a positive count, and for tiles far beyond its size.
 LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRelief& tiles);

@@ -1,4 +1,4 @@
-// A quick source of random numbers for the grains of a picture. Seed it by the frame's time, so that a frame looks the
+// A quick source of random numbers for the grains of an image. Seed it by the frame's time, so that a frame looks the
 // same whenever it is drawn.
 #pragma once
 

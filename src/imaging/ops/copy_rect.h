@@ -1,4 +1,4 @@
-// A rectangle of one picture onto another, between any packed RGB types. What reaches out of either picture is left
+// A rectangle of one image onto another, between any packed RGB types. What reaches out of either image is left
 // out. Rows count as they lie in memory.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Pictures turned over. Packed RGB types, and YUV with three planes.
+// Images turned over. Packed RGB types, and YUV with three planes.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -8,5 +8,5 @@ enum class LMirror { None, Horizontal, Vertical, Both };  // both: a half turn
 
 LResult MirrorInPlaceByMode(LMirror mode, LImageBuffer& image);
 
-// Into a picture of the same type and size. YUV ones only turn upside down: asked for more, it fails.
+// Into an image of the same type and size. YUV ones only turn upside down: asked for more, it fails.
 LResult ConvertImagePixels(LMirror mode, LImageBuffer& to, const LImageBuffer& from);

@@ -265,7 +265,7 @@ LResult Resample(LTaskContext& task, const LPlane& to, const LPlane& from, int c
         1);
 }
 
-// Pictures that shrink very much do so in several steps: of more than 80 weights a pixel the rounding would show.
+// Images that shrink very much do so in several steps: of more than 80 weights a pixel the rounding would show.
 int NextSize(int from, int to) { return from / to >= 20 ? from / 8 : to; }
 
 }  // namespace

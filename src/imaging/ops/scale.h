@@ -1,4 +1,4 @@
-// Pictures in another size.
+// Images in another size.
 #pragma once
 
 #include "corelib/base/result.h"

@@ -16,10 +16,10 @@ public:
     LFFmpegFiles& operator=(const LFFmpegFiles&) = delete;
 
     // The container writes into such a file and opens others through this object, which has to outlive it. With a limit
-    // for its bytes "film_1.vob" goes on in "film_2.vob".
+    // for its bytes "video_1.vob" goes on in "video_2.vob".
     bool Open(AVFormatContext& container, const std::string& path, uint64_t limit = 0);
 
-    // Writing fails once the task is stopped: finishing a film can take as long as copying all of it.
+    // Writing fails once the task is stopped: finishing a video can take as long as copying all of it.
     void StopWith(LTaskContext& task) { task_ = &task; }
 
     // From now on everything fails.

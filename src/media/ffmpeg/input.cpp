@@ -50,14 +50,14 @@ int64_t ProbeMediaDurationMs(const std::string& path) {
     return file && file->duration > 0 ? file->duration / 1000 : 0;
 }
 
-bool HoldsFilmOrSound(const std::string& path) {
+bool HoldsVideoOrSound(const std::string& path) {
     AVIOContext* file = nullptr;
     if (!LoadFFmpeg() || ffmpeg.avio_open2(&file, ("file:" + path).c_str(), AVIO_FLAG_READ, nullptr, nullptr) < 0)
         return false;
     const AVInputFormat* format = nullptr;
     const int score = ffmpeg.av_probe_input_buffer2(file, &format, "", nullptr, 0, 0);
     ffmpeg.avio_closep(&file);
-    return score > AVPROBE_SCORE_RETRY && !std::string_view(format->name).ends_with("_pipe");  // that is a picture
+    return score > AVPROBE_SCORE_RETRY && !std::string_view(format->name).ends_with("_pipe");  // that is an image
 }
 
 LInputFile OpenInputFile(const std::string& path) {
@@ -147,7 +147,7 @@ bool LStreamDecoder::OpenCodec() {
     if (!codec_ || ffmpeg.avcodec_parameters_to_context(codec_.get(), stream_->codecpar) < 0) return false;
     codec_->pkt_timebase = stream_->time_base;
     codec_->max_pixels = kMaxSide * kMaxSide / 2;
-    // Each thread delays the output by a picture, which slows down seeking. Small pictures are faster without threads.
+    // Each thread delays the output by a frame, which slows down seeking. Small frames are faster without threads.
     const int64_t useful = int64_t{codec_->width} * codec_->height / kPixelsPerThread + 1;
     const int64_t cores = std::max<int64_t>(std::thread::hardware_concurrency(), 1);
     codec_->thread_count = static_cast<int>(std::min({useful, cores, kMaxThreads}));

@@ -13,7 +13,7 @@ bool IsFullRange(const AVFrame& frame) {
     return frame.color_range == AVCOL_RANGE_JPEG || frame.format == AV_PIX_FMT_YUVJ420P;
 }
 
-// Films without a colour matrix get the usual one for their size.
+// Videos without a colour matrix get the usual one for their size.
 int ColorsOf(const AVFrame& frame) {
     if (frame.colorspace != AVCOL_SPC_UNSPECIFIED && frame.colorspace != AVCOL_SPC_RGB) return frame.colorspace;
     return UsesBt709({frame.width, frame.height}) ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;

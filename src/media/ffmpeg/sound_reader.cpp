@@ -1,4 +1,4 @@
-// Sound from media files. Frame 0 is heard together with the first picture.
+// Sound from media files. The first sample is heard together with the video's first frame.
 #include <algorithm>
 #include <cstdlib>
 
@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t kSecond = 1'000'000;
 constexpr int64_t kRunUp = kSecond / 2;       // decoders need some packets before their output is right
-constexpr int64_t kReordering = kSecond / 5;  // pictures may be stored out of order by that much
+constexpr int64_t kReordering = kSecond / 5;  // frames may be stored out of order by that much
 constexpr int64_t kTolerance = kSecond / 50;  // smaller gaps come from rounded times
 
 int32_t ToSample(float value) {
@@ -21,15 +21,15 @@ int32_t ToSample(float value) {
     return sample > 0 ? kUnknownPeak : sample < 0 ? -kUnknownPeak : 0;  // 0: not a number
 }
 
-// When the first picture is shown: of a stream that was cut out of a longer one, some can't be decoded.
-std::optional<int64_t> FindFilmStart(const std::string& path) {
-    LStreamDecoder film;
+// When the first frame is shown: of a stream that was cut out of a longer one, some can't be decoded.
+std::optional<int64_t> FindVideoStart(const std::string& path) {
+    LStreamDecoder video;
     const LFFmpegPtr<AVFrame> picture(ffmpeg.av_frame_alloc());
-    if (!picture || !film.Open(path, AVMEDIA_TYPE_VIDEO) || !film.ReadFrame(*picture)) return {};
-    const std::optional<int64_t> time = film.GetTime(*picture);
-    const AVStream& stream = film.GetStream();
+    if (!picture || !video.Open(path, AVMEDIA_TYPE_VIDEO) || !video.ReadFrame(*picture)) return {};
+    const std::optional<int64_t> time = video.GetTime(*picture);
+    const AVStream& stream = video.GetStream();
     if (!time || picture->pts != AV_NOPTS_VALUE || stream.start_time == AV_NOPTS_VALUE) return time;
-    // AVI files tell when pictures are decoded, which looks like a late start.
+    // AVI files tell when frames are decoded, which looks like a late start.
     const int64_t start = ToMicroseconds(stream.start_time, stream.time_base);
     return *time - start < kReordering ? start : *time;
 }
@@ -49,22 +49,22 @@ public:
         sound_.channels = channels > 0 ? channels : stream.codecpar->ch_layout.nb_channels;
         sound_.peak = HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
 
-        std::optional<int64_t> filmStart;
-        if (FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO)) filmStart = FindFilmStart(path);
+        std::optional<int64_t> videoStart;
+        if (FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO)) videoStart = FindVideoStart(path);
         // An Ogg file may consist of several, one behind the other. In MPEG streams the time of the last packet stands
         // for the end: its own sound would be missing.
         const AVFormatContext& file = decoder_.GetFile();
         const bool isRough = file.duration_estimation_method == AVFMT_DURATION_FROM_PTS;
-        const bool hidesLength = !filmStart && (isRough || IsOgg(file));
+        const bool hidesLength = !videoStart && (isRough || IsOgg(file));
         const std::optional<LTimeSpan> known = hidesLength ? std::nullopt : GetTimeSpan(file);
         LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
         isChain_ = span.restarts;
-        zero_ = filmStart.value_or(std::max<int64_t>(span.start, 0));
+        zero_ = videoStart.value_or(std::max<int64_t>(span.start, 0));
         if (known && !isRough && stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)
             span.end = std::min(span.end, ToMicroseconds(stream.start_time + stream.duration, stream.time_base));
         sound_.length = ToFrames(span.end, kMicroseconds);
-        if (sound_.length <= 0 && !filmStart) sound_.length = CountFrames();
-        if (!filmStart) StartWithFirstSamples();
+        if (sound_.length <= 0 && !videoStart) sound_.length = CountFrames();
+        if (!videoStart) StartWithFirstSamples();
         return true;
     }
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "media/ffmpeg/encoder.h"
-#include "media/film_plan.h"
 #include "media/source.h"
 #include "media/subtitle_tracks.h"
+#include "media/video_plan.h"
 
 class LSubtitleEncoder {
 public:
@@ -14,7 +14,7 @@ public:
     LMediaStatus GetStatus() const { return status_; }
     const AVCodecContext& Context() const { return *encoder_; }
 
-    // Skips entries that lack the content of this track: a picture or a text.
+    // Skips entries that lack the content of this track: an image or a text.
     bool Encode(const LSubtitleEntry& entry, const LTakePacket& take);
 
 private:

@@ -102,7 +102,7 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
     return OpenEncoder(*encoder_, options, container);
 }
 
-// Tries a picture, too: many drivers fail only then.
+// Tries a frame, too: many drivers fail only then.
 bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVOutputFormat& container) {
     if (!IsHardwareWanted(software)) return false;
     LImageBuffer grey(PixelBGRA32, encoding_.format.GetWidth(), encoding_.format.GetHeight());
@@ -123,7 +123,7 @@ bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVO
         bool hasPacket = false;
         const auto take = [&](AVPacket&) { return hasPacket = true; };
         if (Open(encoding, container) && Encode(grey, 0, false, take) && Finish(take) && hasPacket)
-            return Open(encoding, container);  // the test picture ended the first one
+            return Open(encoding, container);  // the test frame ended the first one
     }
     return false;
 }

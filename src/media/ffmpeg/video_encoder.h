@@ -1,9 +1,9 @@
-// Encodes pictures into packets.
+// Encodes frames into packets.
 #pragma once
 
 #include "media/ffmpeg/encoder.h"
-#include "media/film_plan.h"
 #include "media/source.h"
+#include "media/video_plan.h"
 
 class LFFmpegVideoEncoder {
 public:
@@ -13,12 +13,12 @@ public:
     LMediaStatus GetStatus() const { return status_; }
     const AVCodecContext& Context() const { return *encoder_; }
 
-    // Pictures may be a few pixels larger: encoders want even sides. Transparent places become black where the codec
-    // knows no alpha. A key picture is one that players can start at.
+    // Frames may be a few pixels larger: encoders want even sides. Transparent places become black where the codec
+    // knows no alpha. A key frame is one that players can start at.
     bool Encode(const LImageBuffer& image, int64_t number, bool isKey, const LTakePacket& take);
     bool Finish(const LTakePacket& take) { return Encode(nullptr, take); }
 
-    // In the first of two passes no packets are made. Finish then starts the second pass, with the same film.
+    // In the first of two passes no packets are made. Finish then starts the second pass, with the same video.
     bool IsInFirstPass() const { return isInFirstPass_; }
     bool BeginToEncode();
 

@@ -1,4 +1,4 @@
-// Films from files, with seeking to the exact picture.
+// Videos from files, with seeking to the exact frame.
 #include <algorithm>
 #include <cmath>
 
@@ -10,9 +10,9 @@ namespace {
 
 constexpr int64_t kSecond = 1'000'000;
 constexpr int64_t kWorthSeeking = 2 * kSecond;  // what lies closer is reached by decoding
-constexpr int64_t kFurtherBack = 8 * kSecond;   // to find a lost picture
+constexpr int64_t kFurtherBack = 8 * kSecond;   // to find a lost frame
 constexpr int kPicturesToSettle = 16;           // after a seek: decoders may drop some of them
-constexpr int kUnsettledPictures = 4;           // of MPEG streams, where not every picture comes with its time
+constexpr int kUnsettledPictures = 4;           // of MPEG streams, where not every frame comes with its time
 constexpr int64_t kTolerance = kFrameTolerance * 1000;
 
 // As decoded, with the time from the first one, in microseconds.
@@ -72,7 +72,7 @@ private:
         return true;
     }
 
-    // The next picture becomes the one after the current one.
+    // The next frame becomes the one after the current one.
     bool Decode() {
         next_.isThere = decoder_.ReadFrame(*next_.frame);
         if (!next_.isThere) return false;
@@ -108,7 +108,7 @@ private:
         return current_.isThere;
     }
 
-    // Decodes one picture that is shown at least so long before that time, or the film's first one.
+    // Decodes one frame that is shown at least so long before that time, or the video's first one.
     bool SeekBefore(int64_t time, int64_t back = 0) {
         current_.isThere = false;
         for (; hasTimes_ && time > back; back = std::max(2 * back, kSecond)) {
@@ -124,7 +124,7 @@ private:
         return false;
     }
 
-    // Makes the picture of that time the current one. False: stopped.
+    // Makes the frame of that time the current one. False: stopped.
     bool DecodeUntil(LTaskContext& task, int64_t time) {
         decoder_.SetFirstWanted(format_.variable ? INT64_MIN : format_.startUs + time - 2 * frameUs_);
         while (next_.isThere && (next_.start <= time || !current_.isThere)) {
@@ -145,12 +145,12 @@ private:
     LStreamDecoder decoder_;
     LPictureConverter converter_;
     int64_t frameUs_ = 0;
-    bool hasStart_ = false, hasTimes_ = false;  // of the file: its pictures may have no times at all
+    bool hasStart_ = false, hasTimes_ = false;  // of the file: its frames may have no times at all
 
-    int unsettled_ = 0;  // pictures after a seek whose times aren't right
+    int unsettled_ = 0;  // frames after a seek whose times aren't right
 
     Picture current_, next_;
-    int64_t lastStart_ = 0;  // of the pictures decoded
+    int64_t lastStart_ = 0;  // of the frames decoded
     int picturesSinceSeek_ = kPicturesToSettle;
     int64_t wanted_ = kTolerance;  // below 0: what comes next
 };

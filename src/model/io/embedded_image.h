@@ -1,4 +1,4 @@
-// A picture that is stored within the project, as a PNG. It is immutable, so copies share it. Pixels and PNG are
+// An image that is stored within the project, as a PNG. It is immutable, so copies share it. Pixels and PNG are
 // converted into each other on first use. [any thread]
 #pragma once
 

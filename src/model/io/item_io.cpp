@@ -54,7 +54,7 @@ enum Tag : uint16_t {
     kPreviousKeyOverlay = 179,
 };
 
-constexpr int kLongestSide = 1 << 20;  // of a picture; also keeps its strides from overflowing
+constexpr int kLongestSide = 1 << 20;  // of an image; also keeps its strides from overflowing
 constexpr uint64_t kFinestAspect = 10'000;
 constexpr double kUsualFrameRate = 30;
 

@@ -1,4 +1,4 @@
-// Reads and writes nodes of the scene.
+// Reads and writes nodes of the composition.
 #pragma once
 
 #include "model/effect_list.h"

@@ -16,7 +16,7 @@ struct MVModelWriter {
     MVIdentityWriter identities;
     std::string text;  // a buffer for the texts of parameters
 
-    // For files in pieces: called after each object and each large picture, and before the first one. A piece always
+    // For files in pieces: called after each object and each large image, and before the first one. A piece always
     // has the same number.
     std::function<void(int64_t piece)> endPiece;
     void EndPiece(int64_t piece) const {

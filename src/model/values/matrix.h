@@ -32,7 +32,7 @@ struct MVMatrix {
 
     // Maps composition units to the pixels of an area that shows the whole composition.
     void SetUnitsToPixels(LSize size, double aspect);
-    // From the pixels of a picture to composition units, its centre on the origin. 1280 x 720 pixels, or the picture
+    // From the pixels of an image to composition units, its centre on the origin. 1280 x 720 pixels, or the image
     // fitted into them, fill a composition of their shape.
     void SetImageSourceMatrix(LSize size);
     // Both give the identity for invalid sizes.

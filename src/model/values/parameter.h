@@ -1,4 +1,4 @@
-// Keyed values as properties of the scene: what the timeline lists and the curve editor draws.
+// Keyed values as properties of the composition: what the timeline lists and the curve editor draws.
 //
 // MVAnimationBase is the common interface of all parameters; MVAnimatedValue<T> is also the keyed value itself:
 //   transform.GetPosition().GetValueAtTime(time)

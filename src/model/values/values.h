@@ -1,4 +1,4 @@
-// The types of values in a scene. Lengths are in composition units: a composition has height 1, and (0, 0) is its
+// The types of values in a composition. Lengths are in composition units: a composition has height 1, and (0, 0) is its
 // centre.
 #pragma once
 

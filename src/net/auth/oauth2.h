@@ -4,7 +4,7 @@
 //   LOAuth2Account account(kGoogleSignIn, "YouTubeAuthCache");
 //   LResult result = account.Refresh(task, web, scopes);
 //   if (result == LResult::Failed) result = account.SignIn(task, web, scopes);
-//   if (result == LResult::Done) result = account.Send(task, web, {.url = "https://example.org/films"}, reply);
+//   if (result == LResult::Done) result = account.Send(task, web, {.url = "https://example.org/videos"}, reply);
 //
 // Another service is another row of LOAuth2Provider. Scopes are joined with "+".
 #pragma once

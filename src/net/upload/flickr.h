@@ -1,8 +1,8 @@
-// Pictures and films for Flickr.
+// Images and videos for Flickr.
 //
 //   LFlickrAuth account;
 //   LResult result = account.Authorize(task, web);
-//   if (result == LResult::Done) result = FlickrUpload(task, web, account, {.path = film}, page);
+//   if (result == LResult::Done) result = FlickrUpload(task, web, account, {.path = video}, page);
 //
 // The user has been told about a failure.
 #pragma once

@@ -10,7 +10,7 @@
 //       }
 //       std::optional<LHttpRequest> StateRequest() override { return LHttpRequest{.method = "HEAD", .url = link}; }
 //   };
-//   LResult result = UploadInParts(task, web, film, policy, reply);
+//   LResult result = UploadInParts(task, web, video, policy, reply);
 #pragma once
 
 #include <cstdint>

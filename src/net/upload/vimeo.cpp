@@ -36,9 +36,9 @@ std::string DescribeVideo(const LVimeoUploadRequest& request, uint64_t size) {
 }
 
 // The protocol "tus", version 1.0.
-class Film : public LUploadPolicy {
+class VideoUpload : public LUploadPolicy {
 public:
-    explicit Film(std::string url) : url_(std::move(url)) {}
+    explicit VideoUpload(std::string url) : url_(std::move(url)) {}
 
     uint64_t PartSize() const override { return 512 << 20; }
 
@@ -101,8 +101,8 @@ LResult VimeoUploadFile(LTaskContext& task, const LHttpClient& web, const LVimeo
         return Fail(task, "Vimeo не принимает видео.\n" + (reason.empty() ? reply.error : reason));
     }
 
-    Film film(link);
-    result = UploadInParts(task, web, request.path, film, reply);
+    VideoUpload upload(link);
+    result = UploadInParts(task, web, request.path, upload, reply);
     if (result == LResult::Failed) return Fail(task, reply.error);
     if (result == LResult::Done && !id.empty()) {
         page = FormatString("https://%s/%U", ReadServiceHost("VimeoSite", "vimeo.com"), id);

@@ -1,8 +1,8 @@
-// Films for Vimeo.
+// Videos for Vimeo.
 //
 //   LResult result = VimeoVerifyToken(task, web);
 //   if (result == LResult::Failed) result = VimeoSignIn(task, web);
-//   if (result == LResult::Done) result = VimeoUploadFile(task, web, {.path = film, .title = "Лето"}, page);
+//   if (result == LResult::Done) result = VimeoUploadFile(task, web, {.path = video, .title = "Лето"}, page);
 #pragma once
 
 #include <string>
@@ -25,6 +25,6 @@ struct LVimeoUploadRequest {
     std::string password;  // for VimeoPrivacy::Password
 };
 
-// `page` is where people can see the film; "" when the service doesn't tell. The user has been told about a failure.
+// `page` is where people can see the video; "" when the service doesn't tell. The user has been told about a failure.
 LResult VimeoUploadFile(LTaskContext& task, const LHttpClient& web, const LVimeoUploadRequest& request,
                         std::string& page);

@@ -58,9 +58,10 @@ std::string DescribeVideo(const YouTubeUploadRequest& request) {
         Escape(request.title), Escape(request.description), tags, category, privacy);
 }
 
-class Film : public LUploadPolicy {
+class VideoUpload : public LUploadPolicy {
 public:
-    Film(LTaskContext& task, const LHttpClient& web, std::string url) : task_(task), web_(web), url_(std::move(url)) {}
+    VideoUpload(LTaskContext& task, const LHttpClient& web, std::string url)
+        : task_(task), web_(web), url_(std::move(url)) {}
 
     LHttpRequest PartRequest(const LUploadPart& part) override {
         fileSize_ = part.fileSize;
@@ -99,12 +100,12 @@ private:
     uint64_t fileSize_ = 0;
 };
 
-// Announces the film. The service answers with the address for the upload.
+// Announces the video. The service answers with the address for the upload.
 LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                     std::string& address) {
     task.SetStatusLine("Начало процесса загрузки...");
-    LFile film;
-    if (!film.Open(request.path, LFile::Read)) {
+    LFile video;
+    if (!video.Open(request.path, LFile::Read)) {
         return Fail(task, FormatString("Не удалось прочитать файл \"%s\".", request.path));
     }
     LHttpReply reply;
@@ -113,7 +114,7 @@ LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUpl
                        {.method = "POST",
                         .url = ApiUrl("/upload/youtube/v3/videos?uploadType=resumable&part=snippet,status"),
                         .headers = {{"Content-Type", "application/json; charset=UTF-8"},
-                                    {"X-Upload-Content-Length", FormatString("%d", film.Size())},
+                                    {"X-Upload-Content-Length", FormatString("%d", video.Size())},
                                     {"X-Upload-Content-Type", "video/*"}},
                         .body = DescribeVideo(request),
                         .lines = {.connecting = "Подключение к YouTube.",
@@ -138,7 +139,7 @@ LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUpl
 
 enum class Progress { Wait, Unclear, Done, Failed };
 
-// The state of the film's processing; `message` receives the reason of a refusal.
+// The state of the video's processing; `message` receives the reason of a refusal.
 Progress ReadProgress(LTaskContext& task, const LJsonValue& video, std::string& message) {
     const std::string processing = video["processingDetails"]["processingStatus"].Text();
     if (processing == "processing") {
@@ -239,7 +240,7 @@ LResult YouTubeCheckChannel(LTaskContext& task, const LHttpClient& web, std::str
 bool IsSignedInToYouTube() { return !Account().AccessToken().empty(); }
 void YouTubeSignOut() { Account().SignOut(); }
 
-// Films
+// Videos
 
 LResult YouTubeUploadVideo(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                            std::string& page) {
@@ -250,9 +251,9 @@ LResult YouTubeUploadVideo(LTaskContext& task, const LHttpClient& web, const You
 
     task.SetStatusLine("Загрузка видео...");
     task.SetStatusLine("", 1);
-    Film film(task, web, address);
+    VideoUpload upload(task, web, address);
     LHttpReply reply;
-    result = UploadInParts(task, web, request.path, film, reply);
+    result = UploadInParts(task, web, request.path, upload, reply);
     if (result == LResult::Failed) return Fail(task, reply.error);
     if (result != LResult::Done) return result;
     LJsonValue json;

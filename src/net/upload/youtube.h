@@ -1,8 +1,8 @@
-// Films for YouTube.
+// Videos for YouTube.
 //
 //   LResult result = YouTubeRefreshToken(task, web);
 //   if (result == LResult::Failed) result = YouTubeSignIn(task, web);
-//   if (result == LResult::Done) result = YouTubeUploadVideo(task, web, {.path = film, .title = "Лето"}, page);
+//   if (result == LResult::Done) result = YouTubeUploadVideo(task, web, {.path = video, .title = "Лето"}, page);
 //
 // The user has been told about a failure, unless it says otherwise.
 #pragma once
@@ -35,7 +35,7 @@ struct YouTubeUploadRequest {
     YouTubePrivacy privacy = YouTubePrivacy::Public;
 };
 
-// Also waits until YouTube has processed the film. `page` receives the address of its web page, perhaps even after a
+// Also waits until YouTube has processed the video. `page` receives the address of its web page, perhaps even after a
 // failure.
 LResult YouTubeUploadVideo(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                            std::string& page);

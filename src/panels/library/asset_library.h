@@ -4,8 +4,8 @@
 //   const LAssetLibrary clipart = GetClipartLibrary();
 //   LAssetCatalogue nature;
 //   if (clipart.LoadCatalogue(task, "Природа", nature) != LResult::Done) ...
-//   std::string picture;
-//   clipart.FetchFile(task, "Природа/Солнце.png", picture);
+//   std::string image;
+//   clipart.FetchFile(task, "Природа/Солнце.png", image);
 //
 // Lists come from strangers: a name in one that could lead out of the user's folder is passed over.
 #pragma once

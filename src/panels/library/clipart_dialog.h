@@ -1,4 +1,4 @@
-// The clipart library: the user looks through it and takes a picture, which is kept for the next time.
+// The clipart library: the user looks through it and takes an image, which is kept for the next time.
 #pragma once
 
 #include <string>

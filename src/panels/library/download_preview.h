@@ -1,4 +1,4 @@
-// Shows a picture that may have to be fetched first, which happens on a thread of its own.
+// Shows an image that may have to be fetched first, which happens on a thread of its own.
 //
 //   preview_.ShowFile(path, [=](LTaskContext& task) { return library.FetchFile(task, name, path); });
 #pragma once
@@ -16,7 +16,7 @@
 
 class LDownloadProgressControl : public LPaintControl {
 public:
-    // Puts the picture into its place. Runs on the thread: it must hold all that it uses.
+    // Puts the image into its place. Runs on the thread: it must hold all that it uses.
     using Fetch = std::function<LResult(LTaskContext& task)>;
 
     void ShowFile(const std::string& path, Fetch fetch);  // which is only called when there is no such file
@@ -41,7 +41,7 @@ private:
     LImageBuffer picture_;
     platform::Image scaled_;  // as large as it is painted
     LSize scaledFor_;
-    int number_ = 0;  // of the request whose picture is to be shown
+    int number_ = 0;  // of the request whose image is to be shown
 
     std::mutex lock_;
     std::optional<Request> waiting_;  // the latest

@@ -46,9 +46,10 @@ bool IsPlayed(const MVObject& object) {
 
 }  // namespace
 
-std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::string& fileName) {
+std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& fileName) {
     const auto isTaken = [&](const std::string& name) {
-        return std::ranges::any_of(scene.Objects(), [&](const MVObject& object) { return object.GetName() == name; });
+        return std::ranges::any_of(composition.Objects(),
+                                   [&](const MVObject& object) { return object.GetName() == name; });
     };
     std::string name = fileName;
     for (int number = 1; isTaken(name); ++number) name = FormatString("%s(%d)", fileName, number);
@@ -105,7 +106,9 @@ void MVAddMedia::AddFileList(const std::vector<std::string>& paths) {
 }
 
 void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
-    const auto find = [&] { return session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr; };
+    const auto find = [&] {
+        return session_.GetComposition() ? session_.GetComposition()->FindObject(serial) : nullptr;
+    };
     const auto* const source = find() ? dynamic_cast<const MVMediaSource*>(find()->GetSource()) : nullptr;
     const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
     if (!path) return;
@@ -117,7 +120,7 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
         return ShowMessage(&window_, "Несоответствие типа файла.");
     }
     MVEdit edit(session_, "Заменить источник файла объекта");
-    ReplaceSourceKeepingProperties(edit.ChangeScene(), *object, *items[0]);
+    ReplaceSourceKeepingProperties(edit.ChangeComposition(), *object, *items[0]);
 }
 
 void MVAddMedia::FindMissingFiles() {
@@ -167,7 +170,7 @@ void MVAddMedia::TellWhatFailed() {
 // The user is asked about all files first: nothing has changed before the last answer.
 void MVAddMedia::InsertLoadedMedia(const Items& items) {
     std::vector<std::unique_ptr<MVObject>> objects;
-    int64_t duration = session_.GetScene() ? session_.GetScene()->duration : GetLongest(items);
+    int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
     const bool isSlideShow = makesSlides && makesSlides();
     std::optional<Answer> forAll;
     for (const auto& item : items) {
@@ -177,7 +180,7 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
         } else if (!isSlideShow && object->duration > duration) {
             const Answer answer = forAll ? *forAll : AskAboutLongMedia(object->GetName(), forAll);
             if (answer == Answer::Cancel) break;  // those before it are added
-            if (answer == Answer::MakeSceneLonger) duration = object->duration;
+            if (answer == Answer::MakeCompositionLonger) duration = object->duration;
             object->duration = duration;
         }
         objects.push_back(std::move(object));
@@ -186,22 +189,22 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
 
     const bool hasSound = std::ranges::any_of(objects, [](const auto& object) { return object->HasSound(); });
     MVEdit edit(session_, "Добавить файл в проект");
-    if (!session_.GetScene()) {
+    if (!session_.GetComposition()) {
         const std::string name = FormatString("%s Композиция", objects.front()->GetName());
         AddActiveComposition(edit.ChangeProject(),
                              std::make_unique<MVSourceComposition>(name, LAspectRatio{16, 9}, duration));
     }
-    MVSourceComposition& scene = edit.ChangeScene();
+    MVSourceComposition& composition = edit.ChangeComposition();
     if (isSlideShow) {
-        PlaceOnSlides(session_.GetProject(), scene, objects);
-    } else if (duration > scene.duration) {
-        SetCompositionDuration(session_.GetProject(), scene, duration);
+        PlaceOnSlides(session_.GetProject(), composition, objects);
+    } else if (duration > composition.duration) {
+        SetCompositionDuration(session_.GetProject(), composition, duration);
     }
-    scene.ClearSelection();
+    composition.ClearSelection();
     for (auto& object : objects) {
-        object->SetName(MakeFreeObjectName(scene, object->GetName()));
+        object->SetName(MakeFreeObjectName(composition, object->GetName()));
         object->selected = !isSlideShow;  // most slides aren't seen now
-        scene.InsertChild(0, std::move(object));
+        composition.InsertChild(0, std::move(object));
     }
     edit.End();
     if (hasSound) OfferToHearSound();
@@ -229,27 +232,27 @@ void MVAddMedia::OfferToHearSound() {
 
 void MVAddMedia::ImportSvg(const std::string& path) {
     std::unique_ptr<MVSourceComposition> made;  // for a project without any
-    if (!session_.GetScene()) made = MakeComposition(session_.GetProject());
+    if (!session_.GetComposition()) made = MakeComposition(session_.GetProject());
     std::vector<std::unique_ptr<MVObject>> objects;
     const LResult result =
         RunTask(&window_, {.title = "Загрузка svg файла", .delay = kWaitDelay}, [&](LTaskContext& task) {
             task.SetStatusLine("Добавление SVG объектов");
-            const LResult imported = ImportSvgDrawing(task, path, made ? *made : *session_.GetScene(), objects);
+            const LResult imported = ImportSvgDrawing(task, path, made ? *made : *session_.GetComposition(), objects);
             if (imported != LResult::Done) return imported;
-            for (const auto& object : objects) {  // lists show the pictures of the drawing as those of other files
+            for (const auto& object : objects) {  // lists show the images of the drawing as those of other files
                 const auto* picture = As<MVMediaSource>(object->GetSource());
                 if (picture) session_.GetMediaFiles().LoadFile(task, picture->path);
             }
             return imported;
         });
     if (result == LResult::Failed) ShowError(&window_, FormatString("Не удалось загрузить рисунок: %s", path));
-    if (result != LResult::Done || !(made || session_.GetScene())) return;
+    if (result != LResult::Done || !(made || session_.GetComposition())) return;
 
     MVEdit edit(session_, "SVG объекты добавлены");
     if (made) AddActiveComposition(edit.ChangeProject(), std::move(made));
-    MVSourceComposition& scene = edit.ChangeScene();
-    scene.ClearSelection();
-    for (auto& object : objects) scene.InsertChild(0, std::move(object));
+    MVSourceComposition& composition = edit.ChangeComposition();
+    composition.ClearSelection();
+    for (auto& object : objects) composition.InsertChild(0, std::move(object));
 }
 
 MVAddMedia::Answer MVAddMedia::AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll) {
@@ -260,7 +263,9 @@ MVAddMedia::Answer MVAddMedia::AskAboutLongMedia(const std::string& name, std::o
                          .buttons = {"Сделать композицию длиннее", "Отмена", "Обрезать объект"},
                          .checkText = "Применить ко всем"};
     const int button = question.DoModal(&window_);
-    const Answer answer = button == 1 ? Answer::MakeSceneLonger : button == 3 ? Answer::CutObject : Answer::Cancel;
+    const Answer answer = button == 1   ? Answer::MakeCompositionLonger
+                          : button == 3 ? Answer::CutObject
+                                        : Answer::Cancel;
     if (question.checked) forAll = answer;
     return answer;
 }

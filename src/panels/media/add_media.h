@@ -33,7 +33,7 @@ private:
     void OfferToHearSound();  // if the playback mode is a silent one
     void InsertLoadedMedia(const Items& items);
     void ImportSvg(const std::string& path);  // as shapes and texts
-    enum class Answer { Cancel, MakeSceneLonger, CutObject };
+    enum class Answer { Cancel, MakeCompositionLonger, CutObject };
     Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);
 
     MVEditorSession& session_;
@@ -41,4 +41,4 @@ private:
 };
 
 // "logo.png", or "logo.png(1)" when there is such an object.
-std::string MakeFreeObjectName(const MVSourceComposition& scene, const std::string& fileName);
+std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& fileName);

@@ -108,7 +108,7 @@ void MVMediaFileBin::ShowProject() {
     std::ranges::sort(used);
     const std::vector<std::string> before = std::exchange(used_, std::move(used));
     if (shown_ != files_.GetPaths()) return ShowFiles();
-    std::vector<std::string> changed;  // the others keep their pictures, and the selection stays
+    std::vector<std::string> changed;  // the others keep their images, and the selection stays
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
     for (const std::string& path : changed) ShowThumbnail(path);
 }

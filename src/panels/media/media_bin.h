@@ -1,4 +1,4 @@
-// The media bin: files that were gathered for the project, as pictures or as a list, from where they are dragged onto
+// The media bin: files that were gathered for the project, as images or as a list, from where they are dragged onto
 // the canvas. Those that the project already shows are marked.
 #pragma once
 
@@ -46,9 +46,9 @@ private:
 
     MVEditorSession& session_;
     MVMediaBinFiles files_;
-    std::vector<std::string> shown_;                          // by the pictures
+    std::vector<std::string> shown_;                          // by the images
     std::vector<std::string> used_;                           // in the project, sorted
-    std::unordered_map<std::string, std::string> durations_;  // of films: asking them takes a while
+    std::unordered_map<std::string, std::string> durations_;  // of videos: asking them takes a while
     bool isStored_ = true;                                    // else the project's file has only what it uses
     bool showsList_ = false;
     LPaintListControl pictures_{LPaintListControl::Ranges};

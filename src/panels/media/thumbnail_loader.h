@@ -1,5 +1,5 @@
-// Pictures of media files, made one after the other on a thread of its own, and kept. The file cache has small ones:
-// photos show these until all files have a picture, then sharp ones.
+// Images of media files, made one after the other on a thread of its own, and kept. The file cache has small ones:
+// photos show these until all files have an image, then sharp ones.
 //
 //   MVThumbnailLoader thumbnails_{session.GetFileCache(), [this](const std::string& path) { ShowThumbnail(path); }};
 //   const platform::Image* image = thumbnails_.Find(path);    null: it comes later
@@ -34,7 +34,7 @@ private:
     std::unordered_set<std::string> asked_;  // those that are on their way
 
     std::mutex lock_;
-    std::deque<std::string> waiting_, blurred_;  // photos of which only the small picture is there
+    std::deque<std::string> waiting_, blurred_;  // photos of which only the small image is there
     bool isWorking_ = false;                     // the thread will look at `waiting_` again
     LQueuedNotifyDataHandler notify_;
     LThread thread_;

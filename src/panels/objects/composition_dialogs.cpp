@@ -35,24 +35,24 @@ void AskForNewComposition(MVEditorSession& session, LWindow& window) {
 }
 
 void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompositionPage page) {
-    if (!session.GetScene()) return;
-    const MVSerial edited = session.GetScene()->Serial();
-    const MVCompositionSettings before(*session.GetScene());
+    if (!session.GetComposition()) return;
+    const MVSerial edited = session.GetComposition()->Serial();
+    const MVCompositionSettings before(*session.GetComposition());
     const auto after = RunCompositionPropertiesDialog(&window, before, page);
-    MVSourceComposition* const scene = session.GetProject().FindComposition(edited);
-    if (!after || *after == before || !scene) return;
+    MVSourceComposition* const composition = session.GetProject().FindComposition(edited);
+    if (!after || *after == before || !composition) return;
     MVEdit edit(session, "Изменить параметры композиции");
     MVProject& project = edit.ChangeProject();
-    after->ApplyTo(*scene);
-    if (after->duration != before.duration) SetCompositionDuration(project, *scene, after->duration);
+    after->ApplyTo(*composition);
+    if (after->duration != before.duration) SetCompositionDuration(project, *composition, after->duration);
 }
 
 void AskToDeleteComposition(MVEditorSession& session, LWindow& window) {
-    if (!session.GetScene()) return;
-    const MVSerial asked = session.GetScene()->Serial();
+    if (!session.GetComposition()) return;
+    const MVSerial asked = session.GetComposition()->Serial();
     const std::string question = GetDeletionQuestion(session);
     if (!question.empty() && !ConfirmBox(&window, question, "Удалить композицию?", "Удалить", "Нет")) return;
-    if (session.GetScene() && session.GetScene()->Serial() == asked) DeleteComposition(session);
+    if (session.GetComposition() && session.GetComposition()->Serial() == asked) DeleteComposition(session);
 }
 
 std::vector<MVCommand> ListCompositionCommands(LWindow& window) {

@@ -13,22 +13,22 @@
 
 namespace {
 
-bool HasSelectedBelow(const MVSourceComposition& scene, const MVObject& object) {
-    return std::ranges::any_of(scene.CollectDescendants(object), &MVObject::selected);
+bool HasSelectedBelow(const MVSourceComposition& composition, const MVObject& object) {
+    return std::ranges::any_of(composition.CollectDescendants(object), &MVObject::selected);
 }
 
 void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds) {
     MVEdit edit(session, "Выбрать объекты");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
-    scene.DeselectAllKeys();
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
+    composition.DeselectAllKeys();
     std::unordered_set<MVSerial> range;
     bool isInside = false;
-    for (const MVObjectRow& row : ListObjectRows(scene, MVRowsOf::AllObjects)) {
+    for (const MVObjectRow& row : ListObjectRows(composition, MVRowsOf::AllObjects)) {
         const bool isEnd = row.object == from || row.object == to;
         if (isInside || isEnd) range.insert(row.object);
         if (isEnd && from != to) isInside = !isInside;
     }
-    for (MVObject& object : scene.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         const bool isChosen = range.contains(object.Serial()) && !object.Has(MVObject::Locked);
         object.selected = isChosen || (adds && object.selected);
     }
@@ -36,17 +36,17 @@ void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds
 
 void ToggleObject(MVEditorSession& session, MVObject& object) {
     MVEdit edit(session, object.selected ? "Отменить выбор объекта" : "Выбрать объект");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
-    scene.DeselectAllKeys();
-    if (!object.selected) scene.SetEditedObject(nullptr, MVSelectionMode::Object);
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
+    composition.DeselectAllKeys();
+    if (!object.selected) composition.SetEditedObject(nullptr, MVSelectionMode::Object);
     object.selected = !object.selected;
-    scene.lastClickedObject = object.Serial();
+    composition.lastClickedObject = object.Serial();
 }
 
 // Those of the composition that aren't taken along by a parent.
-std::vector<MVObject*> ListDropped(const MVSourceComposition& scene, const MVDraggedObjects& drag) {
+std::vector<MVObject*> ListDropped(const MVSourceComposition& composition, const MVDraggedObjects& drag) {
     std::vector<MVObject*> dropped;
-    for (MVObject& object : scene.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         if (std::ranges::find(drag.objects, object.Serial()) != drag.objects.end()) dropped.push_back(&object);
     }
     std::vector<MVObject*> heads = dropped;
@@ -58,45 +58,45 @@ std::vector<MVObject*> ListDropped(const MVSourceComposition& scene, const MVDra
     return heads;
 }
 
-void SetParent(const MVSourceComposition& scene, MVObject& object, MVTransform* parent) {
+void SetParent(const MVSourceComposition& composition, MVObject& object, MVTransform* parent) {
     if (object.GetTransform().GetParentTransform() == parent) return;
-    object.GetTransform().SetParent(parent, object.GetLocalTime(scene.currentTime));
+    object.GetTransform().SetParent(parent, object.GetLocalTime(composition.currentTime));
 }
 
 }  // namespace
 
 void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& pointer) {
-    MVSourceComposition* const scene = session.GetScene();
-    MVObject* const object = scene ? scene->FindObject(serial) : nullptr;
+    MVSourceComposition* const composition = session.GetComposition();
+    MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
     if (!object || object->Has(MVObject::Locked)) return DeselectAll(session);
 
     const bool adds = pointer.Has(LKey::Command);
-    const std::vector<MVObject*> selected = scene->GetSelectedObjects();
-    if (!scene->FindObject(scene->lastClickedObject)) {
-        scene->lastClickedObject = selected.empty() ? 0 : selected.front()->Serial();
+    const std::vector<MVObject*> selected = composition->GetSelectedObjects();
+    if (!composition->FindObject(composition->lastClickedObject)) {
+        composition->lastClickedObject = selected.empty() ? 0 : selected.front()->Serial();
     }
-    if (pointer.Has(LKey::Shift) && scene->lastClickedObject) {
-        return SelectRange(session, scene->lastClickedObject, serial, adds);
+    if (pointer.Has(LKey::Shift) && composition->lastClickedObject) {
+        return SelectRange(session, composition->lastClickedObject, serial, adds);
     }
     if (adds) return ToggleObject(session, *object);
     if (!object->selected) {
         MVEdit edit(session, "Выбрать объекты");
-        edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
-        scene->SelectObject(*object);
-        scene->SelectDescendants(*object, true);
-        scene->lastClickedObject = serial;
-    } else if (HasSelectedBelow(*scene, *object)) {
+        edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
+        composition->SelectObject(*object);
+        composition->SelectDescendants(*object, true);
+        composition->lastClickedObject = serial;
+    } else if (HasSelectedBelow(*composition, *object)) {
         MVEdit edit(session, "Отменить выбор объектов");
-        edit.ChangeScene(MVChange::Selection).SelectDescendants(*object, false);
+        edit.ChangeComposition(MVChange::Selection).SelectDescendants(*object, false);
     }
 }
 
 void OpenObjectRow(MVEditorSession& session, MVSerial serial) {
-    MVSourceComposition* const scene = session.GetScene();
-    MVObject* const object = scene ? scene->FindObject(serial) : nullptr;
+    MVSourceComposition* const composition = session.GetComposition();
+    MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
     if (!object || object->Has(MVObject::Locked)) return;
     if (object->Type() == MVNodeType::TextObject) {
-        scene->SelectObject(*object, MVSelectionMode::Text);
+        composition->SelectObject(*object, MVSelectionMode::Text);
         session.Notify({MVChange::Selection, serial});
     } else if (const auto* nested = As<MVObjectComposition>(object)) {
         ChangeActiveComposition(session, nested->GetSourceSerial());
@@ -108,10 +108,10 @@ void OpenObjectRow(MVEditorSession& session, MVSerial serial) {
 // Drops
 
 bool CanDropObjects(const MVEditorSession& session, const MVDraggedObjects& drag, const MVObjectDrop& drop) {
-    const MVSourceComposition* const scene = session.GetScene();
-    if (!scene) return false;
-    const std::vector<MVObject*> dropped = ListDropped(*scene, drag);
-    const MVObject* const target = scene->FindObject(drop.object);
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return false;
+    const std::vector<MVObject*> dropped = ListDropped(*composition, drag);
+    const MVObject* const target = composition->FindObject(drop.object);
     return !dropped.empty() && std::ranges::none_of(dropped, [&](const MVObject* object) {
         return object == target || (target && target->GetTransform().IsBelow(object->GetTransform()));
     });
@@ -121,15 +121,15 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     if (!CanDropObjects(session, drag, drop)) return;
     const bool orders = drop.object && drop.place != MVObjectDrop::OnObject;
     MVEdit edit(session, orders ? "Изменить порядок объектов" : "Назначить родительский объект");
-    MVSourceComposition& scene = edit.ChangeScene();
-    MVObject* const target = scene.FindObject(drop.object);
+    MVSourceComposition& composition = edit.ChangeComposition();
+    MVObject* const target = composition.FindObject(drop.object);
     MVTransform* const parent = !target  ? nullptr
                                 : orders ? target->GetTransform().GetParentTransform()
                                          : &target->GetTransform();
     MVModelNode::Children moved;
-    for (MVObject* object : ListDropped(scene, drag)) {
-        SetParent(scene, *object, parent);
-        if (orders) moved.push_back(scene.TakeChild(*object));
+    for (MVObject* object : ListDropped(composition, drag)) {
+        SetParent(composition, *object, parent);
+        if (orders) moved.push_back(composition.TakeChild(*object));
     }
-    if (orders) scene.SpliceObjectList(std::move(moved), target, drop.place == MVObjectDrop::Behind);
+    if (orders) composition.SpliceObjectList(std::move(moved), target, drop.place == MVObjectDrop::Behind);
 }

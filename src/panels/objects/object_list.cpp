@@ -53,8 +53,8 @@ MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
       }) {}
 
 void MVControlObjectTree::Rebuild() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    rows_ = scene ? ListObjectRows(*scene) : std::vector<MVObjectRow>();
+    const MVSourceComposition* const composition = session_.GetComposition();
+    rows_ = composition ? ListObjectRows(*composition) : std::vector<MVObjectRow>();
     drop_.reset();
     SetContentSize({0, rows_.empty() ? 0 : GetTop(rows_.size()) + kRowHeight});  // room below for drops
     Invalidate();
@@ -86,7 +86,7 @@ MVSerial MVControlObjectTree::FindObjectAt(Point at) const {
 void MVControlObjectTree::Paint(LPaintContext& context) {
     const Rect dirty = GetDirtyArea();
     context.FillRect(ToColor(look::kControl), dirty.x, dirty.y, dirty.w, dirty.h);
-    if (rows_.empty() || !session_.GetScene()) return PaintHint(context);
+    if (rows_.empty() || !session_.GetComposition()) return PaintHint(context);
     const auto first = static_cast<size_t>(std::max(0.0, std::floor((dirty.y - kTop) / kRowHeight)));
     for (size_t row = first; row < rows_.size() && GetTop(row) < dirty.bottom(); ++row) PaintRow(context, row);
     PaintDrop(context);
@@ -96,7 +96,7 @@ void MVControlObjectTree::PaintHint(LPaintContext& context) const {
     const bool hasBin = IsVariantOn("Mediabin");
     const bool addsObjects = IsVariantOn("Addobjectstext");
     const char* const hint =
-        !session_.GetScene() ? "Нажмите кнопку Новая композиция, чтобы добавить ее."
+        !session_.GetComposition() ? "Нажмите кнопку Новая композиция, чтобы добавить ее."
         : hasBin && addsObjects
             ? "Перетащите медиафайлы на холст или нажмите Добавить объекты или Добавить текст на панели инструментов."
         : hasBin      ? "Перетащите медиафайлы на холст или нажмите Новый объект или Добавить текст на панели инструментов."
@@ -104,7 +104,7 @@ void MVControlObjectTree::PaintHint(LPaintContext& context) const {
                       : "Нажмите Загрузить медиа, Новый объект или Добавить текст на панели.";
     const double width = GetWidth() - 2 * look::kMargin, middle = std::floor(GetHeight() / 2);
     context.SetTextColor(ToColor(look::kText));
-    context.DrawTextFormatted(session_.GetScene() ? "Композиция пуста." : "Проект пуст.",
+    context.DrawTextFormatted(session_.GetComposition() ? "Композиция пуста." : "Проект пуст.",
                               {.align = LDrawTextFormat::Centre, .valign = LDrawTextFormat::Bottom}, look::kMargin, 0,
                               width, middle - kGap);
     context.SetTextColor(ToColor(look::kQuietText));
@@ -114,13 +114,13 @@ void MVControlObjectTree::PaintHint(LPaintContext& context) const {
 
 void MVControlObjectTree::PaintRow(LPaintContext& context, size_t index) {
     const MVObjectRow& row = rows_[index];
-    const MVSourceComposition& scene = *session_.GetScene();
-    const MVObject* const object = scene.FindObject(row.object);
+    const MVSourceComposition& composition = *session_.GetComposition();
+    const MVObject* const object = composition.FindObject(row.object);
     if (!object) return;  // the rows are about to be made anew
     const double x = GetX(row), y = GetTop(index);
     if (object->selected) {
         context.FillRect(kSelectedRow, 0, y, GetWidth(), kRowHeight);
-    } else if (scene.hoveredObject == row.object) {
+    } else if (composition.hoveredObject == row.object) {
         context.FillRect(ToColor(look::kWindow), 0, y, GetWidth(), kRowHeight);
     }
     PaintLines(context, index);
@@ -184,11 +184,11 @@ const platform::Image& MVControlObjectTree::GetThumbnail(const MVObject& object)
 
 void MVControlObjectTree::OnLButtonDown(Point at) {
     refresh_.RefreshNow();
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     const auto row = FindRow(at);
     if (!row) return ClickObjectRow(session_, 0, MVPointer::Now(at));
     if (rows_[*row].hasChildren && GetFoldRect(rows_[*row], GetTop(*row)).contains(at)) {
-        session_.GetScene()->FindObject(rows_[*row].object)->flags ^= MVObject::Collapsed;
+        session_.GetComposition()->FindObject(rows_[*row].object)->flags ^= MVObject::Collapsed;
         return Rebuild();
     }
     pressedAt_ = at;
@@ -220,7 +220,7 @@ void MVControlObjectTree::OnMouseMove(Point at) {
 void MVControlObjectTree::UpdateHover(Point at) {
     refresh_.RefreshNow();
     const MVSerial hovered = FindObjectAt(at);
-    const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(hovered) : nullptr;
+    const MVObject* const object = session_.GetComposition() ? session_.GetComposition()->FindObject(hovered) : nullptr;
     const bool isLocked = object && object->Has(MVObject::Locked);
     if (isLocked) {
         const Point pointer = platform::pointer();

@@ -3,10 +3,10 @@
 #include <ranges>
 #include <unordered_map>
 
-std::vector<MVObjectRow> ListObjectRows(const MVSourceComposition& scene, MVRowsOf which) {
+std::vector<MVObjectRow> ListObjectRows(const MVSourceComposition& composition, MVRowsOf which) {
     std::unordered_map<const MVTransform*, std::vector<const MVObject*>> children;  // null: of no parent
-    for (const MVObject& object : scene.Objects()) children[&object.GetTransform()];
-    for (const MVObject& object : scene.Objects()) {
+    for (const MVObject& object : composition.Objects()) children[&object.GetTransform()];
+    for (const MVObject& object : composition.Objects()) {
         const MVTransform* const parent = object.GetTransform().GetParentTransform();
         children[children.contains(parent) ? parent : nullptr].push_back(&object);
     }
@@ -23,7 +23,7 @@ std::vector<MVObjectRow> ListObjectRows(const MVSourceComposition& scene, MVRows
         }
     };
     std::vector<MVObjectRow> rows;
-    rows.reserve(scene.GetChildren().size());
+    rows.reserve(composition.GetChildren().size());
     add(nullptr, 0, MVObjectRow::kNone);
     while (!pending.empty()) {
         auto [object, row] = pending.back();

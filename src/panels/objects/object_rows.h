@@ -19,4 +19,5 @@ struct MVObjectRow {
 };
 
 enum class MVRowsOf { UnfoldedObjects, AllObjects };
-std::vector<MVObjectRow> ListObjectRows(const MVSourceComposition& scene, MVRowsOf which = MVRowsOf::UnfoldedObjects);
+std::vector<MVObjectRow> ListObjectRows(const MVSourceComposition& composition,
+                                        MVRowsOf which = MVRowsOf::UnfoldedObjects);

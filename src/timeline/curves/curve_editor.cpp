@@ -26,11 +26,13 @@ MVControlAnimationCurve::MVControlAnimationCurve(MVEditorSession& session, MVTim
 }
 
 MVControlAnimationCurve::Shown MVControlAnimationCurve::FindShown() const {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return {};
-    MVObject* object = scene->GetSelectionMode() == MVSelectionMode::Object ? nullptr : scene->GetEditedObject();
-    if (const auto selected = scene->GetSelectedObjects(); !object && !selected.empty()) object = selected.front();
-    auto* const parameter = As<MVAnimationBase>(scene->GetEditedProperty());
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return {};
+    MVObject* object =
+        composition->GetSelectionMode() == MVSelectionMode::Object ? nullptr : composition->GetEditedObject();
+    if (const auto selected = composition->GetSelectedObjects(); !object && !selected.empty())
+        object = selected.front();
+    auto* const parameter = As<MVAnimationBase>(composition->GetEditedProperty());
     return object && parameter && object->FindBySerial(parameter->Serial()) ? Shown{object, parameter} : Shown();
 }
 
@@ -71,8 +73,8 @@ void MVControlAnimationCurve::Paint(LPaintContext& context) {
         PaintHint(context, shown.parameter);
     }
     context.FillRect(kBorder, 0, 0, 1, height);
-    if (const MVSourceComposition* scene = session_.GetScene()) {
-        const double x = MVCurvePlane::kLeft + std::floor(scale_.ToX(static_cast<double>(scene->currentTime)));
+    if (const MVSourceComposition* composition = session_.GetComposition()) {
+        const double x = MVCurvePlane::kLeft + std::floor(scale_.ToX(static_cast<double>(composition->currentTime)));
         if (x >= MVCurvePlane::kLeft) context.FillRect(kCursor, x, 0, 1, height);
     }
 }
@@ -100,9 +102,9 @@ void MVControlAnimationCurve::OnLButtonDown(Point at) {
     const std::vector<MVCurveMark> marks = ListCurveMarks(curves_, plane);
     const MVCurveMark* const pressed = FindMark(marks, at);
     if (!pressed) {
-        const MVSourceComposition& scene = *session_.GetScene();
+        const MVSourceComposition& composition = *session_.GetComposition();
         const auto time = static_cast<double>(scale_.ToTime(at.x - MVCurvePlane::kLeft));
-        return AddKeyAt(session_, *shown.object, *shown.parameter, TimeOnFrame(time, scene.format.frameRate));
+        return AddKeyAt(session_, *shown.object, *shown.parameter, TimeOnFrame(time, composition.format.frameRate));
     }
     if (pressed->part == MVCurveMark::Key) {
         SelectKey(session_, *shown.object, *shown.parameter, *shown.parameter->FindKey(pressed->key),

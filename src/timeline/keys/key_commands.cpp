@@ -17,26 +17,26 @@ constexpr MenuTableRow kKeyItems[] = {
     kCloseSubmenu,
 };
 
-int64_t GetFrame(const MVSourceComposition& scene, const MVObject& object, double keyTime) {
-    return FrameAt(static_cast<double>(object.origin) + keyTime, scene.format.frameRate);
+int64_t GetFrame(const MVSourceComposition& composition, const MVObject& object, double keyTime) {
+    return FrameAt(static_cast<double>(object.origin) + keyTime, composition.format.frameRate);
 }
-int64_t GetCurrentFrame(const MVSourceComposition& scene) {
-    return FrameAt(static_cast<double>(scene.currentTime), scene.format.frameRate);
+int64_t GetCurrentFrame(const MVSourceComposition& composition) {
+    return FrameAt(static_cast<double>(composition.currentTime), composition.format.frameRate);
 }
 
 // Selects it alone, and with it its object and parameter.
-void MarkKey(MVSourceComposition& scene, MVObject& object, const MVAnimationBase& parameter, MVKey& key) {
-    scene.DeselectAllVertices();
-    if (!key.Has(MVKey::Selected)) scene.DeselectAllKeys();
+void MarkKey(MVSourceComposition& composition, MVObject& object, const MVAnimationBase& parameter, MVKey& key) {
+    composition.DeselectAllVertices();
+    if (!key.Has(MVKey::Selected)) composition.DeselectAllKeys();
     key.Set(MVKey::Selected);
-    scene.SetEditedProperty(&parameter);
-    scene.SelectObject(object, scene.GetSelectionMode());
+    composition.SetEditedProperty(&parameter);
+    composition.SelectObject(object, composition.GetSelectionMode());
 }
 
-MVKey* FindKeyInFrame(const MVSourceComposition& scene, const MVObject& object, MVAnimationBase& parameter,
+MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
                       int64_t frame) {
     for (MVKey& key : parameter.KeyList()) {
-        if (GetFrame(scene, object, key.time) == frame) return &key;
+        if (GetFrame(composition, object, key.time) == frame) return &key;
     }
     return nullptr;
 }
@@ -60,13 +60,13 @@ bool HasSelectedKeysIn(MVObject& object) {
 
 }  // namespace
 
-MVKeysAround FindKeysAround(const MVSourceComposition& scene, const MVObject& object,
+MVKeysAround FindKeysAround(const MVSourceComposition& composition, const MVObject& object,
                             const MVAnimationBase& parameter) {
     MVKeysAround around;
-    const int64_t now = GetCurrentFrame(scene);
+    const int64_t now = GetCurrentFrame(composition);
     for (const double keyTime : parameter.CopyKeyTimes()) {
-        const int64_t frame = GetFrame(scene, object, keyTime);
-        const int64_t time = TimeOfFrame(frame, scene.format.frameRate);
+        const int64_t frame = GetFrame(composition, object, keyTime);
+        const int64_t time = TimeOfFrame(frame, composition.format.frameRate);
         if (frame < now) {
             around.previous = time;
         } else if (frame == now) {
@@ -80,45 +80,45 @@ MVKeysAround FindKeysAround(const MVSourceComposition& scene, const MVObject& ob
 }
 
 void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward) {
-    const MVSourceComposition& scene = *session.GetScene();
-    const MVObject* const object = scene.FindObject(line.row.object);
+    const MVSourceComposition& composition = *session.GetComposition();
+    const MVObject* const object = composition.FindObject(line.row.object);
     const MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter) return;
-    const MVKeysAround keys = FindKeysAround(scene, *object, *parameter);
+    const MVKeysAround keys = FindKeysAround(composition, *object, *parameter);
     if (const auto& time = forward ? keys.next : keys.previous) session.SetCurrentTime(*time);
 }
 
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {
-    MVSourceComposition& scene = *session.GetScene();
-    time = std::clamp<int64_t>(time, 0, scene.duration);  // a track has some room beyond both ends
-    const int64_t frame = FrameAt(static_cast<double>(time), scene.format.frameRate);
-    MVKey* key = FindKeyInFrame(scene, object, parameter, frame);
+    MVSourceComposition& composition = *session.GetComposition();
+    time = std::clamp<int64_t>(time, 0, composition.duration);  // a track has some room beyond both ends
+    const int64_t frame = FrameAt(static_cast<double>(time), composition.format.frameRate);
+    MVKey* key = FindKeyInFrame(composition, object, parameter, frame);
     MVEdit edit(session, key ? "Выбрать ключ анимации" : "Добавить ключ анимации");
     if (!key) {
         edit.Change(object);
         key = &parameter.AddKeyAtTime(object.GetLocalTime(time));
         parameter.UpdateKeyHandles(*key);
     } else if (!key->Has(MVKey::Selected)) {
-        edit.ChangeScene(MVChange::Selection);
+        edit.ChangeComposition(MVChange::Selection);
     }
-    MarkKey(scene, object, parameter, *key);
+    MarkKey(composition, object, parameter, *key);
     session.SetCurrentTime(time);
 }
 
 void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
-    MVSourceComposition& scene = *session.GetScene();
-    MVObject* const object = scene.FindObject(line.row.object);
+    MVSourceComposition& composition = *session.GetComposition();
+    MVObject* const object = composition.FindObject(line.row.object);
     MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter || !parameter->allowsKeys) return;
-    if (!FindKeysAround(scene, *object, *parameter).isOnKey) {
-        return AddKeyAt(session, *object, *parameter, scene.currentTime);
+    if (!FindKeysAround(composition, *object, *parameter).isOnKey) {
+        return AddKeyAt(session, *object, *parameter, composition.currentTime);
     }
     MVEdit edit(session, "Удалить ключ анимации");
     edit.Change(*object);
-    while (const MVKey* key = FindKeyInFrame(scene, *object, *parameter, GetCurrentFrame(scene))) {
+    while (const MVKey* key = FindKeyInFrame(composition, *object, *parameter, GetCurrentFrame(composition))) {
         parameter->RemoveKey(*key);
     }
-    scene.SetEditedProperty(parameter);
+    composition.SetEditedProperty(parameter);
 }
 
 LMenu MakeKeyMenu() {
@@ -131,7 +131,7 @@ LMenu MakeKeyMenu() {
 }
 
 LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& line) {
-    MVObject* const object = session.GetScene()->FindObject(line.row.object);
+    MVObject* const object = session.GetComposition()->FindObject(line.row.object);
     const MVAnimationBase* const parameter = FindParameter(object, line);
     LMenu menu;
     menu.AddItem(MVKeyCommand::Add, "Добавить новый ключ анимации");
@@ -147,21 +147,22 @@ LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& lin
 }
 
 void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int64_t time, int command) {
-    MVSourceComposition* const scene = session.GetScene();
-    MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    MVSourceComposition* const composition = session.GetComposition();
+    MVObject* const object = composition ? composition->FindObject(line.row.object) : nullptr;
     MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter) return;
     switch (command) {
         case MVKeyCommand::DeleteSelected: {
             MVEdit edit(session, "Удалить выбранные ключи анимации");
-            if (scene->HasSelectedKeys()) edit.ChangeScene(MVChange::Object).DeleteSelectedKeys();
+            if (composition->HasSelectedKeys()) edit.ChangeComposition(MVChange::Object).DeleteSelectedKeys();
             return;
         }
         case MVKeyCommand::Clear: {
             if (!parameter->HasKeys()) return;
             MVEdit edit(session, "Очистить анимацию");
             edit.Change(*object);
-            VisitParameter(*parameter, [&](auto& typed) { typed.DropKeys(object->GetLocalTime(scene->currentTime)); });
+            VisitParameter(*parameter,
+                           [&](auto& typed) { typed.DropKeys(object->GetLocalTime(composition->currentTime)); });
             return;
         }
         case MVKeyCommand::Ease:

@@ -12,7 +12,8 @@ struct MVKeysAround {
     bool isOnKey = false;  // in the current frame
     std::optional<int64_t> previous, next;
 };
-MVKeysAround FindKeysAround(const MVSourceComposition& scene, const MVObject& object, const MVAnimationBase& parameter);
+MVKeysAround FindKeysAround(const MVSourceComposition& composition, const MVObject& object,
+                            const MVAnimationBase& parameter);
 
 void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward);
 void ToggleKey(MVEditorSession& session, const MVTimelineLine& line);  // in the current frame

@@ -5,7 +5,7 @@
 #include "model/time_math.h"
 
 MVKeyDrag::MVKeyDrag(MVEditorSession& session) : session_(session), staysInObject_(false) {
-    for (MVObject& object : session.GetScene()->Objects()) {
+    for (MVObject& object : session.GetComposition()->Objects()) {
         for (const MVAnimationBase* parameter : CollectParameters(object)) {
             if (!parameter->HasSelectedKeys()) continue;
             moved_.push_back({object.Serial(), parameter->Serial(), parameter->Clone()});
@@ -19,14 +19,15 @@ MVKeyDrag::MVKeyDrag(MVEditorSession& session, const MVObject& object, const MVA
 }
 
 void MVKeyDrag::To(MVEdit& edit, double offset) const {
-    const MVSourceComposition* const scene = session_.GetScene();
+    const MVSourceComposition* const composition = session_.GetComposition();
     MVObject* object = nullptr;
     for (const Moved& moved : moved_) {
-        if (!object || object->Serial() != moved.object) object = scene ? scene->FindObject(moved.object) : nullptr;
+        if (!object || object->Serial() != moved.object)
+            object = composition ? composition->FindObject(moved.object) : nullptr;
         auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(moved.parameter)) : nullptr;
         if (!parameter) continue;
         edit.Change(*object);
-        const auto duration = static_cast<double>(scene->duration);
+        const auto duration = static_cast<double>(composition->duration);
         const double earliest = staysInObject_ ? 0 : -static_cast<double>(object->origin);
         VisitParameter(*parameter, [&](auto& typed) {
             using Typed = std::remove_reference_t<decltype(typed)>;
@@ -35,7 +36,7 @@ void MVKeyDrag::To(MVEdit& edit, double offset) const {
             if (IsNearZero(offset)) return;
             for (const auto& key : before.Keys()) {
                 if (!key.Has(MVKey::Selected)) continue;
-                const double time = KeyTimeOnFrame(key.time + offset, scene->format.frameRate);
+                const double time = KeyTimeOnFrame(key.time + offset, composition->format.frameRate);
                 typed.RetimeKey(*typed.FindKey(key.id), std::clamp(time, earliest, earliest + duration));
             }
             for (const auto& key : before.Keys()) {

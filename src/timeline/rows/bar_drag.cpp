@@ -86,13 +86,13 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
 void MVBarDrag::Move(const MVPointer& pointer) {
     int64_t offset = scale_.ToTime(pointer.at.x) - pressedTime_;
     if (!pointer.Has(LKey::Shift) && IsSnappingEnabled()) offset += Snap(offset);
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (offset == offset_ || !scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (offset == offset_ || !composition) return;
     offset_ = offset;
     for (const MVDraggedBar& bar : bars_) {
-        MVObject* const object = scene->FindObject(bar.object);
+        MVObject* const object = composition->FindObject(bar.object);
         if (!object) continue;
-        const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, offset, scene->format.frameRate);
+        const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, offset, composition->format.frameRate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
         if (part_ == MVBarPart::Start) {  // its keys stay where they are in the composition
@@ -109,7 +109,8 @@ void MVBarDrag::Move(const MVPointer& pointer) {
 int64_t MVBarDrag::Snap(int64_t offset) const {
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return 0;
-    const MVObjectTiming timing = ComputeDraggedTiming(*pressed, part_, offset, session_.GetScene()->format.frameRate);
+    const MVObjectTiming timing =
+        ComputeDraggedTiming(*pressed, part_, offset, session_.GetComposition()->format.frameRate);
     const int64_t ends[] = {timing.GetStart() + timing.duration, timing.GetStart()};
     return FindSnapOffset(ends, snapTimes_, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
 }

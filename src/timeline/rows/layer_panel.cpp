@@ -80,7 +80,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
     drops_.Accept<MVDraggedLink>([this](const MVDraggedLink& link, Point at) {
         const MVMenuTarget target{session_, GetWindow(), link.object};
         const auto hit = HitTest(at);
-        if (session_.GetScene() && target.Find()) SetParentObject(target, hit ? lines_[hit->line].row.object : 0);
+        if (session_.GetComposition() && target.Find()) SetParentObject(target, hit ? lines_[hit->line].row.object : 0);
     });
     drops_.onLeave = [this] { ShowDrop({}); };
     showingParts_ = session.requests.Take<editor::ShowPartValues>([this](const editor::ShowPartValues& part) {
@@ -91,17 +91,17 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
 // Lines
 
 void MVPanelComposition::Rebuild() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    lines_ = scene ? ListTimelineLines(*scene, unfolded_) : std::vector<MVTimelineLine>();
+    const MVSourceComposition* const composition = session_.GetComposition();
+    lines_ = composition ? ListTimelineLines(*composition, unfolded_) : std::vector<MVTimelineLine>();
     tops_.assign(1, 0);
     for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
     SetContentSize({0, tops_.back()});
-    if (scene && !gesture_) {  // during a drag the waves stay as they were
+    if (composition && !gesture_) {  // during a drag the waves stay as they were
         std::vector<MVSerial> sounds;
         for (const MVTimelineLine& line : lines_) {
             if (line.row.kind == MVRowId::Sound) sounds.push_back(line.row.object);
         }
-        waveforms_.Update(*scene, sounds);
+        waveforms_.Update(*composition, sounds);
     }
     FindMissingFiles();
     Invalidate();
@@ -110,11 +110,11 @@ void MVPanelComposition::Rebuild() {
 void MVPanelComposition::FindMissingFiles() {
     constexpr std::chrono::seconds kRest(1);  // a drag changes objects all the time, and disks can be far away
     const auto now = std::chrono::steady_clock::now();
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || now - lookedForFiles_ < kRest) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || now - lookedForFiles_ < kRest) return;
     lookedForFiles_ = now;
     missing_.clear();
-    for (const MVObject& object : scene->Objects()) {
+    for (const MVObject& object : composition->Objects()) {
         const auto* const source = dynamic_cast<const MVMediaSource*>(object.GetSource());
         if (source && !FileExists(source->path)) missing_.insert(object.Serial());
     }
@@ -131,8 +131,8 @@ void MVPanelComposition::Unfold(const MVRowId& row, bool unfold) {
 
 void MVPanelComposition::UnfoldAll(bool unfold) {
     unfolded_.clear();
-    if (const MVSourceComposition* scene = session_.GetScene(); unfold && scene) {
-        for (const MVObject& object : scene->Objects()) {
+    if (const MVSourceComposition* composition = session_.GetComposition(); unfold && composition) {
+        for (const MVObject& object : composition->Objects()) {
             for (const auto kind : {MVRowId::Object, MVRowId::Effects, MVRowId::Masks}) {
                 unfolded_.insert({object.Serial(), kind});
             }
@@ -167,9 +167,9 @@ void MVPanelComposition::ScrollToObject(MVSerial object) {
 
 std::vector<int64_t> MVPanelComposition::CollectSnapTimes() const {
     std::vector<int64_t> times;
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return times;
-    for (MVObject& object : scene->Objects()) {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return times;
+    for (MVObject& object : composition->Objects()) {
         if (object.selected) continue;
         times.insert(times.end(), {object.GetStart(), object.GetEnd()});
         for (MVAnimationBase* parameter : CollectParameters(object)) {
@@ -192,15 +192,15 @@ std::optional<MVPanelComposition::Hit> MVPanelComposition::HitTest(Point at) con
 void MVPanelComposition::Paint(LPaintContext& context) {
     const Rect dirty = GetDirtyArea();
     context.FillRect(kBackground, dirty.x, dirty.y, dirty.w, dirty.h);
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || lines_.empty()) return PaintHint(context);
-    MVRowPainter painter(context, *scene, scale_, dirty);
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || lines_.empty()) return PaintHint(context);
+    MVRowPainter painter(context, *composition, scale_, dirty);
     painter.isFileMissing = [this](const MVObject& object) { return missing_.contains(object.Serial()); };
     painter.lacksMemory = [this](const MVObject& object) {
         return session_.GetRender().LacksMemoryFor(object.Serial());
     };
-    cursorX_ = MVRowPainter::GetCursorX(scale_, scene->currentTime);
-    if (dirty.x < kTimelineCaptionWidth) valuesTime_ = scene->currentTime;
+    cursorX_ = MVRowPainter::GetCursorX(scale_, composition->currentTime);
+    if (dirty.x < kTimelineCaptionWidth) valuesTime_ = composition->currentTime;
     const double width = kTimelineCaptionWidth + scale_.width;  // the ruler's, whether there is a scroll bar or not
     const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
     for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
@@ -214,21 +214,21 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     if (gesture_) gesture_.Get()->Paint(context);
 }
 
-// While the film plays only its line moves with each frame, and the values follow in larger steps.
+// While the video plays only its line moves with each frame, and the values follow in larger steps.
 void MVPanelComposition::ShowTime() {
     constexpr int64_t kValuesStep = 100;  // milliseconds
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
-    const bool showsValues = std::abs(scene->currentTime - valuesTime_) >= kValuesStep;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
+    const bool showsValues = std::abs(composition->currentTime - valuesTime_) >= kValuesStep;
     if (showsValues || !session_.GetPlayback().IsPlaying()) return Invalidate();
     const Rect shown = GetVisibleArea();
-    for (const double x : {cursorX_, MVRowPainter::GetCursorX(scale_, scene->currentTime)}) {
+    for (const double x : {cursorX_, MVRowPainter::GetCursorX(scale_, composition->currentTime)}) {
         Invalidate({x, shown.y, 1, shown.h});
     }
 }
 
 void MVPanelComposition::PaintSound(LPaintContext& context, size_t line) {
-    const MVObject* const object = session_.GetScene()->FindObject(lines_[line].row.object);
+    const MVObject* const object = session_.GetComposition()->FindObject(lines_[line].row.object);
     const Rect track{kTimelineCaptionWidth, tops_[line] + 1, scale_.width, tops_[line + 1] - tops_[line] - 3};
     if (object) waveforms_.Paint(context, *object, scale_, track, GetDirtyArea(), GetScale());
 }
@@ -239,7 +239,7 @@ void MVPanelComposition::CoverTracks(bool covered) {
 }
 
 void MVPanelComposition::PaintHint(LPaintContext& context) const {
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     const bool hasBin = IsVariantOn("Mediabin");
     const bool addsObjects = IsVariantOn("Addobjectstext");
     const char* const hint =
@@ -261,7 +261,7 @@ void MVPanelComposition::PaintHint(LPaintContext& context) const {
 void MVPanelComposition::OnLButtonDown(Point at) {
     const auto hit = HitTest(at);
     const MVPointer pointer = MVPointer::Now(at);
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     if (!hit) {
         DeselectAll(session_);
         return;
@@ -299,14 +299,15 @@ void MVPanelComposition::OnMouseMove(Point at) {
         return ShowDuration(draggedBar_);
     }
     const auto hit = HitTest(at);
-    const MVObject* const object =
-        hit && session_.GetScene() ? session_.GetScene()->FindObject(lines_[hit->line].row.object) : nullptr;
+    const MVObject* const object = hit && session_.GetComposition()
+                                       ? session_.GetComposition()->FindObject(lines_[hit->line].row.object)
+                                       : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
     ShowDuration(part ? object->Serial() : 0);
     const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
     GetView()->setToolTip(isOnFold ? GetFoldToolTip(lines_[hit->line].row)
-                          : object ? GetSpotToolTip(*session_.GetScene(), lines_[hit->line], hit->spot)
+                          : object ? GetSpotToolTip(*session_.GetComposition(), lines_[hit->line], hit->spot)
                                    : "");
     const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
     SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
@@ -328,8 +329,8 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
     const auto hit = HitTest(at);
     if (!hit || (hit->spot != MVLineSpot::Name && hit->spot != MVLineSpot::None)) return OnLButtonDown(at);
     const MVTimelineLine line = lines_[hit->line];
-    const MVSourceComposition* const scene = session_.GetScene();
-    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const MVObject* const object = composition ? composition->FindObject(line.row.object) : nullptr;
     if (!object || object->Has(MVObject::Locked)) return;
     if (!line.IsRow()) {
         if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
@@ -357,8 +358,8 @@ void MVPanelComposition::OnCaptureLost() {
 
 // Unfolding an object also selects it: what the user does next is meant for it.
 void MVPanelComposition::PressFold(const MVTimelineLine& line) {
-    const MVSourceComposition& scene = *session_.GetScene();
-    const MVObject* const object = scene.FindObject(line.row.object);
+    const MVSourceComposition& composition = *session_.GetComposition();
+    const MVObject* const object = composition.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     const bool unfolds = !IsUnfolded(line.row);
     if (unfolds && line.row.kind == MVRowId::Object && !object->selected) ClickLine(session_, line, {});
@@ -381,7 +382,7 @@ const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
 
 void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     const MVTimelineLine& line = lines_[hit.line];
-    MVObject* const object = session_.GetScene()->FindObject(line.row.object);
+    MVObject* const object = session_.GetComposition()->FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     const double x = hit.at.x - kTimelineCaptionWidth;
     std::unique_ptr<MVGesture> gesture;
@@ -394,8 +395,8 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
         draggedBar_ = object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
         if (collectBookmarkTimes) std::ranges::copy(collectBookmarkTimes(), std::back_inserter(snapTimes));
-        const MVSourceComposition& scene = *session_.GetScene();
-        snapTimes.insert(snapTimes.end(), {0, scene.duration, scene.currentTime});
+        const MVSourceComposition& composition = *session_.GetComposition();
+        snapTimes.insert(snapTimes.end(), {0, composition.duration, composition.currentTime});
         gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
     } else {
         if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
@@ -408,7 +409,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
 }
 
 void MVPanelComposition::ShowDuration(MVSerial serial) {
-    const MVObject* const object = session_.GetScene() ? session_.GetScene()->FindObject(serial) : nullptr;
+    const MVObject* const object = session_.GetComposition() ? session_.GetComposition()->FindObject(serial) : nullptr;
     if (!object) return tip_.Hide();
     const Point pointer = platform::pointer();
     tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
@@ -444,15 +445,15 @@ void MVPanelComposition::ScrollWithBand() {
 
 void MVPanelComposition::ClickPressed() {
     const Press press = *std::exchange(pressed_, {});
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     if (press.spot == MVLineSpot::ParentButton) return ShowParentMenu(session_, *this, press.line.row.object);
     ClickLine(session_, press.line, press.pointer);
 }
 
 void MVPanelComposition::DragPressed() {
     const Press press = *std::exchange(pressed_, {});
-    const MVSourceComposition* const scene = session_.GetScene();
-    const MVObject* const object = scene ? scene->FindObject(press.line.row.object) : nullptr;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const MVObject* const object = composition ? composition->FindObject(press.line.row.object) : nullptr;
     if (!object || object->Has(MVObject::Locked)) return;
     if (press.spot == MVLineSpot::ParentButton) {
         const std::string text = FormatString("Назначить родителя для %s", object->GetName());
@@ -480,12 +481,12 @@ void MVPanelComposition::PressNumber(const MVTimelineLine& line, int index, Poin
 }
 
 void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    const MVObject* const object = scene ? scene->FindObject(line.row.object) : nullptr;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const MVObject* const object = composition ? composition->FindObject(line.row.object) : nullptr;
     const MVAnimationBase* const parameter = FindParameter(object, line);
     const auto shown = std::ranges::find(lines_, line.parameter, &MVTimelineLine::parameter);
     if (!parameter || shown == lines_.end()) return;
-    const auto numbers = ListPropertyNumbers(line.editor, *parameter, object->GetLocalTime(scene->currentTime));
+    const auto numbers = ListPropertyNumbers(line.editor, *parameter, object->GetLocalTime(composition->currentTime));
     const MVPropertyNumber& number = numbers[static_cast<size_t>(index)];
 
     const MVLineSpot spot = index == 0 ? MVLineSpot::FirstNumber : MVLineSpot::SecondNumber;
@@ -526,15 +527,16 @@ void MVPanelComposition::CommitField() {
 }
 
 void MVPanelComposition::TypeNextNumber(bool backwards) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     std::vector<std::pair<size_t, int>> numbers;  // each with its line
     std::optional<size_t> typed;
     for (size_t i = 0; i < lines_.size(); ++i) {
-        const MVObject* const object = scene->FindObject(lines_[i].row.object);
+        const MVObject* const object = composition->FindObject(lines_[i].row.object);
         const MVAnimationBase* const parameter = FindParameter(object, lines_[i]);
         if (!parameter) continue;
-        const auto shown = ListPropertyNumbers(lines_[i].editor, *parameter, object->GetLocalTime(scene->currentTime));
+        const auto shown =
+            ListPropertyNumbers(lines_[i].editor, *parameter, object->GetLocalTime(composition->currentTime));
         for (int index = 0; index < std::ssize(shown); ++index) {
             if (lines_[i].parameter == typedLine_.parameter && index == typedNumber_) typed = numbers.size();
             numbers.emplace_back(i, index);
@@ -552,16 +554,16 @@ void MVPanelComposition::TypeNextNumber(bool backwards) {
 
 void MVPanelComposition::OnRButtonDown(Point at) {
     const auto hit = HitTest(at);
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || !hit) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || !hit) return;
     menuLine_ = lines_[hit->line];
     if (menuLine_.IsRow()) return ShowRowMenu(*hit);
-    menuTime_ = scene->currentTime;
+    menuTime_ = composition->currentTime;
     const double x = at.x - kTimelineCaptionWidth;
     const MVPointer alone;
     if (hit->spot == MVLineSpot::Track) {
         if (SelectKeyAt(session_, menuLine_, scale_, x, alone)) return MakeKeyMenu().ShowPopupMenuAtMouse(*this);
-        menuTime_ = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), scene->format.frameRate);
+        menuTime_ = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), composition->format.frameRate);
     }
     ClickLine(session_, menuLine_, alone);
     MakePropertyMenu(session_, menuLine_).ShowPopupMenuAtMouse(*this);
@@ -569,7 +571,7 @@ void MVPanelComposition::OnRButtonDown(Point at) {
 
 void MVPanelComposition::ShowRowMenu(const Hit& hit) {
     const MVTimelineLine line = lines_[hit.line];
-    const MVObject* const object = session_.GetScene()->FindObject(line.row.object);
+    const MVObject* const object = session_.GetComposition()->FindObject(line.row.object);
     const bool isOnTrack = hit.spot == MVLineSpot::Track;
     if (!object) return;
     if (line.row.kind == MVRowId::Object) {
@@ -595,20 +597,20 @@ void MVPanelComposition::Forget() {
 }
 
 void MVPanelComposition::WriteState(LChunkFile& file) const {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
-    file.WriteContainer(kRows, [&] { WriteRowState(file, *scene, unfolded_); });
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
+    file.WriteContainer(kRows, [&] { WriteRowState(file, *composition, unfolded_); });
     file.WriteInt32(kScrolled, static_cast<int32_t>(GetVisibleArea().y));
 }
 
 void MVPanelComposition::ReadState(const LChunk& state) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     std::set<MVSerial> shown;  // objects whose rows show now: undo doesn't fold them
     for (const MVTimelineLine& line : lines_) shown.insert(line.row.object);
     std::optional<int64_t> scrolled;
     for (const LChunk& field : state) {
-        if (field.tag == kRows) ReadRowState(field, *scene, shown, unfolded_);
+        if (field.tag == kRows) ReadRowState(field, *composition, shown, unfolded_);
         if (field.tag == kScrolled) scrolled = field.Integer();
     }
     Rebuild();

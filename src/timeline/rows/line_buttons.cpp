@@ -34,8 +34,8 @@ bool IsActive(const MVObject& object) {
     return isSeen || (object.HasSound() && !object.Has(MVObject::Muted));
 }
 
-bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button) {
-    const MVObject* const object = scene.FindObject(line.row.object);
+bool HasButton(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot button) {
+    const MVObject* const object = composition.FindObject(line.row.object);
     if (!object || GetSpotRect(line, button).empty()) return false;
     switch (button) {
         case MVLineSpot::VisibilityToggle: return object->Type() != MVNodeType::SoundObject;
@@ -51,20 +51,20 @@ bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVL
 }
 
 // What another object's solo hides can't be hidden once more, but shown again.
-bool IsButtonEnabled(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button) {
-    const MVObject* const object = scene.FindObject(line.row.object);
+bool IsButtonEnabled(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot button) {
+    const MVObject* const object = composition.FindObject(line.row.object);
     if (!object) return false;
     switch (button) {
-        case MVLineSpot::VisibilityToggle: return object->Has(MVObject::Hidden) || scene.IsObjectVisible(*object);
-        case MVLineSpot::SoundToggle: return object->Has(MVObject::Muted) || scene.IsObjectAudible(*object);
+        case MVLineSpot::VisibilityToggle: return object->Has(MVObject::Hidden) || composition.IsObjectVisible(*object);
+        case MVLineSpot::SoundToggle: return object->Has(MVObject::Muted) || composition.IsObjectAudible(*object);
         case MVLineSpot::SoloToggle: return IsActive(*object);
         case MVLineSpot::Fold: return !object->Has(MVObject::Locked);
         default: return true;
     }
 }
 
-bool IsButtonOn(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button) {
-    const MVObject* const object = scene.FindObject(line.row.object);
+bool IsButtonOn(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot button) {
+    const MVObject* const object = composition.FindObject(line.row.object);
     if (!object) return false;
     switch (button) {
         case MVLineSpot::VisibilityToggle: return !object->Has(MVObject::Hidden);
@@ -78,14 +78,14 @@ bool IsButtonOn(const MVSourceComposition& scene, const MVTimelineLine& line, MV
         case MVLineSpot::ProportionLock: return object->GetTransform().keepsProportions;
         case MVLineSpot::ToggleKey: {
             const MVAnimationBase* const parameter = FindParameter(object, line);
-            return parameter && FindKeysAround(scene, *object, *parameter).isOnKey;
+            return parameter && FindKeysAround(composition, *object, *parameter).isOnKey;
         }
         default: return true;
     }
 }
 
-const char* GetSpotToolTip(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot spot) {
-    if (!HasButton(scene, line, spot)) return "";
+const char* GetSpotToolTip(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot spot) {
+    if (!HasButton(composition, line, spot)) return "";
     if (line.editor == MVPropertyEditor::Scale && spot == MVLineSpot::FirstNumber) return "Масштабирование ширины";
     if (line.editor == MVPropertyEditor::Scale && spot == MVLineSpot::SecondNumber) return "Масштабирование высоты";
     const ToolTip* toolTip = std::ranges::find(kToolTips, spot, &ToolTip::spot);
@@ -93,5 +93,5 @@ const char* GetSpotToolTip(const MVSourceComposition& scene, const MVTimelineLin
         toolTip = line.row.kind == MVRowId::Effects ? &kEffectsToolTip : &kMasksToolTip;
     }
     if (toolTip == std::end(kToolTips)) return "";
-    return IsButtonOn(scene, line, spot) ? toolTip->whenOn : toolTip->whenOff;
+    return IsButtonOn(composition, line, spot) ? toolTip->whenOn : toolTip->whenOff;
 }

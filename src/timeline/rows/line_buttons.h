@@ -6,7 +6,8 @@
 
 bool IsActive(const MVObject& object);  // it can be seen or heard
 
-bool HasButton(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
-bool IsButtonEnabled(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
-bool IsButtonOn(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot button);
-const char* GetSpotToolTip(const MVSourceComposition& scene, const MVTimelineLine& line, MVLineSpot spot);  // "": none
+bool HasButton(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot button);
+bool IsButtonEnabled(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot button);
+bool IsButtonOn(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot button);
+const char* GetSpotToolTip(const MVSourceComposition& composition, const MVTimelineLine& line,
+                           MVLineSpot spot);  // "": none

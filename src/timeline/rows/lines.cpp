@@ -153,14 +153,14 @@ MVModelNode* GetChildAt(const MVModelNode& list, int index) {
 
 }  // namespace
 
-std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& scene, const MVUnfoldedRows& unfolded) {
+std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& composition, const MVUnfoldedRows& unfolded) {
     LineList lines(unfolded);
-    for (const MVObject& object : scene.Objects()) lines.AddObject(object);
+    for (const MVObject& object : composition.Objects()) lines.AddObject(object);
     return lines.Take();
 }
 
-MVModelNode* FindRowNode(const MVSourceComposition& scene, const MVRowId& row) {
-    MVObject* const object = scene.FindObject(row.object);
+MVModelNode* FindRowNode(const MVSourceComposition& composition, const MVRowId& row) {
+    MVObject* const object = composition.FindObject(row.object);
     if (!object) return nullptr;
     switch (row.kind) {
         case MVRowId::Object:
@@ -183,19 +183,19 @@ bool IsClip(const MVObject& object) {
 }
 
 // The row above all effects stands for none of them, the one above all masks for each.
-bool IsRowSelected(const MVSourceComposition& scene, const MVRowId& row) {
-    const MVObject* const object = scene.FindObject(row.object);
+bool IsRowSelected(const MVSourceComposition& composition, const MVRowId& row) {
+    const MVObject* const object = composition.FindObject(row.object);
     if (!object || row.kind == MVRowId::Object) return object && object->selected;
     const bool isOfEffects = row.kind == MVRowId::Effects || row.kind == MVRowId::Effect;
     const MVSelectionMode mode = isOfEffects ? MVSelectionMode::Effects : MVSelectionMode::Masks;
-    if (row.kind == MVRowId::Sound || scene.GetSelectionMode() != mode || scene.GetEditedObject() != object)
+    if (row.kind == MVRowId::Sound || composition.GetSelectionMode() != mode || composition.GetEditedObject() != object)
         return false;
     switch (row.kind) {
         case MVRowId::Effects: return std::ranges::none_of(object->GetEffects().Effects(), &MVEffect::selected);
         case MVRowId::Masks: return std::ranges::all_of(object->GetMasks().Masks(), &MVMask::selected);
         default: break;
     }
-    const MVModelNode* const node = FindRowNode(scene, row);
+    const MVModelNode* const node = FindRowNode(composition, row);
     return node &&
            (isOfEffects ? static_cast<const MVEffect*>(node)->selected : static_cast<const MVMask*>(node)->selected);
 }

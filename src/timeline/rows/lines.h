@@ -2,7 +2,7 @@
 // its effects and its masks. Painting, the mouse, drags and the stored state all read this list; it is made anew after
 // each change.
 //
-//   for (const MVTimelineLine& line : ListTimelineLines(scene, unfolded)) ...
+//   for (const MVTimelineLine& line : ListTimelineLines(composition, unfolded)) ...
 #pragma once
 
 #include <compare>
@@ -58,11 +58,11 @@ inline bool IsNumber(MVPropertyEditor editor) {
 
 using MVUnfoldedRows = std::set<MVRowId>;  // rows begin folded; a locked object stays so
 
-std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& scene, const MVUnfoldedRows& unfolded);
+std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& composition, const MVUnfoldedRows& unfolded);
 
 // Null when it is gone. Effects and masks: the effect or mask; the row above them: their list.
-MVModelNode* FindRowNode(const MVSourceComposition& scene, const MVRowId& row);
+MVModelNode* FindRowNode(const MVSourceComposition& composition, const MVRowId& row);
 MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& line);  // of a property; likewise
 
 bool IsClip(const MVObject& object);  // it plays a source, which can be longer than the object
-bool IsRowSelected(const MVSourceComposition& scene, const MVRowId& row);
+bool IsRowSelected(const MVSourceComposition& composition, const MVRowId& row);

@@ -14,10 +14,10 @@ namespace {
 
 void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject& to, bool adds) {
     MVEdit edit(session, "Выбрать объекты");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
-    scene.DeselectAllKeys();
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
+    composition.DeselectAllKeys();
     bool isInside = false;
-    for (MVObject& object : scene.Objects()) {
+    for (MVObject& object : composition.Objects()) {
         const bool isEnd = &object == &from || &object == &to;
         const bool isLast = isEnd && (isInside || &from == &to);
         isInside = isInside || isEnd;
@@ -27,43 +27,43 @@ void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject&
 }
 
 void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
-    MVSourceComposition& scene = *session.GetScene();
-    scene.SetEditedProperty(nullptr);
+    MVSourceComposition& composition = *session.GetComposition();
+    composition.SetEditedProperty(nullptr);
     const bool adds = pointer.Has(LKey::Command);
-    const MVObject* anchor = scene.FindObject(scene.lastClickedObject);
-    if (!anchor && !scene.GetSelectedObjects().empty()) anchor = scene.GetSelectedObjects().front();
+    const MVObject* anchor = composition.FindObject(composition.lastClickedObject);
+    if (!anchor && !composition.GetSelectedObjects().empty()) anchor = composition.GetSelectedObjects().front();
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
     const bool isChosen =
-        object.selected && scene.GetSelectionMode() == MVSelectionMode::Object;  // and not a part of it
-    scene.lastClickedObject = adds || !isChosen ? object.Serial() : 0;
+        object.selected && composition.GetSelectionMode() == MVSelectionMode::Object;  // and not a part of it
+    composition.lastClickedObject = adds || !isChosen ? object.Serial() : 0;
     if (isChosen && !adds) {
         object.selected = false;
         return session.Notify({MVChange::Selection});
     }
     MVEdit edit(session, adds && object.selected ? "Отменить выбор объекта" : "Выбрать объект");
-    edit.ChangeScene(MVChange::Selection).DeselectAllKeys();
+    edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
     if (adds) {
-        scene.SetEditedObject(nullptr, MVSelectionMode::Object);
+        composition.SetEditedObject(nullptr, MVSelectionMode::Object);
         object.selected = !object.selected;
     } else {
-        scene.SelectObject(object);
+        composition.SelectObject(object);
     }
 }
 
 void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer) {
-    MVSourceComposition& scene = *session.GetScene();
+    MVSourceComposition& composition = *session.GetComposition();
     MVAnimationBase* const parameter = FindParameter(&object, line);
-    if (pointer.Has(LKey::Command) && scene.GetEditedProperty() == parameter) {
-        scene.SetEditedProperty(nullptr);
+    if (pointer.Has(LKey::Command) && composition.GetEditedProperty() == parameter) {
+        composition.SetEditedProperty(nullptr);
     } else {
         const MVSelectionMode mode = line.row.kind == MVRowId::Effect              ? MVSelectionMode::Effects
                                      : line.row.kind == MVRowId::Mask              ? MVSelectionMode::Masks
                                      : line.editor == MVPropertyEditor::Path       ? MVSelectionMode::Vertices
                                      : line.editor == MVPropertyEditor::SourceText ? MVSelectionMode::Text
                                                                                    : MVSelectionMode::Object;
-        scene.SelectObject(object, mode);
-        scene.SetEditedProperty(parameter);
+        composition.SelectObject(object, mode);
+        composition.SetEditedProperty(parameter);
     }
     session.Notify({MVChange::Selection, object.Serial()});
 }
@@ -75,7 +75,7 @@ void DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelN
     MVEdit edit(session, "Снять выделение вершины", kMaskClick);
     for (MVMask& mask : object.GetMasks().Masks()) {
         if ((only && &mask != only) || !mask.GetVertexPath().HasSelectedVertices()) continue;
-        edit.ChangeScene(MVChange::Selection);
+        edit.ChangeComposition(MVChange::Selection);
         mask.GetVertexPath().SelectAllVertices(false);
     }
 }
@@ -87,21 +87,21 @@ void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mod
     const auto isChosen = [&](const MVModelNode& part) {
         return only ? &part == only : mode == MVSelectionMode::Masks;
     };
-    MVSourceComposition& scene = *session.GetScene();
-    scene.SetEditedProperty(nullptr);  // it would be copied in place of the part, as would selected keys
-    const bool isSame = !scene.HasSelectedKeys() && scene.GetSelectionMode() == mode &&
-                        scene.GetEditedObject() == &object &&
+    MVSourceComposition& composition = *session.GetComposition();
+    composition.SetEditedProperty(nullptr);  // it would be copied in place of the part, as would selected keys
+    const bool isSame = !composition.HasSelectedKeys() && composition.GetSelectionMode() == mode &&
+                        composition.GetEditedObject() == &object &&
                         std::ranges::all_of(parts, [&](const auto& part) { return part.selected == isChosen(part); });
     if (isSame) return session.Notify({MVChange::Selection});
-    edit.ChangeScene(MVChange::Selection);
-    scene.DeselectAllKeys();
-    scene.SelectObject(object, mode);
+    edit.ChangeComposition(MVChange::Selection);
+    composition.DeselectAllKeys();
+    composition.SelectObject(object, mode);
     for (auto& part : parts) part.selected = isChosen(part);
 }
 
 void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) {
     const bool isWhole = row.kind == MVRowId::Masks || row.kind == MVRowId::Effects;
-    const MVModelNode* const only = isWhole ? nullptr : FindRowNode(*session.GetScene(), row);
+    const MVModelNode* const only = isWhole ? nullptr : FindRowNode(*session.GetComposition(), row);
     if (!isWhole && !only) return;
     if (row.kind == MVRowId::Effects || row.kind == MVRowId::Effect) {
         return SelectParts(session, object, MVSelectionMode::Effects, object.GetEffects().Effects(), only,
@@ -118,9 +118,9 @@ void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) 
 
 void ToggleFlag(MVEditorSession& session, MVObject& clicked, MVObject::Flags flag, const char* undoName) {
     MVEdit edit(session, undoName);
-    const MVSourceComposition& scene = edit.ChangeScene();
+    const MVSourceComposition& composition = edit.ChangeComposition();
     const bool on = !clicked.Has(flag);
-    const std::vector<MVObject*> objects = clicked.selected ? scene.GetSelectedObjects() : std::vector{&clicked};
+    const std::vector<MVObject*> objects = clicked.selected ? composition.GetSelectedObjects() : std::vector{&clicked};
     for (MVObject* object : objects) {
         object->flags = on ? object->flags | flag : object->flags & ~static_cast<uint32_t>(flag);
         if (flag == MVObject::Locked && on) object->selected = false;
@@ -145,16 +145,16 @@ void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind)
 }  // namespace
 
 void ClickBesideName(MVEditorSession& session) {
-    MVSourceComposition& scene = *session.GetScene();
-    if (scene.HasSelectedKeys()) {
-        MVEdit(session, "Удалить выделение ключа анимации").ChangeScene(MVChange::Selection).DeselectAllKeys();
+    MVSourceComposition& composition = *session.GetComposition();
+    if (composition.HasSelectedKeys()) {
+        MVEdit(session, "Удалить выделение ключа анимации").ChangeComposition(MVChange::Selection).DeselectAllKeys();
     }
-    scene.SetEditedProperty(nullptr);
+    composition.SetEditedProperty(nullptr);
     session.Notify({MVChange::Selection});
 }
 
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer) {
-    MVObject* const object = session.GetScene()->FindObject(line.row.object);
+    MVObject* const object = session.GetComposition()->FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     if (!line.IsRow()) return ClickProperty(session, *object, line, pointer);
     if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
@@ -166,30 +166,30 @@ void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPoi
 
 void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name) {
     if (row.kind == MVRowId::Object) return RenameObject(session, row.object, name);
-    MVModelNode* const node = session.GetScene() ? FindRowNode(*session.GetScene(), row) : nullptr;
+    MVModelNode* const node = session.GetComposition() ? FindRowNode(*session.GetComposition(), row) : nullptr;
     if (!node || row.kind != MVRowId::Mask) return;
     MVEdit edit(session, "Переименовать маску");
-    edit.ChangeScene(MVChange::Selection);  // it looks the same
+    edit.ChangeComposition(MVChange::Selection);  // it looks the same
     static_cast<MVMask&>(*node).name = name;
 }
 
 void RemoveEffects(MVEditorSession& session, const MVRowId& row) {
-    const MVSourceComposition* const scene = session.GetScene();
-    MVModelNode* const node = scene ? FindRowNode(*scene, row) : nullptr;
+    const MVSourceComposition* const composition = session.GetComposition();
+    MVModelNode* const node = composition ? FindRowNode(*composition, row) : nullptr;
     if (!node) return;
     MVEdit edit(session, row.kind == MVRowId::Effect ? "Удалить эффект" : "Удалить эффекты");
-    edit.ChangeScene();
+    edit.ChangeComposition();
     if (row.kind == MVRowId::Effect) {
-        scene->FindObject(row.object)->GetEffects().TakeChild(*node);
+        composition->FindObject(row.object)->GetEffects().TakeChild(*node);
     } else {
         node->RemoveChildren();
     }
 }
 
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
-    MVObject* const object = session.GetScene()->FindObject(line.row.object);
-    const MVSourceComposition& scene = *session.GetScene();
-    if (!object || !HasButton(scene, line, button) || !IsButtonEnabled(scene, line, button)) return;
+    MVObject* const object = session.GetComposition()->FindObject(line.row.object);
+    const MVSourceComposition& composition = *session.GetComposition();
+    if (!object || !HasButton(composition, line, button) || !IsButtonEnabled(composition, line, button)) return;
     switch (button) {
         case MVLineSpot::VisibilityToggle:
             return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");
@@ -207,11 +207,11 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
 void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
     if (object.selected) return;
     MVEdit edit(session, "Выбрать объект");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
     if (pointer.Has(LKey::Shift)) {
         object.selected = true;
     } else {
-        scene.SelectObject(object);
+        composition.SelectObject(object);
     }
 }
 
@@ -221,22 +221,22 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
                const MVPointer& pointer) {
     if (key.Has(MVKey::Selected)) return;
     MVEdit edit(session, "Выбрать ключ анимации");
-    MVSourceComposition& scene = edit.ChangeScene(MVChange::Selection);
-    scene.DeselectAllVertices();
-    scene.SetEditedProperty(&parameter);
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
+    composition.DeselectAllVertices();
+    composition.SetEditedProperty(&parameter);
     if (pointer.Has(LKey::Shift)) {
         object.selected = true;
     } else {
-        scene.DeselectAllKeys();
-        scene.SelectObject(object);
+        composition.DeselectAllKeys();
+        composition.SelectObject(object);
     }
     key.Set(MVKey::Selected);
 }
 
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
                  const MVPointer& pointer) {
-    MVSourceComposition& scene = *session.GetScene();
-    MVObject* const object = scene.FindObject(line.row.object);
+    MVSourceComposition& composition = *session.GetComposition();
+    MVObject* const object = composition.FindObject(line.row.object);
     MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(object, line);
     if (!parameter) return false;
     for (MVKey& key : parameter->KeyList()) {
@@ -249,13 +249,13 @@ bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVT
 
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
                   const MVTimeScale& scale, platform::Rect area) {
-    MVSourceComposition& scene = *session.GetScene();
-    scene.DeselectAllKeys();
-    for (MVObject& object : scene.Objects()) object.selected = false;
+    MVSourceComposition& composition = *session.GetComposition();
+    composition.DeselectAllKeys();
+    for (MVObject& object : composition.Objects()) object.selected = false;
     for (size_t i = 0; i < lines.size(); ++i) {
         const double middle = tops[i] + kTimelineLineHeight / 2;
         if (lines[i].IsRow() || middle < area.y || middle >= area.bottom()) continue;
-        MVObject* const object = scene.FindObject(lines[i].row.object);
+        MVObject* const object = composition.FindObject(lines[i].row.object);
         MVAnimationBase* const parameter = FindParameter(object, lines[i]);
         if (!parameter) continue;
         for (MVKey& key : parameter->KeyList()) {

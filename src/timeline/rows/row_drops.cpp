@@ -11,9 +11,9 @@ namespace {
 constexpr double kPoints = 10;  // of the names that are dragged
 
 // The nodes of one kind, in the order that a drag changes. Null when they are gone.
-MVModelNode* FindList(MVSourceComposition* scene, const MVDraggedRows& drag) {
-    if (!scene || drag.kind == MVRowId::Object) return scene;
-    return FindRowNode(*scene, {drag.object, drag.kind == MVRowId::Effect ? MVRowId::Effects : MVRowId::Masks});
+MVModelNode* FindList(MVSourceComposition* composition, const MVDraggedRows& drag) {
+    if (!composition || drag.kind == MVRowId::Object) return composition;
+    return FindRowNode(*composition, {drag.object, drag.kind == MVRowId::Effect ? MVRowId::Effects : MVRowId::Masks});
 }
 
 bool IsSelected(const MVModelNode& node, MVRowId::Kind kind) {
@@ -32,14 +32,14 @@ bool IsDragged(const MVDraggedRows& drag, MVSerial node) {
 
 std::optional<MVDraggedRows> DragRow(MVEditorSession& session, const MVRowId& row) {
     if (row.kind != MVRowId::Object && row.kind != MVRowId::Effect && row.kind != MVRowId::Mask) return {};
-    MVSourceComposition& scene = *session.GetScene();
-    MVObject* const object = scene.FindObject(row.object);
-    const MVModelNode* const pressed = FindRowNode(scene, row);
+    MVSourceComposition& composition = *session.GetComposition();
+    MVObject* const object = composition.FindObject(row.object);
+    const MVModelNode* const pressed = FindRowNode(composition, row);
     if (!pressed || object->Has(MVObject::Locked)) return {};
     if (!IsSelected(*pressed, row.kind)) ClickLine(session, {row}, {});
 
     MVDraggedRows drag{row.kind, row.object, {}};
-    for (const auto& node : FindList(&scene, drag)->GetChildren()) {
+    for (const auto& node : FindList(&composition, drag)->GetChildren()) {
         if (IsSelected(*node, row.kind)) drag.nodes.push_back(node->Serial());
     }
     return drag;
@@ -50,7 +50,7 @@ std::string GetDraggedNames(const MVEditorSession& session, const MVDraggedRows&
     std::string names;
     for (const MVTimelineLine& line : lines) {
         if (!line.IsRow() || line.row.kind != drag.kind) continue;
-        const MVModelNode* const node = FindRowNode(*session.GetScene(), line.row);
+        const MVModelNode* const node = FindRowNode(*session.GetComposition(), line.row);
         if (node && IsDragged(drag, node->Serial())) names += line.caption + " ";
     }
     return names;
@@ -79,8 +79,8 @@ platform::Image MakeDragPicture(const std::string& text, double scale) {
 
 std::optional<MVRowDrop> FindRowDrop(const MVEditorSession& session, const MVDraggedRows& drag,
                                      std::span<const MVTimelineLine> lines, std::span<const double> tops, double y) {
-    MVSourceComposition* const scene = session.GetScene();
-    if (!FindList(scene, drag) || lines.empty()) return {};
+    MVSourceComposition* const composition = session.GetComposition();
+    if (!FindList(composition, drag) || lines.empty()) return {};
     if (drag.kind == MVRowId::Object) y = std::clamp(y, 0.0, tops.back() - 1);  // beyond all, the last one counts
     for (size_t first = 0; first < lines.size(); ++first) {
         const MVTimelineLine& line = lines[first];
@@ -90,7 +90,7 @@ std::optional<MVRowDrop> FindRowDrop(const MVEditorSession& session, const MVDra
         size_t end = first + 1;  // a row reaches to the end of what is unfolded below it
         while (end < lines.size() && lines[end].level > line.level) ++end;
         if (y < tops[first] || y >= tops[end]) continue;
-        const MVModelNode* const node = FindRowNode(*scene, line.row);
+        const MVModelNode* const node = FindRowNode(*composition, line.row);
         const bool isBehind = y >= (tops[first] + tops[end]) / 2;
         if (!node || IsDragged(drag, node->Serial())) return {};
         return MVRowDrop{node->Serial(), isBehind, isBehind ? tops[end] : tops[first]};
@@ -99,7 +99,7 @@ std::optional<MVRowDrop> FindRowDrop(const MVEditorSession& session, const MVDra
 }
 
 void DropRows(MVEditorSession& session, const MVDraggedRows& drag, const MVRowDrop& drop) {
-    MVModelNode* const list = FindList(session.GetScene(), drag);
+    MVModelNode* const list = FindList(session.GetComposition(), drag);
     if (!list || IsDragged(drag, drop.node)) return;
     std::vector<const MVModelNode*> before, moved, after;
     for (const auto& node : list->GetChildren()) {
@@ -114,7 +114,7 @@ void DropRows(MVEditorSession& session, const MVDraggedRows& drag, const MVRowDr
     MVEdit edit(session, drag.kind == MVRowId::Object   ? "Изменить порядок объектов"
                          : drag.kind == MVRowId::Effect ? "Изменить порядок эффектов"
                                                         : "Изменить порядок масок");
-    MVSourceComposition& scene = edit.ChangeScene();
-    if (drag.kind != MVRowId::Object) edit.Change(*scene.FindObject(drag.object));
+    MVSourceComposition& composition = edit.ChangeComposition();
+    if (drag.kind != MVRowId::Object) edit.Change(*composition.FindObject(drag.object));
     for (size_t i = 0; i < after.size(); ++i) list->InsertChild(i, list->TakeChild(*after[i]));
 }

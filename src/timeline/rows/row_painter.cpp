@@ -58,10 +58,10 @@ MVBarExtent GetBarExtent(const MVObject& object, const MVTimeScale& scale) {
     return {bar.left, bar.right, toX(object.origin), toX(object.origin + object.GetFullDuration())};
 }
 
-MVRowPainter::MVRowPainter(LPaintContext& context, const MVSourceComposition& scene, const MVTimeScale& scale,
+MVRowPainter::MVRowPainter(LPaintContext& context, const MVSourceComposition& composition, const MVTimeScale& scale,
                            Rect dirty)
     : context_(context),
-      scene_(scene),
+      composition_(composition),
       scale_(scale),
       dirty_(dirty),
       hasNames_(IsVariantOn("Panelcaption")),
@@ -70,7 +70,7 @@ MVRowPainter::MVRowPainter(LPaintContext& context, const MVSourceComposition& sc
       tintsNumbers_(!IsVariantOn("Rembgcomppanelv2")) {}
 
 void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width) {
-    if (!object_ || object_->Serial() != line.row.object) object_ = scene_.FindObject(line.row.object);
+    if (!object_ || object_->Serial() != line.row.object) object_ = composition_.FindObject(line.row.object);
     if (!object_) return;
     const double height = line.height * kTimelineLineHeight;
     const bool isObject = line.IsRow() && line.row.kind == MVRowId::Object;
@@ -79,9 +79,9 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
     context_.PushTransform();
     context_.Translate(0, y);
     const bool isTinted = parameter && parameter->HasKeys() && (tintsNumbers_ || !IsNumber(line.editor));
-    context_.FillRect(line.IsRow() && IsRowSelected(scene_, line.row) ? kSelectedLine
-                      : isTinted                                      ? kAnimated
-                                                                      : kLine,
+    context_.FillRect(line.IsRow() && IsRowSelected(composition_, line.row) ? kSelectedLine
+                      : isTinted                                            ? kAnimated
+                                                                            : kLine,
                       0, 0, width, height);
     if (dirty_.x < kTimelineCaptionWidth) {
         if (parameter) {
@@ -112,7 +112,7 @@ void MVRowPainter::PaintFold(const MVTimelineLine& line, bool isUnfolded) {
     const bool warns = line.row.kind == MVRowId::Object && lacksMemory && lacksMemory(*object_);
     PaintToggle(line, MVLineSpot::Fold, warns ? LPicture::NotEnoughCache : LPicture::RowUnfolded,
                 warns ? LPicture::NotEnoughCache : LPicture::RowFolded, isUnfolded,
-                IsButtonEnabled(scene_, line, MVLineSpot::Fold));
+                IsButtonEnabled(composition_, line, MVLineSpot::Fold));
 }
 
 void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
@@ -121,9 +121,9 @@ void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int 
 }
 
 void MVRowPainter::PaintButton(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture) {
-    if (HasButton(scene_, line, spot)) {
-        PaintToggle(line, spot, onPicture, offPicture, IsButtonOn(scene_, line, spot),
-                    IsButtonEnabled(scene_, line, spot));
+    if (HasButton(composition_, line, spot)) {
+        PaintToggle(line, spot, onPicture, offPicture, IsButtonOn(composition_, line, spot),
+                    IsButtonEnabled(composition_, line, spot));
     }
 }
 
@@ -177,19 +177,19 @@ void MVRowPainter::PaintOnBar(const std::string& text, LGuiColor color, double l
 }
 
 void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& object, const MVAnimationBase& parameter) {
-    if (scene_.GetEditedProperty() == &parameter) {
+    if (composition_.GetEditedProperty() == &parameter) {
         const Rect place = GetSpotRect(line, MVLineSpot::Name);
         context_.FillRoundRect(SolidBrush(kSelectedLine), place.x - 4, 2, place.w, kTimelineLineHeight - 5, 3);
     }
     PaintCaption(line, kText);
     if (parameter.allowsKeys) {
-        const MVKeysAround keys = FindKeysAround(scene_, object, parameter);
+        const MVKeysAround keys = FindKeysAround(composition_, object, parameter);
         PaintToggle(line, MVLineSpot::PreviousKey, LPicture::PreviousKey, LPicture::PreviousKey, true,
                     keys.previous.has_value());
         PaintToggle(line, MVLineSpot::ToggleKey, LPicture::KeyOn, LPicture::KeyOff, keys.isOnKey);
         PaintToggle(line, MVLineSpot::NextKey, LPicture::NextKey, LPicture::NextKey, true, keys.next.has_value());
     }
-    PaintPropertyValues(context_, line, object, parameter, object.GetLocalTime(scene_.currentTime));
+    PaintPropertyValues(context_, line, object, parameter, object.GetLocalTime(composition_.currentTime));
 }
 
 void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter) {
@@ -212,7 +212,7 @@ double MVRowPainter::GetCursorX(const MVTimeScale& scale, int64_t time) {
 void MVRowPainter::PaintFrameGrid(double height, double width) {
     constexpr double kMostFrames = 89;
     static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
-    const double rate = scene_.format.frameRate, length = FrameLength(rate);
+    const double rate = composition_.format.frameRate, length = FrameLength(rate);
     if (length <= 0 || static_cast<double>(scale_.GetSpan()) / length > kMostFrames) return;
     if (!IsVariantOn("Frametimeline")) return;
     for (int64_t frame = FrameAt(static_cast<double>(scale_.start), rate);; ++frame) {
@@ -227,6 +227,6 @@ void MVRowPainter::PaintFrameGrid(double height, double width) {
 }
 
 void MVRowPainter::PaintCursor(double height) {
-    const double x = GetCursorX(scale_, scene_.currentTime);
+    const double x = GetCursorX(scale_, composition_.currentTime);
     if (x >= kTimelineCaptionWidth) context_.FillRect(kCursor, x, 0, 1, height);
 }

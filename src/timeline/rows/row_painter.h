@@ -1,4 +1,4 @@
-// Paints single lines of the timeline, for its rows and for the picture of them that is shown during playback.
+// Paints single lines of the timeline, for its rows and for the image of them that is shown during playback.
 #pragma once
 
 #include <functional>
@@ -12,10 +12,10 @@
 class MVRowPainter {
 public:
     // What lies outside of `dirty` needn't be painted.
-    MVRowPainter(LPaintContext& context, const MVSourceComposition& scene, const MVTimeScale& scale,
+    MVRowPainter(LPaintContext& context, const MVSourceComposition& composition, const MVTimeScale& scale,
                  platform::Rect dirty);
 
-    std::function<bool(const MVObject& object)> isFileMissing;  // of a picture, film or sound
+    std::function<bool(const MVObject& object)> isFileMissing;  // of an image, video or sound
     std::function<bool(const MVObject& object)> lacksMemory;    // to be kept with its effects
 
     // With its top at y. `width` is that of the whole panel.
@@ -38,7 +38,7 @@ private:
     double ToX(double time) const { return kTimelineCaptionWidth + scale_.ToX(time); }
 
     LPaintContext& context_;
-    const MVSourceComposition& scene_;
+    const MVSourceComposition& composition_;
     const MVTimeScale& scale_;
     const platform::Rect dirty_;
     const bool hasNames_, hasWhiteWarnings_, hasNestedColor_, tintsNumbers_;

@@ -82,17 +82,17 @@ void ReadObject(const LChunk& fields, MVSerial object, MVUnfoldedRows& unfolded)
 
 }  // namespace
 
-void WriteRowState(LChunkFile& file, const MVSourceComposition& scene, const MVUnfoldedRows& unfolded) {
+void WriteRowState(LChunkFile& file, const MVSourceComposition& composition, const MVUnfoldedRows& unfolded) {
     Writer writer(file, unfolded);
-    for (const MVObject& object : scene.Objects()) writer.WriteObject(object);
+    for (const MVObject& object : composition.Objects()) writer.WriteObject(object);
 }
 
-void ReadRowState(const LChunk& rows, const MVSourceComposition& scene, const std::set<MVSerial>& except,
+void ReadRowState(const LChunk& rows, const MVSourceComposition& composition, const std::set<MVSerial>& except,
                   MVUnfoldedRows& unfolded) {
     size_t place = 0;
     for (const LChunk& row : rows) {
-        if (row.tag != kRow || place == scene.GetChildren().size()) continue;
-        const MVSerial object = scene.GetChildren()[place++]->Serial();
+        if (row.tag != kRow || place == composition.GetChildren().size()) continue;
+        const MVSerial object = composition.GetChildren()[place++]->Serial();
         if (!except.contains(object)) ReadObject(row, object, unfolded);
     }
 }

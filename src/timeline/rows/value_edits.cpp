@@ -17,16 +17,16 @@ constexpr const char* kUndoName = "Изменить параметр объек�
 
 // The property of a line, for one pass of the event loop.
 struct Property {
-    MVSourceComposition* scene = nullptr;
+    MVSourceComposition* composition = nullptr;
     MVObject* object = nullptr;
     MVAnimationBase* parameter = nullptr;
     double time = 0;  // of the object, now
 
-    Property(const MVEditorSession& session, const MVTimelineLine& line) : scene(session.GetScene()) {
-        object = scene ? scene->FindObject(line.row.object) : nullptr;
+    Property(const MVEditorSession& session, const MVTimelineLine& line) : composition(session.GetComposition()) {
+        object = composition ? composition->FindObject(line.row.object) : nullptr;
         if (!object || object->Has(MVObject::Locked)) return;
         parameter = As<MVAnimationBase>(object->FindBySerial(line.parameter));
-        time = object->GetLocalTime(scene->currentTime);
+        time = object->GetLocalTime(composition->currentTime);
     }
     explicit operator bool() const { return parameter != nullptr; }
 };
@@ -50,9 +50,9 @@ void WriteNumbers(MVEdit& edit, const Property& property, MVPoint value) {
     VisitParameter(*property.parameter, [&](auto& parameter) {
         using T = decltype(parameter.constant);
         if constexpr (std::is_same_v<T, MVPoint>) {
-            WriteValue(edit, *property.scene, *property.object, parameter, value);
+            WriteValue(edit, *property.composition, *property.object, parameter, value);
         } else if constexpr (std::is_arithmetic_v<T>) {
-            WriteValue(edit, *property.scene, *property.object, parameter, static_cast<T>(value.x));
+            WriteValue(edit, *property.composition, *property.object, parameter, static_cast<T>(value.x));
         }
     });
 }
@@ -64,7 +64,7 @@ void ChangeValue(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& l
     auto& parameter = static_cast<MVAnimatedValue<T>&>(*property.parameter);
     if (parameter.GetValueAtTime(property.time) == value) return;
     const auto before = parameter.Clone();
-    WriteValue(edit, *property.scene, *property.object, parameter, value);
+    WriteValue(edit, *property.composition, *property.object, parameter, value);
     OfferKeys(session, edit, line, *before);
 }
 
@@ -80,11 +80,11 @@ void ChooseFill(MVEditorSession& session, const MVTimelineLine& line, LWindow* o
     const auto fill = RunFillDialog(owner, before);
     if (!fill || *fill == before || !Property(session, line)) return;
 
-    MVSourceComposition& scene = *session.GetScene();
-    shape = As<MVObjectShape>(scene.FindObject(line.row.object));
+    MVSourceComposition& composition = *session.GetComposition();
+    shape = As<MVObjectShape>(composition.FindObject(line.row.object));
     MVEdit edit(session, kUndoName);
     edit.Change(*shape).fillKind = fill->kind;
-    scene.SelectObject(*shape, MVSelectionMode::Fill);
+    composition.SelectObject(*shape, MVSelectionMode::Fill);
     MVTimelineLine changed = line;
     if (fill->kind == MVFill::Gradient) {
         changed.parameter = shape->GetGradient().Serial();
@@ -201,5 +201,5 @@ void RemoveFill(MVEditorSession& session, const MVTimelineLine& line) {
     if (!property || !shape || shape->fillKind == MVObjectShape::None) return;
     MVEdit edit(session, kUndoName);
     edit.Change(*shape).fillKind = MVObjectShape::None;
-    property.scene->SelectObject(*shape, MVSelectionMode::Fill);
+    property.composition->SelectObject(*shape, MVSelectionMode::Fill);
 }

@@ -44,9 +44,9 @@ std::string DescribeSound(const MVObject& object) {
     DescribeSound(writer, object);
     const auto* const shown = dynamic_cast<const MVSourceComposition*>(object.GetSource());
     if (!shown) return file.Finish();
-    for (const MVSourceComposition* scene : shown->CollectCompositions()) {
-        for (const MVObject& inner : scene->Objects()) {
-            if (!inner.HasSound() || !scene->IsObjectAudible(inner)) continue;
+    for (const MVSourceComposition* composition : shown->CollectCompositions()) {
+        for (const MVObject& inner : composition->Objects()) {
+            if (!inner.HasSound() || !composition->IsObjectAudible(inner)) continue;
             file.WriteInt64(7, inner.origin);
             DescribeSound(writer, inner);
         }
@@ -124,10 +124,10 @@ bool LWaveformJob::GetPeak(double from, double to, LWaveformPeak& peak) const {
 
 // All sounds
 
-void MVRowWaveforms::Update(const MVSourceComposition& scene, const std::vector<MVSerial>& objects) {
+void MVRowWaveforms::Update(const MVSourceComposition& composition, const std::vector<MVSerial>& objects) {
     std::erase_if(waves_, [&](const auto& wave) { return !std::ranges::count(objects, wave.first); });
     for (const MVSerial serial : objects) {
-        const MVObject* const object = scene.FindObject(serial);
+        const MVObject* const object = composition.FindObject(serial);
         if (!object) continue;
         std::string sound = DescribeSound(*object);
         Wave& wave = waves_[serial];

@@ -1,4 +1,4 @@
-// The sound of objects as a picture in the timeline. All of a sound is read once, on a thread of its own and beginning
+// The sound of objects as an image in the timeline. All of a sound is read once, on a thread of its own and beginning
 // with what shows; scrolling and zooming then read nothing.
 #pragma once
 
@@ -45,7 +45,7 @@ public:
     MVRowWaveforms(MVManagerFileCache& cache, std::function<void()> onNews) : cache_(cache), news_(std::move(onNews)) {}
 
     // After anything has changed: what sounds as before isn't read again.
-    void Update(const MVSourceComposition& scene, const std::vector<MVSerial>& objects);
+    void Update(const MVSourceComposition& composition, const std::vector<MVSerial>& objects);
 
     // Over the whole track, of which only `dirty` needs to be painted; in the context's points, of which each has
     // `pixels`.

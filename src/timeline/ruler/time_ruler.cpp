@@ -45,7 +45,7 @@ public:
     DragBookmark(MVTimelineControl& ruler, MVEditorSession& session, size_t index)
         : ruler_(ruler), index_(index), edit_(session, "Изменение позицию закладки") {}
     void Move(const MVPointer& pointer) override {
-        edit_.ChangeScene(MVChange::View);
+        edit_.ChangeComposition(MVChange::View);
         ruler_.MoveBookmark(index_, pointer.at.x, !pointer.Has(LKey::Shift));
     }
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
@@ -67,14 +67,14 @@ void MVTimelineControl::Paint(LPaintContext& context) {
     const double width = GetWidth(), height = GetHeight(), band = std::floor(height * kBandShare);
     context.FillRect(kBackground, 0, 0, width, height);
     context.FillRect(kBand, 0, band, width, height - band);
-    const MVSourceComposition* const scene = session_.GetScene();
+    const MVSourceComposition* const composition = session_.GetComposition();
     const platform::Rect dirty = GetDirtyArea();
     const auto isDirty = [&](double x) {  // or what is centred there
         return x >= dirty.x - kLongestLabel / 2 && x <= dirty.right() + kLongestLabel / 2;
     };
-    if (scene) {
-        const double rate = scene->format.frameRate;
-        for (const int64_t time : session_.GetRender().Frames().GetTimes(scene->Serial())) {
+    if (composition) {
+        const double rate = composition->format.frameRate;
+        for (const int64_t time : session_.GetRender().Frames().GetTimes(composition->Serial())) {
             const double x = scale_.ToX(static_cast<double>(time));
             if (!isDirty(x)) continue;
             context.FillRect(kReady, x, height - 3, std::max(scale_.ToX(time + FrameLength(rate)) - x, 1.0), 2);
@@ -92,16 +92,16 @@ void MVTimelineControl::Paint(LPaintContext& context) {
             context.DrawTextFormatted(tick.label, {}, left, 2, size.w + 1, size.h);
         }
         for (const LTimeLineBookmark& bookmark : bookmarks) PaintBookmark(context, bookmark);
-        PaintMarker(context, scene->currentTime);
+        PaintMarker(context, composition->currentTime);
     }
     context.FillRect(kLine, 0, height - 1, width, 1);
     context.FillRect(kLine, 0, 0, width, 1);
 }
 
 void MVTimelineControl::ShowTime() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
-    const double before = paintedMarkerX_, now = scale_.ToX(static_cast<double>(scene->currentTime));
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
+    const double before = paintedMarkerX_, now = scale_.ToX(static_cast<double>(composition->currentTime));
     const double left = std::min(before, now) - kMarkerReach;  // frames that are ready since then lie in between
     if (std::abs(now - before) > 4 * kMarkerReach) return Invalidate();
     Invalidate({left, 0, std::max(before, now) + kMarkerReach - left, GetHeight()});
@@ -137,24 +137,25 @@ int64_t MVTimelineControl::Snap(int64_t time, int except) const {
 }
 
 void MVTimelineControl::SetTimeByUser(double x, bool snaps) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     int64_t time = ToTime(x);
     if (snaps && IsSnappingEnabled()) time = Snap(time, -1);
-    time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), scene->format.frameRate), 0, scene->duration);
-    if (time == scene->currentTime) return;
+    time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), composition->format.frameRate), 0,
+                               composition->duration);
+    if (time == composition->currentTime) return;
     if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();  // but no sound of the time before
     session_.SetCurrentTime(time);
     if (onTimeSet) onTimeSet();
 }
 
 void MVTimelineControl::MoveBookmark(size_t index, double x, bool snaps) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || index >= bookmarks.size()) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || index >= bookmarks.size()) return;
     int64_t time = ToTime(x);
     if (snaps && IsSnappingEnabled()) time = Snap(time, static_cast<int>(index));
-    bookmarks[index].time =
-        std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), scene->format.frameRate), 0, scene->duration);
+    bookmarks[index].time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), composition->format.frameRate),
+                                                0, composition->duration);
     Invalidate();
 }
 
@@ -174,9 +175,9 @@ int MVTimelineControl::FindBookmark(Point at) const {
 }
 
 void MVTimelineControl::OnLButtonDown(Point at) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
-    const bool isOnMarker = std::abs(scale_.ToX(static_cast<double>(scene->currentTime)) - at.x) <= 2;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
+    const bool isOnMarker = std::abs(scale_.ToX(static_cast<double>(composition->currentTime)) - at.x) <= 2;
     const int bookmark = isOnMarker ? -1 : FindBookmark(at);
     if (bookmark >= 0) {
         gesture_.Start(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark)));
@@ -200,16 +201,16 @@ void MVTimelineControl::OnMouseMove(Point at) {
 }
 
 void MVTimelineControl::ShowTip(Point at) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || !GetView()) return;
-    const double rate = scene->format.frameRate;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || !GetView()) return;
+    const double rate = composition->format.frameRate;
     const int bookmark = FindBookmark(at);
     std::string text;
     if (bookmark >= 0) {
         const LTimeLineBookmark& shown = bookmarks[static_cast<size_t>(bookmark)];
         text = shown.name + ": " + FormatTimecode(shown.time, rate);
     } else if (gesture_) {
-        text = FormatTimecode(scene->currentTime, rate);
+        text = FormatTimecode(composition->currentTime, rate);
     }
     const platform::Rect place = GetScreenRect();
     tip_.ShowAtPoint(*GetView(), text, {place.x + at.x + kBookmarkWidth, place.bottom()});

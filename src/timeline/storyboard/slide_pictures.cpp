@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr size_t kMemory = size_t{256} << 20;  // for photos and films that slides share
+constexpr size_t kMemory = size_t{256} << 20;  // for photos and videos that slides share
 constexpr size_t kMostPictures = 200;
 
 }  // namespace

@@ -14,7 +14,7 @@ public:
     explicit MVSlidePictures(std::function<void()> arrived);
     ~MVSlidePictures();
 
-    void MarkChanged();  // the composition looks different: its pictures show until there are new ones
+    void MarkChanged();  // the composition looks different: its images show until there are new ones
     void Clear();        // another composition
 
     // Null: it is still being made, or can't be.

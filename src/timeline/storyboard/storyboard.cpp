@@ -40,13 +40,13 @@ MVStoryBoard::MVStoryBoard(MVEditorSession& session, MVSlideLayout& layout)
       }) {}
 
 void MVStoryBoard::Refresh() {
-    const MVSourceComposition* const scene = session_.GetScene();
-    const MVSerial serial = scene ? scene->Serial() : 0;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const MVSerial serial = composition ? composition->Serial() : 0;
     if (std::exchange(shown_, serial) != serial) {
         pictures_.Clear();
         selected_ = -1;
     }
-    std::vector<MVSlide> slides = scene ? ListSlides(*scene) : std::vector<MVSlide>();
+    std::vector<MVSlide> slides = composition ? ListSlides(*composition) : std::vector<MVSlide>();
     if (slides != layout_.slides) {  // by undo, say, while one is dragged
         pressed_ = {};
         isDragging_ = false;
@@ -88,7 +88,7 @@ Rect MVStoryBoard::GetRect(const Spot& spot) const {
 
 MVStoryBoard::Spot MVStoryBoard::HitTest(Point at) const {
     const int slide = layout_.first + static_cast<int>(std::floor(at.x / layout_.GetPitch()));
-    if (!session_.GetScene() || session_.GetScene()->GetChildren().empty()) return {};
+    if (!session_.GetComposition() || session_.GetComposition()->GetChildren().empty()) return {};
     if (slide >= layout_.CountSlides()) {
         const Spot add{Part::Add, layout_.CountSlides()};
         return GetRect(add).contains(at) ? add : Spot();
@@ -109,8 +109,8 @@ int MVStoryBoard::FindDropPlace(double x) const {
 
 void MVStoryBoard::Paint(LPaintContext& context) {
     context.FillRect(kBackground, 0, 0, GetWidth(), GetHeight());
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || scene->GetChildren().empty()) {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || composition->GetChildren().empty()) {
         context.SetTextColor(kQuietText);
         context.DrawTextFormatted("Слайдшоу\nПеретащите сюда свое изображение и видеоклипы.",
                                   {.align = LDrawTextFormat::Centre, .valign = LDrawTextFormat::Middle, .wrap = true},
@@ -118,28 +118,28 @@ void MVStoryBoard::Paint(LPaintContext& context) {
         return;
     }
     const int end = layout_.first + layout_.perPage;
-    for (int i = layout_.first; i < std::min(end, layout_.CountSlides()); ++i) PaintSlide(context, *scene, i);
+    for (int i = layout_.first; i < std::min(end, layout_.CountSlides()); ++i) PaintSlide(context, *composition, i);
     if (end > layout_.CountSlides()) PaintAddBox(context);
     if (isDragging_) {
         const int place = FindDropPlace(draggedX_);
         const double x = layout_.GetSlideX(place + (place > pressed_.slide)) - MVSlideLayout::kGap / 2;
         context.FillRect(kAccent, std::floor(x) - 1, 0, 3, GetHeight());
     }
-    const double x = std::floor(layout_.ToX(static_cast<double>(scene->currentTime)));
+    const double x = std::floor(layout_.ToX(static_cast<double>(composition->currentTime)));
     if (layout_.CountSlides() > 0 && x >= 0 && x < GetWidth()) context.FillRect(kCursor, x, 0, 1, GetHeight());
 }
 
-void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition& scene, int index) {
+void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition& composition, int index) {
     const MVSlide& slide = layout_.slides[static_cast<size_t>(index)];
     const Rect all = GetRect({Part::Picture, index});
     if (index == selected_) {
         context.FillRect(kSelected, all.x - MVSlideLayout::kGap / 2, 0, layout_.GetPitch(), GetHeight());
     }
-    const double aspect = scene.GetAspect(), width = std::min(all.w, all.h * aspect), height = width / aspect;
+    const double aspect = composition.GetAspect(), width = std::min(all.w, all.h * aspect), height = width / aspect;
     const Rect place{all.x + std::floor((all.w - width) / 2), all.y + std::floor((all.h - height) / 2), width, height};
     const double scale = GetScale();
     const LSize size{static_cast<int>(width * scale), static_cast<int>(height * scale)};
-    const LImageBuffer* const picture = pictures_.Find(scene, static_cast<int64_t>(slide.start), size);
+    const LImageBuffer* const picture = pictures_.Find(composition, static_cast<int64_t>(slide.start), size);
     if (picture) {
         context.DrawPixels(ViewPixels(*picture), place.x, place.y, place.w, place.h);
     } else {
@@ -245,7 +245,7 @@ void MVStoryBoard::OnLButtonUp(Point at) {
 
 void MVStoryBoard::OnRButtonDown(Point at) {
     const Spot spot = HitTest(at);
-    if (!session_.GetScene()) return;
+    if (!session_.GetComposition()) return;
     if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) Select(spot.slide);
     if (!GetSelected()) return;
     LMenu menu;
@@ -326,7 +326,7 @@ void MVStoryBoard::EditLength(int slide) {
     const auto length = RunTimecodeDialog(GetWindow(),
                                           {.title = "Длительность слайда",
                                            .helpTopic = "timeline_position",
-                                           .frameRate = session_.GetScene()->format.frameRate},
+                                           .frameRate = session_.GetComposition()->format.frameRate},
                                           before);
     if (!length || *length == before) return;
     Apply("Добавление слайда раскадровки...", "Добавление объектов", slide, [=, this](LTaskContext& task) {

@@ -43,7 +43,7 @@ private:
     void Hover(const Spot& spot);
     int FindDropPlace(double x) const;  // the number that a slide dropped there gets
 
-    void PaintSlide(LPaintContext& context, const MVSourceComposition& scene, int slide);
+    void PaintSlide(LPaintContext& context, const MVSourceComposition& composition, int slide);
     void PaintButton(LPaintContext& context, const Spot& spot, int picture);
     void PaintAddBox(LPaintContext& context);
 

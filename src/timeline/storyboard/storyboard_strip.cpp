@@ -27,8 +27,8 @@ void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
     const double width = GetWidth(), height = GetHeight(), band = height - kBandHeight;
     context.FillRect(kBackground, 0, 0, width, band);
     context.FillRect(kBand, 0, band, width, kBandHeight);
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return;
     context.SetFont(LGuiFont::System(kLabelPoints));
     context.SetTextColor(kLabel);
     const auto label = [&](double x, double time) {
@@ -43,9 +43,9 @@ void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
     if (end == 0) label(0, 0);
     if (end == layout_.CountSlides()) {
         const double x = end > 0 ? layout_.GetSlideX(end - 1) + layout_.GetSlideWidth() : width - 1;
-        label(x, static_cast<double>(scene->duration));
+        label(x, static_cast<double>(composition->duration));
     }
-    const double x = std::floor(layout_.ToX(static_cast<double>(scene->currentTime)));
+    const double x = std::floor(layout_.ToX(static_cast<double>(composition->currentTime)));
     if (layout_.CountSlides() > 0 && x >= 0 && x < width) {
         context.FillRect(kMarker, x, 0, 1, height);
         const platform::Image grip = LoadResourceImage(LPicture::RulerMarker);
@@ -56,12 +56,12 @@ void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
 }
 
 void MVStoryBoardTimelineControl::SetTimeAt(double x) {
-    const MVSourceComposition* const scene = session_.GetScene();
-    if (!scene || layout_.slides.empty()) return;
-    const int64_t time = TimeOnFrame(layout_.ToTime(std::clamp(x, 0.0, GetWidth() - 1)), scene->format.frameRate);
-    if (time == scene->currentTime) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || layout_.slides.empty()) return;
+    const int64_t time = TimeOnFrame(layout_.ToTime(std::clamp(x, 0.0, GetWidth() - 1)), composition->format.frameRate);
+    if (time == composition->currentTime) return;
     if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();  // but no sound of the time before
-    session_.SetCurrentTime(std::clamp<int64_t>(time, 0, scene->duration));
+    session_.SetCurrentTime(std::clamp<int64_t>(time, 0, composition->duration));
     if (onTimeSet) onTimeSet();
 }
 

@@ -173,7 +173,7 @@ void Journey::StartExport(const std::string& name, const Choices& choices) {
     Press("Создать");
 }
 
-void Journey::ExportFilm(const std::string& name, const Choices& choices) {
+void Journey::ExportVideo(const std::string& name, const Choices& choices) {
     StartExport(name, choices);
     Await("Видео сохранено");
     Press("Закрыть");
@@ -221,19 +221,19 @@ void Journey::Scroll(const std::string& rows) {
     program_->Do(FormatString("wheel \"\" %d %d", kRows, isAtEnd ? 1000 : -1));  // a dialog may have come
 }
 
-std::string ColorInFilm(const std::string& film, double seconds, int x, int y) {
+std::string ColorInVideo(const std::string& video, double seconds, int x, int y) {
     const std::string pixel =
         RunTool(FormatString("ffmpeg -v error -ss %g -i '%s' -frames:v 1 -vf 'crop=2:2:iw*%d/100:ih*%d/100,scale=1:1' "
                              "-f rawvideo -pix_fmt rgb24 -",
-                             seconds, film, x, y));
+                             seconds, video, x, y));
     std::string levels;
     for (const char part : pixel) levels += static_cast<char>('0' + (static_cast<uint8_t>(part) * 4 + 127) / 255);
     return levels;
 }
 
-bool LookTheSame(const std::string& film, const std::string& other) {
+bool LookTheSame(const std::string& video, const std::string& other) {
     constexpr double kInvisible = 50;  // decibels between the signal and the noise, in the worst picture
-    const std::string report = RunTool("ffmpeg -i '" + film + "' -i '" + other + "' -lavfi psnr -f null - 2>&1");
+    const std::string report = RunTool("ffmpeg -i '" + video + "' -i '" + other + "' -lavfi psnr -f null - 2>&1");
     const std::string_view worst = std::string_view(report).substr(report.rfind("min:") + 4);
     return worst.starts_with("inf") || ParseNumber(worst.substr(0, worst.find(' '))).value_or(0) > kInvisible;
 }

@@ -62,7 +62,7 @@ protected:
 
     using Choices = std::vector<std::pair<std::string, std::string>>;  // what the page shows, and what is wanted
     void StartExport(const std::string& name, const Choices& choices = {});
-    void ExportFilm(const std::string& name, const Choices& choices = {});  // into the folder "Videos"
+    void ExportVideo(const std::string& name, const Choices& choices = {});  // into the folder "Videos"
 
     std::string PathOf(const std::string& name) const;  // in the user's home folder
 
@@ -86,8 +86,8 @@ private:
     std::string steps_, scrolledFrom_;
 };
 
-// Red, green and blue of a picture of a film, from 0 to 4 each: "400" is red. The place is in hundredths of its size.
-std::string ColorInFilm(const std::string& film, double seconds, int x, int y);
+// Red, green and blue of a picture of a video, from 0 to 4 each: "400" is red. The place is in hundredths of its size.
+std::string ColorInVideo(const std::string& video, double seconds, int x, int y);
 
 // Whether people see no difference. Projects keep six decimals, so that letters may differ by a shade.
-bool LookTheSame(const std::string& film, const std::string& other);
+bool LookTheSame(const std::string& video, const std::string& other);

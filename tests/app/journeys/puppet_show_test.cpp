@@ -65,7 +65,7 @@ TEST_F(PuppetShow, PlaysInABrowser) {
 
     EXPECT_EQ(RunTool(BROWSER " 'file://" + page + "/index.html' '" + page + "' 0 250"), "");
     const std::string start = JoinPath(page, "0.png"), middle = JoinPath(page, "250.png");
-    EXPECT_EQ(ColorInFilm(start, 0, 50, 50), "400") << "the ball";
-    EXPECT_EQ(ColorInFilm(middle, 0, 40, 50), "400") << "it goes with him";
-    EXPECT_EQ(ColorInFilm(middle, 0, 47, 50), "444") << "where it would be at an even pace";
+    EXPECT_EQ(ColorInVideo(start, 0, 50, 50), "400") << "the ball";
+    EXPECT_EQ(ColorInVideo(middle, 0, 40, 50), "400") << "it goes with him";
+    EXPECT_EQ(ColorInVideo(middle, 0, 47, 50), "444") << "where it would be at an even pace";
 }

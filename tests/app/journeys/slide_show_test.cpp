@@ -6,8 +6,8 @@
 #include "net/http/client.h"
 #include "tests/app/journeys/journey.h"
 #include "tests/net/server.h"
-#include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/videos.h"
 
 using testing::ContainsRegex;
 
@@ -76,10 +76,10 @@ TEST_F(SlideShow, IsPutInOrderAndSharedTwice) {
     Press("OK");
     Quit();
 
-    const std::string image = PathOf("Videos/Otpusk.iso"), disc = PathOf("disc.vob"), film = PathOf("film.mp4");
+    const std::string image = PathOf("Videos/Otpusk.iso"), disc = PathOf("disc.vob"), video = PathOf("video.mp4");
     EXPECT_THAT(RunTool("lsdvd '" + image + "' 2>/dev/null"), ContainsRegex("Length: 00:00:03.*Audio streams: 01"));
     RunTool("7z x -so '" + image + "' VIDEO_TS/VTS_01_1.VOB > '" + disc + "'");
-    EXPECT_EQ(ColorInFilm(disc, 0.5, 50, 50), "004");
+    EXPECT_EQ(ColorInVideo(disc, 0.5, 50, 50), "004");
 
     LPlainTaskContext task;
     LHttpReply reply;
@@ -88,9 +88,9 @@ TEST_F(SlideShow, IsPutInOrderAndSharedTwice) {
         .url = dropbox_.Url("/2/files/download"),
         .headers = {{"Authorization", "Bearer good"},
                     {"Dropbox-API-Arg", R"({"path":"/\u041e\u0442\u043f\u0443\u0441\u043a.mp4"})"}}};
-    EXPECT_EQ(LHttpClient().Download(task, download, film, reply), LResult::Done) << reply.error;
-    EXPECT_EQ(ProbeFilm(film, "stream=codec_name,width,height"), "h264,1280,720\naac\n");
-    EXPECT_EQ(ColorInFilm(film, 0.5, 50, 50), "004") << "the last photo is the first slide";
-    EXPECT_EQ(ColorInFilm(film, 1.5, 50, 50), "400");
-    EXPECT_EQ(ColorInFilm(film, 2.5, 2, 2), "040") << "small photos fill the frame, too";
+    EXPECT_EQ(LHttpClient().Download(task, download, video, reply), LResult::Done) << reply.error;
+    EXPECT_EQ(ProbeVideo(video, "stream=codec_name,width,height"), "h264,1280,720\naac\n");
+    EXPECT_EQ(ColorInVideo(video, 0.5, 50, 50), "004") << "the last photo is the first slide";
+    EXPECT_EQ(ColorInVideo(video, 1.5, 50, 50), "400");
+    EXPECT_EQ(ColorInVideo(video, 2.5, 2, 2), "040") << "small photos fill the frame, too";
 }

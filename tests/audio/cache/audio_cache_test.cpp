@@ -69,16 +69,16 @@ TEST_F(AudioCacheTest, AnEntryIsWhatWasWritten) {
 }
 
 TEST_F(AudioCacheTest, EntriesOfUnchangedFilesAreKept) {
-    Touch("film.mp4");
+    Touch("video.mp4");
     for (const int wrong : {0, 1}) {
         LAudioCacheEntryRef entry = cache_.AllocateEntry();
-        struct stat film;
-        ASSERT_EQ(stat(Path("film.mp4").c_str(), &film), 0);
+        struct stat video;
+        ASSERT_EQ(stat(Path("video.mp4").c_str(), &video), 0);
         LChunkFile info(43, 1);
         info.WriteContainer(80, [&] {
-            info.WriteString(81, Path("film.mp4"));
-            info.WriteInt64(83, film.st_size + wrong);
-            info.WriteInt64(86, film.st_mtime);
+            info.WriteString(81, Path("video.mp4"));
+            info.WriteInt64(83, video.st_size + wrong);
+            info.WriteInt64(86, video.st_mtime);
         });
         const std::string path = entry->GetFileName(".audinfo");
         ASSERT_TRUE(info.Save(path));

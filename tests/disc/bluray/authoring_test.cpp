@@ -11,8 +11,8 @@
 #include "disc/bluray/playlist.h"
 #include "imagecodecs/codecs.h"
 #include "media/nodes.h"
-#include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/videos.h"
 
 using namespace testing;
 namespace fs = std::filesystem;
@@ -110,11 +110,11 @@ TEST(BlurayPlaylist, HasTheBytesThatPlayersRead) {
 }
 
 TEST_F(BlurayDisc, PlaysAllClipsOneAfterTheOther) {
-    LDiscClip first{.film = MakeStill(24, 400)};
+    LDiscClip first{.video = MakeStill(24, 400)};
     for (const int64_t mark : {0, 200, 5000}) first.chapters.Insert(mark);  // it isn't so long as the last one
     AddClipToTitle(project.GetTitle(1), "One", std::move(first));
-    AddClipToTitle(project.GetTitle(1), "One", {.path = TestFilm("for_disc.mp4", "-t 0.3")});
-    AddClipToTitle(project.GetTitle(5), "Two", {.film = MakeStill(30, 200)});
+    AddClipToTitle(project.GetTitle(1), "One", {.path = TestVideo("for_disc.mp4", "-t 0.3")});
+    AddClipToTitle(project.GetTitle(5), "Two", {.video = MakeStill(30, 200)});
     ASSERT_EQ(AuthorDisc(task, request), LResult::Done) << project.error;
 
     EXPECT_EQ(ReadWholeFile(project.outputFolder + "/titles.txt"), "2\nOne\nTwo\n");
@@ -154,8 +154,8 @@ TEST_F(BlurayDisc, IsNoneAfterAFailure) {
         std::function<void()> spoil;
         const char* error;
     } kRows[] = {
-        {"no film", [&] { project.GetTitle(1).clips.clear(); }, "Не удалось создать Blu-ray файлы"},
-        {"a film that can't be read", [&] { project.GetTitle(1).clips[0] = {.path = "/nowhere.mp4"}; },
+        {"no video", [&] { project.GetTitle(1).clips.clear(); }, "Не удалось создать Blu-ray файлы"},
+        {"a video that can't be read", [&] { project.GetTitle(1).clips[0] = {.path = "/nowhere.mp4"}; },
          BurnErrorText(LBurnCode::BlurayAuthoringFailed)},
         {"no folder", [&] { project.outputFolder = ""; }, BurnErrorText(LBurnCode::BlurayAuthoringFailed)},
     };
@@ -163,7 +163,7 @@ TEST_F(BlurayDisc, IsNoneAfterAFailure) {
         SCOPED_TRACE(row.name);
         project.outputFolder = folder + "/files";
         project.GetTitle(1).clips.clear();
-        AddClipToTitle(project.GetTitle(1), "", {.film = MakeStill(24, 200)});
+        AddClipToTitle(project.GetTitle(1), "", {.video = MakeStill(24, 200)});
         row.spoil();
         EXPECT_EQ(AuthorDisc(task, request), LResult::Failed);
         EXPECT_EQ(project.status.code, LBurnCode::BlurayAuthoringFailed);
@@ -176,13 +176,13 @@ TEST_F(BlurayDisc, TellsOfAFullDisk) {
     const SmallDisk disk(100'000);
     if (!disk.IsThere()) GTEST_SKIP() << "only root can make one";
     project.imagePath = disk.Folder() + "/disc.iso";
-    AddClipToTitle(project.GetTitle(1), "", {.film = MakeStill(24, 200)});
+    AddClipToTitle(project.GetTitle(1), "", {.video = MakeStill(24, 200)});
     EXPECT_EQ(AuthorDisc(task, request), LResult::Failed);
     EXPECT_EQ(project.status.code, LBurnCode::NoSpace);
     EXPECT_TRUE(fs::is_empty(disk.Folder()));
 
     project.outputFolder = disk.Folder() + "/files";
-    project.GetTitle(1).clips[0].film = MakeStill(24, 800);
+    project.GetTitle(1).clips[0].video = MakeStill(24, 800);
     EXPECT_EQ(AuthorDisc(task, request), LResult::Failed);
     EXPECT_EQ(project.error, "Недостаточно места на диске, чтобы закодировать файл");
 }
@@ -194,7 +194,7 @@ TEST_F(BlurayDisc, CanBeCancelledAtEveryStep) {
         SCOPED_TRACE(step);
         StoppingTask stopping(step);
         project.GetTitle(1).clips.clear();
-        AddClipToTitle(project.GetTitle(1), "", {.film = MakeStill(24, 100)});
+        AddClipToTitle(project.GetTitle(1), "", {.video = MakeStill(24, 100)});
         EXPECT_EQ(AuthorDisc(stopping, request), LResult::Cancelled);
         EXPECT_EQ(project.error, "");
         EXPECT_FALSE(fs::exists(project.imagePath));

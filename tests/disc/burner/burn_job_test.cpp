@@ -33,9 +33,9 @@ private:
 class BurnJobTest : public Test {
 protected:
     BurnJobTest() {
-        const std::string film = ScratchFolder() + "/film.mp4";
-        EXPECT_TRUE(WriteWholeFile(film, std::string(300'000, 'f')));
-        content.Root().AddFile(film);
+        const std::string video = ScratchFolder() + "/video.mp4";
+        EXPECT_TRUE(WriteWholeFile(video, std::string(300'000, 'f')));
+        content.Root().AddFile(video);
         options.drive = 1;
         options.loadEject = false;
         options.Save();

@@ -29,9 +29,9 @@ LImageBuffer MakePicture(uint32_t color) {
 }
 
 // Gets brighter with every picture.
-class Film : public LMediaSource {
+class Video : public LMediaSource {
 public:
-    explicit Film(int64_t length) : picture_(MakePicture(0xFF000000)) {
+    explicit Video(int64_t length) : picture_(MakePicture(0xFF000000)) {
         format_ = LMediaVideoFormat(picture_.GetFormat(), 25);
         duration_ = length;
     }
@@ -111,12 +111,12 @@ protected:
         WriteSetting(kProfile, "VOB_AverageBitrate", "1000");
         dvd.outputFolder = root;
         dvd.profile = kProfile;
-        dvd.imagePath = ScratchFolder() + "/film.iso";
+        dvd.imagePath = ScratchFolder() + "/video.iso";
     }
 
-    void AddFilm(int title, int64_t length, std::initializer_list<int64_t> marks = {}) {
+    void AddVideo(int title, int64_t length, std::initializer_list<int64_t> marks = {}) {
         LDiscClip clip;
-        clip.film = MakeCounted<Film>(length);
+        clip.video = MakeCounted<Video>(length);
         clip.sound = MakeSound(Tone(440, length * 48, 48'000), 48'000);
         for (const int64_t mark : marks) clip.chapters.Insert(mark);
         dvd.GetTitle(title).clips.push_back(std::move(clip));
@@ -132,8 +132,8 @@ class DvdFaults : public Dvd {};
 
 }  // namespace
 
-TEST_F(Dvd, HoldsAFilmWithItsChapters) {
-    AddFilm(1, 20'000, {0, 5000, 19'900});
+TEST_F(Dvd, HoldsAVideoWithItsChapters) {
+    AddVideo(1, 20'000, {0, 5000, 19'900});
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
     for (const std::string& disc : {root, dvd.imagePath}) {
         const std::string content = RunTool("lsdvd -c '" + disc + "' 2>/dev/null");
@@ -149,15 +149,15 @@ TEST_F(Dvd, HoldsAFilmWithItsChapters) {
 
 // The map of a title's units leads to its navigation packs, and to no other ones.
 TEST_F(Dvd, KnowsItsNavigationPacks) {
-    AddFilm(1, 4000);
+    AddVideo(1, 4000);
     dvd.mode = LDiscAuthoringProject::Mode::Author;
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
-    const std::string film = ReadWholeFile(folder + "/VTS_01_1.VOB").value_or("");
+    const std::string video = ReadWholeFile(folder + "/VTS_01_1.VOB").value_or("");
     const std::string ifo = ReadWholeFile(folder + "/VTS_01_0.IFO").value_or("");
     std::vector<uint32_t> packs, map;
     constexpr size_t kSystemHeader = 14, kMapSector = 0xE4;
-    for (uint32_t i = 0; i < film.size() / kVobPack; ++i)
-        if (film[i * kVobPack + kSystemHeader + 3] == '\xBB') packs.push_back(i);
+    for (uint32_t i = 0; i < video.size() / kVobPack; ++i)
+        if (video[i * kVobPack + kSystemHeader + 3] == '\xBB') packs.push_back(i);
     LByteReader reader(std::string_view(ifo).substr(LByteReader(ifo.substr(kMapSector)).Big(4) * kVobPack));
     map.resize((reader.Big(4) + 1) / 4 - 1);
     for (uint32_t& sector : map) sector = reader.Big(4);
@@ -167,7 +167,7 @@ TEST_F(Dvd, KnowsItsNavigationPacks) {
 
 // Other players don't look for files: they count sectors.
 TEST_F(Dvd, HasItsFilesWherePlayersCountThem) {
-    for (int i = 1; i <= 2; ++i) AddFilm(i, 500);
+    for (int i = 1; i <= 2; ++i) AddVideo(i, 500);
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
     const std::string list = RunTool("isoinfo -l -i '" + dvd.imagePath + "'");
     const auto sectorOf = [&](const std::string& name) {
@@ -189,7 +189,7 @@ TEST_F(Dvd, HasItsFilesWherePlayersCountThem) {
 }
 
 TEST_F(Dvd, PlaysOneTitleAfterTheOther) {
-    for (int i = 1; i <= 3; ++i) AddFilm(i, 1000);
+    for (int i = 1; i <= 3; ++i) AddVideo(i, 1000);
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
     EXPECT_EQ(Player(dvd.imagePath).Play(), "1.1 2.1 3.1 stop");
 
@@ -209,7 +209,7 @@ TEST_F(Dvd, ClearsItsFolderOfOldFiles) {
     fs::create_directory(folder);
     for (const char* name : {"/VTS_07_1.VOB", "/video_ts.ifo", "/notes.txt"})
         ASSERT_TRUE(WriteWholeFile(folder + name, "old"));
-    AddFilm(1, 500);
+    AddVideo(1, 500);
     dvd.mode = LDiscAuthoringProject::Mode::Author;
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
     std::vector<std::string> onDisc;
@@ -227,7 +227,7 @@ TEST_F(Dvd, HasMenusThatLeadToItsTitles) {
         menu.buttons[static_cast<size_t>(defaultButton) - 1].isDefault = true;
         return menu.buttons;
     };
-    for (int i = 1; i <= 2; ++i) AddFilm(i, 2000, {0, 1000});
+    for (int i = 1; i <= 2; ++i) AddVideo(i, 2000, {0, 1000});
     auto& first = addMenu(dvd.GetMenuDomain(), 1);  // two menus of the disc, which share a file
     first[0].targetTitle = first[0].targetChapter = 1;
     first[1].targetMenu = 2;
@@ -262,20 +262,20 @@ TEST_F(Dvd, HasMenusThatLeadToItsTitles) {
 
 TEST_F(DvdFaults, AreNeverASuccess) {
     EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no title";
-    AddFilm(1, 1000);
-    AddFilm(2, 1000);
-    dvd.GetTitle(2).clips[0].film = nullptr;
-    dvd.GetTitle(2).clips[0].path = "/nowhere/film.mp4";
-    EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no film";
+    AddVideo(1, 1000);
+    AddVideo(2, 1000);
+    dvd.GetTitle(2).clips[0].video = nullptr;
+    dvd.GetTitle(2).clips[0].path = "/nowhere/video.mp4";
+    EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no video";
     dvd.GetTitle(2).clips.clear();
     EXPECT_EQ(dvd.Run(task), LResult::Failed) << "no clip";
     EXPECT_EQ(dvd.status.code, LBurnCode::DvdAuthoringFailed);
-    AddFilm(2, 1000);
+    AddVideo(2, 1000);
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
 
-    const uintmax_t film = fs::file_size(folder + "/VTS_01_1.VOB"), image = fs::file_size(dvd.imagePath);
+    const uintmax_t video = fs::file_size(folder + "/VTS_01_1.VOB"), image = fs::file_size(dvd.imagePath);
     fs::remove(dvd.imagePath);
-    for (const uintmax_t room : {uintmax_t{1000}, uintmax_t{3000}, film - 1, image - 1}) {
+    for (const uintmax_t room : {uintmax_t{1000}, uintmax_t{3000}, video - 1, image - 1}) {
         const FullDisk disk(room);
         EXPECT_EQ(dvd.Run(task), LResult::Failed) << room;
         EXPECT_FALSE(fs::exists(dvd.imagePath)) << room;
@@ -283,7 +283,7 @@ TEST_F(DvdFaults, AreNeverASuccess) {
 }
 
 TEST_F(DvdFaults, IncludeBeingCancelledAtAnyStage) {
-    AddFilm(1, 1000);
+    AddVideo(1, 1000);
     LDvdMenuPgc& menu = dvd.GetMenuDomain().AddMenu();
     menu.background = MakePicture(0xFF804020);
     menu.AddButton({100, 200, 300, 250}).targetTitle = 1;

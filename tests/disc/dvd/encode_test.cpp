@@ -9,7 +9,7 @@
 #include "disc/dvd/authoring.h"
 #include "disc/dvd/menus.h"
 #include "platform/loop.h"
-#include "tests/media/films.h"
+#include "tests/media/videos.h"
 #include "tests/support/scratch.h"
 
 using namespace testing;
@@ -24,7 +24,7 @@ protected:
 
     static LDiscClip MakeClip(std::initializer_list<int64_t> chapters) {
         LDiscClip clip;
-        clip.film = MakeCounted<NumberedFilm>(kSize);
+        clip.video = MakeCounted<NumberedVideo>(kSize);
         clip.sound = LSoundSource(MakeCounted<Clicks>());
         for (const int64_t time : chapters) clip.chapters.Insert(time);
         return clip;
@@ -100,7 +100,7 @@ TEST_F(DvdEncoding, KeepsMenusApart) {
 TEST_F(DvdEncoding, FailsWithItsClips) {
     LDvdVtsWriter title(1);
     title.clips.push_back(MakeClip({}));
-    title.clips.emplace_back().path = "/nowhere/film.mp4";
+    title.clips.emplace_back().path = "/nowhere/video.mp4";
     EXPECT_EQ(EncodeTitleSet(task, title, folder, kProfile, error), LResult::Failed);
     EXPECT_EQ(error, "Ошибка при кодировании видео");
     EXPECT_EQ(GetTitleVobSize(folder, 1), 0u);

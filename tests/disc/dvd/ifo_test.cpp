@@ -14,8 +14,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A film of so many units of ten sectors and 0.6 s, with a cell from each of the given ones on.
-void SetFilm(LDvdVtsWriter& title, int units, std::initializer_list<int> cells) {
+// A video of so many units of ten sectors and 0.6 s, with a cell from each of the given ones on.
+void SetVideo(LDvdVtsWriter& title, int units, std::initializer_list<int> cells) {
     constexpr int64_t kFirstTime = 48'600, kUnit = 54'000;
     constexpr uint32_t kSectors = 10;
     int cell = 0;
@@ -63,11 +63,11 @@ TEST_F(DvdIfo, TellsPlayersLengthChaptersAndShape) {
     int number = 0;
     for (const auto& row : kRows) {
         LDvdVtsWriter& title = dvd.GetTitle(++number);
-        SetFilm(title, 34, {0, 9, 33});
+        SetVideo(title, 34, {0, 9, 33});
         title.format = LMediaVideoFormat(LImageFormat(PixelYUV420P, 720, row.height), row.rate);
         title.format.SetPixelAspect(row.pixel);
     }
-    SetFilm(dvd.GetTitle(++number), 1, {0});
+    SetVideo(dvd.GetTitle(++number), 1, {0});
     ASSERT_TRUE(WriteAll(number));
     const std::string disc = RunTool("lsdvd -x -c '" + root + "' 2>&1");
     for (const auto& row : kRows) EXPECT_THAT(disc, HasSubstr(row.expected));
@@ -78,13 +78,13 @@ TEST_F(DvdIfo, TellsPlayersLengthChaptersAndShape) {
     EXPECT_THAT(disc, Not(HasSubstr("***  ")));
 }
 
-// Players look for titles by sector: those of a set are its IFO file, its films and the file's copy.
+// Players look for titles by sector: those of a set are its IFO file, its videos and the file's copy.
 TEST_F(DvdIfo, CountsTheSectorsOfTitles) {
-    SetFilm(dvd.GetTitle(1), 3, {0});
-    SetFilm(dvd.GetTitle(2), 5000, {0});
-    SetFilm(dvd.GetTitle(3), 1, {0});
+    SetVideo(dvd.GetTitle(1), 3, {0});
+    SetVideo(dvd.GetTitle(2), 5000, {0});
+    SetVideo(dvd.GetTitle(3), 1, {0});
     ASSERT_TRUE(WriteAll(3));
-    constexpr size_t kTitleList = 2048 + 8, kTitle = 12, kSector = 8, kLastSector = 12, kFilm = 0xC4;
+    constexpr size_t kTitleList = 2048 + 8, kTitle = 12, kSector = 8, kLastSector = 12, kVideo = 0xC4;
     const auto sectors = [&](const std::string& file) {
         return static_cast<uint32_t>(fs::file_size(folder + "/" + file) / 2048);
     };
@@ -93,7 +93,7 @@ TEST_F(DvdIfo, CountsTheSectorsOfTitles) {
     for (int i = 1; i <= 3; ++i) {
         const std::string file = "VTS_0" + std::to_string(i) + "_0.IFO";
         EXPECT_EQ(ReadNumber("VIDEO_TS.IFO", kTitleList + static_cast<size_t>(i - 1) * kTitle + kSector), sector);
-        EXPECT_EQ(ReadNumber(file, kFilm), sectors(file));
+        EXPECT_EQ(ReadNumber(file, kVideo), sectors(file));
         sector += ReadNumber(file, kLastSector) + 1;
         EXPECT_EQ(ReadNumber(file, kLastSector) + 1,
                   2 * sectors(file) + static_cast<uint32_t>(dvd.GetTitle(i).vobBytes / 2048));
@@ -101,7 +101,7 @@ TEST_F(DvdIfo, CountsTheSectorsOfTitles) {
 }
 
 TEST_F(DvdIfo, TellsWhenAFileIsLost) {
-    SetFilm(dvd.GetTitle(1), 3, {0});
+    SetVideo(dvd.GetTitle(1), 3, {0});
     fs::create_directories(folder + "/VTS_01_0.BUP/x");
     EXPECT_FALSE(dvd.GetTitle(1).WriteIfo(folder)) << "the copy";
     const FullDisk disk(4096);

@@ -47,8 +47,8 @@ TEST_F(DvdMenus, AreDrawnInThePixelsOfTheVideo) {
     ASSERT_EQ(RenderMenu(task, menu, kProfile), LResult::Done);
     ASSERT_EQ(RenderMenu(task, menu, kProfile), LResult::Done) << "once more";
     ASSERT_EQ(menu.clips.size(), 1u);
-    EXPECT_EQ(menu.clips[0].film->GetFormat().GetSize(), (LSize{768, 576}));
-    EXPECT_EQ(menu.clips[0].film->GetDuration(), 500);
+    EXPECT_EQ(menu.clips[0].video->GetFormat().GetSize(), (LSize{768, 576}));
+    EXPECT_EQ(menu.clips[0].video->GetDuration(), 500);
     EXPECT_EQ(menu.commands.before[0], (LDvdCommand{{0x71, 0, 0, 0x0C, 0x08, 0, 0, 0}}));
     EXPECT_EQ(menu.commands.before[1], (LDvdCommand{{0x46, 0, 0, 0, 0, 0x0C, 0, 0}}));
 

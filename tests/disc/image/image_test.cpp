@@ -124,17 +124,17 @@ INSTANTIATE_TEST_SUITE_P(DiscImage, DiscImageOfType,
                          Values(LDiscType::JolietDvd, LDiscType::HybridDvd, LDiscType::UdfDvd, LDiscType::UdfBluray));
 
 TEST_F(DiscImage, HoldsFilesOfMoreThanFourGigabytes) {
-    const std::string film = folder + "/film.mp4", after = folder + "/после.txt", path = folder + "/disc.iso";
-    WriteFile(film, "");
-    fs::resize_file(film, 5'000'000'000);
+    const std::string video = folder + "/video.mp4", after = folder + "/после.txt", path = folder + "/disc.iso";
+    WriteFile(video, "");
+    fs::resize_file(video, 5'000'000'000);
     WriteFile(after, "behind it");
-    disc.Root().AddFile(film);
+    disc.Root().AddFile(video);
     disc.Root().AddFile(after);
     for (const LDiscType type : {LDiscType::JolietDvd, LDiscType::UdfDvd, LDiscType::UdfBluray}) {
         ASSERT_EQ(PlanDiscImage(task, disc, type, {}, plan), LBurnCode::Done);
         std::string smallFile = "behind it";
         PadToSector(smallFile);
-        LImageFile image;  // without the film itself, which is nothing but zeros
+        LImageFile image;  // without the video itself, which is nothing but zeros
         ASSERT_TRUE(image.Open(path));
         (void)image.WriteBlocks(task, 0, plan.head.data(), static_cast<uint32_t>(plan.head.size() / kDiscSector));
         (void)image.WriteBlocks(task, plan.files[1].sector, smallFile.data(), 1);
@@ -146,14 +146,14 @@ TEST_F(DiscImage, HoldsFilesOfMoreThanFourGigabytes) {
     }
 }
 
-// Players find the parts of a film by their distance from its first file.
-TEST_F(DiscImage, OfAFilmHasItsFilesInPlayOrder) {
-    LDiscFileNode& films = *disc.Root().AddFolder("VIDEO_TS");
+// Players find the parts of a video by their distance from its first file.
+TEST_F(DiscImage, OfAVideoHasItsFilesInPlayOrder) {
+    LDiscFileNode& videos = *disc.Root().AddFolder("VIDEO_TS");
     disc.Root().AddFolder("AUDIO_TS");
     const std::vector<std::string> order = {"VIDEO_TS.IFO", "VIDEO_TS.VOB", "VIDEO_TS.BUP", "VTS_01_0.IFO",
                                             "VTS_01_0.VOB", "VTS_01_1.VOB", "VTS_01_0.BUP", "VTS_02_0.IFO",
                                             "VTS_02_1.VOB", "VTS_02_0.BUP"};
-    for (const std::string& name : order) films.AddFile("/film/" + name, 5000, 0);
+    for (const std::string& name : order) videos.AddFile("/video/" + name, 5000, 0);
     ASSERT_EQ(PlanDiscImage(task, disc, LDiscType::DvdVideo, {}, plan), LBurnCode::Done);
     std::vector<std::string> planned;
     uint32_t next = plan.files[0].sector;
@@ -165,38 +165,38 @@ TEST_F(DiscImage, OfAFilmHasItsFilesInPlayOrder) {
 }
 
 TEST_F(DiscImage, NeverSucceedsWithoutAllOfItsFiles) {
-    const std::string film = folder + "/film.mp4", path = folder + "/disc.iso";
+    const std::string video = folder + "/video.mp4", path = folder + "/disc.iso";
     const std::pair<const char*, std::function<void()>> faults[] = {
-        {"gone", [&] { fs::remove(film); }},
-        {"shorter", [&] { fs::resize_file(film, 100); }},
-        {"longer", [&] { fs::resize_file(film, 100'000); }},
+        {"gone", [&] { fs::remove(video); }},
+        {"shorter", [&] { fs::resize_file(video, 100); }},
+        {"longer", [&] { fs::resize_file(video, 100'000); }},
     };
     for (const auto& [name, spoil] : faults) {
         SCOPED_TRACE(name);
-        WriteFile(film, Noise(50'000));
+        WriteFile(video, Noise(50'000));
         WriteFile(path, "the old image");
         disc.ResetTree();
-        disc.Root().AddFile(film);
+        disc.Root().AddFile(video);
         spoil();
         const LBurnStatus status = WriteImage(disc, LDiscType::JolietDvd, path);
         EXPECT_EQ(status.code, LBurnCode::FileMissing);
         EXPECT_EQ(status.Result(), LResult::Failed);
-        EXPECT_EQ(status.text, film);
+        EXPECT_EQ(status.text, video);
         EXPECT_EQ(ReadWholeFile(path), "the old image");
     }
 }
 
 TEST_F(DiscImage, TellsOfAFullDisk) {
-    WriteFile(folder + "/film.mp4", Noise(5'000'000));
-    disc.Root().AddFile(folder + "/film.mp4");
+    WriteFile(folder + "/video.mp4", Noise(5'000'000));
+    disc.Root().AddFile(folder + "/video.mp4");
     const FullDisk full(2'000'000);
     EXPECT_EQ(WriteImage(disc, LDiscType::JolietDvd, folder + "/disc.iso").code, LBurnCode::NoSpace);
     EXPECT_FALSE(fs::exists(folder + "/disc.iso"));
 }
 
 TEST_F(DiscImage, CanBeCancelledAtEveryStage) {
-    WriteFile(folder + "/film.mp4", Noise(3'000'000));
-    disc.Root().AddFile(folder + "/film.mp4");
+    WriteFile(folder + "/video.mp4", Noise(3'000'000));
+    disc.Root().AddFile(folder + "/video.mp4");
     const std::string path = folder + "/disc.iso";
     for (int calls = 0;; ++calls) {
         StoppedTask stopping(calls);

@@ -92,9 +92,9 @@ TEST_F(ImageFile, EncodersGetStraightColors) {
     EXPECT_EQ(ReadWholeFile(folder + "a.dig"), std::to_string(0x80FF0000u));
     LImageFormat format(PixelNV12, 1, 1);
     format.SetStrides(4, 4);
-    LImageBuffer film(format);
-    film.Fill(0xFFFFFFFF);
-    Save(film, "a.dig");
+    LImageBuffer video(format);
+    video.Fill(0xFFFFFFFF);
+    Save(video, "a.dig");
     EXPECT_EQ(result, LResult::Done);
 }
 

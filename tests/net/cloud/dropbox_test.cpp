@@ -93,16 +93,16 @@ TEST_F(DropboxTest, KeepsFiles) {
 
 TEST_F(DropboxTest, SendsLargeFilesInParts) {
     SignIn("good");
-    const std::string film = MakeText(288'890);
-    for (const uint64_t partSize : {film.size(), film.size() - 1, film.size() / 2, film.size() / 5}) {
+    const std::string video = MakeText(288'890);
+    for (const uint64_t partSize : {video.size(), video.size() - 1, video.size() / 2, video.size() / 5}) {
         cloud_ = MakeDropboxStorage({}, partSize);
-        ASSERT_EQ(cloud_->UploadFile(task_, "/film", MakeFile(film), {.overwrites = true}), LResult::Done)
+        ASSERT_EQ(cloud_->UploadFile(task_, "/video", MakeFile(video), {.overwrites = true}), LResult::Done)
             << cloud_->LastError();
-        EXPECT_EQ(Download("/film"), film);
+        EXPECT_EQ(Download("/video"), video);
     }
-    EXPECT_EQ(cloud_->UploadFile(task_, "/busy", MakeFile(film), {}), LResult::Done) << cloud_->LastError();
-    EXPECT_EQ(Download("/busy"), film);
-    EXPECT_EQ(cloud_->UploadFile(task_, "/film", MakeFile(film), {}), LResult::Failed);
+    EXPECT_EQ(cloud_->UploadFile(task_, "/busy", MakeFile(video), {}), LResult::Done) << cloud_->LastError();
+    EXPECT_EQ(Download("/busy"), video);
+    EXPECT_EQ(cloud_->UploadFile(task_, "/video", MakeFile(video), {}), LResult::Failed);
     EXPECT_THAT(cloud_->LastError(), HasSubstr("path/conflict/file"));
 }
 
@@ -128,5 +128,5 @@ TEST_F(DropboxTest, SharesFolders) {
     EXPECT_EQ(people, "me editor viewer ");
     EXPECT_EQ(cloud_->UnshareFolder(task_, "/Много", "editor@example.org"), LResult::Done);
     EXPECT_EQ(cloud_->UnshareFolder(task_, "/Много", "editor@example.org"), LResult::Failed);
-    EXPECT_EQ(cloud_->SetFileProperty(task_, "/film", "a", "b"), LResult::Failed) << "it knows none";
+    EXPECT_EQ(cloud_->SetFileProperty(task_, "/video", "a", "b"), LResult::Failed) << "it knows none";
 }

@@ -87,13 +87,13 @@ TEST_F(OneDriveTest, KeepsFiles) {
     EXPECT_FALSE(exists) << "a folder";
 
     // Parts get lost, and replies to parts that have arrived.
-    const std::string film = MakeText(7'000'000);
+    const std::string video = MakeText(7'000'000);
     for (const std::string accidents : {"", " 503 lost"}) {
         SCOPED_TRACE(accidents);
-        const std::string path = "/Morvane/film" + accidents;
-        EXPECT_EQ(cloud_->UploadFile(task_, path, MakeFile(film), {.overwrites = true}), LResult::Done)
+        const std::string path = "/Morvane/video" + accidents;
+        EXPECT_EQ(cloud_->UploadFile(task_, path, MakeFile(video), {.overwrites = true}), LResult::Done)
             << cloud_->LastError() << task_.told;
-        EXPECT_TRUE(Download(path) == film);
+        EXPECT_TRUE(Download(path) == video);
     }
 
     std::vector<RemoteEntry> entries;

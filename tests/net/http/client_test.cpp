@@ -92,10 +92,10 @@ TEST_P(HttpReplies, AreReadWholeOrNotAtAll) {
 TEST(HttpClient, SendsWhatItIsGiven) {
     const RawServer server;
     server.Reply("/a", std::string(kOk) + "ETag: \"1\"\r\nContent-Length: 2\r\n\r\nok");
-    const std::string file = ScratchFolder() + "/film";
-    std::string film(3'000'000, '\0');
-    for (size_t i = 0; i < film.size(); ++i) film[i] = static_cast<char>(i * i >> 8);
-    EXPECT_TRUE(WriteWholeFile(file, film));
+    const std::string file = ScratchFolder() + "/video";
+    std::string video(3'000'000, '\0');
+    for (size_t i = 0; i < video.size(); ++i) video[i] = static_cast<char>(i * i >> 8);
+    EXPECT_TRUE(WriteWholeFile(file, video));
 
     const LHttpClient web = MakeClient();
     LPlainTaskContext task;
@@ -108,11 +108,11 @@ TEST(HttpClient, SendsWhatItIsGiven) {
 
     ASSERT_EQ(web.Send(task, {.method = "PUT", .url = server.Url("/a"), .file = {file}}, reply), LResult::Done);
     EXPECT_THAT(server.Request(1), HasSubstr("\r\nContent-Length: 3000000\r\n\r\n"));
-    EXPECT_TRUE(server.Request(1).ends_with(film));
+    EXPECT_TRUE(server.Request(1).ends_with(video));
     ASSERT_EQ(web.Send(task, {.method = "PATCH", .url = server.Url("/a"), .file = {file, 1000, 50}}, reply),
               LResult::Done)
         << reply.error;
-    EXPECT_TRUE(server.Request(2).ends_with("\r\nContent-Length: 50\r\n\r\n" + film.substr(1000, 50)));
+    EXPECT_TRUE(server.Request(2).ends_with("\r\nContent-Length: 50\r\n\r\n" + video.substr(1000, 50)));
 
     LHttpRequest form{.method = "POST", .url = server.Url("/a")};
     SetMultipartBody(form, {{"title", "a\"b"}}, {.field = "photo\"\r\n", .path = file, .name = "ж.bin"});
@@ -143,15 +143,15 @@ TEST(HttpClient, SendsWhatItIsGiven) {
     EXPECT_EQ(server.Request(4), "");
 }
 
-// A server that has heard enough says so before all of a film is there.
+// A server that has heard enough says so before all of a video is there.
 TEST(HttpClient, HearsAnEarlyRefusal) {
     const RawServer server;
     server.Reply("/a", "HTTP/1.1 413 Too Large\r\nContent-Length: 5\r\n\r\nlarge<stall>");
-    const std::string file = ScratchFolder() + "/film";
-    LFile film;
-    film.Open(file, LFile::Write);
-    film.Truncate((uint64_t{4} << 30) + 1);
-    film.Close();
+    const std::string file = ScratchFolder() + "/video";
+    LFile video;
+    video.Open(file, LFile::Write);
+    video.Truncate((uint64_t{4} << 30) + 1);
+    video.Close();
     LPlainTaskContext task;
     LHttpReply reply;
     const LHttpRequest request{

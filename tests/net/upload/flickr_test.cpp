@@ -34,9 +34,9 @@ protected:
 TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
     ASSERT_EQ(account_.Authorize(task_, web_), LResult::Done) << task_.told;
     EXPECT_EQ(account_.userId, "12@N00");
-    const std::string film = MakeText(1'000'000) + "\r\nend";
+    const std::string video = MakeText(1'000'000) + "\r\nend";
     ASSERT_EQ(FlickrUpload(task_, web_, account_,
-                           {.path = MakeFile(film, "Лето \"1\".mp4"),
+                           {.path = MakeFile(video, "Лето \"1\".mp4"),
                             .title = "Ура!~ *'()+&=%21",
                             .description = "two\nlines",
                             .safety = 2,
@@ -52,7 +52,7 @@ TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
     ASSERT_EQ(pictures.Parse(task_, server_.Get("/pictures")), LResult::Done);
     const LJsonValue first = pictures[size_t(0)];
     EXPECT_EQ(first["title"].Text(), "Ура!~ *'()+&=%21");
-    EXPECT_EQ(first["size"].Integer(), static_cast<int64_t>(film.size()));
+    EXPECT_EQ(first["size"].Integer(), static_cast<int64_t>(video.size()));
     EXPECT_EQ(first["end"].Text(), "\nend");
     EXPECT_EQ(first["is_friend"].Text() + first["is_family"].Text() + first["hidden"].Text(), "102");
     EXPECT_EQ(first["content_type"].Text() + first["safety_level"].Text(), "32");
@@ -73,22 +73,22 @@ TEST_F(FlickrTest, TellsWhatWentWrong) {
     server_.grant = "good";
     ASSERT_EQ(account_.Authorize(task_, web_), LResult::Done) << task_.told;
     const struct {
-        const char *title, *film;
+        const char *title, *video;
         LResult result;
         const char* told;
     } cases[] = {
-        {"quiet", "film", LResult::Done, ""},
-        {"unclear", "film", LResult::Failed, "Загрузка не сработала."},
-        {"6", "film", LResult::Failed, "Пользователь превысил загрузочный лимит"},
-        {"7", "film", LResult::Failed, "Неизвестная ошибка"},
+        {"quiet", "video", LResult::Done, ""},
+        {"unclear", "video", LResult::Failed, "Загрузка не сработала."},
+        {"6", "video", LResult::Failed, "Пользователь превысил загрузочный лимит"},
+        {"7", "video", LResult::Failed, "Неизвестная ошибка"},
         {"a", "", LResult::Failed, "Неверный файл"},
-        {"98", "film", LResult::Failed, "Не удалось войти / неверный маркер авторизации"},
+        {"98", "video", LResult::Failed, "Не удалось войти / неверный маркер авторизации"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.title);
         EXPECT_TRUE(account_.IsSignedIn());
         task_.told.clear();
-        EXPECT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile(c.film), .title = c.title}, page_), c.result);
+        EXPECT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile(c.video), .title = c.title}, page_), c.result);
         EXPECT_EQ(task_.told, c.told);
         EXPECT_EQ(page_, "");
     }

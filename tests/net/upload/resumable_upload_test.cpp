@@ -36,7 +36,7 @@ private:
 }  // namespace
 
 TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
-    const std::string folder = ScratchFolder(), film = folder + "/film", arrived = folder + "/arrived";
+    const std::string folder = ScratchFolder(), video = folder + "/video", arrived = folder + "/arrived";
     std::string bytes(1'000'003, '\0');
     for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<char>(i * i >> 8);
     const struct {
@@ -55,24 +55,24 @@ TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.accidents);
-        EXPECT_TRUE(WriteWholeFile(film, bytes));
+        EXPECT_TRUE(WriteWholeFile(video, bytes));
         const Server server("upload_server.py", {arrived, c.accidents});
         TestPolicy policy(server.Url("/file"), c.partSize);
         LPlainTaskContext task;
         LHttpReply reply;
-        EXPECT_EQ(UploadInParts(task, LHttpClient(), film, policy, reply), c.result) << reply.error;
+        EXPECT_EQ(UploadInParts(task, LHttpClient(), video, policy, reply), c.result) << reply.error;
         EXPECT_EQ(ReadWholeFile(arrived) == bytes, c.result == LResult::Done);
         EXPECT_EQ(reply.error.empty(), c.result == LResult::Done);
     }
 
-    EXPECT_TRUE(WriteWholeFile(film, ""));
+    EXPECT_TRUE(WriteWholeFile(video, ""));
     for (const std::string accidents : {"503,503,503", "503,ok"}) {
         const Server server("upload_server.py", {arrived, accidents});
         TestPolicy policy(server.Url("/nowhere"), 300'000);
         policy.canBeAsked = false;
         LPlainTaskContext task;
         LHttpReply reply;
-        EXPECT_EQ(UploadInParts(task, LHttpClient(), film, policy, reply) == LResult::Done, accidents.ends_with("ok"));
+        EXPECT_EQ(UploadInParts(task, LHttpClient(), video, policy, reply) == LResult::Done, accidents.ends_with("ok"));
     }
     EXPECT_EQ((LUploadPart{300, 100, 1000}.ContentRange()), "bytes 300-399/1000");
 }

@@ -20,13 +20,13 @@ protected:
 
 }  // namespace
 
-TEST_F(VimeoTest, BringsFilms) {
+TEST_F(VimeoTest, BringsVideos) {
     EXPECT_EQ(VimeoVerifyToken(task_, web_), LResult::Failed);
     ASSERT_EQ(VimeoSignIn(task_, web_), LResult::Done) << task_.told;
     EXPECT_EQ(VimeoVerifyToken(task_, web_), LResult::Done);
     EXPECT_TRUE(IsSignedInToVimeo());
 
-    const std::string film = MakeText(1'000'000), path = MakeFile(film);
+    const std::string video = MakeText(1'000'000), path = MakeFile(video);
     const LVimeoUploadRequest requests[] = {
         {.path = path,
          .title = "lost",
@@ -44,16 +44,16 @@ TEST_F(VimeoTest, BringsFilms) {
         EXPECT_EQ(page_, pages[i]);
     }
 
-    LJsonValue films;
-    ASSERT_EQ(films.Parse(task_, server_.Get("/films")), LResult::Done);
-    EXPECT_TRUE(films[size_t(0)]["data"].Text() == film) << "it goes on where the connection broke";
-    EXPECT_EQ(films[size_t(0)]["password"].Text(), "a\\b");
-    EXPECT_EQ(films[size_t(0)]["description"].Text(), "\"Лето\"\n");
-    const auto view = [&](size_t number) { return films[number]["privacy"]["view"].Text(); };
+    LJsonValue videos;
+    ASSERT_EQ(videos.Parse(task_, server_.Get("/videos")), LResult::Done);
+    EXPECT_TRUE(videos[size_t(0)]["data"].Text() == video) << "it goes on where the connection broke";
+    EXPECT_EQ(videos[size_t(0)]["password"].Text(), "a\\b");
+    EXPECT_EQ(videos[size_t(0)]["description"].Text(), "\"Лето\"\n");
+    const auto view = [&](size_t number) { return videos[number]["privacy"]["view"].Text(); };
     EXPECT_EQ(view(0) + " " + view(1) + " " + view(2), "password anybody contacts");
-    EXPECT_FALSE(films[1]["name"].Exists() || films[1]["password"].Exists());
+    EXPECT_FALSE(videos[1]["name"].Exists() || videos[1]["password"].Exists());
 
     EXPECT_EQ(VimeoUploadFile(task_, web_, {.path = path, .title = "too large"}, page_), LResult::Failed);
     EXPECT_THAT(task_.told, HasSubstr("Your quota is full."));
-    EXPECT_EQ(VimeoUploadFile(task_, web_, {.path = "/no/such/film"}, page_), LResult::Failed);
+    EXPECT_EQ(VimeoUploadFile(task_, web_, {.path = "/no/such/video"}, page_), LResult::Failed);
 }

@@ -39,11 +39,11 @@ constexpr char kProcessed[] =
 
 }  // namespace
 
-TEST_F(YouTubeTest, BringsFilmsToTheUsersChannel) {
+TEST_F(YouTubeTest, BringsVideosToTheUsersChannel) {
     EXPECT_EQ(YouTubeRefreshToken(task_, web_), LResult::Failed);
     ASSERT_EQ(YouTubeSignIn(task_, web_), LResult::Done) << task_.told;
     ASSERT_EQ(YouTubeRefreshToken(task_, web_), LResult::Done);
-    const std::string film = MakeText(1'000'000), path = MakeFile(film);
+    const std::string video = MakeText(1'000'000), path = MakeFile(video);
     ASSERT_EQ(Upload({.path = path,
                       .title = "Лето & \"море\"",
                       .description = kProcessed,
@@ -51,25 +51,25 @@ TEST_F(YouTubeTest, BringsFilmsToTheUsersChannel) {
                       .privacy = YouTubePrivacy::Unlisted}),
               LResult::Done)
         << hasty_.told;
-    EXPECT_EQ(page_, "https://www.youtube.com/watch?v=film0");
+    EXPECT_EQ(page_, "https://www.youtube.com/watch?v=video0");
     ASSERT_EQ(Upload({.path = path, .title = "lost", .description = kProcessed, .categoryId = "1"}), LResult::Done)
         << hasty_.told;
 
-    LJsonValue films;
-    films.ParseQuietly(server_.Get("/films"));
-    const LJsonValue first = films["film0"]["snippet"];
-    EXPECT_TRUE(films["film0"]["data"].Text() == film);
-    EXPECT_TRUE(films["film1"]["data"].Text() == film) << "it goes on where the connection broke";
+    LJsonValue videos;
+    videos.ParseQuietly(server_.Get("/videos"));
+    const LJsonValue first = videos["video0"]["snippet"];
+    EXPECT_TRUE(videos["video0"]["data"].Text() == video);
+    EXPECT_TRUE(videos["video1"]["data"].Text() == video) << "it goes on where the connection broke";
     EXPECT_EQ(first["title"].Text(), "Лето &amp; &quot;море&quot;");
     EXPECT_EQ(first["tags"][size_t(1)].Text(), "b, c");
     EXPECT_EQ(first["tags"].Size(), 3u);
-    EXPECT_EQ(films["film0"]["status"]["privacyStatus"].Text(), "unlisted");
-    EXPECT_EQ(films["film1"]["status"]["privacyStatus"].Text(), "public");
+    EXPECT_EQ(videos["video0"]["status"]["privacyStatus"].Text(), "unlisted");
+    EXPECT_EQ(videos["video1"]["status"]["privacyStatus"].Text(), "public");
 
     EXPECT_EQ(Upload({.path = path, .title = "too many", .description = kProcessed}), LResult::Failed);
     EXPECT_EQ(hasty_.told, "Не удалось начать загрузку на YouTube.\n\nКод ошибки: quotaExceeded");
     EXPECT_EQ(Upload({.path = path, .title = "nameless", .description = kProcessed}), LResult::Failed);
-    EXPECT_EQ(Upload({.path = "/no/such/film"}), LResult::Failed);
+    EXPECT_EQ(Upload({.path = "/no/such/video"}), LResult::Failed);
     EXPECT_EQ(YouTubeEscapedLength("ж&<\""), 2u + 5 + 4 + 6);
 
     std::vector<YouTubeCategory> categories;
@@ -80,7 +80,7 @@ TEST_F(YouTubeTest, BringsFilmsToTheUsersChannel) {
 
 TEST_F(YouTubeTest, WaitsForTheEndOfProcessing) {
     ASSERT_EQ(YouTubeSignIn(task_, web_), LResult::Done) << task_.told;
-    const std::string path = MakeFile("film");
+    const std::string path = MakeFile("video");
     const std::string working = R"({"processingDetails":{"processingStatus":"processing","processingProgress":)"
                                 R"({"partsProcessed":"3","partsTotal":"4"}}})";
     const auto ended = [](const std::string& processing, const std::string& status) {
@@ -107,7 +107,7 @@ TEST_F(YouTubeTest, WaitsForTheEndOfProcessing) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.states);
         hasty_.told.clear();
-        EXPECT_EQ(Upload({.path = path, .title = "film", .description = "[" + c.states + "]"}), c.result);
+        EXPECT_EQ(Upload({.path = path, .title = "video", .description = "[" + c.states + "]"}), c.result);
         EXPECT_THAT(hasty_.told, testing::StartsWith(c.told));
         EXPECT_EQ(hasty_.told.empty(), !*c.told);
     }

@@ -1,4 +1,4 @@
-#include "media/ffmpeg/film_file.h"
+#include "media/ffmpeg/video_file.h"
 
 #include <cmath>
 
@@ -13,7 +13,7 @@ namespace {
 // The file shared by both writers.
 class LFFmpegOutput : public LCounted {
 public:
-    LFFmpegOutput(const std::string& path, const LFilmPlan& plan);
+    LFFmpegOutput(const std::string& path, const LVideoPlan& plan);
     ~LFFmpegOutput() override { Close(); }
 
     LMediaStatus GetStatus() const {
@@ -26,7 +26,7 @@ public:
     bool WriteSamples(const int32_t* samples, int64_t frames);
     bool WriteSubtitle(size_t track, const LSubtitleEntry& entry);
     bool FinishSound();
-    LResult Finish(LTaskContext& task);  // the pictures and the file
+    LResult Finish(LTaskContext& task);  // the frames and the file
     void Abort();
 
 private:
@@ -35,9 +35,9 @@ private:
         AVStream* stream = nullptr;
     };
 
-    bool Open(const std::string& path, const LFilmPlan& plan);
+    bool Open(const std::string& path, const LVideoPlan& plan);
     AVStream* AddStream(const AVCodecContext& encoder);
-    bool AddSubtitles(const LFilmPlan& plan);
+    bool AddSubtitles(const LVideoPlan& plan);
     bool WritePacket(AVPacket& packet, const AVCodecContext& encoder, const AVStream& stream);
     LTakePacket TakeVideo();
     LTakePacket TakeSound();
@@ -87,7 +87,7 @@ private:
 
     const LFFmpegOutputRef output_;
     const int groupPictures_;
-    int64_t last_ = -1;              // number of the picture
+    int64_t last_ = -1;              // number of the frame
     int64_t group_ = 0;              // likewise, where the current group began
     std::vector<int64_t> chapters_;  // likewise
 };
@@ -113,7 +113,7 @@ private:
 
 }  // namespace
 
-LFFmpegOutput::LFFmpegOutput(const std::string& path, const LFilmPlan& plan) {
+LFFmpegOutput::LFFmpegOutput(const std::string& path, const LVideoPlan& plan) {
     if (!LoadFFmpeg()) {
         status_ = LMediaStatus::NoComponent;
     } else if (Open(path, plan)) {
@@ -123,7 +123,7 @@ LFFmpegOutput::LFFmpegOutput(const std::string& path, const LFilmPlan& plan) {
     }
 }
 
-bool LFFmpegOutput::Open(const std::string& path, const LFilmPlan& plan) {
+bool LFFmpegOutput::Open(const std::string& path, const LVideoPlan& plan) {
     ffmpeg.avformat_alloc_output_context2(&container_, nullptr, plan.container.c_str(), path.c_str());
     if (!container_) return false;
     container_->max_delay = 700'000;       // microseconds that players of program streams read ahead
@@ -163,7 +163,7 @@ AVStream* LFFmpegOutput::AddStream(const AVCodecContext& encoder) {
     return stream;
 }
 
-bool LFFmpegOutput::AddSubtitles(const LFilmPlan& plan) {
+bool LFFmpegOutput::AddSubtitles(const LVideoPlan& plan) {
     // A track may be silent for minutes. The others don't wait for it longer than this.
     constexpr int64_t kMostWaitUs = 10'000'000;
     if (!plan.subtitles.empty()) container_->max_interleave_delta = kMostWaitUs;
@@ -252,8 +252,8 @@ LTakePacket LFFmpegOutput::TakeSound() {
 
 bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
     const auto number = static_cast<int64_t>(std::llround(static_cast<double>(frame.time) * format_.frameRate / 1000));
-    if (number <= last_) return !IsFailed();  // the file has a lower frame rate than the film
-    // The first picture always starts at 0.
+    if (number <= last_) return !IsFailed();  // the file has a lower frame rate than the video
+    // The first frame always starts at 0.
     if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0, true)) return false;
     if (!output_->WriteImage(frame.image, number, BeginsGroup(number))) return false;
     last_ = number;
@@ -263,7 +263,7 @@ bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
 
 void LFFmpegVideoWriter::SetChapters(const std::vector<int64_t>& times) {
     chapters_.clear();
-    for (const int64_t time : times)  // a picture's own time is cut to whole milliseconds
+    for (const int64_t time : times)  // a frame's own time is cut to whole milliseconds
         chapters_.push_back(std::llround(std::ceil(static_cast<double>(time) * format_.frameRate / 1000 - 0.001)));
 }
 
@@ -282,7 +282,7 @@ bool LFFmpegVideoWriter::BeginsGroup(int64_t number) {
     return true;
 }
 
-LFilmFile CreateFilmFile(const std::string& path, const LFilmPlan& plan) {
+LVideoFile CreateVideoFile(const std::string& path, const LVideoPlan& plan) {
     const auto output = MakeCounted<LFFmpegOutput>(path, plan);
     return {MakeCounted<LFFmpegVideoWriter>(output, plan.video),
             output->HasSound() ? LSoundWriterRef(MakeCounted<LFFmpegAudioWriter>(output, plan.sound))

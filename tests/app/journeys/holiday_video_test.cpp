@@ -1,15 +1,15 @@
-// What somebody brought home becomes a film: told, cut, masked, tinted and faded.
+// What somebody brought home becomes a video: told, cut, masked, tinted and faded.
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "tests/app/journeys/journey.h"
-#include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/videos.h"
 
 using testing::ContainsRegex;
 
-class HolidayFilm : public Journey {
+class HolidayVideo : public Journey {
 protected:
-    HolidayFilm() {
+    HolidayVideo() {
         CreateFolderTree(folder_);
         const auto make = [&](const std::string& options, const std::string& name) {
             RunTool("ffmpeg -v error " + options + " '" + JoinPath(folder_, name) + "' 2>&1");
@@ -22,7 +22,7 @@ protected:
     const std::string folder_ = PathOf("Отпуск");
 };
 
-TEST_F(HolidayFilm, IsCutAndTold) {
+TEST_F(HolidayVideo, IsCutAndTold) {
     Start();
     MakeNewProject();
     Choose("Объект/Запись аудио");
@@ -57,24 +57,24 @@ TEST_F(HolidayFilm, IsCutAndTold) {
     Press("Перейти к концу");
     Press(Value("Прозрачность"));
     Enter("100");
-    ExportFilm("Проба", {{".mp4", ".gif"}, {"1024 x 576 - ТВ Широкоформат", "320 x 240 - Низкое разрешение"}});
+    ExportVideo("Проба", {{".mp4", ".gif"}, {"1024 x 576 - ТВ Широкоформат", "320 x 240 - Низкое разрешение"}});
 
     KillAndRecover();
-    ExportFilm("Картинка");
-    ExportFilm("Фильм", {{".gif", ".webm"}});
+    ExportVideo("Картинка");
+    ExportVideo("Фильм", {{".gif", ".webm"}});
     Key("Ctrl+S");
     Enter("Отпуск");
     Quit();
 
-    const std::string film = PathOf("Videos/Фильм.webm"), picture = PathOf("Videos/Картинка.gif");
-    EXPECT_EQ(ProbeFilm(film, "stream=codec_name,width,height"), "vp8,320,240\nvorbis\n");
-    EXPECT_EQ(ProbeFilm(picture, "stream=codec_name,width,height"), "gif,320,240\n");
-    EXPECT_THAT(RunTool("ffmpeg -i '" + film + "' -vn -af volumedetect -f null - 2>&1"),
+    const std::string video = PathOf("Videos/Фильм.webm"), picture = PathOf("Videos/Картинка.gif");
+    EXPECT_EQ(ProbeVideo(video, "stream=codec_name,width,height"), "vp8,320,240\nvorbis\n");
+    EXPECT_EQ(ProbeVideo(picture, "stream=codec_name,width,height"), "gif,320,240\n");
+    EXPECT_THAT(RunTool("ffmpeg -i '" + video + "' -vn -af volumedetect -f null - 2>&1"),
                 ContainsRegex("max_volume: -[0-9]\\."))
         << "the voice is louder than the music";
-    EXPECT_EQ(ColorInFilm(film, 0.25, 60, 60), "044") << "red, as a negative";
-    EXPECT_EQ(ColorInFilm(picture, 0.25, 60, 60), "044");
-    EXPECT_EQ(ColorInFilm(picture, 0.25, 30, 40), "444") << "hidden by the mask";
-    EXPECT_EQ(ColorInFilm(picture, 0.75, 60, 60), "224") << "the photo comes up";
+    EXPECT_EQ(ColorInVideo(video, 0.25, 60, 60), "044") << "red, as a negative";
+    EXPECT_EQ(ColorInVideo(picture, 0.25, 60, 60), "044");
+    EXPECT_EQ(ColorInVideo(picture, 0.25, 30, 40), "444") << "hidden by the mask";
+    EXPECT_EQ(ColorInVideo(picture, 0.75, 60, 60), "224") << "the photo comes up";
     EXPECT_TRUE(LookTheSame(picture, PathOf("Videos/Проба.gif"))) << "after the crash";
 }

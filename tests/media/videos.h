@@ -1,4 +1,4 @@
-// A film whose pictures tell their numbers, and a sound that goes with it.
+// A video whose pictures tell their numbers, and a sound that goes with it.
 #pragma once
 
 #include <vector>
@@ -15,9 +15,9 @@ constexpr uint32_t kColors[8] = {0xFFFF0000, 0xFF00C000, 0xFF2020FF, 0xFFFFE000,
 inline int64_t TimeOf(int64_t number, double rate = kRate) { return static_cast<int64_t>(number * 1000 / rate); }
 
 // Its pictures carry their numbers in the upper half, as stripes that are white where a bit is set, and colours below.
-class NumberedFilm : public LMediaSource {
+class NumberedVideo : public LMediaSource {
 public:
-    explicit NumberedFilm(LSize size) {
+    explicit NumberedVideo(LSize size) {
         format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), kRate);
         duration_ = kLength;
     }
@@ -44,7 +44,7 @@ private:
     int64_t number_ = 0;
 };
 
-// Longer than the film, with clicks at 1 s and 2 s.
+// Longer than the video, with clicks at 1 s and 2 s.
 class Clicks : public LSoundSourceBase {
 public:
     Clicks() : LSoundSourceBase(44100, 2, kPeak16Bit) {}
@@ -61,12 +61,12 @@ private:
     int64_t position_ = 0;
 };
 
-// What such a film shows, whatever has been done to it.
+// What such a video shows, whatever has been done to it.
 inline std::vector<int> ReadNumbers(const LMediaSourceRef& source) {
-    const LMediaSourceRef film = MakePixelFormatNode(source, PixelBGRA32);
+    const LMediaSourceRef video = MakePixelFormatNode(source, PixelBGRA32);
     LPlainTaskContext task;
     std::vector<int> numbers;
-    for (LVideoFrame frame; film->ReadFrame(task, frame);) {
+    for (LVideoFrame frame; video->ReadFrame(task, frame);) {
         numbers.push_back(0);
         for (int i = 0; i < 8; ++i) {
             const int x = frame.image.GetWidth() * (2 * i + 1) / 16, y = frame.image.GetHeight() / 4;

@@ -18,7 +18,7 @@ LPlainTaskContext task;
 constexpr LSize kSize = {1920, 1080};
 constexpr int kFrames = 90, kRate = 30;
 
-std::string PathOf(const std::string& name) { return std::filesystem::temp_directory_path() / ("film_bench." + name); }
+std::string PathOf(const std::string& name) { return std::filesystem::temp_directory_path() / ("video_bench." + name); }
 
 LMediaSourceRef OpenSample(const std::string& name) {
     MVProject project;
@@ -29,7 +29,7 @@ LMediaSourceRef OpenSample(const std::string& name) {
 }
 
 void Export(benchmark::State& state, const std::string& sample) {
-    const platform::App app("film_bench");
+    const platform::App app("video_bench");
     RegisterImageCodecs();
     LOutputSettings settings;
     settings.profile = "bench";
@@ -41,25 +41,25 @@ void Export(benchmark::State& state, const std::string& sample) {
         session.lengthLimit = kFrames * 1000 / kRate;
         if (!BuildAudioConversionChain(task, session, {}, PathOf("mp4"), settings) ||
             EncodePump(task, session) != LResult::Done)
-            state.SkipWithError("no film");
+            state.SkipWithError("no video");
     }
     state.counters["fps"] = benchmark::Counter(kFrames, benchmark::Counter::kIsIterationInvariantRate);
 }
 
 void Ffmpeg(benchmark::State& state, const std::string& sample) {
-    const platform::App app("film_bench");
+    const platform::App app("video_bench");
     RegisterImageCodecs();
     {
         std::ofstream raw(PathOf("raw"), std::ios::binary);
-        const LMediaSourceRef film = OpenSample(sample);
+        const LMediaSourceRef video = OpenSample(sample);
         LVideoFrame frame;
-        for (int i = 0; i < kFrames && film->ReadFrame(task, frame, 0); ++i)
+        for (int i = 0; i < kFrames && video->ReadFrame(task, frame, 0); ++i)
             raw.write(frame.image.Row<char>(0), static_cast<std::streamsize>(frame.image.GetFormat().GetByteSize()));
     }
     const std::string command = "ffmpeg -v error -y -f rawvideo -pix_fmt bgra -s 1920x1080 -r 30 -i " + PathOf("raw") +
                                 " -c:v libx264 -crf 21 -g 300 -pix_fmt yuv420p -movflags faststart " + PathOf("mp4");
     for (auto _ : state) {
-        if (std::system(command.c_str()) != 0) state.SkipWithError("no film");
+        if (std::system(command.c_str()) != 0) state.SkipWithError("no video");
     }
     std::filesystem::remove(PathOf("raw"));
     state.counters["fps"] = benchmark::Counter(kFrames, benchmark::Counter::kIsIterationInvariantRate);

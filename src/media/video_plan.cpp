@@ -1,4 +1,4 @@
-#include "media/film_plan.h"
+#include "media/video_plan.h"
 
 #include <algorithm>
 #include <cmath>
@@ -93,11 +93,11 @@ struct Choice {
     int peakBitrate = 0;  // kbit/s, as all here
     int soundCodec = LCodec::Aac;
     int soundBitrate = kSoundQualities[3];
-    int sampleRate = 0, channels = 0;  // 0: as in the film
+    int sampleRate = 0, channels = 0;  // 0: as in the video
     LSize size;                        // the only one that the format allows
     double frameRate = 0;              // likewise
     int buffer = 0;                    // kbit; 0: a second of the peak rate
-    double shape = 0;                  // width to height of the whole picture; 0: pixels are square
+    double shape = 0;                  // width to height of the whole frame; 0: pixels are square
     bool isInterlaced = false, hasTwoPasses = false;
     std::string containerOptions, videoOptions;
 };
@@ -214,9 +214,9 @@ constexpr struct {
     int index;
     double frameRate;
     bool isInterlaced;
-} kBlurayFormats[] = {{1, 24000 / 1001.0, false}, {3, 25, true}, {4, 30000 / 1001.0, true}};  // else as the film is
+} kBlurayFormats[] = {{1, 24000 / 1001.0, false}, {3, 25, true}, {4, 30000 / 1001.0, true}};  // else as the video is
 
-// The limits of all disc players: pictures in four slices, and a key picture each second.
+// The limits of all disc players: frames in four slices, and a key frame each second.
 constexpr char kBlurayVideo[] =
     "bluray-compat=1:level=4.1:slices=4:aud=1:nal-hrd=vbr:maxrate=40000000:bufsize=30000000";
 constexpr int kBlurayKeyFrames = 24;
@@ -252,7 +252,7 @@ Choice ChooseAmv(const LOutputSettings& settings) {
             .sampleRate = 22050,
             .channels = 1,
             .size = {s.width, s.height},
-            .frameRate = s.frameRate > 12 ? 15.0 : 10.0};  // the sound of a picture must be a whole number of samples
+            .frameRate = s.frameRate > 12 ? 15.0 : 10.0};  // the sound of a frame must be a whole number of samples
 }
 
 Choice ChooseApng(const LOutputSettings&) { return {.videoCodec = Apng, .soundCodec = 0}; }
@@ -309,7 +309,7 @@ Number Nearest(std::span<const Number> numbers, Number to) {
 }
 
 constexpr int kVp8Threads = 4;         // more threads only wait for each other
-constexpr int kRealVideoBuffer = 480;  // kbit; without it pictures exceed the size of a RealMedia packet
+constexpr int kRealVideoBuffer = 480;  // kbit; without it frames exceed the size of a RealMedia packet
 
 void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choice) {
     const int step = std::clamp(choice.video.quality, 0, 4);
@@ -330,7 +330,7 @@ void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choic
     if (codec.number == LCodec::RealVideo) video.buffer = kRealVideoBuffer;
 }
 
-// The smallest buffer of all players, closed groups of pictures with equal lengths, and interlaced fields.
+// The smallest buffer of all players, closed groups of frames with equal lengths, and interlaced fields.
 constexpr char kDvdOptions[] =
     "bufsize=1835008:rc_init_occupancy=1376256:strict=1:"
     "flags=+ildct+cgop:mpv_flags=+strict_gop:sc_threshold=1000000000";
@@ -374,15 +374,15 @@ LSoundEncoding PlanSound(const Kind& kind, const Choice& choice, int sampleRate,
     sound.channels = std::clamp(choice.channels > 0 ? choice.channels : channels, 1, codec->mostChannels);
     sound.bitrate = Nearest(codec->bitrates, choice.soundBitrate);
     sound.isLate = kind.isOld;
-    if (kind.kind == LOutputKind::Amv)  // a block of sound for each picture
+    if (kind.kind == LOutputKind::Amv)  // a block of sound for each frame
         sound.options = FormatString("block_size=%d", static_cast<int>(sound.sampleRate / frameRate));
     return sound;
 }
 
 }  // namespace
 
-std::optional<LFilmPlan> PlanFilm(const LOutputSettings& chosen, const LMediaVideoFormat& film, int sampleRate,
-                                  int channels) {
+std::optional<LVideoPlan> PlanVideo(const LOutputSettings& chosen, const LMediaVideoFormat& source, int sampleRate,
+                                    int channels) {
     LOutputSettings settings = chosen;
     const Kind* const kind = std::ranges::find(kKinds, settings.kind, &Kind::kind);
     const bool isOwnCompressor = settings.kind == LOutputKind::Avi && settings.avi.writer == 1;
@@ -391,18 +391,18 @@ std::optional<LFilmPlan> PlanFilm(const LOutputSettings& chosen, const LMediaVid
     const VideoCodec* const codec = Find(kVideoCodecs, choice.videoCodec);
     if (!codec) return {};
 
-    LImageFormat shown = film;
+    LImageFormat shown = source;
     shown.ApplyPixelAspect();
     LSize size = settings.resize ? LSize{settings.width, settings.height} : shown.GetSize();
     double frameRate = settings.changeFrameRate ? settings.frameRate
-                       : film.variable          ? film.variableRate
-                                                : film.frameRate;
+                       : source.variable        ? source.variableRate
+                                                : source.frameRate;
     ApplyDivxXvidProfileLimits(size, frameRate, settings);
     if (choice.size.width > 0) size = choice.size;
     if (choice.frameRate > 0) frameRate = choice.frameRate;
     if (size.width < kind->sideMultiple || size.height < kind->sideMultiple || !(frameRate > 0)) return {};
 
-    LFilmPlan plan;
+    LVideoPlan plan;
     plan.container = FindContainer(*kind, settings, choice);
     plan.options = kind->options;
     AddOption(plan.options, choice.containerOptions);

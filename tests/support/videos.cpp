@@ -1,4 +1,4 @@
-#include "tests/support/films.h"
+#include "tests/support/videos.h"
 
 #include <map>
 
@@ -8,17 +8,17 @@
 namespace {
 
 constexpr int kBits = 11;
-constexpr int kStripe = kTestFilmSize.width / kBits;
+constexpr int kStripe = kTestVideoSize.width / kBits;
 
-const std::string& RawFolder() {  // what all films are made of
+const std::string& RawFolder() {  // what all videos are made of
     static const std::string folder = [] {
         std::string pictures, sound;
-        for (int number = 0; number < kTestFilmPictures; ++number) {
+        for (int number = 0; number < kTestVideoPictures; ++number) {
             std::string row;
             for (int bit = 0; bit < kBits; ++bit) row.append(kStripe, number >> bit & 1 ? '\xEB' : '\x10');
-            for (int y = 0; y < kTestFilmSize.height; ++y) pictures += row;
+            for (int y = 0; y < kTestVideoSize.height; ++y) pictures += row;
         }
-        for (int i = 0; i < kTestFilmPictures / kTestFilmRate * kTestSoundRate; ++i) {
+        for (int i = 0; i < kTestVideoPictures / kTestVideoRate * kTestSoundRate; ++i) {
             const bool clicks = i >= kTestSoundRate && i % kTestSoundRate < 20;
             sound += clicks ? std::string("\xFF\x5F\xFF\x5F", 4) : std::string(4, '\0');
         }
@@ -32,7 +32,7 @@ const std::string& RawFolder() {  // what all films are made of
 
 }  // namespace
 
-const std::string& TestFilm(const std::string& fileName, const std::string& options) {
+const std::string& TestVideo(const std::string& fileName, const std::string& options) {
     static std::map<std::string, std::string> made;
     std::string& path = made[fileName + options];
     if (path.empty()) {
@@ -43,7 +43,7 @@ const std::string& TestFilm(const std::string& fileName, const std::string& opti
     return path;
 }
 
-std::string ProbeFilm(const std::string& path, const std::string& entries, const std::string& options) {
+std::string ProbeVideo(const std::string& path, const std::string& entries, const std::string& options) {
     return RunTool("ffprobe -v error " + options + " -of csv=p=0 -show_entries " + entries + " '" + path + "'");
 }
 

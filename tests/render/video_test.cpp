@@ -1,4 +1,4 @@
-// From a scene to a film file: the way of every export.
+// From a composition to a video file: the way of every export.
 #include <cmath>
 #include <span>
 
@@ -14,37 +14,38 @@
 #include "render/manager_render.h"
 #include "render/sound_mix.h"
 #include "tests/audio/sounds.h"
-#include "tests/support/films.h"
 #include "tests/support/scratch.h"
+#include "tests/support/videos.h"
 
-TEST(Film, ShowsAndPlaysTheScene) {
+TEST(Video, ShowsAndPlaysTheComposition) {
     constexpr int kRate = 44100;
-    const std::string folder = ScratchFolder(), path = folder + "/film.mp4";
+    const std::string folder = ScratchFolder(), path = folder + "/video.mp4";
     const LSoundWriterRef tone = CreatePcmFileWriter(folder + "/tone.wav", kRate, 1, 16);
     tone->Write(Tone(440, kRate).data(), kRate);
     ASSERT_TRUE(tone->Finish());
 
     // After a second a blue shape appears, and a tone starts.
-    const auto scene = std::make_shared<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 3000);
-    scene->backgroundColor = {200 / 255.0, 60 / 255.0, 30 / 255.0};
-    auto& shape = scene->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
+    const auto composition = std::make_shared<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 3000);
+    composition->backgroundColor = {200 / 255.0, 60 / 255.0, 30 / 255.0};
+    auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
     shape.GetVertexPath().SetRectangle(-0.5, -0.5, 1, 1);
     shape.GetFillColor().constant = {20 / 255.0, 90 / 255.0, 220 / 255.0};
     auto& sound =
-        scene->AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(folder + "/tone.wav", kRate, 1, kRate)));
+        composition->AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(folder + "/tone.wav", kRate, 1, kRate)));
     shape.origin = sound.origin = 1000;
     shape.duration = 2000;
 
     LPlainTaskContext task;
     MVManagerFileCache cache(folder);
     LExportSession session;
-    session.video = CreateCompositionVideoSource(scene, LMediaVideoFormat(LImageFormat(PixelBGRA32, 1280, 720), 25));
+    session.video =
+        CreateCompositionVideoSource(composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, 1280, 720), 25));
     LOutputSettings settings;
     settings.kind = LOutputKind::Mp4;
-    settings.profile = "FilmTest";
+    settings.profile = "VideoTest";
     settings.SetDefaults();
-    ASSERT_TRUE(BuildAudioConversionChain(task, session, CreateCompositionSoundSource(cache, *scene, kRate, 2), path,
-                                          settings));
+    ASSERT_TRUE(BuildAudioConversionChain(task, session, CreateCompositionSoundSource(cache, *composition, kRate, 2),
+                                          path, settings));
     ASSERT_EQ(EncodePump(task, session), LResult::Done);
     EXPECT_EQ(session.writtenLength, 3000);
 
@@ -64,13 +65,14 @@ TEST(Film, ShowsAndPlaysTheScene) {
     EXPECT_NEAR(static_cast<double>(first - samples.begin()) * 1000 / kRate, 1000, 1);
 }
 
-TEST(Film, PlaysEvenlyAtAnySpeed) {
-    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestFilmSize.width, kTestFilmSize.height), kTestFilmRate);
-    MVVideoSource source(TestFilm("film.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
+TEST(Video, PlaysEvenlyAtAnySpeed) {
+    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height),
+                                   kTestVideoRate);
+    MVVideoSource source(TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
     MVSourceComposition inner("Внутри", {1, 1}, 10'000);
     inner.AppendChild(std::make_unique<MVObjectVideo>(source));
     MVMatrix toUnits;
-    toUnits.SetImageSourceMatrix(kTestFilmSize);
+    toUnits.SetImageSourceMatrix(kTestVideoSize);
     const MVMatrix view = {.m00 = 1 / toUnits.m00,
                            .m11 = 1 / toUnits.m11,
                            .m30 = -toUnits.m30 / toUnits.m00,
@@ -78,17 +80,17 @@ TEST(Film, PlaysEvenlyAtAnySpeed) {
     LPlainTaskContext task;
     for (const int speed : {1, 2, 3, -1, -2}) {
         for (const bool isNested : {false, true}) {
-            MVSourceComposition scene("Сцена", {16, 9}, 20'000);
-            MVObject& film = scene.AppendChild(isNested ? inner.CreateObject() : source.CreateObject());
-            film.ChangeSpeed(speed);
+            MVSourceComposition composition("Сцена", {16, 9}, 20'000);
+            MVObject& video = composition.AppendChild(isNested ? inner.CreateObject() : source.CreateObject());
+            video.ChangeSpeed(speed);
             constexpr int kStart = 2;  // at 66 of 66.7 milliseconds
-            film.origin = TimeOfFrame(kStart, kTestFilmRate);
+            video.origin = TimeOfFrame(kStart, kTestVideoRate);
             MVManagerRender render;
             for (int i = 0; i < 10; ++i) {
                 LImageBuffer frame;
-                const int64_t time = TimeOfFrame(kStart + i, kTestFilmRate);
-                ASSERT_TRUE(render.RenderFrame(task, scene, time, view, kTestFilmSize, frame));
-                const int expected = speed * i + (speed < 0 ? kTestFilmPictures - 1 : 0);
+                const int64_t time = TimeOfFrame(kStart + i, kTestVideoRate);
+                ASSERT_TRUE(render.RenderFrame(task, composition, time, view, kTestVideoSize, frame));
+                const int expected = speed * i + (speed < 0 ? kTestVideoPictures - 1 : 0);
                 EXPECT_EQ(NumberInPicture(frame), expected) << speed << ", frame " << i << (isNested ? ", nested" : "");
             }
         }

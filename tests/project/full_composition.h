@@ -1,4 +1,4 @@
-// Scenes with everything that can be drawn, for pictures that painters must agree on and that people look at.
+// Compositions with everything that can be drawn, for pictures that painters must agree on and that people look at.
 #pragma once
 
 #include "model/project.h"

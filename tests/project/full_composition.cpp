@@ -1,4 +1,4 @@
-#include "tests/project/scene.h"
+#include "tests/project/full_composition.h"
 
 #include <cmath>
 
@@ -13,22 +13,22 @@
 namespace {
 
 MVSourceComposition& AddComposition(MVProject& project, std::string name) {
-    auto scene = std::make_unique<MVSourceComposition>(std::move(name), LAspectRatio{16, 9}, 4000);
-    scene->backgroundColor = {0.93, 0.93, 0.9};
-    return *project.compositions.emplace_back(std::move(scene));
+    auto composition = std::make_unique<MVSourceComposition>(std::move(name), LAspectRatio{16, 9}, 4000);
+    composition->backgroundColor = {0.93, 0.93, 0.9};
+    return *project.compositions.emplace_back(std::move(composition));
 }
 
 // In front of the others, in a table of 5 x 3 places.
 template <class Object>
-Object& Put(MVSourceComposition& scene, std::unique_ptr<Object> made, int column, int row) {
-    Object& object = scene.InsertChild(0, std::move(made));
+Object& Put(MVSourceComposition& composition, std::unique_ptr<Object> made, int column, int row) {
+    Object& object = composition.InsertChild(0, std::move(made));
     object.duration = 4000;
     object.GetTransform().GetPosition().constant = {(column - 2) * 0.35, (row - 1) * 0.32};
     return object;
 }
 
-MVObjectShape& PutShape(MVSourceComposition& scene, int column, int row, bool isEllipse = false) {
-    auto& shape = Put(scene, std::make_unique<MVObjectShape>("Фигура"), column, row);
+MVObjectShape& PutShape(MVSourceComposition& composition, int column, int row, bool isEllipse = false) {
+    auto& shape = Put(composition, std::make_unique<MVObjectShape>("Фигура"), column, row);
     if (isEllipse) {
         shape.GetVertexPath().SetEllipse({}, 0.14, 0.12);
     } else {
@@ -39,9 +39,9 @@ MVObjectShape& PutShape(MVSourceComposition& scene, int column, int row, bool is
     return shape;
 }
 
-MVObjectImage& PutPhoto(MVSourceComposition& scene, const std::string& path, int column, int row) {
+MVObjectImage& PutPhoto(MVSourceComposition& composition, const std::string& path, int column, int row) {
     const MVImageSource source(path, LImageFormat(PixelBGRA32, 320, 180));
-    auto& photo = Put(scene, std::make_unique<MVObjectImage>(source), column, row);
+    auto& photo = Put(composition, std::make_unique<MVObjectImage>(source), column, row);
     photo.GetTransform().GetScale().constant = {1.2, 1.2};
     return photo;
 }
@@ -53,17 +53,17 @@ void FillWithGradient(MVObjectShape& shape, int32_t type) {
     if (type) shape.GetGradient().constant.fromX = 0.5f;
 }
 
-void FillObjects(MVSourceComposition& scene, const std::string& photo) {
-    scene.background = MVSourceComposition::Gradient;
-    scene.backgroundGradient.stops = {{{0.95, 0.97, 1}, 0}, {{0.8, 0.85, 0.9}, 1}};
+void FillObjects(MVSourceComposition& composition, const std::string& photo) {
+    composition.background = MVSourceComposition::Gradient;
+    composition.backgroundGradient.stops = {{{0.95, 0.97, 1}, 0}, {{0.8, 0.85, 0.9}, 1}};
 
-    PutShape(scene, 0, 0).GetStrokeWidth().constant = 0.02;
-    FillWithGradient(PutShape(scene, 1, 0, true), 0);
-    FillWithGradient(PutShape(scene, 2, 0), 1);
-    auto& faded = PutShape(scene, 3, 0, true);
+    PutShape(composition, 0, 0).GetStrokeWidth().constant = 0.02;
+    FillWithGradient(PutShape(composition, 1, 0, true), 0);
+    FillWithGradient(PutShape(composition, 2, 0), 1);
+    auto& faded = PutShape(composition, 3, 0, true);
     faded.GetStrokeWidth().constant = 0.04;
     faded.GetTransform().GetOpacity().constant = 0.4;
-    auto& line = PutShape(scene, 4, 0);
+    auto& line = PutShape(composition, 4, 0);
     line.GetVertexPath().constant = {{{-0.14, 0.1}, {-0.14, 0.1}, {-0.05, -0.3}},
                                      {{0.05, 0.3}, {0.14, -0.1}, {0.14, -0.1}}};
     line.GetVertexPath().SetSelection({});
@@ -71,10 +71,10 @@ void FillObjects(MVSourceComposition& scene, const std::string& photo) {
     line.fillKind = MVObjectShape::None;
     line.GetStrokeWidth().constant = 0.03;
 
-    auto& text = Put(scene, std::make_unique<MVObjectText>("Текст"), 0, 1);
+    auto& text = Put(composition, std::make_unique<MVObjectText>("Текст"), 0, 1);
     text.GetText().constant.SetText("Привет,\nмир!");
     text.GetTransform().GetAnchor().constant = {0.14, 0.1};
-    auto& outlined = Put(scene, std::make_unique<MVObjectText>("Контур"), 1, 1);
+    auto& outlined = Put(composition, std::make_unique<MVObjectText>("Контур"), 1, 1);
     outlined.GetText().constant.SetText("Ёж");
     outlined.font.size = 30;
     outlined.font.bold = true;
@@ -82,18 +82,18 @@ void FillObjects(MVSourceComposition& scene, const std::string& photo) {
     outlined.GetFillColor().constant = {1, 0.8, 0.1};
     outlined.GetTransform().GetAnchor().constant = {0.18, 0.15};
     outlined.GetTransform().GetRotation().constant = -15;
-    PutPhoto(scene, photo, 2, 1);
-    PutPhoto(scene, photo, 3, 1).GetTransform().GetRotation().constant = 20;
-    auto& small = PutPhoto(scene, photo, 4, 1);
+    PutPhoto(composition, photo, 2, 1);
+    PutPhoto(composition, photo, 3, 1).GetTransform().GetRotation().constant = 20;
+    auto& small = PutPhoto(composition, photo, 4, 1);
     small.GetTransform().GetScale().constant = {0.3, -0.3};
     small.GetTransform().GetOpacity().constant = 0.6;
 
     for (int i = 0; i < 4; ++i) {
         const MVObject::ErasedDisc disc = {{-0.06 + 0.04 * i, 0.02 * i}, 0.03};
-        if (i == 0) PutShape(scene, 0, 2).GetStrokeWidth().constant = 0.02;
-        if (i == 0) PutPhoto(scene, photo, 1, 2);
-        scene.ListObjects()[0]->erasedDiscs.push_back(disc);
-        scene.ListObjects()[1]->erasedDiscs.push_back(disc);
+        if (i == 0) PutShape(composition, 0, 2).GetStrokeWidth().constant = 0.02;
+        if (i == 0) PutPhoto(composition, photo, 1, 2);
+        composition.ListObjects()[0]->erasedDiscs.push_back(disc);
+        composition.ListObjects()[1]->erasedDiscs.push_back(disc);
     }
 }
 
@@ -104,12 +104,12 @@ void AddMask(MVObject& object, const MVRectangle& area, double feather, double o
     mask.GetExpansion().constant = expansion;
 }
 
-void FillMasks(MVSourceComposition& scene, const std::string& photo) {
+void FillMasks(MVSourceComposition& composition, const std::string& photo) {
     for (int column = 0; column < 5; ++column) {
         for (int row = 0; row < 3; ++row) {
-            MVObject& object = row == 0   ? static_cast<MVObject&>(PutPhoto(scene, photo, column, row))
-                               : row == 1 ? PutShape(scene, column, row, true)
-                                          : PutShape(scene, column, row);
+            MVObject& object = row == 0   ? static_cast<MVObject&>(PutPhoto(composition, photo, column, row))
+                               : row == 1 ? PutShape(composition, column, row, true)
+                                          : PutShape(composition, column, row);
             if (row == 2) object.GetTransform().GetRotation().constant = 30;
             if (row == 2) object.GetTransform().GetOpacity().constant = 0.6;
             switch (column) {
@@ -133,11 +133,11 @@ void AddEffect(MVObject& object, int32_t id, std::initializer_list<std::pair<int
     }
 }
 
-void FillEffects(MVSourceComposition& scene, const std::string& photo) {
+void FillEffects(MVSourceComposition& composition, const std::string& photo) {
     for (int column = 0; column < 5; ++column) {
         for (int row = 0; row < 3; ++row) {
-            MVObject& object = row == 0 ? static_cast<MVObject&>(PutPhoto(scene, photo, column, row))
-                                        : PutShape(scene, column, row, true);
+            MVObject& object = row == 0 ? static_cast<MVObject&>(PutPhoto(composition, photo, column, row))
+                                        : PutShape(composition, column, row, true);
             if (row == 1) object.GetTransform().GetRotation().constant = 30;
             if (row == 2) FillWithGradient(static_cast<MVObjectShape&>(object), 1);
             if (row == 2) object.GetTransform().GetOpacity().constant = 0.6;
@@ -151,10 +151,10 @@ void FillEffects(MVSourceComposition& scene, const std::string& photo) {
 }
 
 // Each as it is when it is added. The last two places show the photo without any, and with a few of them.
-void FillColors(MVSourceComposition& scene, const std::string& photo) {
+void FillColors(MVSourceComposition& composition, const std::string& photo) {
     int place = 0;
     for (const int32_t id : {1, 2, 3, 5, 6, 7, 8, 24, 25, 26, 31, 32, 37, 0, -1}) {
-        MVObject& object = PutPhoto(scene, photo, place % 5, place / 5);
+        MVObject& object = PutPhoto(composition, photo, place % 5, place / 5);
         ++place;
         if (id > 0) AddEffect(object, id);
         if (id < 0) {
@@ -163,7 +163,7 @@ void FillColors(MVSourceComposition& scene, const std::string& photo) {
     }
 }
 
-void FillBlended(MVProject& project, MVSourceComposition& scene, const std::string& photo) {
+void FillBlended(MVProject& project, MVSourceComposition& composition, const std::string& photo) {
     int place = 0;
     for (const int32_t mode : {0, 1, 2, 3, 4, 8, 9, 11, 16, 17, 18, 19}) {
         MVSourceComposition& pair = AddComposition(project, "Пара");
@@ -173,14 +173,14 @@ void FillBlended(MVProject& project, MVSourceComposition& scene, const std::stri
         shape.GetTransform().GetScale().constant = {3, 3};
         shape.GetTransform().GetOpacity().constant = 0.8;
         shape.blendMode = mode;
-        auto& shown = Put(scene, std::make_unique<MVObjectComposition>(&pair), place % 4, place / 4);
+        auto& shown = Put(composition, std::make_unique<MVObjectComposition>(&pair), place % 4, place / 4);
         shown.GetTransform().GetPosition().constant = {(place % 4 - 1.5) * 0.42, (place / 4 - 1) * 0.31};
         shown.GetTransform().GetScale().constant = {0.4, 0.4};
         ++place;
     }
 }
 
-void FillSpeeds(MVProject& project, MVSourceComposition& scene) {
+void FillSpeeds(MVProject& project, MVSourceComposition& composition) {
     MVSourceComposition& clock = AddComposition(project, "Часы");
     auto& hand = PutShape(clock, 2, 1);
     hand.GetVertexPath().SetRectangle(0, -0.03, 0.45, 0.06);
@@ -192,7 +192,7 @@ void FillSpeeds(MVProject& project, MVSourceComposition& scene) {
 
     int column = 0;
     for (const double speed : {1.0, 2.0, 0.3, -1.0, -2.0}) {
-        auto& shown = Put(scene, std::make_unique<MVObjectComposition>(&clock), column++, 1);
+        auto& shown = Put(composition, std::make_unique<MVObjectComposition>(&clock), column++, 1);
         shown.GetTransform().GetScale().constant = {0.34, 0.34};
         shown.ChangeSpeed(speed);
     }

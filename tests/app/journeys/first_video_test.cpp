@@ -1,10 +1,10 @@
-// A newcomer's first evening: from the welcome to a film that can be shown around.
+// A newcomer's first evening: from the welcome to a video that can be shown around.
 #include "tests/app/journeys/journey.h"
-#include "tests/support/films.h"
+#include "tests/support/videos.h"
 
-using FirstFilm = Journey;
+using FirstVideo = Journey;
 
-TEST_F(FirstFilm, IsMadeFromNothing) {
+TEST_F(FirstVideo, IsMadeFromNothing) {
     Start();
     MakeNewProject();
     SetDuration("00:00:02.00");
@@ -22,18 +22,18 @@ TEST_F(FirstFilm, IsMadeFromNothing) {
     Press("Включить");  // keys
     Press("Проиграть");
     Await("00:00:02.00");
-    ExportFilm("Проба");
+    ExportVideo("Проба");
 
     StartExport("Никогда");
     KillAndRecover();
     Key("Ctrl+S");
     Enter("Мой фильм");
-    ExportFilm("Мой фильм");
+    ExportVideo("Мой фильм");
     Quit();
 
-    const std::string film = PathOf("Videos/Мой фильм.mp4");
-    EXPECT_EQ(ProbeFilm(film, "stream=codec_name,width,height"), "h264,1024,576\naac\n");
-    EXPECT_EQ(ColorInFilm(film, 0, 15, 20), "020") << "the shape stands at its first key";
-    EXPECT_EQ(ColorInFilm(film, 1.9, 15, 20), "444");
-    EXPECT_TRUE(LookTheSame(film, PathOf("Videos/Проба.mp4"))) << "after the crash";
+    const std::string video = PathOf("Videos/Мой фильм.mp4");
+    EXPECT_EQ(ProbeVideo(video, "stream=codec_name,width,height"), "h264,1024,576\naac\n");
+    EXPECT_EQ(ColorInVideo(video, 0, 15, 20), "020") << "the shape stands at its first key";
+    EXPECT_EQ(ColorInVideo(video, 1.9, 15, 20), "444");
+    EXPECT_TRUE(LookTheSame(video, PathOf("Videos/Проба.mp4"))) << "after the crash";
 }

@@ -1,5 +1,5 @@
-// Turns the user's settings for a film into FFmpeg's terms: the container, the encoders and their options. Each kind of
-// file and each codec is a row of a table.
+// Turns the user's settings for a video into FFmpeg's terms: the container, the encoders and their options. Each kind
+// of file and each codec is a row of a table.
 #pragma once
 
 #include <optional>
@@ -43,22 +43,22 @@ struct LSubtitleEncoding {
 
     int kind = Pictures;
     std::string language, name;
-    bool isMenu = false;  // its pictures are invisible until the highlights of a DVD's menu colour them
+    bool isMenu = false;  // its images are invisible until the highlights of a DVD's menu colour them
 };
 
-struct LFilmPlan {
+struct LVideoPlan {
     std::string container;
     std::string options;
     LVideoEncoding video;
     LSoundEncoding sound;
     std::vector<LSubtitleEncoding> subtitles;
-    LSize shownSize;         // with square pixels; the film is fitted into this size
-    uint64_t fileLimit = 0;  // bytes; a longer film is continued in the next file
+    LSize shownSize;         // with square pixels; the video is fitted into this size
+    uint64_t fileLimit = 0;  // bytes; a longer video is continued in the next file
 };
 
 // A sample rate of 0: without sound. Returns nothing for kinds of files that FFmpeg doesn't write.
-std::optional<LFilmPlan> PlanFilm(const LOutputSettings& settings, const LMediaVideoFormat& film, int sampleRate,
-                                  int channels);
+std::optional<LVideoPlan> PlanVideo(const LOutputSettings& settings, const LMediaVideoFormat& source, int sampleRate,
+                                    int channels);
 
 std::string GetEncoderName(int storedCodec);  // one of LCodec; "" for unknown numbers
 
