@@ -7,15 +7,17 @@ from service import Handler, Refusal, check, serve
 
 KEY, SECRET = "7d2f9a41c8e06b35d1a9f4c72e80b6d3", "e5b19c07f3a28d64"
 secrets = {"": "", "request": "request secret", "good": "good&secret"}
-nonces, pictures = set(), []
+nonces, pictures, files = set(), [], []
 
 
 class Flickr(Handler):
     def answer(self, method, path):
         if path == "/pictures":
             return pictures
+        if path.startswith("/pictures/"):
+            return files[int(path.removeprefix("/pictures/"))]
         url = urlsplit(path)
-        fields, picture = self.multipart() if method == "POST" else ([], None)
+        fields, type, data = self.multipart() if method == "POST" else ([], None, None)
         signed = dict(self.check_signature(method, url, fields))
         token, query = signed["oauth_token"], dict(parse_qsl(url.query))
         if url.path == "/services/oauth/request_token":
@@ -36,7 +38,8 @@ class Flickr(Handler):
         if title.isdigit():
             return f'<?xml version="1.0"?>\n<rsp stat="fail"><err code="{title}" msg="no" /></rsp>'.encode()
         check(token == "good" and fields.pop("auth_token") == "good" and fields.pop("api_key") == KEY, 401, b"")
-        pictures.append({**fields, **picture})
+        pictures.append({**fields, "type": type})
+        files.append(data)
         return f'<?xml version="1.0" encoding="utf-8" ?>\n<rsp stat="ok">\n<photoid>{len(pictures)}</photoid>\n</rsp>\n'.encode()
 
     def check_signature(self, method, url, fields):
@@ -57,8 +60,7 @@ class Flickr(Handler):
         *parts, picture = message.get_payload()
         fields = [(p.get_param("name", header="content-disposition"), p.get_payload(decode=True).decode()) for p in parts]
         check(picture.get_param("name", header="content-disposition") == "photo", 400, b"")
-        data = picture.get_payload(decode=True)
-        return fields, {"type": picture.get_content_type(), "size": len(data), "end": data[-4:].decode()}
+        return fields, picture.get_content_type(), picture.get_payload(decode=True)
 
 
 serve(Flickr)

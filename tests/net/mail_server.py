@@ -1,11 +1,11 @@
 """A mail server of somebody else's making. Each message that it takes becomes a JSON file in a folder, as Python's own
-reader sees it. It refuses mail to "stranger", and what its arguments say:
+reader sees it; its attachments go into a folder "0.files" beside it. It refuses mail to "stranger", and what its
+arguments say:
 
 Usage: mail_server.py FOLDER PLAIN|TLS [ACCIDENT] CERTIFICATE KEY
 
 PLAIN offers no encryption, and keeps a file "password" when a program tells it one all the same; TLS takes nothing
-without. The accident "again" answers the first AUTH with 503, "busy" every
-message with 451.
+without. The accident "again" answers the first AUTH with 503, "busy" every message with 451.
 """
 import asyncio, email, email.policy, json, logging, os, ssl, sys, warnings
 from aiosmtpd.smtp import SMTP, AuthResult
@@ -27,12 +27,16 @@ class Handler:
         if accident == "busy":
             return "451 try again later"
         message = email.message_from_bytes(envelope.original_content, policy=email.policy.default)
-        files = [part for part in message.walk() if part.get_content_disposition() == "attachment"]
-        with open(f"{folder}/{len(os.listdir(folder))}", "w") as file:
+        path = f"{folder}/{sum(name.isdigit() for name in os.listdir(folder))}"
+        os.mkdir(f"{path}.files")
+        for part in message.walk():
+            if part.get_content_disposition() == "attachment":
+                with open(f"{path}.files/{part.get_filename()}", "wb") as file:
+                    file.write(part.get_payload(decode=True))
+        with open(path, "w") as file:
             json.dump({"sender": envelope.mail_from, "recipients": envelope.rcpt_tos, "subject": message["subject"],
                        "headers": sorted(message.keys()), "body": message.get_body().get_content().replace("\r\n", "\n"),
-                       "longest": max(map(len, envelope.original_content.split(b"\r\n"))),
-                       "files": {part.get_filename(): part.get_content().decode() for part in files}}, file)
+                       "longest": max(map(len, envelope.original_content.split(b"\r\n")))}, file)
         return "250 OK"
 
 

@@ -1,5 +1,7 @@
 #include "tests/net/service_test.h"
 
+#include <random>
+
 #include "corelib/files/file.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
@@ -39,9 +41,9 @@ std::string MakeFile(const std::string& bytes, const std::string& name) {
     return path;
 }
 
-std::string MakeText(size_t bytes) {
-    std::string text;
-    for (int i = 0; text.size() < bytes; ++i) AppendFormat(text, "%d,", i);
-    text.resize(bytes);
-    return text;
+std::string MakeBytes(size_t size) {
+    std::minstd_rand random;
+    std::string bytes(size, '\0');
+    for (char& byte : bytes) byte = static_cast<char>(random() >> 16);
+    return bytes;
 }

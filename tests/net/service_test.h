@@ -38,4 +38,4 @@ protected:
 };
 
 std::string MakeFile(const std::string& bytes, const std::string& name = "file");
-std::string MakeText(size_t bytes);  // no part of it is like another
+std::string MakeBytes(size_t size);  // of all values; no part is like another

@@ -3,7 +3,7 @@ forgets the reply to its last part."""
 import base64, json, re
 from service import Handler, HangUp, check, give_token, serve
 
-videos = []
+videos, files = [], []
 
 
 class Vimeo(Handler):
@@ -17,7 +17,7 @@ class Vimeo(Handler):
         if path == "/videos":
             return videos
         if path.startswith("/files/"):
-            return self.video(method, videos[int(path.removeprefix("/files/"))])
+            return self.file(method, int(path.removeprefix("/files/")))
         check(self.headers["Authorization"] == "Bearer good", 401, {"error": "You must provide a valid token."})
         if path == "/oauth/verify":
             return {"user": {}}
@@ -25,23 +25,27 @@ class Vimeo(Handler):
         video = self.json()
         check(video["upload"]["approach"] == "tus", 400, {})
         check(video.get("name") != "too large", 403, {"error": "Your quota is full."})
-        videos.append({**video, "data": "", "accidents": ["half", "reply"] if video.get("name") == "lost" else []})
+        files.append(bytearray())
+        videos.append({**video, "accidents": ["half", "reply"] if video.get("name") == "lost" else []})
         uri = {} if video.get("name") == "nameless" else {"uri": f"/videos/{len(videos)}"}
         return {**uri, "upload": {"upload_link": f"https://{self.headers['Host']}/files/{len(videos) - 1}"}}
 
-    def video(self, method, video):
+    def file(self, method, number):
+        video, data = videos[number], files[number]
+        if method == "GET":
+            return data
         check(self.headers["Tus-Resumable"] == "1.0.0", 412, b"")
         if method == "PATCH":
             check(self.headers["Content-Type"] == "application/offset+octet-stream", 415, b"")
-            check(int(self.headers["Upload-Offset"]) == len(video["data"]), 409, b"")
+            check(int(self.headers["Upload-Offset"]) == len(data), 409, b"")
             accident = video["accidents"].pop(0) if video["accidents"] else ""
             if accident == "half":
-                video["data"] += self.rfile.read(int(self.headers["Content-Length"]) // 2).decode()
+                data += self.rfile.read(int(self.headers["Content-Length"]) // 2)
                 raise HangUp
-            video["data"] += self.body().decode()
+            data += self.body()
             if accident:
                 raise HangUp
-        self.reply_headers["upload-offset"] = str(len(video["data"]))
+        self.reply_headers["upload-offset"] = str(len(data))
         self.reply_headers["upload-length"] = str(video["upload"]["size"])
         return b""
 

@@ -5,7 +5,7 @@ from urllib.parse import parse_qs, urlsplit
 from service import Handler, HangUp, Refusal, check, give_token, serve
 
 SCOPES = "https://www.googleapis.com/auth/youtube.readonly https://www.googleapis.com/auth/youtube.upload"
-videos = {}
+videos, files = {}, {}
 
 
 def error(reason):
@@ -20,6 +20,8 @@ class YouTube(Handler):
         query = {name: values[0] for name, values in parse_qs(url.query).items()}
         if url.path == "/videos":
             return videos
+        if url.path.startswith("/files/"):
+            return files[url.path.removeprefix("/files/")]
         is_upload = url.path.startswith("/upload/")
         check(is_upload or query.pop("key").startswith("AIza"), 400, error("keyInvalid"))
         if url.path == "/youtube/v3/videoCategories":
@@ -47,25 +49,26 @@ class YouTube(Handler):
         check(snippet["title"] != "too many", 403, error("quotaExceeded"))
         check(snippet.get("categoryId", "1") == "1", 400, error("invalidCategoryId"))
         id = f"video{len(videos)}"
-        videos[id] = {"id": id, **video, "size": int(self.headers["X-Upload-Content-Length"]), "data": "",
+        videos[id] = {"id": id, **video, "size": int(self.headers["X-Upload-Content-Length"]),
                      "states": json.loads(html.unescape(snippet["description"]))}
+        files[id] = bytearray()
         self.reply_headers["location"] = f"https://{self.headers['Host']}/upload/youtube/v3/videos?upload_id={id}"
         return b""
 
     def take(self, video):
-        length, size = int(self.headers["Content-Length"]), video["size"]
+        length, size, data = int(self.headers["Content-Length"]), video["size"], files[video["id"]]
         first, total = re.fullmatch(r"bytes (\d+|\*)(?:-\d+)?/(\d+)", self.headers["Content-Range"] or f"bytes 0-1/{size}").groups()
         check(int(total) == size, 400, error("badRequest"))
         if first != "*":
-            check(self.headers["Content-Type"] == "video/*" and int(first) == len(video["data"]), 400, error("badRequest"))
+            check(self.headers["Content-Type"] == "video/*" and int(first) == len(data), 400, error("badRequest"))
             if video["snippet"]["title"] == "lost" and first == "0":
-                video["data"] = self.rfile.read(length // 2).decode()
+                data += self.rfile.read(length // 2)
                 raise HangUp
-            video["data"] += self.body().decode()
-        if len(video["data"]) == size:
+            data += self.body()
+        if len(data) == size:
             return {"id": video["id"]} if video["snippet"]["title"] != "nameless" else {}
-        if video["data"]:
-            self.reply_headers["range"] = f"bytes=0-{len(video['data']) - 1}"
+        if data:
+            self.reply_headers["range"] = f"bytes=0-{len(data) - 1}"
         raise Refusal(308, b"")
 
 

@@ -93,7 +93,7 @@ TEST_F(DropboxTest, KeepsFiles) {
 
 TEST_F(DropboxTest, SendsLargeFilesInParts) {
     SignIn("good");
-    const std::string video = MakeText(288'890);
+    const std::string video = MakeBytes(288'890);
     for (const uint64_t partSize : {video.size(), video.size() - 1, video.size() / 2, video.size() / 5}) {
         cloud_ = MakeDropboxStorage({}, partSize);
         ASSERT_EQ(cloud_->UploadFile(task_, "/video", MakeFile(video), {.overwrites = true}), LResult::Done)

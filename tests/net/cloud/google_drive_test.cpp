@@ -84,7 +84,7 @@ TEST_F(GoogleDriveTest, KeepsFiles) {
         << cloud_->LastError();
     EXPECT_THAT(link, HasSubstr("https://drive.example.org/"));
     EXPECT_EQ(Download(name), "one");
-    const std::string video = MakeText(1'000'000) + "\r\n--\r\n\xff";
+    const std::string video = MakeBytes(1'000'000) + "\r\n--\r\n\xff";
     ASSERT_EQ(cloud_->UploadFile(task_, name, MakeFile(video), {.overwrites = true}), LResult::Done);
     EXPECT_TRUE(Download(name) == video);
     EXPECT_EQ(List("/Папка '1'/Новая").size(), 1u) << "replaced, not added";

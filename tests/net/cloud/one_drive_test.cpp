@@ -87,7 +87,7 @@ TEST_F(OneDriveTest, KeepsFiles) {
     EXPECT_FALSE(exists) << "a folder";
 
     // Parts get lost, and replies to parts that have arrived.
-    const std::string video = MakeText(7'000'000);
+    const std::string video = MakeBytes(7'000'000);
     for (const std::string accidents : {"", " 503 lost"}) {
         SCOPED_TRACE(accidents);
         const std::string path = "/Morvane/video" + accidents;

@@ -53,7 +53,7 @@ TEST(Mail, GoesByOtherPrograms) {
     setenv("PATH", (folder + ":" + path).c_str(), 1);
 
     WriteSetting("Email", "UseSendMail", "1");
-    const std::string file = MakeFile(MakeText(200'000), "a.bin");
+    const std::string file = MakeFile(MakeBytes(200'000), "a.bin");
     LMailRequest request{.recipients = ParseRecipients(" a@b.org,c@b.org"),
                          .sender = "me\"; rm@b.org",
                          .subject = "Тема",

@@ -25,6 +25,9 @@ public:
         message.ParseQuietly(ReadWholeFile(JoinPath(folder_, std::to_string(number))).value_or(""));
         return message;
     }
+    std::string Attachment(const std::string& name) const {
+        return ReadWholeFile(JoinPath(folder_, "0.files/" + name)).value_or("none");
+    }
     bool KnowsPassword() const { return FileExists(folder_ + "/password"); }
 
 private:
@@ -38,7 +41,7 @@ const std::string kPassword = "päss" + std::string(60, 'w');
 TEST(Smtp, MessagesArriveAsTheyWereWritten) {
     const MailServer server("TLS", "again");
     TellingTask task;
-    const std::string sound = MakeText(100'000), subject = "Привет, \"мир\" = ? _ 😀 " + std::string(120, 'x') + " ж";
+    const std::string sound = MakeBytes(100'000), subject = "Привет, \"мир\" = ? _ 😀 " + std::string(120, 'x') + " ж";
     LMailRequest request{
         .recipients = {"a@example.org", "b@example.org"},
         .sender = "me@example.org",
@@ -50,7 +53,7 @@ TEST(Smtp, MessagesArriveAsTheyWereWritten) {
     ASSERT_EQ(SendMailSmtp(task, request, settings), LResult::Done) << task.told;
     EXPECT_TRUE(request.recipients.empty());
 
-    const LJsonValue message = server.Message(0), files = message["files"];
+    const LJsonValue message = server.Message(0);
     EXPECT_EQ(message["subject"].Text(), subject + "  Bcc: c@example.org");
     const std::string y(700, 'y');
     EXPECT_EQ(message["body"].Text(),
@@ -58,9 +61,9 @@ TEST(Smtp, MessagesArriveAsTheyWereWritten) {
     EXPECT_EQ(message["recipients"].Size(), 2u);
     EXPECT_EQ(message["headers"].Size(), 7u);
     EXPECT_LT(message["longest"].Integer(), 998);
-    EXPECT_TRUE(files["Звук \"1\".MP3"].Text() == sound);
-    EXPECT_EQ(files["a.bin"].Text(), sound.substr(0, 57));
-    EXPECT_EQ(files["file"].Text(), "");
+    EXPECT_TRUE(server.Attachment("Звук \"1\".MP3") == sound);
+    EXPECT_TRUE(server.Attachment("a.bin") == sound.substr(0, 57));
+    EXPECT_EQ(server.Attachment("file"), "");
     EXPECT_EQ(EncodeMailHeaderText("Привет"), "=?utf-8?q?=D0=9F=D1=80=D0=B8=D0=B2=D0=B5=D1=82?=");
 }
 

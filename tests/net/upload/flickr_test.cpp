@@ -34,7 +34,7 @@ protected:
 TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
     ASSERT_EQ(account_.Authorize(task_, web_), LResult::Done) << task_.told;
     EXPECT_EQ(account_.userId, "12@N00");
-    const std::string video = MakeText(1'000'000) + "\r\nend";
+    const std::string video = MakeBytes(1'000'000) + "\r\n";
     ASSERT_EQ(FlickrUpload(task_, web_, account_,
                            {.path = MakeFile(video, "Лето \"1\".mp4"),
                             .title = "Ура!~ *'()+&=%21",
@@ -52,8 +52,7 @@ TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
     ASSERT_EQ(pictures.Parse(task_, server_.Get("/pictures")), LResult::Done);
     const LJsonValue first = pictures[size_t(0)];
     EXPECT_EQ(first["title"].Text(), "Ура!~ *'()+&=%21");
-    EXPECT_EQ(first["size"].Integer(), static_cast<int64_t>(video.size()));
-    EXPECT_EQ(first["end"].Text(), "\nend");
+    EXPECT_TRUE(server_.Get("/pictures/0") == video);
     EXPECT_EQ(first["is_friend"].Text() + first["is_family"].Text() + first["hidden"].Text(), "102");
     EXPECT_EQ(first["content_type"].Text() + first["safety_level"].Text(), "32");
     EXPECT_EQ(pictures[1]["content_type"].Text() + pictures[1]["type"].Text(), "1image/png");

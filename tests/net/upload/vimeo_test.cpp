@@ -26,7 +26,7 @@ TEST_F(VimeoTest, BringsVideos) {
     EXPECT_EQ(VimeoVerifyToken(task_, web_), LResult::Done);
     EXPECT_TRUE(IsSignedInToVimeo());
 
-    const std::string video = MakeText(1'000'000), path = MakeFile(video);
+    const std::string video = MakeBytes(1'000'000), path = MakeFile(video);
     const LVimeoUploadRequest requests[] = {
         {.path = path,
          .title = "lost",
@@ -46,7 +46,7 @@ TEST_F(VimeoTest, BringsVideos) {
 
     LJsonValue videos;
     ASSERT_EQ(videos.Parse(task_, server_.Get("/videos")), LResult::Done);
-    EXPECT_TRUE(videos[size_t(0)]["data"].Text() == video) << "it goes on where the connection broke";
+    EXPECT_TRUE(server_.Get("/files/0") == video) << "it goes on where the connection broke";
     EXPECT_EQ(videos[size_t(0)]["password"].Text(), "a\\b");
     EXPECT_EQ(videos[size_t(0)]["description"].Text(), "\"Лето\"\n");
     const auto view = [&](size_t number) { return videos[number]["privacy"]["view"].Text(); };

@@ -43,7 +43,7 @@ TEST_F(YouTubeTest, BringsVideosToTheUsersChannel) {
     EXPECT_EQ(YouTubeRefreshToken(task_, web_), LResult::Failed);
     ASSERT_EQ(YouTubeSignIn(task_, web_), LResult::Done) << task_.told;
     ASSERT_EQ(YouTubeRefreshToken(task_, web_), LResult::Done);
-    const std::string video = MakeText(1'000'000), path = MakeFile(video);
+    const std::string video = MakeBytes(1'000'000), path = MakeFile(video);
     ASSERT_EQ(Upload({.path = path,
                       .title = "Лето & \"море\"",
                       .description = kProcessed,
@@ -58,8 +58,8 @@ TEST_F(YouTubeTest, BringsVideosToTheUsersChannel) {
     LJsonValue videos;
     videos.ParseQuietly(server_.Get("/videos"));
     const LJsonValue first = videos["video0"]["snippet"];
-    EXPECT_TRUE(videos["video0"]["data"].Text() == video);
-    EXPECT_TRUE(videos["video1"]["data"].Text() == video) << "it goes on where the connection broke";
+    EXPECT_TRUE(server_.Get("/files/video0") == video);
+    EXPECT_TRUE(server_.Get("/files/video1") == video) << "it goes on where the connection broke";
     EXPECT_EQ(first["title"].Text(), "Лето &amp; &quot;море&quot;");
     EXPECT_EQ(first["tags"][size_t(1)].Text(), "b, c");
     EXPECT_EQ(first["tags"].Size(), 3u);
