@@ -124,8 +124,10 @@ size_t UTF8CharacterCount(std::string_view text) {
 
 std::string_view CutText(std::string_view text, size_t maxBytes) {
     if (text.size() <= maxBytes) return text;
+    constexpr size_t kMostInside = 5;  // bytes of a character behind its first; a longer run of them is damaged text
+    const size_t least = maxBytes - std::min(maxBytes, kMostInside);
     size_t end = maxBytes;
-    while (end && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end;
+    while (end > least && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end;
     return text.substr(0, end);
 }
 

@@ -67,6 +67,7 @@ TEST(Strings, CharactersAreNeverCut) {
     EXPECT_EQ(UTF8CharacterCount("\xD0"), 1u) << "cut short by the end";
     EXPECT_EQ(Utf8CharsToBytes("Жx😀", 2), 3u);
     EXPECT_EQ(CutText("Жж", 3), "Ж");
+    EXPECT_FALSE(CutText(std::string(100, '\x80'), 50).empty()) << "who cuts a text into pieces would never end";
 
     char record[4] = "???";
     CopyUtf8Truncated(record, "ЖЖ", sizeof record);
