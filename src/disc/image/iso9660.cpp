@@ -200,7 +200,7 @@ std::string LIso9660Volume::MakeDescriptor(uint32_t imageSectors) const {
 
     const time_t now = std::time(nullptr);
     tm date{};
-    localtime_r(&now, &date);
+    gmtime_r(&now, &date);
     const std::string text = FormatString("%.4d%.2d%.2d%.2d%.2d%.2d00", date.tm_year + 1900, date.tm_mon + 1,
                                           date.tm_mday, date.tm_hour, date.tm_min, date.tm_sec);
     Put(descriptor, kDates, text);
