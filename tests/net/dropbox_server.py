@@ -103,6 +103,7 @@ class Dropbox(Handler):
     def files_move_v2(self, arguments):
         source, target = pick(arguments, "from_path", "to_path")
         metadata(source)
+        check(source != target, 409, {"error_summary": "duplicated_or_nested_paths/"})
         kind = files if source in files else folders
         kind[target] = kind.pop(source)
         return {}

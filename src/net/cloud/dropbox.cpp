@@ -324,7 +324,8 @@ public:
         LJsonValue reply;
         const LResult result =
             Call(mounting, "/2/sharing/mount_folder", FormatString("{\"shared_folder_id\":\"%J\"}", entry.id), reply);
-        return result == LResult::Done ? MoveFolder(task, "/" + entry.name, path) : result;
+        const std::string mounted = "/" + entry.name;  // the service refuses to move a folder to where it is
+        return result == LResult::Done && Normalize(path) != mounted ? MoveFolder(task, mounted, path) : result;
     }
 
 private:

@@ -116,6 +116,9 @@ TEST_F(DropboxTest, SharesFolders) {
     bool exists = false;
     EXPECT_EQ(cloud_->FolderExists(task_, "/Наша", exists), LResult::Done);
     EXPECT_TRUE(exists);
+    entries[0].name = "Чужая";
+    entries[0].id = "s2";
+    EXPECT_EQ(cloud_->AddSharedEntry(task_, entries[0], "/Чужая"), LResult::Done) << cloud_->LastError();
 
     std::vector<FolderMember> members;
     EXPECT_EQ(cloud_->ListFolderMembers(task_, "/Много", members), LResult::Failed) << "not shared";
