@@ -45,8 +45,10 @@ LResult LSecureSocket::Connect(LTaskContext& task, std::string_view host, uint16
     }
     if (result == LResult::Failed) return Fail("Не удалось найти сервер %s.");
     if (result != LResult::Done) return result;
+    auto left = std::ssize(addresses);
     for (const in_addr address : addresses) {
-        result = ConnectTo(task, address, target.port, end);
+        const auto now = Clock::now();  // an address that doesn't answer must leave time for the others
+        result = ConnectTo(task, address, target.port, now + (end - now) / left--);
         if (result != LResult::Failed) break;
     }
     return result;
