@@ -113,13 +113,14 @@ void LSecureSocket::Disconnect() {
 }
 
 LResult LSecureSocket::SendAll(LTaskContext& task, std::string_view data, int timeoutMs) {
-    const auto end = Clock::now() + milliseconds(timeoutMs);
+    auto end = Clock::now() + milliseconds(timeoutMs);
     while (!data.empty()) {
         if (task.ShouldStop()) return LResult::Cancelled;
         const int sent = Write(data);
         if (sent == Broken) return Fail(kBroken);
         if (sent > 0) {
             data.remove_prefix(static_cast<size_t>(sent));
+            end = Clock::now() + milliseconds(timeoutMs);
             continue;
         }
         const LResult result = Wait(task, sent == Again ? POLLIN : POLLOUT, end);

@@ -38,7 +38,7 @@ public:
     bool IsOpen() const { return bool(socket_); }
     void Disconnect();
 
-    LResult SendAll(LTaskContext& task, std::string_view data, int timeoutMs);  // the time limit is for all data
+    LResult SendAll(LTaskContext& task, std::string_view data, int timeoutMs);  // the time limit is for each pause
 
     // Done with a count of 0: the server has closed the connection. The time is for the first byte.
     LResult ReceiveSome(LTaskContext& task, char* to, size_t size, size_t& count, int timeoutMs);

@@ -1,7 +1,10 @@
 #include "net/transport/secure_socket.h"
 
+#include <thread>
+
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <sys/socket.h>
 
 #include "tests/net/server.h"
 
@@ -84,4 +87,36 @@ TEST(SecureSocket, TellsABrokenConnectionFromAClosedOne) {
                   isBroken ? LResult::Failed : LResult::Done);
         EXPECT_EQ(more, 0u);
     }
+}
+
+// An upload over a bad connection takes longer than any pause in it may.
+TEST(SecureSocket, HasPatienceWithASlowReader) {
+    constexpr size_t kBytes = 3'000'000, kStep = 150'000;
+    const LDescriptor listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    address.sin_family = AF_INET;
+    address.sin_addr = Address("127.0.0.1");
+    constexpr int kSmallBuffer = 32 << 10;
+    setsockopt(listener.Get(), SOL_SOCKET, SO_RCVBUF, &kSmallBuffer, sizeof kSmallBuffer);
+    ASSERT_EQ(bind(listener.Get(), reinterpret_cast<const sockaddr*>(&address), size), 0);
+    ASSERT_EQ(listen(listener.Get(), 1), 0);
+    getsockname(listener.Get(), reinterpret_cast<sockaddr*>(&address), &size);
+    size_t arrived = 0;
+    std::thread reader([&] {
+        const LDescriptor client(accept(listener.Get(), nullptr, nullptr));
+        std::string piece(kStep, '\0');
+        ssize_t got;
+        while ((got = recv(client.Get(), piece.data(), piece.size(), MSG_WAITALL)) > 0) {
+            arrived += static_cast<size_t>(got);
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        }
+    });
+    LPlainTaskContext task;
+    LSecureSocket socket;
+    EXPECT_EQ(socket.Connect(task, "127.0.0.1", ntohs(address.sin_port), 10'000), LResult::Done);
+    EXPECT_EQ(socket.SendAll(task, std::string(kBytes, 'a'), 1000), LResult::Done);
+    socket.Disconnect();
+    reader.join();
+    EXPECT_EQ(arrived, kBytes);
 }
