@@ -17,8 +17,10 @@ struct List : LScrollPaintControl {
     void Paint(LPaintContext&) override { painted = GetDirtyArea(); }
     void OnSize(platform::Size size) override { SetContentSize({size.w, 20.0 * rows}); }
     void OnLButtonDown(Point at) override { clicked = static_cast<int>(at.y / 20); }
+    void OnMouseMove(Point at) override { hovered = at; }
     void OnScroll() override { ++scrolls; }
     int rows = 50, clicked = -1, scrolls = 0;
+    Point hovered;
     Rect painted;
 };
 
@@ -49,6 +51,7 @@ TEST(ScrollPaintControlTest, CountsFromTheTopOfTheWhole) {
                   user.wheel({.tag = 1}, 0, 1);
                   EXPECT_LT(list.GetVisibleArea().y, 420);
                   EXPECT_EQ(list.scrolls, before + 1);
+                  EXPECT_TRUE(list.GetVisibleArea().contains(list.hovered)) << "other rows lie under the pointer";
                   user.onMain([&] {
                       list.rows = 2;
                       list.SetContentSize({100, 40});

@@ -9,6 +9,14 @@ using platform::Size;
 
 class LScrollPaintControl::Scroller : public ScrollView {
 protected:
+    // Something else lies under the pointer after a turn of the wheel.
+    bool mouse(const platform::MouseEvent& event) override {
+        if (!ScrollView::mouse(event)) return false;
+        auto* const control = static_cast<LScrollPaintControl*>(GetPaintControlOfView(document()));
+        if (control && !control->HasCapture()) control->OnMouseMove(document()->fromScreen(event.screen));
+        return true;
+    }
+
     void scrolled() override {
         auto* const control = static_cast<LScrollPaintControl*>(GetPaintControlOfView(document()));
         if (!control) return;
