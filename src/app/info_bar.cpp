@@ -45,6 +45,8 @@ void LInfoBar::Show(const std::string& text, const std::vector<Button>& buttons,
 
 void LInfoBar::Hide() { ShowStrip(false); }
 
+bool LInfoBar::Offers(int command) const { return shown_ && std::ranges::find(commands_, command) != commands_.end(); }
+
 void LInfoBar::ShowStrip(bool show) {
     LWindow* const window = GetWindow();
     if (!window || std::exchange(shown_, show) == show) return;

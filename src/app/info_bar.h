@@ -21,6 +21,7 @@ public:
     void Show(const std::string& text, const std::vector<Button>& buttons = {}, int closeCommand = 0);
     void Hide();
     bool IsShown() const { return shown_; }
+    bool Offers(int command) const;  // one of its buttons sends it
 
     void Layout(platform::Rect& area);  // takes its strip off the area
 

@@ -54,6 +54,11 @@ MVStartUp::MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToo
       controls_(controls),
       infoBar_(infoBar),
       recentFiles_(recentFiles) {
+    changes_ = session.changed.Connect([this](const MVChange& change) {
+        const MVSourceComposition* const composition = session_.GetComposition();
+        const bool isOpened = change.kind == MVChange::Replaced && composition && !composition->GetChildren().empty();
+        if (isOpened && infoBar_.Offers(kCmdSampleProjects)) infoBar_.Hide();  // it would be in the way
+    });
     // The start screen is still ending: what follows may open dialogs.
     startScreen_.onAnswer = [this](const MVWelcomeAnswer& answer) {
         answer_ = answer;

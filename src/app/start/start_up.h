@@ -41,6 +41,7 @@ private:
     LHelpOverlay helpOverlay_;
     MVWelcomeAnswer answer_;
     bool isOver_ = false, hasNoDocument_ = false, hasNothingToRecover_ = false;
+    LConnection changes_;
     platform::Timer welcome_{[this] { ShowWelcome(); }};
     platform::Timer action_{[this] { OnWelcomeAction(answer_); }};
     platform::Timer lessons_{[this] { OfferLessons(); }};
