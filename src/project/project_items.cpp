@@ -120,3 +120,20 @@ bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource
     }
     return isShown;
 }
+
+void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
+    for (MVMediaSource* item : CollectMediaItems(project)) {
+        if (item->path != file.path || item->Type() != file.Type()) continue;
+        item->duration = file.duration;
+        item->format = file.format;
+        if (auto* const video = As<MVVideoSource>(item)) {
+            const auto& sound = static_cast<const MVVideoSource&>(file).sound;
+            video->sound = sound ? CloneNode(*sound) : nullptr;
+        } else if (auto* const audio = As<MVAudioSource>(item)) {
+            const auto& now = static_cast<const MVAudioSource&>(file);
+            audio->sampleRate = now.sampleRate;
+            audio->channels = now.channels;
+            audio->sampleCount = now.sampleCount;
+        }
+    }
+}

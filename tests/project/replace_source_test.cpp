@@ -51,3 +51,15 @@ TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
     EXPECT_TRUE(ReplaceMediaFile(project, missing.path, found));
     EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(other.path));
 }
+
+TEST(UpdateMediaFile, TellsObjectsTheNewLength) {
+    MVProject project;
+    project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
+    const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 64, 64));
+    const auto& object = static_cast<const MVObjectVideo&>(project.compositions[0]->AppendChild(
+        MVVideoSource("/video.mp4", format, 9000, 44100, 2, 396'900).CreateObject()));
+    UpdateMediaFile(project, MVVideoSource("/video.mp4", format, 12'000));
+    EXPECT_EQ(object.GetFullDuration(), 12'000);
+    EXPECT_EQ(object.duration, 9000) << "what the user has chosen of it";
+    EXPECT_FALSE(object.HasSound());
+}
