@@ -1,36 +1,59 @@
 #include "app/changed_files.h"
 
-#include "platform/loop.h"
+#include "editor/messages.h"
+#include "platform/events.h"
 #include "project/project_items.h"
+
+namespace {
+
+constexpr double kBusyPause = 0.5;  // seconds, while a dialog or a drag has the user
+
+}  // namespace
 
 MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& controls)
     : session_(session), controls_(controls) {
     leaving_ = platform::app()->deactivated.Connect([this] { RememberFiles(); });
-    comingBack_ = platform::app()->activated.Connect([this] { ShowChangedFiles(); });
+    comingBack_ = platform::app()->activated.Connect([this] { FindChangedFiles(); });
 }
 
 void MVChangedFiles::RememberFiles() {
-    changedAt_.clear();
+    savedAt_.clear();
     const auto remember = [this](const std::string& path) {
         std::error_code missing;
         const auto time = std::filesystem::last_write_time(path, missing);
-        if (!missing) changedAt_[path] = time;
+        if (!missing) savedAt_[path] = time;
     };
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) remember(item->path);
     if (const MVMediaFileBin* const bin = controls_.GetMediaBin()) std::ranges::for_each(bin->GetPaths(), remember);
 }
 
-void MVChangedFiles::ShowChangedFiles() {
-    std::erase_if(changedAt_, [](const auto& file) {
+void MVChangedFiles::FindChangedFiles() {
+    for (const auto& [path, time] : savedAt_) {
         std::error_code missing;
-        const auto time = std::filesystem::last_write_time(file.first, missing);
-        return missing || time == file.second;
-    });
-    if (changedAt_.empty()) return;
-    if (MVMediaFileBin* const bin = controls_.GetMediaBin()) {
-        for (const auto& [path, time] : changedAt_) bin->ReadAgain(path);
+        const auto now = std::filesystem::last_write_time(path, missing);
+        if (!missing && now != time) changed_.insert(path);
     }
-    changedAt_.clear();
+    savedAt_.clear();
+    if (!changed_.empty()) reading_.start(0);
+}
+
+void MVChangedFiles::ReadChangedFiles() {
+    if (platform::modalWindow() || platform::capture::holder()) return reading_.start(kBusyPause);
+    const std::set<std::string> changed = std::exchange(changed_, {});
+    session_.requests.Send(editor::DoLongTask{"Загрузка файлов", [&](LTaskContext& task) {
+                                                  std::set<std::string> shown;
+                                                  for (const MVMediaSource* item :
+                                                       CollectMediaItems(session_.GetProject())) {
+                                                      if (changed.contains(item->path)) shown.insert(item->path);
+                                                  }
+                                                  for (const std::string& path : shown) {
+                                                      const auto file = session_.GetMediaFiles().LoadFile(task, path);
+                                                      if (file) UpdateMediaFile(session_.GetProject(), *file);
+                                                  }
+                                              }});
+    if (MVMediaFileBin* const bin = controls_.GetMediaBin()) {
+        for (const std::string& path : changed) bin->ReadAgain(path);
+    }
     session_.GetRender().Clear();
     session_.Notify({MVChange::Structure});
 }

@@ -4,8 +4,10 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 
 #include "app/main_controls.h"
+#include "platform/loop.h"
 
 class MVChangedFiles {
 public:
@@ -13,10 +15,13 @@ public:
 
 private:
     void RememberFiles();
-    void ShowChangedFiles();
+    void FindChangedFiles();
+    void ReadChangedFiles();
 
     MVEditorSession& session_;
     MVMainControls& controls_;
-    std::map<std::string, std::filesystem::file_time_type> changedAt_;
+    std::map<std::string, std::filesystem::file_time_type> savedAt_;  // when the user left
+    std::set<std::string> changed_;                                   // not read again yet
+    platform::Timer reading_{[this] { ReadChangedFiles(); }};
     LConnection leaving_, comingBack_;
 };
