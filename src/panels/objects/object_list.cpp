@@ -43,8 +43,8 @@ LGuiColor ToColor(platform::Colour colour) {
 MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
     : LScrollPaintControl(false, true), session_(session), refresh_(session, [this](const MVChange& change) {
           if (change.kind == MVChange::Time || change.isStep) return;
-          if (change.kind == MVChange::Replaced) thumbnails_.clear();
           if (change.kind >= MVChange::Structure) {
+              thumbnails_.clear();  // files may have changed, too
               Rebuild();
           } else {
               Invalidate();
