@@ -68,6 +68,25 @@ TEST_F(RowCommands, WhatAnotherOnesSoloHidesCantBeHidden) {
     EXPECT_FALSE(IsButtonEnabled(Composition(), first, MVLineSpot::SoloToggle));
 }
 
+TEST_F(RowCommands, CaughtKeysBringUpTheirProperty) {
+    MVTransform& transform = Object(0).GetTransform();
+    transform.GetRotation().InsertKey(1, 0);
+    transform.GetOpacity().InsertKey(1, 0);
+    const std::vector<MVTimelineLine> lines = ListTimelineLines(Composition(), {{Object(0).Serial()}});
+    std::vector<double> tops;
+    for (size_t i = 0; i <= lines.size(); ++i) tops.push_back(static_cast<double>(i) * kTimelineLineHeight);
+    MVTimeScale scale{.width = 500};
+    scale.SetDuration(1000, 25);
+    const auto catchLines = [&](size_t first, size_t end) {
+        SelectKeysIn(session, lines, tops, scale, {0, tops[first], 1000, tops[end] - tops[first]});
+        return Composition().GetEditedProperty();
+    };
+    const auto place = std::ranges::find(lines, transform.GetRotation().Serial(), &MVTimelineLine::parameter);
+    const auto rotation = static_cast<size_t>(place - lines.begin());
+    EXPECT_EQ(catchLines(rotation, rotation + 1), &transform.GetRotation());
+    EXPECT_EQ(catchLines(0, lines.size()), nullptr) << "of two properties";
+}
+
 TEST_F(RowCommands, AClickBesideANameSelectsNoProperty) {
     MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
     rotation.InsertKey(1, 0).Set(MVKey::Selected);

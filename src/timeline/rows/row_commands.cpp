@@ -219,10 +219,13 @@ void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& 
 
 void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
                const MVPointer& pointer) {
-    if (key.Has(MVKey::Selected)) return;
+    MVSourceComposition& composition = *session.GetComposition();
+    if (key.Has(MVKey::Selected)) {
+        composition.SetEditedProperty(&parameter);  // the curve editor shows it
+        return session.Notify({MVChange::Selection});
+    }
     MVEdit edit(session, "Выбрать ключ анимации");
-    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
-    composition.DeselectAllVertices();
+    edit.ChangeComposition(MVChange::Selection).DeselectAllVertices();
     composition.SetEditedProperty(&parameter);
     if (pointer.Has(LKey::Shift)) {
         object.selected = true;
@@ -252,6 +255,7 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
     MVSourceComposition& composition = *session.GetComposition();
     composition.DeselectAllKeys();
     for (MVObject& object : composition.Objects()) object.selected = false;
+    std::vector<const MVAnimationBase*> caught;
     for (size_t i = 0; i < lines.size(); ++i) {
         const double middle = tops[i] + kTimelineLineHeight / 2;
         if (lines[i].IsRow() || middle < area.y || middle >= area.bottom()) continue;
@@ -263,7 +267,9 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
             if (x < area.x || x >= area.right()) continue;
             key.Set(MVKey::Selected);
             object->selected = true;
+            if (caught.empty() || caught.back() != parameter) caught.push_back(parameter);
         }
     }
+    composition.SetEditedProperty(caught.size() == 1 ? caught[0] : nullptr);  // the curve editor shows it
     session.Notify({MVChange::Selection});
 }

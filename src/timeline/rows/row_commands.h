@@ -32,6 +32,6 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
 // x counts from the start of the track.
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
                  const MVPointer& pointer);  // false: there is none
-// Those in the area of the panel, and no others. `tops`: of the lines.
+// Those in the area of the panel, and no others. When all are of one property, that is edited. `tops`: of the lines.
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
                   const MVTimeScale& scale, platform::Rect area);
