@@ -22,6 +22,7 @@ protected:
     void Paint(LPaintContext& context) override;
     void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point at) override;
+    void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     bool OnMouseWheel(platform::Point at, int delta) override;
