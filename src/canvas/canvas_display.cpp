@@ -96,9 +96,7 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
 void MVCanvasDisplay::OnLButtonDown(Point at) {
     if (!session_.GetComposition()) return;
     if (IsModifierKeyDown(' ')) return OnMButtonDown(at);
-    const MVPointer pointer = MVPointer::Now(at);
-    if (gesture_) return gesture_.Get()->Press(pointer);
-    StartGesture(FindTool(session_.GetTool()).press(view_, pointer));
+    if (!gesture_) StartGesture(FindTool(session_.GetTool()).press(view_, MVPointer::Now(at)));
 }
 
 // Comes with the second press. On a selected object it opens its masks, text or path.

@@ -26,7 +26,8 @@ void MVGestureHolder::Move(const MVPointer& pointer) {
 
 void MVGestureHolder::Finish(const MVPointer& pointer) {
     const auto gesture = gesture_;
-    if (gesture && gesture->Finish(pointer) && gesture_ == gesture) gesture_.reset();
+    if (gesture) gesture->Finish(pointer);
+    if (gesture_ == gesture) gesture_.reset();
 }
 
 void MVGestureHolder::Cancel() {

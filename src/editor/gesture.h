@@ -1,5 +1,5 @@
-// What the mouse does from a press on: a drag, or several clicks that belong together. A gesture keeps its edit and the
-// values at the press, and computes every step from these: then steps that are skipped or repeated do no harm.
+// What the mouse does from a press to the release. A gesture keeps its edit and the values at the press, and computes
+// every step from these: then steps that are skipped or repeated do no harm.
 //
 //   class MVMoveGesture : public MVGesture {
 //       void Move(const MVPointer& pointer) override { MoveObjects(pointer.at - start_); edit_.Step(); }
@@ -32,9 +32,8 @@ public:
     virtual ~MVGesture() = default;
 
     virtual void Move(const MVPointer& pointer) = 0;
-    virtual bool Finish(const MVPointer& /*pointer*/) { return true; }  // the release; false: more clicks belong to it
-    virtual void Press(const MVPointer& /*pointer*/) {}                 // the next one of these
-    virtual void Cancel() {}  // the mouse was taken away, or another tool was chosen
+    virtual void Finish(const MVPointer& /*pointer*/) {}  // the release
+    virtual void Cancel() {}                              // the mouse was taken away, or another tool was chosen
 
     virtual void Paint(LPaintContext& /*context*/) const {}  // over the view, while it lasts
     virtual platform::Cursor GetCursor() const { return platform::Cursor::Arrow; }

@@ -67,10 +67,9 @@ void MVDrawShape::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
-bool MVDrawShape::Finish(const MVPointer&) {
+void MVDrawShape::Finish(const MVPointer&) {
     Cancel();
     view_.session.SetTool(MVTool::Select);  // one shape at a time
-    return true;
 }
 
 void MVDrawShape::Cancel() {

@@ -15,7 +15,7 @@ public:
     MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, bool isEllipse);
 
     void Move(const MVPointer& pointer) override;
-    bool Finish(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     void Cancel() override;
     platform::Cursor GetCursor() const override { return platform::Cursor::Cross; }
 

@@ -146,17 +146,16 @@ void MVAddVertex::Move(const MVPointer& pointer) {
     if (!closes_ && tool_ != MVTool::Polyline && pointer.at != pressedAt_) PullHandles(view_.ToComposition(pointer.at));
 }
 
-bool MVAddVertex::Finish(const MVPointer& pointer) {
+void MVAddVertex::Finish(const MVPointer& pointer) {
     const MVObjectShape* const shape = FindDrawnShape(view_.session.GetComposition());
     if (tool_ == MVTool::Bezier && !closes_ && !hasHandles_ && shape && shape->GetVertexPath().GetVertexCount() > 1) {
         PullHandles(view_.ToComposition({pointer.at.x - kUsualHandle, pointer.at.y}));
     }
     edit_.End();
-    if (!closes_) return true;
+    if (!closes_) return;
     IncrementUsageCounter(tool_ == MVTool::Polyline ? "polyline" : "objbezier");
     EndEditMode(view_.session);
     view_.session.SetTool(MVTool::Select);
-    return true;
 }
 
 platform::Cursor MVAddVertex::GetCursor() const { return GetResourceCursor(LPicture::CursorPencil); }
@@ -197,11 +196,10 @@ void MVDrawLine::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
-bool MVDrawLine::Finish(const MVPointer&) {
+void MVDrawLine::Finish(const MVPointer&) {
     if (shape_) IncrementUsageCounter(isStroke_ ? "objpencil" : "objline");
     Cancel();
     view_.session.SetTool(MVTool::Select);
-    return true;
 }
 
 void MVDrawLine::Cancel() {

@@ -32,7 +32,7 @@ public:
     MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVTool tool);
 
     void Move(const MVPointer& pointer) override;
-    bool Finish(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     platform::Cursor GetCursor() const override;
 
 private:
@@ -51,7 +51,7 @@ public:
     MVDrawLine(const MVCanvasView& view, const MVPointer& pressed, bool isStroke);
 
     void Move(const MVPointer& pointer) override;
-    bool Finish(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     void Cancel() override;
     platform::Cursor GetCursor() const override;
 

@@ -53,13 +53,12 @@ void MVSelectArea::Select(const MVRectangle& area) {
     }
 }
 
-bool MVSelectArea::Finish(const MVPointer&) {
+void MVSelectArea::Finish(const MVPointer&) {
     MVSourceComposition* const composition = view_.session.GetComposition();
-    if (!composition) return true;
+    if (!composition) return;
     if (at_ == pressedAt_ && !adds_ && composition->GetSelectionMode() <= MVSelectionMode::Effects)
         composition->ClearSelection();
     view_.session.Notify({MVChange::Selection});
-    return true;
 }
 
 void MVSelectArea::Paint(LPaintContext& context) const {

@@ -10,7 +10,7 @@ public:
     MVSelectArea(const MVCanvasView& view, const MVPointer& pressed);
 
     void Move(const MVPointer& pointer) override;
-    bool Finish(const MVPointer& pointer) override;  // a click selects nothing
+    void Finish(const MVPointer& pointer) override;  // a click selects nothing
     void Paint(LPaintContext& context) const override;
 
 private:

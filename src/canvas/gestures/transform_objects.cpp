@@ -66,9 +66,8 @@ void MVTransformDrag::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
-bool MVTransformDrag::Finish(const MVPointer&) {
+void MVTransformDrag::Finish(const MVPointer&) {
     if (edit_.HasChanged()) OfferKeys();
-    return true;
 }
 
 void MVTransformDrag::OfferKeys() {
@@ -103,11 +102,11 @@ MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt
       snapping_(view),
       clicked_(clickOpens ? pressed.Serial() : 0) {}
 
-bool MVMoveObjects::Finish(const MVPointer& pointer) {
+void MVMoveObjects::Finish(const MVPointer& pointer) {
     const MVSourceComposition* const composition = view_.session.GetComposition();
     MVObject* const clicked = composition && !edit_.HasChanged() ? composition->FindObject(clicked_) : nullptr;
     if (clicked) StartEditing(view_.session, *clicked);
-    return MVTransformDrag::Finish(pointer);
+    MVTransformDrag::Finish(pointer);
 }
 
 void MVMoveObjects::DragTo(const MVPointer& pointer) {

@@ -10,7 +10,7 @@
 class MVTransformDrag : public MVGesture {
 public:
     void Move(const MVPointer& pointer) final;
-    bool Finish(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
 
 protected:
     struct Dragged {
@@ -49,7 +49,7 @@ private:
 class MVMoveObjects : public MVTransformDrag {
 public:
     MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed, bool clickOpens);
-    bool Finish(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
 
 private:
     void DragTo(const MVPointer& pointer) override;
@@ -98,7 +98,7 @@ private:
 class MVMoveAnchor : public MVTransformDrag {
 public:
     MVMoveAnchor(const MVCanvasView& view, platform::Point pressedAt, MVObject& object);
-    bool Finish(const MVPointer&) override { return true; }  // keys of the position alone would make the object jump
+    void Finish(const MVPointer&) override {}  // keys of the position alone would make the object jump
     platform::Cursor GetCursor() const override;
 
 private:

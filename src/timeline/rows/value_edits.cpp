@@ -172,13 +172,12 @@ void MVDragNumber::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
-bool MVDragNumber::Finish(const MVPointer&) {
+void MVDragNumber::Finish(const MVPointer&) {
     if (!isDrag_) {
         onClick_();
     } else if (edit_.HasChanged()) {
         OfferKeys(session_, edit_, line_, *before_);
     }
-    return true;
 }
 
 // Colours

@@ -26,7 +26,7 @@ public:
                  std::function<void()> onClick);
 
     void Move(const MVPointer& pointer) override;
-    bool Finish(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     platform::Cursor GetCursor() const override { return platform::Cursor::LeftRight; }
 
 private:
