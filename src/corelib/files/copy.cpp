@@ -41,7 +41,7 @@ void CopyDate(const LFile& from, const LFile& to) {
     futimens(to.Descriptor(), times);
 }
 
-// What the destination's disk can't hold is left out.
+// Leaves out what the destination's disk doesn't support.
 void CopyPermissionsAndAttributes(const LFile& from, const LFile& to) {
     std::string names(XATTR_LIST_MAX, '\0'), value(XATTR_SIZE_MAX, '\0');
     const ssize_t length = flistxattr(from.Descriptor(), names.data(), names.size());

@@ -27,14 +27,14 @@ namespace {
 
 constexpr size_t kBufferBytes = 8192;
 constexpr size_t kProgressBytes = 256 << 10;                 // written between two questions to the task
-constexpr uint64_t kMaxWholeFile = 3'000'000'000;            // more is no file for the memory
+constexpr uint64_t kMaxWholeFile = 3'000'000'000;            // larger ones aren't read into memory
 constexpr size_t kGrowBytes = 64 << 10;                      // read at once beyond the size that a file claims to have
 constexpr int kReadLockMs = 5000;                            // how long a reader waits for somebody who writes
 constexpr int kWriteLockMs = 200;                            // somebody may just be reading the old contents
 constexpr int64_t kForgottenSeconds = 24 * 3600;             // nobody writes a file for so long without a change to it
 constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two tries for a lock
 
-constexpr char kUnfinished[] = ".save-";  // how their names begin
+constexpr char kUnfinished[] = ".save-";  // how the names of unfinished files begin
 
 // Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
 ssize_t ReadFully(int descriptor, char* to, size_t count) {
@@ -56,7 +56,7 @@ bool IsRegular(const LFile& file) {
     return fstat(file.Descriptor(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
-// `bytes` without their mark.
+// `bytes` don't include the mark of their order.
 std::string FromUtf16(std::string_view bytes, bool bigEndian) {
     std::u16string units(bytes.size() / 2, 0);
     for (size_t i = 0; i < units.size(); ++i) {
@@ -67,7 +67,7 @@ std::string FromUtf16(std::string_view bytes, bool bigEndian) {
     return Utf16ToUtf8(units);
 }
 
-// What saves have left behind that were killed, on disks where unfinished files have names.
+// Deletes what killed saves have left behind on disks where unfinished files have names.
 void RemoveUnfinishedSaves(const std::string& folder) {
     for (LDirectoryIterator entry(folder, std::string(kUnfinished) + "????????"); entry.Next();) {
         struct stat info;
@@ -278,7 +278,7 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
         temporary_ = file_.OpenUnique(GetFolder() + kUnfinished, {}, permissions);
     }
     if (!file_.IsOpen()) return false;
-    if (keepsPermissions) {  // where the disk has any: it is no reason not to save
+    if (keepsPermissions) {  // some disks have none, which is no reason not to save
         std::ignore = fchown(file_.Descriptor(), static_cast<uid_t>(-1), old.st_gid);
         fchmod(file_.Descriptor(), old.st_mode & 0777);
     }
@@ -298,7 +298,7 @@ bool LSaveFile::Write(std::string_view data) {
 bool LSaveFile::Commit(bool flush) {
     if (failed_ || !file_.IsOpen()) return false;
     if (!flush) {
-        // Begun now, the writing ends long before the disk hears of the new name: no power cut leaves an empty file.
+        // The disk begins to write now, long before it records the new name: a power cut leaves no empty file.
         sync_file_range(file_.Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
     } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: can't be flushed here
         return false;

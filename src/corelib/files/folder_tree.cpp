@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Of the thing itself, not of what a link points to.
+// False for a link to a folder.
 bool IsFolderItself(const std::string& path) {
     std::error_code error;
     return fs::is_directory(fs::symlink_status(path, error));
@@ -68,7 +68,7 @@ bool DeleteOlderThan(LTaskContext& task, const std::string& folder, int64_t time
     double progress = 0;
     for (const auto& [name, path, isFolder, isLink] : entries) {
         if (task.ShouldStop()) return false;
-        const bool isOld = IsOlder(path, time);  // asked first: deleting what it holds makes a folder young
+        const bool isOld = IsOlder(path, time);  // asked first, since deleting its files changes a folder's time
         if (isFolder) {
             LRangeTaskContext inner(task, progress, share);
             if (!DeleteOlderThan(inner, path, time)) return false;
@@ -117,7 +117,7 @@ bool CreateFolderTree(const std::string& folder, int permissions) {
     const std::string parent = GetParentFolder(folder);
     if (errno != ENOENT || parent.empty()) return false;
     if (!CreateFolderTree(parent, permissions) && !IsFolder(parent)) return false;
-    return mkdir(folder.c_str(), mode) == 0 || errno == EEXIST;  // with a "/" at its end it was its own parent
+    return mkdir(folder.c_str(), mode) == 0 || errno == EEXIST;  // of "a/" the parent "a" was the folder itself
 }
 
 bool DeleteFolderTree(const std::string& folder) {

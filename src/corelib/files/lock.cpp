@@ -12,7 +12,7 @@
 
 namespace {
 
-// Where there are no locks, nobody has one.
+// False where the disk doesn't support locks.
 bool IsLockedElsewhere(LFile& file, bool wantsToWrite) {
     return file.IsOpen() && !file.Lock(wantsToWrite, 0) && errno == EWOULDBLOCK;
 }

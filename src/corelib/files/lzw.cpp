@@ -18,7 +18,7 @@ public:
         nextFree_ = firstFree_;
     }
 
-    // Sets `code`; or adds the longer sequence, when it is new, and gives back false.
+    // Sets `code`, or returns false and adds the longer sequence if it is new.
     bool FindOrAdd(uint32_t& code, uint8_t index) {
         const uint32_t sequence = (code << 8 | index) + 1;  // 0 marks an empty slot
         size_t at = (sequence * 2654435761u) >> 19;

@@ -18,7 +18,7 @@ constexpr size_t kSmallest = 1 << 20;  // below, the usual allocator does as wel
 constexpr size_t kMostKept = 128 << 20;
 
 #ifdef __clang__
-constexpr bool kKeepsBlocks = !__has_feature(address_sanitizer);  // it finds uses of blocks that were given back
+constexpr bool kKeepsBlocks = !__has_feature(address_sanitizer);  // it finds uses of freed blocks
 #else
 constexpr bool kKeepsBlocks = true;
 #endif

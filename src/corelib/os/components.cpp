@@ -28,7 +28,7 @@ namespace {
 struct Component {
     std::string_view id;
     bool isLibrary;
-    std::array<std::string_view, 2> files;  // the first is the one given back
+    std::array<std::string_view, 2> files;  // the first one is returned
 };
 constexpr Component kComponents[] = {
     {"ffmpeg-tool", false, {"ffmpeg"}},
@@ -46,7 +46,7 @@ Component ComponentOf(const std::string& id) {
 // The library stays loaded, since the caller is about to use it.
 bool IsLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
 
-// A tool that anybody may write could be anything by now.
+// A tool that everybody may write could have been replaced by anybody.
 bool IsTool(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && !(info.st_mode & S_IWOTH) &&

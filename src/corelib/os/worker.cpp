@@ -46,7 +46,7 @@ public:
 
     std::string& Buffer() { return buffer_; }
 
-    // Passes them on to the task; gives back the worker's result once it is there.
+    // Passes them on to the task. Returns the worker's result once it has arrived.
     std::optional<LResult> Read() {
         size_t at = 0;
         std::optional<LResult> result;

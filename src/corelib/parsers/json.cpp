@@ -31,7 +31,7 @@ struct LJsonValue::Node {
 };
 
 struct LJsonValue::Document {
-    std::string text;  // as it came, but for the backslashes
+    std::string text;  // as it came, but without its backslashes
     std::vector<Node> nodes;
 
     std::string_view TextOf(const Node& node) const {

@@ -125,7 +125,7 @@ std::string_view Parser::TakeUntilOneOf(const ByteSet& ends) {
     return text_.substr(start, at_ - start);
 }
 
-// A name or an attribute's value. Quotes hold it together and aren't part of it; gives back what ended it.
+// A name or an attribute's value, without its quotes. Returns the character that ended it.
 char Parser::TakeWord(std::string& word) {
     char quote = 0;
     while (true) {

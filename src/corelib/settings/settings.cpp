@@ -22,7 +22,7 @@ LSettingsFile& File() {
     return instance;
 }
 
-// Valid until this thread's next call; a buffer that stays makes no trip to the heap.
+// Valid until this thread's next call. The buffer is kept, which saves allocations.
 const std::string& FullKey(std::string_view section, std::string_view key) {
     thread_local std::string joined;
     joined = section;
@@ -33,7 +33,7 @@ const std::string& FullKey(std::string_view section, std::string_view key) {
 
 std::string SecureKey(std::string_view key) { return "__" + std::string(key); }
 
-// What guards the enciphered settings stands in a file of its own, where it can be changed for this machine.
+// The password of the enciphered settings stands in a file of its own, where it can be changed for this machine.
 LBlowfishContext Cipher() {
     LSettingsFile keys(JoinPath(GetSettingsFolder(), "keys.settings"));
     std::optional<std::string> password = keys.Read("SettingsPassword");

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int kMaxWidth = 1000;  // more than any caller means; a damaged format must not fill the memory
+constexpr int kMaxWidth = 1000;  // more than any caller needs; a damaged format must not fill the memory
 constexpr size_t kMaxDoubleText = 330 + kMaxWidth;
 constexpr size_t kMaxLongDoubleText = 4950 + kMaxWidth;
 
@@ -45,7 +45,7 @@ Directive ReadDirective(std::string_view& format) {
     return directive;
 }
 
-// A number in the making: its digits stand behind room for all that a directive can put before them.
+// A number that is being written. Before its digits there is room for all that a directive can add.
 template <size_t maxDigits>
 struct NumberText {
     char buffer[kMaxWidth + 1 + maxDigits];

@@ -14,7 +14,7 @@ size_t FirstCommandFrom(const std::vector<LTextFormatCommand>& commands, size_t 
 }  // namespace
 
 void LFormattedText::AddCommand(LTextFormat format, int32_t value) {
-    const size_t behindEqual = FirstCommandFrom(commands_, text_.size() + 1);  // the end, but for a text cut shorter
+    const size_t behindEqual = FirstCommandFrom(commands_, text_.size() + 1);  // the end, unless the text was shortened
     commands_.insert(commands_.begin() + static_cast<ptrdiff_t>(behindEqual), {text_.size(), format, value});
 }
 

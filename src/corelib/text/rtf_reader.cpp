@@ -1,4 +1,4 @@
-// Reads our own RTF, and of other programs' what has a meaning here: texts, fonts, colours and simple styles.
+// Reads our own RTF, and those parts of other programs' RTF that we can show: texts, fonts, colours, simple styles.
 #include <algorithm>
 #include <limits>
 #include <map>
@@ -229,7 +229,7 @@ private:
             --fallbackLeft_;
             return;
         }
-        fallbackLeft_ = 0;  // what follows is no character: there was no stand-in, or a shorter one
+        fallbackLeft_ = 0;  // no character follows: the stand-in was missing, or shorter
         switch (keyword.action) {
             case Action::Format: SetFormat(static_cast<LTextFormat>(keyword.value), parameter); break;
             case Action::NewParagraph:  // with the usual form

@@ -41,7 +41,7 @@ void WriteText(std::string& rtf, std::string_view text) {
     while (!text.empty()) WriteEscapedChar(rtf, TakeCharacter(text).value_or(0xFFFD));
 }
 
-// Other programs look for a font, and find it by the name of one rather than by its family's.
+// Other programs find a font by its own name rather than by that of its family.
 std::string StoredFont(const std::string& family) {
     const auto catalog = LFontFamilyCatalog::Get();
     const std::string font = catalog->GetFirstFontOfFamily(family);
@@ -76,7 +76,7 @@ bool IsLineBreak(char c) { return c == '\r' || c == '\n'; }
 
 void WriteRuns(std::string& rtf, const LFormattedText& text) {
     bool fallbacksOff = false;
-    char firstBreak = 0;  // the byte just before, when it was a line break of its own
+    char firstBreak = 0;  // the byte before, if it began a line break
     for (LTextFormatIterator at(text, 0, text.GetText().size()); at.InRange(); at.Advance()) {
         bool needsSpace = false;
         while (const LTextFormatCommand* command = at.Next()) {

@@ -121,8 +121,8 @@ private:
     std::vector<std::thread> threads_;
 };
 
-// Never ends: libraries that the bands have called tidy up when a thread ends, and at the end of the program they may
-// be gone before it.
+// Never destroyed: libraries that the bands have called tidy up when a thread ends, and at the end of the program they
+// may be gone before it.
 Pool& GetPool() {
     static Pool& instance = *new Pool;
     return instance;

@@ -128,7 +128,7 @@ bool LDetachedThreadsOwner::StartDetachedThread(LThread::Work work, LThreadPrior
 }
 
 void LDetachedThreadsOwner::Leave(const LTaskContext& thread) {
-    std::unique_ptr<LThread> previous;  // goes after the lock
+    std::unique_ptr<LThread> previous;  // destroyed after the lock is released
     std::lock_guard guard(lock_);
     const auto found =
         std::find_if(threads_.begin(), threads_.end(), [&](const auto& t) { return t.get() == &thread; });
