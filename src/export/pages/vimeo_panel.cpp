@@ -5,6 +5,7 @@
 
 #include "corelib/os/help.h"
 #include "corelib/text/format.h"
+#include "corelib/threads/failure.h"
 #include "dialogs/wait_dialog.h"
 #include "export/pages/upload_panel.h"
 #include "net/upload/vimeo.h"
@@ -200,8 +201,10 @@ void LVimeoUploadPanel::StoreFormat() {
 bool LVimeoUploadPanel::EnsureSignedIn() {
     const LWindowId self = Id();
     const LResult result = RunTask(this, {.title = "Авторизоваться"}, [](LTaskContext& task) {
-        const LResult known = IsSignedInToVimeo() ? VimeoVerifyToken(task, {}) : LResult::Failed;
-        return known == LResult::Failed ? VimeoSignIn(task, {}) : known;
+        std::string trouble;
+        const LResult known = VimeoVerifyToken(task, {}, trouble);
+        if (known != LResult::Failed) return known;
+        return trouble.empty() ? VimeoSignIn(task, {}) : Fail(task, trouble);
     });
     if (!FindWindow(self)) return false;
     ShowControl(kSignOut, IsSignedInToVimeo());

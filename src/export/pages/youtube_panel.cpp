@@ -7,6 +7,7 @@
 #include "corelib/os/help.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/failure.h"
 #include "corelib/threads/queued_notify.h"
 #include "corelib/threads/thread.h"
 #include "dialogs/wait_dialog.h"
@@ -301,8 +302,10 @@ bool LYouTubeUploadPage::SignIn() {
                constexpr double kChecked = 0.2;
                task.SetStatusLine("Проверка авторизации с YouTube");
                LRangeTaskContext checking(task, 0, kChecked), signingIn(task, kChecked, 1 - kChecked);
-               const LResult result = YouTubeRefreshToken(checking, {});
+               std::string trouble;
+               const LResult result = YouTubeRefreshToken(checking, {}, trouble);
                if (result != LResult::Failed) return result;
+               if (!trouble.empty()) return Fail(task, trouble);
                task.SetStatusLine("Авторизация");
                return YouTubeSignIn(signingIn, {});
            }) == LResult::Done;

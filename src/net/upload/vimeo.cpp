@@ -69,9 +69,13 @@ private:
 
 LResult VimeoSignIn(LTaskContext& task, const LHttpClient& web) { return Account().SignIn(task, web, "upload"); }
 
-LResult VimeoVerifyToken(LTaskContext& task, const LHttpClient& web) {
+LResult VimeoVerifyToken(LTaskContext& task, const LHttpClient& web, std::string& trouble) {
+    trouble.clear();
+    if (!IsSignedInToVimeo()) return LResult::Failed;
     LHttpReply reply;
-    return Account().Send(task, web, {.url = ApiUrl("/oauth/verify")}, reply);
+    const LResult result = Account().Send(task, web, {.url = ApiUrl("/oauth/verify")}, reply);
+    if (result == LResult::Failed && reply.MaySucceedLater()) trouble = reply.error;
+    return result;
 }
 
 bool IsSignedInToVimeo() { return !Account().AccessToken().empty(); }

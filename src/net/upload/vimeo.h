@@ -1,7 +1,8 @@
 // Videos for Vimeo.
 //
-//   LResult result = VimeoVerifyToken(task, web);
-//   if (result == LResult::Failed) result = VimeoSignIn(task, web);
+//   std::string trouble;
+//   LResult result = VimeoVerifyToken(task, web, trouble);
+//   if (result == LResult::Failed && trouble.empty()) result = VimeoSignIn(task, web);
 //   if (result == LResult::Done) result = VimeoUploadFile(task, web, {.path = video, .title = "Лето"}, page);
 #pragma once
 
@@ -11,8 +12,10 @@
 #include "corelib/threads/task_context.h"
 #include "net/http/client.h"
 
-LResult VimeoSignIn(LTaskContext& task, const LHttpClient& web);       // failures have been shown to the user
-LResult VimeoVerifyToken(LTaskContext& task, const LHttpClient& web);  // Failed, and nobody told: sign in again
+LResult VimeoSignIn(LTaskContext& task, const LHttpClient& web);  // failures have been shown to the user
+
+// Failures aren't shown: the user has to sign in again, unless `trouble` says why the service couldn't be reached.
+LResult VimeoVerifyToken(LTaskContext& task, const LHttpClient& web, std::string& trouble);
 bool IsSignedInToVimeo();
 void VimeoSignOut();
 

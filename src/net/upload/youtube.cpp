@@ -216,8 +216,8 @@ LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web) {
     return result == LResult::Failed ? Fail(task, error) : result;
 }
 
-LResult YouTubeRefreshToken(LTaskContext& task, const LHttpClient& web) {
-    return Account().Refresh(task, web, kScopes);
+LResult YouTubeRefreshToken(LTaskContext& task, const LHttpClient& web, std::string& trouble) {
+    return Account().Refresh(task, web, kScopes, &trouble);
 }
 
 LResult YouTubeCheckChannel(LTaskContext& task, const LHttpClient& web, std::string& error) {

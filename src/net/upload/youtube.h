@@ -1,7 +1,8 @@
 // Videos for YouTube.
 //
-//   LResult result = YouTubeRefreshToken(task, web);
-//   if (result == LResult::Failed) result = YouTubeSignIn(task, web);
+//   std::string trouble;
+//   LResult result = YouTubeRefreshToken(task, web, trouble);
+//   if (result == LResult::Failed && trouble.empty()) result = YouTubeSignIn(task, web);
 //   if (result == LResult::Done) result = YouTubeUploadVideo(task, web, {.path = video, .title = "Лето"}, page);
 //
 // The user has been told about a failure, unless it says otherwise.
@@ -15,8 +16,10 @@
 #include "corelib/threads/task_context.h"
 #include "net/http/client.h"
 
-LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web);        // the account must have a channel
-LResult YouTubeRefreshToken(LTaskContext& task, const LHttpClient& web);  // Failed, and nobody told: sign in again
+LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web);  // the account must have a channel
+
+// Failures aren't shown: the user has to sign in again, unless `trouble` says why the service couldn't be reached.
+LResult YouTubeRefreshToken(LTaskContext& task, const LHttpClient& web, std::string& trouble);
 
 // True if the account has a channel, which uploads need. If not, `error` says so, and the browser shows how to create
 // one.

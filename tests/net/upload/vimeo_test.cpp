@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "corelib/parsers/json.h"
+#include "corelib/settings/settings.h"
 #include "tests/net/service_test.h"
 
 using testing::HasSubstr;
@@ -21,9 +22,11 @@ protected:
 }  // namespace
 
 TEST_F(VimeoTest, BringsVideos) {
-    EXPECT_EQ(VimeoVerifyToken(task_, web_), LResult::Failed);
+    std::string trouble;
+    EXPECT_EQ(VimeoVerifyToken(task_, web_, trouble), LResult::Failed);
+    EXPECT_EQ(trouble, "") << "nobody is signed in";
     ASSERT_EQ(VimeoSignIn(task_, web_), LResult::Done) << task_.told;
-    EXPECT_EQ(VimeoVerifyToken(task_, web_), LResult::Done);
+    EXPECT_EQ(VimeoVerifyToken(task_, web_, trouble), LResult::Done);
     EXPECT_TRUE(IsSignedInToVimeo());
 
     const std::string video = MakeBytes(1'000'000), path = MakeFile(video);
@@ -56,4 +59,8 @@ TEST_F(VimeoTest, BringsVideos) {
     EXPECT_EQ(VimeoUploadFile(task_, web_, {.path = path, .title = "too large"}, page_), LResult::Failed);
     EXPECT_THAT(task_.told, HasSubstr("Your quota is full."));
     EXPECT_EQ(VimeoUploadFile(task_, web_, {.path = "/no/such/video"}, page_), LResult::Failed);
+
+    WriteSetting("ServiceHosts", "VimeoApi", "127.0.0.1:1");
+    EXPECT_EQ(VimeoVerifyToken(task_, web_, trouble), LResult::Failed);
+    EXPECT_NE(trouble, "") << "there is no connection";
 }

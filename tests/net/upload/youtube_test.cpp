@@ -40,9 +40,11 @@ constexpr char kProcessed[] =
 }  // namespace
 
 TEST_F(YouTubeTest, BringsVideosToTheUsersChannel) {
-    EXPECT_EQ(YouTubeRefreshToken(task_, web_), LResult::Failed);
+    std::string trouble;
+    EXPECT_EQ(YouTubeRefreshToken(task_, web_, trouble), LResult::Failed);
+    EXPECT_EQ(trouble, "") << "nobody is signed in";
     ASSERT_EQ(YouTubeSignIn(task_, web_), LResult::Done) << task_.told;
-    ASSERT_EQ(YouTubeRefreshToken(task_, web_), LResult::Done);
+    ASSERT_EQ(YouTubeRefreshToken(task_, web_, trouble), LResult::Done);
     const std::string video = MakeBytes(1'000'000), path = MakeFile(video);
     ASSERT_EQ(Upload({.path = path,
                       .title = "Лето & \"море\"",
@@ -76,6 +78,10 @@ TEST_F(YouTubeTest, BringsVideosToTheUsersChannel) {
     ASSERT_EQ(ListYouTubeCategories(task_, web_, categories), LResult::Done);
     ASSERT_EQ(categories.size(), 1u);
     EXPECT_EQ(categories[0].title, "Фильмы");
+
+    WriteSetting("ServiceHosts", "GoogleSignIn", "127.0.0.1:1");
+    EXPECT_EQ(YouTubeRefreshToken(task_, web_, trouble), LResult::Failed);
+    EXPECT_NE(trouble, "") << "there is no connection";
 }
 
 TEST_F(YouTubeTest, WaitsForTheEndOfProcessing) {
