@@ -96,9 +96,9 @@ LFile& LFile::operator=(LFile&& other) noexcept {
 bool LFile::Open(const std::string& path, Mode mode, int permissions) {
     Close();
     // Not blocking: a pipe or a terminal under a file's name would hold us up for good.
-    constexpr int flags[] = {O_RDONLY | O_NONBLOCK, O_RDWR | O_CREAT, O_RDWR | O_CREAT, O_RDWR | O_CREAT | O_EXCL,
-                             O_RDWR | O_CREAT | O_APPEND};
-    descriptor_ = open(path.c_str(), flags[mode] | O_CLOEXEC, permissions);
+    constexpr int kFlags[] = {O_RDONLY | O_NONBLOCK, O_RDWR | O_CREAT, O_RDWR | O_CREAT, O_RDWR | O_CREAT | O_EXCL,
+                              O_RDWR | O_CREAT | O_APPEND};
+    descriptor_ = open(path.c_str(), kFlags[mode] | O_CLOEXEC, permissions);
     if (descriptor_ < 0) return false;
 
     struct stat info;

@@ -66,6 +66,6 @@ LFolderLock::LFolderLock(const std::string& folder, int timeoutMs) {
 }
 
 LInterProcessLock::LInterProcessLock(const std::string& name) {
-    constexpr int forEver = std::numeric_limits<int>::max();
-    if (file_.Open(JoinPath(GetRuntimeFolder(), name, ".lock"), LFile::Update, 0600)) file_.Lock(true, forEver);
+    constexpr int kForEver = std::numeric_limits<int>::max();
+    if (file_.Open(JoinPath(GetRuntimeFolder(), name, ".lock"), LFile::Update, 0600)) file_.Lock(true, kForEver);
 }

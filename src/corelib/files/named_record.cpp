@@ -118,9 +118,9 @@ LNamedRecord::Entry* LNamedRecord::Find(std::string_view key) {
 }
 
 std::string MakeRecordFilePath(const std::string& folder, const std::string& name) {
-    constexpr size_t longest = 251;  // with ".dat" as long as a file's name may be
+    constexpr size_t kLongest = 251;  // with ".dat" as long as a file's name may be
     std::string escaped = FormatString("%U", name);
-    if (escaped.size() > longest) {
+    if (escaped.size() > kLongest) {
         uint32_t mark = 0;  // keeps names apart that only differ at their ends
         for (const char c : name) mark = mark * 31 + static_cast<uint8_t>(c);
         const std::string ending = FormatString("~%08x", mark);
@@ -128,7 +128,7 @@ std::string MakeRecordFilePath(const std::string& folder, const std::string& nam
         do {
             kept = CutText(kept, kept.size() - 1);
             escaped = FormatString("%U", kept) + ending;
-        } while (escaped.size() > longest);
+        } while (escaped.size() > kLongest);
     }
     return JoinPath(folder, escaped, ".dat");
 }

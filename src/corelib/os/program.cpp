@@ -43,10 +43,10 @@ void InitProgram(int argumentCount, const char* const* given) {
 const std::vector<std::string>& GetArguments() { return Arguments(); }
 
 std::string GetExecutablePath() {
-    constexpr std::string_view replaced = " (deleted)";  // by a newer version, at the same place
+    constexpr std::string_view kReplaced = " (deleted)";  // by a newer version, at the same place
     std::error_code error;
     std::string path = std::filesystem::read_symlink("/proc/self/exe", error);
-    if (path.ends_with(replaced)) path.resize(path.size() - replaced.size());
+    if (path.ends_with(kReplaced)) path.resize(path.size() - kReplaced.size());
     return path;
 }
 

@@ -149,8 +149,8 @@ bool LConsoleTaskContext::ShouldStop() {
 }
 
 bool LConsoleTaskContext::Sleep(uint32_t milliseconds) {
-    constexpr uint32_t longest = std::numeric_limits<int>::max();
-    return WaitAny({}, milliseconds > longest ? -1 : static_cast<int>(milliseconds)) == LWait::Stopped;
+    constexpr uint32_t kLongest = std::numeric_limits<int>::max();
+    return WaitAny({}, milliseconds > kLongest ? -1 : static_cast<int>(milliseconds)) == LWait::Stopped;
 }
 
 LWait LConsoleTaskContext::WaitAny(const LWaitSet& set, int timeoutMs) {

@@ -50,7 +50,7 @@ constexpr std::string_view kNoSingleRoot = "Должно быть точно о�
 constexpr ptrdiff_t kBytesBetweenStopTests = 4 << 20;  // some 20 ms
 
 bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
-bool endsToken(char c) { return IsBlank(c) || c == ',' || c == ']' || c == '}'; }
+bool EndsToken(char c) { return IsBlank(c) || c == ',' || c == ']' || c == '}'; }
 
 // The unit of a UTF-16 escape behind its "u", or -1.
 int HexUnit(std::string_view text) {
@@ -69,9 +69,9 @@ std::string Unescape(std::string_view text) {
         if (text.size() < 2) break;
         const char c = text[1];
         text.remove_prefix(2);
-        constexpr std::string_view codes = "\"/\\bfnrt", characters = "\"/\\\b\f\n\r\t";
-        if (const size_t code = codes.find(c); code != codes.npos) {
-            plain += characters[code];
+        constexpr std::string_view kCodes = "\"/\\bfnrt", kCharacters = "\"/\\\b\f\n\r\t";
+        if (const size_t code = kCodes.find(c); code != kCodes.npos) {
+            plain += kCharacters[code];
         } else if (c == 'u') {
             auto character = static_cast<char32_t>(HexUnit(text));
             text.remove_prefix(4);
@@ -179,7 +179,7 @@ private:
 
     bool ReadToken(Node& node) {
         const char* const first = at_;
-        while (at_ != end_ && !endsToken(*at_)) ++at_;
+        while (at_ != end_ && !EndsToken(*at_)) ++at_;
         const std::string_view token(first, at_);
         if (token == "true" || token == "false") {
             node.type = Type::Boolean;
@@ -289,8 +289,8 @@ LJsonValue LJsonValue::Find(std::string_view path) const {
 }
 
 const LJsonValue::Node& LJsonValue::Self() const {
-    static constexpr Node none{};
-    return document_ ? document_->nodes[node_] : none;
+    static constexpr Node kNone{};
+    return document_ ? document_->nodes[node_] : kNone;
 }
 
 LJsonValue::Type LJsonValue::GetType() const { return Self().type; }
@@ -309,9 +309,9 @@ std::string LJsonValue::Text() const {
 int64_t LJsonValue::Integer() const {
     const Node& self = Self();
     if (self.type == Type::Integer) return self.integer;
-    constexpr double limit = 9.2e18;  // fits into an int64_t
+    constexpr double kLimit = 9.2e18;  // fits into an int64_t
     return self.type == Type::Real && !std::isnan(self.real)
-               ? static_cast<int64_t>(std::clamp(self.real, -limit, limit))
+               ? static_cast<int64_t>(std::clamp(self.real, -kLimit, kLimit))
                : 0;
 }
 

@@ -78,9 +78,9 @@ LDateTime AddMonths(LDateTime time, int months) {
 }
 
 LDateTime GetBuildDate() {
-    constexpr std::string_view date = __DATE__;  // "Mar  5 2024"
-    constexpr std::string_view months = "JanFebMarAprMayJunJulAugSepOctNovDec";
-    const auto month = static_cast<int>(months.find(date.substr(0, 3))) / 3 + 1;
+    constexpr std::string_view kDate = __DATE__;  // "Mar  5 2024"
+    constexpr std::string_view kMonths = "JanFebMarAprMayJunJulAugSepOctNovDec";
+    const auto month = static_cast<int>(kMonths.find(kDate.substr(0, 3))) / 3 + 1;
     const auto number = [](std::string_view text) { return static_cast<int>(ParseInt64(text)); };
-    return MakeDateTime(number(date.substr(7)), month, number(date.substr(4, 2)));
+    return MakeDateTime(number(kDate.substr(7)), month, number(kDate.substr(4, 2)));
 }

@@ -125,10 +125,10 @@ void AppendArg(std::string& to, const Directive& directive, const LFormatArg& ar
 }
 
 void AppendHex(std::string& to, std::string_view prefix, char byte) {
-    constexpr char digits[] = "0123456789ABCDEF";
+    constexpr char kDigits[] = "0123456789ABCDEF";
     to += prefix;
-    to += digits[static_cast<unsigned char>(byte) >> 4];
-    to += digits[byte & 15];
+    to += kDigits[static_cast<unsigned char>(byte) >> 4];
+    to += kDigits[byte & 15];
 }
 
 bool IsPlainInUrl(char c) {

@@ -72,9 +72,9 @@ int64_t ParseInt64(std::string_view text) {
     const bool negative = text.starts_with('-');
     if (negative || text.starts_with('+')) text.remove_prefix(1);
     uint64_t value = 0;
-    constexpr uint64_t largest = std::numeric_limits<int64_t>::max();
+    constexpr uint64_t kLargest = std::numeric_limits<int64_t>::max();
     const auto result = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (result.ec == std::errc::result_out_of_range || value > largest) value = largest;
+    if (result.ec == std::errc::result_out_of_range || value > kLargest) value = kLargest;
     return negative ? -static_cast<int64_t>(value) : static_cast<int64_t>(value);
 }
 

@@ -187,9 +187,9 @@ private:
             const size_t digits = CountLeading(rest_.substr(sign), IsDigit);
             if (digits > kMaxDigits) return false;
             if (digits) {
-                constexpr int64_t largest = std::numeric_limits<int>::max();
+                constexpr int64_t kLargest = std::numeric_limits<int>::max();
                 const int64_t number = ParseInt64(rest_.substr(0, sign + digits));
-                parameter = static_cast<int>(std::clamp(number, -largest, largest));
+                parameter = static_cast<int>(std::clamp(number, -kLargest, kLargest));
                 rest_.remove_prefix(sign + digits);
             }
             if (rest_.starts_with(' ')) rest_.remove_prefix(1);

@@ -45,8 +45,8 @@ std::optional<char32_t> TakeCharacter(std::string_view& text) {
         valid = (byte & 0xC0) == 0x80;
         character = character << 6 | (byte & 0x3F);
     }
-    constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};  // a longer form than needed isn't valid
-    valid = valid && character >= smallest[length] && character <= 0x10FFFF && !IsSurrogate(character);
+    constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};  // a longer form than needed isn't valid
+    valid = valid && character >= kSmallest[length] && character <= 0x10FFFF && !IsSurrogate(character);
 
     text.remove_prefix(valid ? length : 1);
     return valid ? std::optional(character) : std::nullopt;
@@ -55,8 +55,8 @@ std::optional<char32_t> TakeCharacter(std::string_view& text) {
 void AppendUtf8(std::string& to, char32_t c) {
     if (c > 0x10FFFF || IsSurrogate(c)) c = kReplacement;
     const int tails = c < 0x80 ? 0 : c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-    constexpr unsigned leads[] = {0, 0xC0, 0xE0, 0xF0};
-    to += static_cast<char>(leads[tails] | c >> (6 * tails));
+    constexpr unsigned kLeads[] = {0, 0xC0, 0xE0, 0xF0};
+    to += static_cast<char>(kLeads[tails] | c >> (6 * tails));
     for (int i = tails - 1; i >= 0; --i) to += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
 }
 

@@ -91,8 +91,8 @@ void LThread::SetThreadPriority(LThreadPriority priority) {
 }
 
 bool LThread::Sleep(uint32_t milliseconds) {
-    constexpr uint32_t longest = std::numeric_limits<int>::max();
-    return stop_.Wait(milliseconds > longest ? -1 : static_cast<int>(milliseconds));
+    constexpr uint32_t kLongest = std::numeric_limits<int>::max();
+    return stop_.Wait(milliseconds > kLongest ? -1 : static_cast<int>(milliseconds));
 }
 
 LWait LThread::WaitAny(const LWaitSet& set, int timeoutMs) {
@@ -107,9 +107,9 @@ LThreadPriority GetThreadPriority() {
 }
 
 void SetThreadLogName(const std::string& name) {
-    constexpr size_t longest = 15;
+    constexpr size_t kLongest = 15;
     const bool isMain = gettid() == getpid();
-    if (!isMain) pthread_setname_np(pthread_self(), name.substr(0, longest).c_str());
+    if (!isMain) pthread_setname_np(pthread_self(), name.substr(0, kLongest).c_str());
 }
 
 bool LDetachedThreadsOwner::StartDetachedThread(LThread::Work work, LThreadPriority priority) {

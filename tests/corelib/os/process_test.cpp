@@ -17,7 +17,7 @@ namespace {
 using std::chrono::seconds;
 using std::chrono::steady_clock;
 
-LRunResult run(const LCommand& command, int timeoutMs = -1) {
+LRunResult Execute(const LCommand& command, int timeoutMs = -1) {
     LPlainTaskContext task;
     return RunProgram(task, command, timeoutMs);
 }
@@ -37,26 +37,26 @@ TEST(RunProgram, TellsHowItEnded) {
         {{}, LResult::Failed, -1},
     };
     for (const auto& c : cases) {
-        const LRunResult result = run(c.command);
+        const LRunResult result = Execute(c.command);
         EXPECT_EQ(result.result, c.result) << testing::PrintToString(c.command);
         EXPECT_EQ(result.exitCode, c.exitCode) << testing::PrintToString(c.command);
     }
 }
 
 TEST(RunProgram, ArgumentsArriveAsTheyAre) {
-    EXPECT_EQ(run({"printf", "%s|", "a b", "$(id) `id` $HOME", "\"'\\", "*", ""}).output,
+    EXPECT_EQ(Execute({"printf", "%s|", "a b", "$(id) `id` $HOME", "\"'\\", "*", ""}).output,
               "a b|$(id) `id` $HOME|\"'\\|*||");
 }
 
 TEST(RunProgram, ReadsLongOutputToItsEnd) {
-    EXPECT_EQ(run({"head", "-c", "5000000", "/dev/zero"}).output.size(), 5000000u);
+    EXPECT_EQ(Execute({"head", "-c", "5000000", "/dev/zero"}).output.size(), 5000000u);
 }
 
 TEST(RunProgram, EndsInTime) {
     const auto begin = steady_clock::now();
-    EXPECT_EQ(run({"sleep", "60"}, 100).result, LResult::Failed);
-    EXPECT_EQ(run({"yes"}, 100).result, LResult::Failed);
-    EXPECT_EQ(run({"/bin/sh", "-c", "echo x; sleep 60 2>/dev/null & exit 0"}).output, "x\n")
+    EXPECT_EQ(Execute({"sleep", "60"}, 100).result, LResult::Failed);
+    EXPECT_EQ(Execute({"yes"}, 100).result, LResult::Failed);
+    EXPECT_EQ(Execute({"/bin/sh", "-c", "echo x; sleep 60 2>/dev/null & exit 0"}).output, "x\n")
         << "what it leaves behind isn't waited for";
 
     LThread thread;
@@ -80,7 +80,7 @@ TEST(RunProgram, ManyAtOnceShareNoDescriptors) {
         for (int i = 0; i < 50; ++i) {
             threads.emplace_back([&] {
                 // "ls" itself opens the folder as 3.
-                right += run({"ls", "/proc/self/fd"}, 30000).output == "0\n1\n2\n3\n";
+                right += Execute({"ls", "/proc/self/fd"}, 30000).output == "0\n1\n2\n3\n";
             });
         }
     }
