@@ -1,11 +1,14 @@
 #include "platform/window.h"
 
+#include <QMoveEvent>
+#include <QWindow>
 #include <clocale>
 #include <cstdlib>
 #include <thread>
 
 #include <gmock/gmock.h>
 
+#include "platform/windows/window_impl.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
@@ -67,6 +70,23 @@ TEST(Window, ShowsWhereItWasPut) {
         show(*window);
         EXPECT_EQ(window->frame(), frame);
     }
+}
+
+// Window managers may put the frame around a window elsewhere and move both then. Qt tells of that place, too.
+TEST(Window, StaysWhereItWasPutWhileItAppears) {
+    App app("test");
+    const Rect frame{50, 60, 300, 200}, larger{50, 60, 320, 220};
+    const auto window = makeRef<Window>(frame, Window::Plain);
+    const auto tellOfPlaceOnTheWay = [&] {
+        QMoveEvent move({0, 0}, {50, 60});
+        QCoreApplication::sendEvent(window->impl().widget->windowHandle(), &move);
+    };
+    window->show();
+    tellOfPlaceOnTheWay();
+    EXPECT_EQ(window->frame(), frame);
+    window->setFrame(larger);
+    tellOfPlaceOnTheWay();
+    EXPECT_TRUE(turnUntil([&] { return window->impl().exposed && window->frame() == larger; }));
 }
 
 TEST(Window, KeyWindowsChangeInOrder) {

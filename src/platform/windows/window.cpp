@@ -90,8 +90,14 @@ void WindowWidget::moveEvent(QMoveEvent* event) {
     const QPoint by = event->pos() - event->oldPos();
     for (Window* child : window->children()) {
         const QWindow* const native = child->impl().widget->windowHandle();
-        if (child->isVisible() && !native->parent()) child->impl().widget->move(child->impl().widget->pos() + by);
+        if (child->isVisible() && !native->parent()) child->impl().moveTo(child->impl().onScreen().translated(by));
     }
+}
+
+void WindowWidget::showEvent(QShowEvent* event) {
+    if (!window || event->spontaneous() || isWayland()) return;
+    const bool fillsScreen = windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen);
+    if (!fillsScreen && !window->impl().appearing) window->impl().appearing = geometry();
 }
 
 void WindowWidget::closeEvent(QCloseEvent* event) {
@@ -167,8 +173,22 @@ Point Window::Impl::contentOrigin() const { return {0, bar ? static_cast<double>
 // Wayland tells nobody where a window is, and Qt's widgets and native windows guess differently. Menus and the mouse go
 // by the native ones.
 QRect Window::Impl::onScreen() const {
+    if (appearing) return *appearing;
     const QWindow* const native = widget->windowHandle();
     return native && isWayland() ? QRect(native->mapToGlobal(QPoint()), widget->size()) : widget->geometry();
+}
+
+void Window::Impl::moveTo(const QRect& inner) {
+    widget->setGeometry(inner);
+    if (appearing) appearing = widget->geometry();
+}
+
+void Window::Impl::settle() {
+    if (!appearing) return;
+    QRect inner = *std::exchange(appearing, std::nullopt);
+    if (style & Resizable) inner.setSize(widget->size());  // some window managers decide on it
+    widget->setGeometry(inner);
+    layOut();
 }
 
 Point Window::Impl::contentOnScreen() const {
@@ -199,7 +219,7 @@ QMargins Window::Impl::margins() const {
         const QMargins known = widget.windowHandle() ? widget.windowHandle()->frameMargins() : QMargins();
         return std::min({known.left(), known.top(), known.right(), known.bottom()}) < 0 ? QMargins() : known;
     };
-    const QMargins own = around(*widget);
+    const QMargins own = appearing ? QMargins() : around(*widget);  // Qt would keep those of a frame in the making
     if (!(style & Titled) || fullScreen || !own.isNull()) return own;
     for (const Window* other : windows) {
         const QMargins known = other->style() & Titled ? around(*other->impl().widget) : QMargins();
@@ -241,17 +261,18 @@ void Window::Impl::setBar(QWidget* row) {
         bar->show();
     }
     applySizeLimits();
-    QRect inner = widget->geometry();
+    QRect inner = onScreen();
     inner.setSize(roundedSize({size.w, size.h + contentOrigin().y}));
     if (!widget->isVisible()) inner.translate(0, qRound(before.y - contentOrigin().y));  // the content stays in place
-    widget->setGeometry(inner);
+    moveTo(inner);
     if (content) content->impl().place();
     layOut();
 }
 
 void Window::Impl::layOut() {
-    const Size now{static_cast<double>(widget->width()), widget->height() - contentOrigin().y};
-    if (bar) bar->setGeometry(0, 0, widget->width(), bar->height());
+    const QSize whole = onScreen().size();
+    const Size now{static_cast<double>(whole.width()), whole.height() - contentOrigin().y};
+    if (bar) bar->setGeometry(0, 0, whole.width(), bar->height());
     if (now == size) return;
     size = now;
     if (content) content->setFrame({0, 0, now.w, now.h});
@@ -272,6 +293,7 @@ void Window::Impl::resizedByUser() {
 
 void Window::Impl::stateChanged() {
     const Ref<Window> held(&owner);
+    appearing.reset();
     zoomed = widget->isMaximized();
     if (const bool now = widget->isMinimized(); now != minimised) {
         minimised = now;
@@ -291,6 +313,7 @@ void Window::Impl::stateChanged() {
 void Window::Impl::setExposed(bool on) {
     checkScale();
     if (exposed == on) return;
+    if (on) settle();
     exposed = on;
     Ref<Window>(&owner)->exposedChanged(on);
 }
@@ -424,7 +447,7 @@ void Window::setFrame(Rect outer) {
     if (native && native->parent()) inner.translate(-native->parent()->mapToGlobal(QPoint()));
     const bool fixed = impl_->widget->minimumSize() == impl_->widget->maximumSize();
     if (fixed) impl_->widget->setFixedSize(inner.size().expandedTo({1, 1}));
-    impl_->widget->setGeometry(QRect(inner.topLeft(), inner.size().expandedTo({1, 1})));
+    impl_->moveTo(QRect(inner.topLeft(), inner.size().expandedTo({1, 1})));
     impl_->layOut();  // Qt tells a hidden window later
 }
 

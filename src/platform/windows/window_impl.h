@@ -19,6 +19,7 @@ public:
 protected:
     void resizeEvent(QResizeEvent* event) override;
     void moveEvent(QMoveEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void changeEvent(QEvent* event) override;
     bool event(QEvent* event) override;
@@ -50,14 +51,19 @@ struct Window::Impl {
     bool minimised = false, zoomed = false, fullScreen = false;
     bool resizing = false;  // by the user
     QRect placed;           // the widget, after the last step
+    // Where the widget is to appear. Until it has, window managers also tell of places on the way there, and a frame
+    // worked out from one of those would stay there.
+    std::optional<QRect> appearing;
     Timer resizeOver;
 
     static Window* of(const QWidget* widget);  // the window of ours that it lies in, or null
     static Window* of(const QObject* nativeWindow);
     static const std::vector<Window*>& all();
 
-    Point contentOrigin() const;  // in the widget
-    QRect onScreen() const;       // the widget, where Qt believes it to be
+    Point contentOrigin() const;      // in the widget
+    QRect onScreen() const;           // the widget, where Qt believes it to be
+    void moveTo(const QRect& inner);  // as onScreen has it
+    void settle();                    // once it has appeared
     Point contentOnScreen() const;
     Qt::WindowFlags flags() const;
     QMargins margins() const;  // the title bar and borders
