@@ -5,8 +5,9 @@ find_package(PkgConfig REQUIRED)
 pkg_check_modules(EGL REQUIRED IMPORTED_TARGET egl)
 pkg_check_modules(SDL2 REQUIRED IMPORTED_TARGET sdl2)
 pkg_check_modules(WAYLAND REQUIRED IMPORTED_TARGET wayland-client)
+pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11)
 target_link_libraries(${target} PRIVATE Qt6::Widgets Qt6::GuiPrivate Qt6::DBus OpenSSL::SSL PkgConfig::EGL
-                                        PkgConfig::SDL2 PkgConfig::WAYLAND)
+                                        PkgConfig::SDL2 PkgConfig::WAYLAND PkgConfig::X11)
 target_compile_definitions(${target} PRIVATE QT_NO_KEYWORDS)  # "slots" and "emit" are words like others
 set(moc ${PROJECT_BINARY_DIR}/moc)
 qt_generate_moc(src/platform/system/portal.cpp ${moc}/portal.moc)

@@ -246,6 +246,22 @@ TEST_F(Events, AKeysRoad) {
                                  "inner: key ", "outer: key ", "window: key", "window: escape", "filter"));
 }
 
+// The key that has closed a dialog would do the same to the window below.
+TEST_F(Events, AHeldKeyRepeatsOnlyWhereItWasPressed) {
+    const auto other = makeRef<TestWindow>();
+    const Ref<Recorder> view = other->add(log, "other", {10, 10, 50, 50}, 3);
+    for (const Ref<Recorder>& each : {left, view}) each->focusable = true;
+    other->show();
+    window->setFocus(left.get());
+    other->setFocus(view.get());
+    log.clear();
+    for (const auto& [receiver, isRepeat] : {std::pair{view, false}, {view, true}, {left, true}, {view, true}}) {
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_W, {}, "w", isRepeat);
+        QCoreApplication::sendEvent(receiver->impl().widget->window()->windowHandle(), &event);
+    }
+    EXPECT_THAT(log, ElementsAre("other: key w", "other: key w", "other: key w"));
+}
+
 TEST_F(Events, TabWalksThroughWhatTakesTheKeyboard) {
     const auto middle = window->add(log, "middle", {0, 100, 50, 50}, 3);
     const auto hidden = window->add(log, "hidden", {0, 100, 50, 50}, 4);

@@ -131,6 +131,41 @@ TEST(UnderX, TipsGrowWithTheirText) {
               0);
 }
 
+// The server tells of a release before each repeat, unless it is asked not to.
+TEST(UnderX, AHeldKeyIsPressedAndReleasedOnce) {
+    struct Keys : Recorder {
+        using Recorder::Recorder;
+        bool key(const KeyEvent& event) override {
+            if (event.repeat) {
+                hasRepeated = true;
+            } else {
+                ++(event.kind == KeyEvent::Down ? presses : releases);
+            }
+            return true;
+        }
+        int presses = 0, releases = 0;
+        bool hasRepeated = false;
+    };
+    const XScreen screen;
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>();
+    const auto keys = makeRef<Keys>(log, "keys", Rect{0, 0, 50, 50});
+    keys->focusable = true;
+    window->content()->insert(keys);
+    window->show();
+    window->setFocus(keys.get());
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+                  RunTool("xdotool keydown a sleep 1 keyup a");
+                  EXPECT_TRUE(user.waitFor([&] { return keys->releases > 0; }));
+              }),
+              0);
+    EXPECT_TRUE(keys->hasRepeated);
+    EXPECT_EQ(keys->presses, 1);
+    EXPECT_EQ(keys->releases, 1);
+}
+
 TEST_P(RealInput, MouseKeysResizeAndClose) {
     struct RealWindow : TestWindow {
         explicit RealWindow(Log& l) : TestWindow({200, 150, 300, 100}), log(l) {}

@@ -165,6 +165,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     impl_->native = std::make_unique<Application>(impl_->argc, impl_->argv);
     qInstallMessageHandler(dropComplaints);
     keepLettersThin(*impl_->native);
+    input::separateRepeatsFromPresses();
     setlocale(LC_NUMERIC, "C");                                // Qt has taken over the user's
     QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // dates and sizes in the language of the program
     QGuiApplication::setDesktopFileName(toQt(impl_->name));

@@ -4,10 +4,12 @@
 #include <QKeyEvent>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QStyleHints>
 #include <QWheelEvent>
 #include <QWindow>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <vector>
@@ -35,6 +37,7 @@ constexpr int kButtons = 3;
 constexpr double kClickDistance = 5;  // points, between the presses of a double click
 constexpr int kNotch = 120;           // Qt's measure of a step of the wheel
 constexpr uint8_t kNoKey = 0xFF;
+constexpr quint64 kLongestRepeatDelay = 2000;  // milliseconds, as desktops let people set it
 
 struct {
     const MouseEvent* mouse = nullptr;  // being handled
@@ -50,6 +53,9 @@ struct {
     bool inside = false;  // a window of ours; elsewhere the pointer moves unseen
     unsigned held = 0, mods = 0;
     uint8_t keyHeld = kNoKey;
+    std::array<quint64, 256> keysDown{};  // when X last told of these scan codes; 0: they are up
+    const QKeyEvent* repeat = nullptr;    // the latest press, if a held key made it
+    QPointer<QObject> keyPressedIn;       // the native window that got the press before
     int clicks = 0, clickButton = 0;
     Point clickAt;
     double clickTime = 0;
@@ -341,8 +347,12 @@ bool key(QWidget& widget, QKeyEvent& native) {
     const auto* const bar = qobject_cast<const QMenuBar*>(&widget);
     if (isMenuBar(widget, *window) && !(bar && !bar->activeAction())) return false;  // it keeps the focus after use
     if (native.type() == QEvent::KeyRelease && native.isAutoRepeat()) return true;
+    // A key that has closed a dialog, and is still held, must not close the window behind it, too.
+    const bool isRepeat = state.repeat == &native;
+    if (isRepeat && state.keyPressedIn != widget.window()->windowHandle()) return true;
     const Ref<Window> held(window);
     KeyEvent event = input::keyEvent(native);
+    event.repeat = isRepeat;
     event.target = window;
     Native through{widget, native};
     handleKey(*window, event, through);
@@ -359,6 +369,17 @@ void watchKey(const QKeyEvent& native) {
     } else if (event.kind == KeyEvent::Up && event.code == state.keyHeld && !native.isAutoRepeat()) {
         state.keyHeld = kNoKey;
     }
+}
+
+// X doesn't mark the repeats of a held key, but tells of no release before them. After a longer pause another program
+// has seen the release.
+void watchRepeats(QObject* window, const QKeyEvent& native) {
+    const bool isPress = native.type() == QEvent::KeyPress;
+    quint64& down = state.keysDown[native.nativeScanCode() % state.keysDown.size()];
+    const bool isHeld = native.nativeScanCode() && down && native.timestamp() - down < kLongestRepeatDelay;
+    down = isPress ? native.timestamp() : 0;
+    state.repeat = isPress && (isHeld || native.isAutoRepeat()) ? &native : nullptr;
+    if (isPress && !state.repeat) state.keyPressedIn = window;
 }
 
 void countClicks(const QSinglePointEvent& event) {
@@ -390,7 +411,10 @@ void watch(QObject* window, QEvent* event) {
             break;
         }
         case QEvent::KeyPress:
-        case QEvent::KeyRelease: watchKey(*static_cast<QKeyEvent*>(event)); break;
+        case QEvent::KeyRelease:
+            watchRepeats(window, *static_cast<QKeyEvent*>(event));
+            watchKey(*static_cast<QKeyEvent*>(event));
+            break;
         case QEvent::FocusOut: state.keyHeld = kNoKey; break;  // another program sees the release
         case QEvent::Leave:
             state.inside = false;

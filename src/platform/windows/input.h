@@ -33,6 +33,7 @@ enum Key : uint8_t {
 constexpr double kPointsPerNotch = 48;  // of the wheel: three lines of text
 
 bool filter(QObject* receiver, QEvent* event);  // true: done, Qt gets nothing of it
+void separateRepeatsFromPresses();              // of keys, under X; once, when Qt is there
 
 void forget(View& view);  // and those in it: focus, presses, capture and hover end, since it leaves or hides
 void releaseCapture();    // not by its holder, who is told
