@@ -42,6 +42,7 @@ public:
     void OnCommand(int id, int notifyCode) override;
     bool OnMessage(const LWindowMessage& message) override;
     bool OnKeyDown(LKey key) override;
+    bool OnKeyRepeat(LKey key) override { return OnKeyDown(key); }
 
 private:
     void ChooseTool(LSketchBrush::Tool tool);
