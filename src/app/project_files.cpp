@@ -295,6 +295,7 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
         session_.CloseProject();
         session_.CreateProject();
         if (!session_.SaveProject(path)) {
+            session_.CloseProject();
             return FailHandOver(FormatString("Не удалось сохранить файл проекта: %s", path));
         }
     }
@@ -329,10 +330,12 @@ bool MVProjectFiles::CanClose() {
     return AskToSave();
 }
 
+// Ends a program that was started for that request alone. One that ran already keeps the user's project open.
 void MVProjectFiles::FailHandOver(const std::string& text) {
+    const bool hasProject = session_.GetComposition();
     ShowError(&window_, text);
-    fileCommandsEnabled_ = true;  // should the user go on with their own project
-    quit_();
+    fileCommandsEnabled_ = true;
+    if (!hasProject) quit_();
 }
 
 std::vector<MVCommand> MVProjectFiles::ListCommands() {

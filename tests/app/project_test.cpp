@@ -258,6 +258,21 @@ TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
     });
 }
 
+// The mistake of a later start mustn't end the editor that the user works in.
+TEST_F(ProjectTest, WrongOptionsEndOnlyWhatWasStartedWithThem) {
+    const auto confirm = [this](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("недопустимая команда: --version"));
+        user.key("Return");
+        return Title();
+    };
+    Run({MakeProject()}, [&](Driver& user) {
+        user.onMain([&] { editor_->HandOverArguments({"--version"}); });
+        user.settle();
+        EXPECT_THAT(confirm(user), HasSubstr("Сцена.apj"));
+    });
+    Run({"--version"}, [&](Driver& user) { EXPECT_EQ(confirm(user), "closed"); });
+}
+
 // A composition of another program goes back to it as a video.
 TEST_F(ProjectTest, HandedOverCompositionsAreExported) {
     const std::string path = MakeProject(), video = JoinPath(folder_, "Фильм.apng");
