@@ -117,8 +117,9 @@ void LOptionsDiskPage::ChooseFolder(int field, const char* title) {
 bool LOptionsDiskPage::OnOK() {
     const std::string cache = GetEditText(kCacheFolder), video = GetEditText(kVideoFolder);
     for (const auto& [field, folder] : {std::pair(kCacheFolder, cache), {kVideoFolder, video}}) {
-        CreateFolderTree(folder);
-        if (folder.starts_with('/') && IsFolderWritable(folder)) continue;
+        const bool isWhole = folder.starts_with('/');
+        if (isWhole) CreateFolderTree(folder);
+        if (isWhole && IsFolderWritable(folder)) continue;
         ShowBubbleTip(field, kNotWritable);
         return false;
     }
