@@ -117,7 +117,7 @@ void LHtml5ExportGeneralPage::OnCommand(int id, int notifyCode) {
 
 bool LHtml5ExportGeneralPage::OnOK() {
     const std::string folder = GetEditText(kFolder);
-    if (!IsFolderWritable(folder)) {
+    if (!folder.starts_with('/') || !IsFolderWritable(folder)) {
         ShowBubbleTip(kFolder, "Невозможно записать в выбранную папку");
         return false;
     }
