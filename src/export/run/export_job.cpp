@@ -150,8 +150,8 @@ MVExportJob::MVExportJob(const MVProject& project, MVManagerFileCache& fileCache
     format = LMediaVideoFormat(LImageFormat(PixelBGRA32, ownSize.width, ownSize.height), active->format.frameRate);
     settings.ApplyDestinationPreset(output, format);
     format = PlanPictures(*this, *active);
-    length = GetLastEnd(*active);
-    if (length > 0) active->duration = length;
+    if (const int64_t end = GetLastEnd(*active); end > 0) active->duration = end;
+    length = active->duration;
     composition = {copy, active};
 }
 
