@@ -26,6 +26,7 @@ protected:
     void Paint(LPaintContext& context) override;
     void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point) override;
+    void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
     void OnLButtonUp(platform::Point) override;
     void OnCaptureLost() override { dragging_ = false; }
 
