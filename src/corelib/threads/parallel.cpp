@@ -59,6 +59,7 @@ private:
 };
 
 constexpr auto kLinger = std::chrono::microseconds(50);  // about what waking a thread takes
+constexpr auto kPause = std::chrono::milliseconds(50);   // between two calls of `wait`
 
 class Pool {
 public:
@@ -68,7 +69,7 @@ public:
 
     int Threads() const { return static_cast<int>(threads_.size()) + 1; }
 
-    void Run(const std::shared_ptr<Job>& job) {
+    void Run(const std::shared_ptr<Job>& job, const std::function<void()>& wait) {
         {
             std::lock_guard guard(lock_);
             jobs_.push_back(job);
@@ -79,7 +80,13 @@ public:
         Linger([&] { return job->IsDone(); });
         std::unique_lock guard(lock_);
         Remove(job);
-        finished_.wait(guard, [&] { return job->IsDone(); });
+        const auto isDone = [&] { return job->IsDone(); };
+        while (wait && !finished_.wait_for(guard, kPause, isDone)) {
+            guard.unlock();
+            wait();
+            guard.lock();
+        }
+        finished_.wait(guard, isDone);
     }
 
 private:
@@ -132,7 +139,7 @@ Pool& GetPool() {
 
 int ParallelThreads() { return GetPool().Threads(); }
 
-void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRows) {
+void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRows, const std::function<void()>& wait) {
     if (rows <= 0) return;
     // Four bands a thread even out rows that cost more than others.
     const int wanted = std::min(ParallelThreads() * 4, rows / std::max(1, minRows));
@@ -140,5 +147,5 @@ void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRo
         band(0, rows);
         return;
     }
-    GetPool().Run(std::make_shared<Job>(band, rows, wanted, ParallelThreads()));
+    GetPool().Run(std::make_shared<Job>(band, rows, wanted, ParallelThreads()), wait);
 }

@@ -66,3 +66,18 @@ TEST(ParallelRows, EveryRowOnceAlsoNestedAndFromSeveralThreads) {
         });
     for (auto& thread : threads) thread.join();
 }
+
+TEST(ParallelRows, CallsBackWhileItWaits) {
+    if (ParallelThreads() == 1) GTEST_SKIP() << "there is nobody to wait for";
+    const auto caller = std::this_thread::get_id();
+    std::atomic<bool> isTaken = false, isCalled = false;
+    ParallelRows(
+        2,
+        [&](int, int) {
+            const bool isOther = std::this_thread::get_id() != caller;
+            if (isOther) isTaken = true;
+            while (!(isOther ? isCalled : isTaken)) std::this_thread::yield();
+        },
+        1, [&] { isCalled = true; });
+    EXPECT_TRUE(isCalled);
+}
