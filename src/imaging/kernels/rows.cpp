@@ -36,7 +36,7 @@ LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand&
             LRowBand band(loop, first, last);
             work(band);
         },
-        minRows);
+        minRows, [&] { loop.IsStopped(); });
     if (loop.stopped) return LResult::Cancelled;
     task.SetProgress(1);
     return LResult::Done;
