@@ -1,16 +1,37 @@
 #include "render/drawing.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <iterator>
 #include <span>
+#include <thread>
+#include <utility>
 
 #include "corelib/threads/parallel.h"
+#include "imaging/kernels/rows.h"
 
 namespace {
 
 constexpr double kFarthestPixel = 1e6;
-constexpr double kSharp = 1.0 / 1024;  // of a pixel; painters round it off, since they count in 1/256
+constexpr double kSharp = 1.0 / 1024;      // of a pixel; painters round it off, since they count in 1/256
+constexpr int64_t kMostPixels = 16 << 20;  // of images that are made at once; each needs several copies
+
+// Tells several threads whether to stop. Only the one that created it asks the task, since that may run events.
+class SharedTask : public LPlainTaskContext {
+public:
+    explicit SharedTask(LTaskContext& task) : task_(task) {}
+
+    bool ShouldStop() override {
+        if (std::this_thread::get_id() == owner_ && task_.ShouldStop()) isStopped_ = true;
+        return isStopped_;
+    }
+
+private:
+    LTaskContext& task_;
+    const std::thread::id owner_ = std::this_thread::get_id();
+    std::atomic<bool> isStopped_ = false;
+};
 
 int ToPixel(double value) {  // also for NaN
     return static_cast<int>(value > -kFarthestPixel ? std::min(value, kFarthestPixel) : -kFarthestPixel);
@@ -67,6 +88,18 @@ bool IsRectangle(std::span<const platform::Path::Element> elements, const platfo
     }
     area += at.x * elements[0].p.y - elements[0].p.x * at.y;
     return std::abs(std::abs(area) - 2 * box.w * box.h) < 1e-9 * box.w * box.h;
+}
+
+int64_t CountPixels(const MVDrawing& drawing) { return int64_t{drawing.GetSize().width} * drawing.GetSize().height; }
+
+bool MakeAtOnce(LTaskContext& task, std::span<MVDrawing::Step*> steps) {
+    std::atomic<bool> failed = false;
+    const auto make = [&](LRowBand& numbers) {
+        for (int i; numbers.Next(i);) {
+            if (!steps[static_cast<size_t>(i)]->Make(task)) failed = true;
+        }
+    };
+    return ForRows(task, static_cast<int>(steps.size()), make, 1) == LResult::Done && !failed;
 }
 
 }  // namespace
@@ -163,15 +196,44 @@ bool MVDrawing::Hides(const LRectangle& area) const {
     return std::ranges::any_of(steps_, [&](const Step& step) { return step.Hides(area); });
 }
 
-bool MVDrawing::Finish(LTaskContext& task) {
+bool MVDrawing::Step::Make(LTaskContext& task) {
+    Picture picture;
+    const auto make = std::exchange(std::get<Later>(what).make, nullptr);
+    if (task.ShouldStop() || !make(task, place, picture)) return false;
+    if (picture.image) what = std::move(picture);
+    return true;
+}
+
+void MVDrawing::CollectLater(std::vector<Step*>& files, std::vector<Step*>* others) {
     for (Step& step : steps_) {
         if (const auto* const group = std::get_if<std::unique_ptr<Group>>(&step.what)) {
-            if (!(*group)->content->Finish(task)) return false;
-        } else if (const auto* const later = std::get_if<Later>(&step.what)) {
-            Picture picture;
-            if (task.ShouldStop() || !later->make(task, step.place, picture)) return false;
-            if (picture.image) step.what = std::move(picture);
+            (*group)->content->CollectLater(files, others);
+        } else if (const auto* const later = std::get_if<Later>(&step.what); later && later->make) {
+            if (!later->content) {
+                files.push_back(&step);
+            } else {
+                later->content->CollectLater(files, nullptr);
+                if (others) others->push_back(&step);
+            }
         }
+    }
+}
+
+bool MVDrawing::Finish(LTaskContext& task) {
+    std::vector<Step*> files, others;
+    CollectLater(files, &others);
+    for (Step* const step : files) {
+        if (!step->Make(task)) return false;
+    }
+    SharedTask shared(task);
+    for (std::span<Step*> rest = others; !rest.empty();) {
+        size_t count = 0;
+        for (int64_t pixels = 0; count < rest.size(); ++count) {
+            pixels += CountPixels(*std::get<Later>(rest[count]->what).content);
+            if (count > 0 && pixels > kMostPixels) break;
+        }
+        if (!MakeAtOnce(shared, rest.first(count))) return false;
+        rest = rest.subspan(count);
     }
     return true;
 }

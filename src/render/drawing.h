@@ -50,6 +50,9 @@ public:
     struct Later {
         // False: stopped, or out of memory. `place` maps the image's pixels. Without an image nothing is drawn.
         std::function<bool(LTaskContext& task, MVMatrix& place, Picture& picture)> make;
+        // What the image is made of; null: a file. Files are read first, one after another. Then everything else is
+        // made on several threads at once.
+        MVDrawing* content = nullptr;
     };
     struct Step {
         MVMatrix place;     // of paths, brushes and images; not of a group's content
@@ -58,6 +61,7 @@ public:
         std::variant<FillRef, Picture, std::unique_ptr<Group>, Later> what;
 
         bool Hides(const LRectangle& area) const { return hidden.Intersected(area) == area; }
+        bool Make(LTaskContext& task);  // the image of a Later. False: stopped, or out of memory
     };
 
     using Steps = std::span<const Step>;
@@ -87,6 +91,8 @@ public:
 
 private:
     void Add(Step step);
+    // Files in the contents of others are included. `others` may be null.
+    void CollectLater(std::vector<Step*>& files, std::vector<Step*>* others);
 
     LSize size_;
     std::vector<Step> steps_;

@@ -2,6 +2,8 @@
 // another thread while the composition is edited.
 #pragma once
 
+#include <deque>
+
 #include "render/frame_files.h"
 #include "render/object_effects.h"
 #include "render/painter.h"
@@ -19,32 +21,28 @@ private:
         MVObjectPlace place;
         LRectangle area;  // of the frame
         double opacity;
-        std::shared_ptr<MVDrawing> content;
+        MVDrawing content;
         std::shared_ptr<const MVObjectEffects> effects;
-        MVObjectRender older, render;  // `older` has no image if there is none
-        bool showsOlder, isRendering;  // meanwhile
-    };
-    // The result for an object: its final image, or the one to which a thread still has to apply effects.
-    struct Result {
-        MVObjectPlace place;
-        MVObjectRender render;
-        std::shared_ptr<const MVObjectEffects> effects;
+        MVObjectRender render;  // has an image once it is made
+        bool showsOlder;        // the frame shows an older image, and a thread applies the effects later
+        bool isFinal = true;    // false: it shows older images of objects inside it
     };
 
     MVFrameJob(MVPainter& painter, MVManagerRenderCache& cache, LSize size, std::shared_ptr<LImageBuffer> frame)
         : painter_(painter), files_(cache), drawing_(size), frame_(std::move(frame)) {}
-    bool FinishObject(LTaskContext& task, const ObjectWithEffects& object, MVMatrix& place,
-                      MVDrawing::Picture& picture);
+    // Any number of objects at once.
+    static bool FinishObject(LTaskContext& task, ObjectWithEffects& object, MVMatrix& place,
+                             MVDrawing::Picture& picture);
 
     MVPainter& painter_;
     MVFrameFiles files_;
     MVDrawing drawing_;
     std::shared_ptr<LImageBuffer> frame_;
     bool isDone_ = false;
-    int nested_ = 0;      // nested compositions so far
-    int olderShown_ = 0;  // objects shown in an older state, since they are being rendered
-    std::vector<Result> results_;
-    std::vector<MVSerial> changed_;  // objects changed since the composition was read
+    int nested_ = 0;                         // nested compositions so far
+    int olderShown_ = 0;                     // objects shown in an older state, since they are being rendered
+    std::deque<ObjectWithEffects> objects_;  // the drawing refers to them
+    std::vector<MVSerial> changed_;          // objects changed since the composition was read
 
     // True if the frame looks as in the video, so that it may be cached for playing.
     struct Final {

@@ -133,14 +133,15 @@ bool MVManagerRender::EndFrame(MVFrameJob& job) {
     // If the caches were cleared in the meantime, the results are dropped.
     if (!std::erase_if(jobs_, [&](const auto& open) { return open.get() == &job; })) return job.isDone_;
     job.files_.Keep();
-    for (MVFrameJob::Result& result : job.results_) {
-        result.render.isValid = std::ranges::none_of(job.changed_, [&](MVSerial object) {
-            return object == 0 || object == result.place.object || result.render.isComposition;
+    for (MVFrameJob::ObjectWithEffects& made : job.objects_) {
+        if (!made.render.image || !made.isFinal) continue;
+        made.render.isValid = std::ranges::none_of(job.changed_, [&](MVSerial object) {
+            return object == 0 || object == made.place.object || made.render.isComposition;
         });
-        if (!result.effects) {
-            cache_.StoreEffectRender(result.place, std::move(result.render));
-        } else if (result.render.isValid) {
-            threads_.Start(result.place, result.effects, std::move(result.render));
+        if (!made.showsOlder) {
+            cache_.StoreEffectRender(made.place, std::move(made.render));
+        } else if (made.render.isValid) {
+            threads_.Start(made.place, std::move(made.effects), std::move(made.render));
         }
     }
     return job.isDone_;

@@ -71,29 +71,36 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     const MVMatrix toArea = Inverse(Moved(area)), matrix = toPixels * toArea;
     const double shownTime = LooksAlwaysTheSame(object) ? 0 : time;
     const MVObjectPlace place = {object.Serial(), view.shownBy};
-    const MVObjectRender* const found = cache_.FindEffectRender(place);
-    const MVObjectRender older = found ? *found : MVObjectRender();
-    if (older.image && older.isValid && older.time == shownTime && older.matrix == matrix &&
-        older.image->GetSize() == size) {
-        drawing.AddPicture(Moved(area), {older.image, view.opacity});
+    const MVObjectRender* const older = cache_.FindEffectRender(place);
+    if (older && older->isValid && older->time == shownTime && older->matrix == matrix &&
+        older->image->GetSize() == size) {
+        drawing.AddPicture(Moved(area), {older->image, view.opacity});
         return;
     }
 
-    const MVObjectRender render = {
-        .matrix = matrix, .time = shownTime, .isComposition = object.Type() == MVNodeType::CompositionObject};
-    MVFrameJob::ObjectWithEffects made = {
+    MVFrameJob& job = *jobs_.back();
+    const bool showsOlder = usesThreads_ && older && ShowsAll(*older, matrix, size);
+    if (showsOlder) {
+        drawing.AddPicture(Inverse(older->matrix) * toPixels, {older->image, view.opacity});
+        ++job.olderShown_;
+        if (threads_.IsRendering(place)) return;
+    }
+    MVFrameJob::ObjectWithEffects& made = job.objects_.emplace_back(MVFrameJob::ObjectWithEffects{
         .place = place,
         .area = area,
         .opacity = view.opacity,
-        .content = std::make_shared<MVDrawing>(size),
+        .content = MVDrawing(size),
         .effects = MVObjectEffects::Copy(object, shownTime, matrix, pixelScale),
-        .older = older,
-        .render = render,
-        .showsOlder = usesThreads_ && older.image && ShowsAll(older, matrix, size),
-        .isRendering = threads_.IsRendering(place),
-    };
-    DrawPlainObject(*made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy, view.speed});
-    drawing.AddLater(area, {[job = jobs_.back().get(), made = std::move(made)](auto& task, auto& where, auto& picture) {
-                         return job->FinishObject(task, made, where, picture);
-                     }});
+        .render = {.matrix = matrix,
+                   .time = shownTime,
+                   .isComposition = object.Type() == MVNodeType::CompositionObject},
+        .showsOlder = showsOlder,
+    });
+    const int olderShown = job.olderShown_;
+    DrawPlainObject(made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy, view.speed});
+    made.isFinal = job.olderShown_ == olderShown;
+    drawing.AddLater(area, {[&made](LTaskContext& task, MVMatrix& where, MVDrawing::Picture& picture) {
+                                return MVFrameJob::FinishObject(task, made, where, picture);
+                            },
+                            &made.content});
 }

@@ -145,3 +145,23 @@ TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
         }
     }
 }
+
+// Asking a task may run events, so it is up to the thread that started the frame.
+TEST_F(EffectThreads, OnlyTheCallerAsksTheTask) {
+    struct Task : LPlainTaskContext {
+        explicit Task(int patience) : patience(patience) {}
+        bool ShouldStop() override {
+            EXPECT_EQ(std::this_thread::get_id(), caller);
+            return --patience < 0;
+        }
+        const std::thread::id caller = std::this_thread::get_id();
+        int patience;
+    } patient(1'000'000), hasty(1);
+    for (int i = 0; i < 20; ++i) AddBlurred(composition, {0.05 * i - 0.5, 0});
+    MVManagerRender render;
+    render.SetEffectThreads(false);
+    LImageBuffer frame;
+    EXPECT_TRUE(render.RenderFrame(patient, composition, 0, view, kSize, frame));
+    render.MarkObjectChanged(0);
+    EXPECT_FALSE(render.RenderFrame(hasty, composition, 0, view, kSize, frame));
+}
