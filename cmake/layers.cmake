@@ -32,6 +32,7 @@ function(add_layer folder below out)
     add_executable(${target}_bench EXCLUDE_FROM_ALL ${benches})
     target_include_directories(${target}_bench PRIVATE ${PROJECT_SOURCE_DIR})
     target_link_libraries(${target}_bench PRIVATE benchmark::benchmark benchmark::benchmark_main ${target})
+    target_compile_options(${target}_bench PRIVATE -Wno-unused-result)  # the tests look at results
     include(bench/${folder}/libraries.cmake OPTIONAL)  # what the figures are compared with
     add_dependencies(bench ${target}_bench)
   endif()
