@@ -3,19 +3,18 @@
 #include <benchmark/benchmark.h>
 
 #include "app/main_window.h"
+#include "bench/event_loop.h"
 #include "bench/timeline/keyed_objects.h"
 #include "corelib/settings/settings.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
-#include "platform/loop.h"
 
 namespace {
 
 void WaitUntilShown(const MVEditorSession& session) {  // the canvas gets its frame from another thread
     do platform::runOnce(0.001);
     while (!const_cast<MVEditorSession&>(session).GetPlayback().isFrameShown());
-    while (platform::runOnce(0) == platform::Pass::Handled) {
-    }
+    HandleEvents();
 }
 
 }  // namespace

@@ -1,30 +1,20 @@
 // Decoding MP3 and FLAC files, beside ffmpeg and flac. All read the file and keep nothing. Processor seconds are
 // compared, so a busy machine does no harm.
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <random>
 
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
+#include "bench/audio/processor_time.h"
 #include "corelib/files/file.h"
 #include "tests/audio/sounds.h"
 
 namespace {
 
 constexpr int kRate = 44100;
-
-double OwnSeconds() { return double(std::clock()) / CLOCKS_PER_SEC; }
-
-double SecondsOfChildren() {
-    rusage usage;
-    getrusage(RUSAGE_CHILDREN, &usage);
-    return double(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
-           double(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
-}
 
 // Chords that fade away over some noise: about as hard to compress as music.
 std::vector<Samples> MakeChords() {

@@ -1,28 +1,18 @@
 // Changing the rate of a WAVE file, beside `rate -m` of sox. Both read the file and keep nothing. Processor seconds are
 // compared, so a busy machine does no harm.
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 
 #include "audio/core/convert.h"
 #include "audio/files/wave.h"
+#include "bench/audio/processor_time.h"
 #include "tests/audio/sounds.h"
 
 namespace {
 
 constexpr int kRate = 48000, kSeconds = 120;
-
-double OwnSeconds() { return double(std::clock()) / CLOCKS_PER_SEC; }
-
-double SecondsOfChildren() {
-    rusage usage;
-    getrusage(RUSAGE_CHILDREN, &usage);
-    return double(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
-           double(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) * 1e-6;
-}
 
 void Resample(benchmark::State& state) {
     const std::string path = std::filesystem::temp_directory_path() / "resample_bench.wav";

@@ -7,12 +7,12 @@
 
 #include <benchmark/benchmark.h>
 
+#include "bench/event_loop.h"
 #include "editor/edit.h"
 #include "gui/windows/window.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "panels/media/media_bin.h"
-#include "platform/loop.h"
 
 namespace {
 
@@ -45,17 +45,12 @@ struct Bin {
         window.CreateNativeWindow({kArea.w, kArea.h}, platform::Window::Titled);
         bin.CreateAndFit(window);
         window.ShowWindow(true);
-        Show();
+        HandleEvents();
         bin.AddFiles(photos);
     }
     ~Bin() {
         bin.DestroyWindow();
         window.DestroyWindow();
-    }
-
-    void Show() {  // as the event loop does after a change
-        while (platform::runOnce(0) == platform::Pass::Handled) {
-        }
     }
 
     const platform::App app{"media_bin_bench"};
@@ -73,14 +68,14 @@ double Milliseconds(const std::function<void()>& action) {
 void ShowPhotos(benchmark::State& state) {
     for (auto _ : state) {
         Bin test;
-        state.SetIterationTime(Milliseconds([&] { test.Show(); }) / 1000);
+        state.SetIterationTime(Milliseconds(HandleEvents) / 1000);
     }
 }
 
 // One pass of the event loop while photos are being read.
 void FillIn(benchmark::State& state) {
     Bin test;
-    test.Show();
+    HandleEvents();
     double longest = 0;
     for (auto _ : state) {
         const double pass = Milliseconds([] { platform::runOnce(0.01); });
@@ -92,14 +87,14 @@ void FillIn(benchmark::State& state) {
 
 void Undo(benchmark::State& state) {
     Bin test;
-    test.Show();
+    HandleEvents();
     for (auto _ : state) {
         state.PauseTiming();
         { MVEdit(test.session, "Назвать").ChangeComposition().name += "!"; }
-        test.Show();
+        HandleEvents();
         state.ResumeTiming();
         test.session.Undo();
-        test.Show();
+        HandleEvents();
     }
 }
 

@@ -2,10 +2,10 @@
 // and to follow an edit within 16 ms.
 #include <benchmark/benchmark.h>
 
+#include "bench/event_loop.h"
 #include "editor/edit.h"
 #include "gui/windows/window.h"
 #include "panels/objects/object_list.h"
-#include "platform/loop.h"
 
 namespace {
 
@@ -30,16 +30,11 @@ struct ObjectList {
         window.SetControlRect(kList, kArea);
         window.ShowWindow(true);
         list.Rebuild();
-        Show();
+        HandleEvents();
     }
     ~ObjectList() {
         list.DetachView();
         window.DestroyWindow();
-    }
-
-    void Show() {  // as the event loop does after a change
-        while (platform::runOnce(0) == platform::Pass::Handled) {
-        }
     }
 
     const platform::App app{"object_list_bench"};
@@ -61,7 +56,7 @@ void FollowEdit(benchmark::State& state) {
     ObjectList test;
     for (auto _ : state) {
         test.session.Notify({MVChange::Structure});
-        test.Show();
+        HandleEvents();
     }
 }
 

@@ -3,17 +3,12 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/model/large_project.h"
-#include "model/clipboard.h"
 #include "project/undo.h"
+#include "tests/support/no_events.h"
 
 namespace {
 
-class NoEvents : public MVEditEvents {
-    void BeforeEdit(const std::string&) override {}
-    void ObjectChanged(const MVObject&) override {}
-    void ObjectsAdded(const MVObject&, int) override {}
-    void EditDone() override {}
-} events;
+NoEvents events;
 
 // One object after the other is moved.
 class UndoBench : public benchmark::Fixture {

@@ -3,9 +3,9 @@
 // frame of playback less than 1 ms.
 #include <benchmark/benchmark.h>
 
+#include "bench/event_loop.h"
 #include "bench/timeline/keyed_objects.h"
 #include "gui/windows/window.h"
-#include "platform/loop.h"
 #include "timeline/keys/key_gestures.h"
 #include "timeline/rows/layer_panel.h"
 
@@ -26,16 +26,11 @@ struct Timeline {
         window.SetControlRect(kRows, kArea);
         window.ShowWindow(true);
         rows.UnfoldAll(true);
-        Show();
+        HandleEvents();
     }
     ~Timeline() {
         rows.DetachView();
         window.DestroyWindow();
-    }
-
-    void Show() {  // as the event loop does after a change
-        while (platform::runOnce(0) == platform::Pass::Handled) {
-        }
     }
 
     const platform::App app{"timeline_bench"};
@@ -70,7 +65,7 @@ void MoveCursor(benchmark::State& state) {
     Timeline timeline;
     for (auto _ : state) {
         timeline.session.SetCurrentTime((timeline.session.GetComposition()->currentTime + 1000) % 60'000);
-        timeline.Show();
+        HandleEvents();
     }
 }
 
@@ -79,10 +74,10 @@ void DragKeys(benchmark::State& state) {
     MVDragKeys drag(timeline.session, timeline.scale, 400);
     double x = 402;
     drag.Move({{x, 0}});  // keeps the state for undo
-    timeline.Show();
+    HandleEvents();
     for (auto _ : state) {
         drag.Move({{x = x > 500 ? 401 : x + 3, 0}});
-        timeline.Show();
+        HandleEvents();
     }
 }
 
@@ -94,7 +89,7 @@ void PlayFrame(benchmark::State& state) {
         x = x > 1500 ? kTimelineCaptionWidth : x + 1;
         const platform::Rect shown = timeline.rows.GetVisibleArea();
         timeline.rows.Invalidate({x, shown.y, 2, shown.h});
-        timeline.Show();
+        HandleEvents();
     }
 }
 

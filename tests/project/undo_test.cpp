@@ -14,18 +14,14 @@
 #include "corelib/threads/main_thread.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "tests/support/no_events.h"
 #include "tests/support/scratch.h"
 
 namespace {
 
 LPlainTaskContext task;
 
-class NoEvents : public MVEditEvents {
-    void BeforeEdit(const std::string&) override {}
-    void ObjectChanged(const MVObject&) override {}
-    void ObjectsAdded(const MVObject&, int) override {}
-    void EditDone() override {}
-} events;
+NoEvents events;
 
 int64_t StateOf(const std::string& path) {
     MVProject project;
