@@ -206,6 +206,7 @@ LResult decodeImage(ByteSource& source, DecodeTarget& target) {
     if (target.stop()) return LResult::Cancelled;
 
     const QImage& image = decoded.image;
+    if (image.isNull()) return LResult::NoMemory;  // to turn a photo
     const PixelView to = target.allocate(image.width(), image.height());
     if (!to.data) return LResult::NoMemory;
     const int rowsAtOnce = std::max(1, kPixelsAtOnce / image.width());
