@@ -61,9 +61,10 @@ bool encodeJpeg(const QImage& image, int quality, int dotsPerMetre, std::string&
     unsigned long size = 0;
     const bool done = write(file, errors, pixels, quality, dotsPerMetre, bytes, size);
     jpeg_destroy_compress(&file);
-    if (done) out.assign(reinterpret_cast<const char*>(bytes), size);
+    if (!done) return false;  // where the memory is now, only the library knows
+    out.assign(reinterpret_cast<const char*>(bytes), size);
     std::free(bytes);
-    return done;
+    return true;
 }
 
 }  // namespace platform
