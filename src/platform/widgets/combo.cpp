@@ -186,7 +186,9 @@ private:
         const QRect room = screen()->availableGeometry();
         const int below = field_.bottom() + 1, above = field_.top() - height;
         const bool fits = below + height <= room.bottom() + 1 || above < room.top();
-        setGeometry(field_.x(), fits ? below : above, std::max(field_.width(), std::min(width, kWidest)), height);
+        const int own = std::max(field_.width(), std::min(width, kWidest));
+        const int left = std::max(room.left(), std::min(field_.x(), room.right() + 1 - own));
+        setGeometry(left, fits ? below : above, own, height);
     }
 
     const QRect field_;  // on the screen
