@@ -63,8 +63,16 @@ TEST_F(Menus, BarsOpenByMouseAndByKeys) {
     bar->items[1]->enabled = false;
     window->setMenuBar(bar);
     window->show();
+    bool isPressHeard = false;  // by what ends with any press
+    const EventFilter filter(
+        [&](const MouseEvent& event) {
+            isPressHeard |= event.kind == MouseEvent::Down;
+            return false;
+        },
+        {});
     EXPECT_EQ(runDriven([&](Driver& user) {
                   user.pick("Edit/Undo");
+                  EXPECT_TRUE(isPressHeard);
                   for (const char* key : {"Alt", "Down", "Down", "Return"}) user.key(key);
                   user.key("Alt+A");  // no menu
                   for (const char* key : {"Alt", "Right", "Down", "Left", "o", "Return"}) user.key(key);

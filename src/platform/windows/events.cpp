@@ -240,11 +240,6 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
     Window* const window = Window::Impl::of(&widget);
     if (!window) return false;  // Qt's menus and panels
     const Ref<Window> held(window);
-    if (isMenuBar(widget, *window)) {
-        hover(nullptr, mouseEvent(*window, MouseEvent::Move));
-        return false;
-    }
-
     MouseEvent event = mouseEvent(*window, state.held ? MouseEvent::Drag : MouseEvent::Move);
     if (native.type() == QEvent::MouseMove) {
         event.button = state.held ? lowestHeld() : 0;
@@ -252,8 +247,13 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
         event.kind = native.type() == QEvent::MouseButtonRelease ? MouseEvent::Up : MouseEvent::Down;
         event.button = buttonOf(native.button());
         event.clicks = state.clicks;
-        if (event.kind == MouseEvent::Down && !std::exchange(state.newPress, false)) return true;
     }
+    if (isMenuBar(widget, *window)) {
+        hover(nullptr, mouseEvent(*window, MouseEvent::Move));
+        const Current current(event);
+        return filtersTake(event, &EventFilter::Impl::mouse);
+    }
+    if (event.kind == MouseEvent::Down && !std::exchange(state.newPress, false)) return true;
     if (!window->enabled()) return true;
     Native through{widget, native};
     handleMouse(*window, event, through);
