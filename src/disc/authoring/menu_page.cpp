@@ -34,8 +34,7 @@ LRectangle InMiddle(LSize size, LSize of) {
 
 void MVDiscMenuItem::Draw(LImagePainter& painter) const {
     constexpr int kShadow = 2;
-    if (picture.HasPixels())
-        painter->DrawImageScaled(MakeImage(picture), area.left, area.top, area.Width(), area.Height());
+    if (image.HasPixels()) painter->DrawImageScaled(MakeImage(image), area.left, area.top, area.Width(), area.Height());
     LDrawTextFormat format = kTextFormats[align];
     format.trim = LDrawTextFormat::Ellipsis;
     painter->SetFont(font);
@@ -73,8 +72,8 @@ bool MVDiscMenuPage::RenderToFile(const std::string& path) const {
     return DrawBackground(image, kBluraySize) && DrawItems(image, backgroundItems) && SaveImageFile(image, path);
 }
 
-MVDiscMenuItem& MVBluRayMenuPage::AddItem(const LRectangle& area, const std::string& text, LImageBuffer picture) {
-    return buttons_.emplace_back(MVDiscMenuItem{.area = area, .text = text, .picture = std::move(picture)});
+MVDiscMenuItem& MVBluRayMenuPage::AddItem(const LRectangle& area, const std::string& text, LImageBuffer image) {
+    return buttons_.emplace_back(MVDiscMenuItem{.area = area, .text = text, .image = std::move(image)});
 }
 
 bool MVBluRayMenuPage::Render(LImageBuffer& target, LSize size) const {

@@ -1,5 +1,5 @@
-// A page of a disc's menu as viewers see it: a background with texts and pictures on it. Its items lie where the
-// picture's pixels are, whatever size that has.
+// A page of a disc's menu as viewers see it: a background with texts and images on it. Its items are placed in
+// pixels of the drawn page, whatever its size.
 //
 //   MVBluRayMenuPage page;
 //   page.background = std::move(photo);
@@ -20,8 +20,8 @@ struct MVDiscMenuItem {
     enum Align { Top, Middle, Bottom, TopLeft, TopRight };  // centred unless its name says otherwise
 
     LRectangle area;
-    std::string text;      // on one line; what doesn't fit ends in dots
-    LImageBuffer picture;  // fills the area; may be empty
+    std::string text;    // on one line; what doesn't fit ends in dots
+    LImageBuffer image;  // fills the area; may be empty
     Align align = Middle;
     LGuiColorAlpha color{0, 255, 0};
     LGuiFont font = LGuiFont::System(32);
@@ -37,7 +37,7 @@ public:
 
     virtual ~MVDiscMenuPage() = default;
 
-    // Both draw a new, opaque picture into `target`. False: there isn't enough memory.
+    // Both draw a new, opaque image into `target`. False: there isn't enough memory.
     bool RenderPreview(LImageBuffer& target, LSize size = kBluraySize) const;
     virtual bool Render(LImageBuffer& target, LSize size = kBluraySize) const;  // with all that can be chosen
     [[nodiscard]] bool RenderToFile(const std::string& path) const;             // what lies behind the buttons
@@ -58,7 +58,7 @@ private:
 class MVBluRayMenuPage : public MVDiscMenuPage {
 public:
     // The item keeps its address when others are added.
-    MVDiscMenuItem& AddItem(const LRectangle& area, const std::string& text, LImageBuffer picture = {});
+    MVDiscMenuItem& AddItem(const LRectangle& area, const std::string& text, LImageBuffer image = {});
     bool Render(LImageBuffer& target, LSize size = kBluraySize) const override;
 
 private:

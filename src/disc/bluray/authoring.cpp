@@ -19,7 +19,7 @@ namespace {
 constexpr LSize kWide{1920, 1080}, kNarrow{1440, 1080};
 constexpr double kCinemaRate = 24000 / 1001.0, kRateTolerance = 0.01;
 
-// The formats in which a disc can hold its pictures, by their numbers in the settings.
+// The formats that videos on a disc can have, by their numbers in the settings.
 enum Format { Cinema = 1, Pal = 3, Ntsc = 4, BySource = 5 };
 
 int ChooseFormat(int chosen, double frameRate) {

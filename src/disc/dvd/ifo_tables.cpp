@@ -22,7 +22,7 @@ std::string Number(uint64_t value, int bytes) {
     return number;
 }
 
-// The VOB's clock doesn't start at 0; players count from the first picture.
+// The VOB's clock doesn't start at 0; players count from the first frame.
 int64_t GetMilliseconds(const LVobuTable& units, int64_t time) { return (time - units.front().start) / kTicksPerMs; }
 
 // Program chains
@@ -108,7 +108,7 @@ LDvdCell GetMenuCell(const LDvdMenuPgc& menu) {
             .last = first.sector + ToVobSectors(menu.vobBytes) - 1};
 }
 
-// Chains without a picture are there in each language, since titles and buttons lead to them by number.
+// Chains without an image are there in each language, since titles and buttons lead to them by number.
 std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& language) {
     constexpr uint32_t kTitleMenu = 0x82, kRootMenu = 0x83;
     std::vector<LIfoRecord> records;
@@ -129,7 +129,7 @@ std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& lan
 
 // Attributes
 
-// Two bytes that tell players the picture's format before they decode it.
+// Two bytes that tell players the video's format before they decode it.
 uint32_t BuildDvdVideoAttributes(const LMediaVideoFormat& format) {
     enum : uint32_t { kMpeg2 = 0x4000, kPal = 0x1000, kWideScreen = 0x0C00, kAsItIs = 0x0300 };
     const LRational pixel = format.HasSquarePixels() ? LRational{1, 1} : format.GetPixelAspect();

@@ -85,12 +85,12 @@ void WriteHighlights(LNavPack& pack, const LDvdMenuPgc& menu, const LVobUnit& un
 
 }  // namespace
 
-LDvdMenuButton& LDvdMenuPgc::AddButton(const LRectangle& area, const std::string& text, LImageBuffer picture) {
+LDvdMenuButton& LDvdMenuPgc::AddButton(const LRectangle& area, const std::string& text, LImageBuffer image) {
     constexpr int kTop = 2;
     LDvdMenuButton& added = buttons.emplace_back();
     added.area = area.Moved(0, std::max(kTop - area.top, 0));
     added.text = text;
-    added.picture = std::move(picture);
+    added.image = std::move(image);
     const int count = static_cast<int>(buttons.size());
     for (int i = 0; i < count; ++i) {
         LDvdMenuButton& button = buttons[static_cast<size_t>(i)];
@@ -120,8 +120,8 @@ LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& pro
     LOutputSettings settings;
     settings.SelectProfile(LOutputKind::Dvd, profile);
     const LSize size = GetDvdFrameSize(settings.dvd.pal, settings.dvd.wideScreen);
-    LImageBuffer picture;
-    if (!menu.Render(picture, size)) return LResult::Failed;
+    LImageBuffer image;
+    if (!menu.Render(image, size)) return LResult::Failed;
 
     menu.commands.after.push_back(LDvdCommand::ShowFirstMenu());
     for (size_t i = 0; i < menu.buttons.size(); ++i) {
@@ -137,7 +137,7 @@ LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& pro
 
     constexpr int64_t kDuration = 500;  // milliseconds, which fit into one unit
     LDiscClip clip;
-    clip.video = MapFrameRate(MakeStillImageSource(std::move(picture), kDuration), kPalRate);
+    clip.video = MapFrameRate(MakeStillImageSource(std::move(image), kDuration), kPalRate);
     clip.chapters.Insert(0);
     clip.subtitles.push_back(std::move(track));
     menu.clips.clear();

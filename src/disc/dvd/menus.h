@@ -1,4 +1,4 @@
-// Makes the menus of a DVD work: their pictures become clips to encode, and what viewers can choose there goes into the
+// Makes the menus of a DVD work: their images become clips to encode, and what viewers can choose there goes into the
 // encoded files.
 #pragma once
 
@@ -8,7 +8,7 @@
 #include "corelib/threads/task_context.h"
 #include "disc/dvd/title_set.h"
 
-// Before encoding: draws the menu, whose picture and buttons become its clip. The size comes from the encoder's
+// Before encoding: draws the menu, whose image and buttons become its clip. The size comes from the encoder's
 // profile. Nothing happens to a menu without a background or without buttons.
 LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& profile);
 

@@ -43,13 +43,13 @@ struct LDvdMenuButton : MVDiscMenuItem {
     LRectangle highlight;      // where it is in the video
 };
 
-// A menu, whose buttons lie where the picture's square pixels are. Without a background it is only a chain of commands.
+// A menu, whose buttons are placed in square pixels. Without a background it is only a chain of commands.
 class LDvdMenuPgc : public LDvdPgcBase, public MVDiscMenuPage {
 public:
     static constexpr size_t kMostButtons = 36;
 
     // The button keeps its address when others are added. The neighbours of all buttons change.
-    LDvdMenuButton& AddButton(const LRectangle& area, const std::string& text = {}, LImageBuffer picture = {});
+    LDvdMenuButton& AddButton(const LRectangle& area, const std::string& text = {}, LImageBuffer image = {});
     bool Render(LImageBuffer& target, LSize size) const override;
 
     std::deque<LDvdMenuButton> buttons;
@@ -67,7 +67,7 @@ public:
 
     int number;  // 1 to 99; 0 for the menus of the whole disc
     std::deque<LDvdMenuPgc> menus;
-    std::deque<LDvdMenuPgc> chains;  // without a picture: they only carry commands
+    std::deque<LDvdMenuPgc> chains;  // without an image: they only carry commands
     bool isEncoded = false;          // its VOB files are there already: they are only read again
     bool skipsUnopened = false;      // leaves out clips that have only a path
     uint32_t ifoSectors = 0;

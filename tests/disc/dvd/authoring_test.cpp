@@ -22,26 +22,26 @@ namespace {
 
 constexpr char kProfile[] = "DvdTest";
 
-LImageBuffer MakePicture(uint32_t color) {
-    LImageBuffer picture(PixelBGRA32, 768, 576);
-    picture.Fill(color);
-    return picture;
+LImageBuffer MakeImage(uint32_t color) {
+    LImageBuffer image(PixelBGRA32, 768, 576);
+    image.Fill(color);
+    return image;
 }
 
-// Gets brighter with every picture.
+// Gets brighter with every frame.
 class Video : public LMediaSource {
 public:
-    explicit Video(int64_t length) : picture_(MakePicture(0xFF000000)) {
-        format_ = LMediaVideoFormat(picture_.GetFormat(), 25);
+    explicit Video(int64_t length) : image_(MakeImage(0xFF000000)) {
+        format_ = LMediaVideoFormat(image_.GetFormat(), 25);
         duration_ = length;
     }
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
         if (IsAtEnd()) return false;
-        picture_.Fill(0xFF000000 | static_cast<uint32_t>(time_ / kFrame % 256));
+        image_.Fill(0xFF000000 | static_cast<uint32_t>(time_ / kFrame % 256));
         frame.time = time_;
         frame.duration = kFrame;
         time_ += kFrame;
-        return frame.image.CopyFrom(picture_);
+        return frame.image.CopyFrom(image_);
     }
     bool Seek(int64_t time) override {
         time_ = time / kFrame * kFrame;
@@ -51,7 +51,7 @@ public:
 
 private:
     static constexpr int64_t kFrame = 40;
-    LImageBuffer picture_;
+    LImageBuffer image_;
     int64_t time_ = 0;
 };
 
@@ -221,7 +221,7 @@ TEST_F(Dvd, ClearsItsFolderOfOldFiles) {
 TEST_F(Dvd, HasMenusThatLeadToItsTitles) {
     const auto addMenu = [](LDvdVtsWriter& set, int defaultButton) -> std::deque<LDvdMenuButton>& {
         LDvdMenuPgc& menu = set.AddMenu();
-        menu.background = MakePicture(0xFF804020);
+        menu.background = MakeImage(0xFF804020);
         menu.AddButton({100, 200, 300, 250}, "Смотреть");
         menu.AddButton({100, 300, 300, 350}, "Меню");
         menu.buttons[static_cast<size_t>(defaultButton) - 1].isDefault = true;
@@ -285,7 +285,7 @@ TEST_F(DvdFaults, AreNeverASuccess) {
 TEST_F(DvdFaults, IncludeBeingCancelledAtAnyStage) {
     AddVideo(1, 1000);
     LDvdMenuPgc& menu = dvd.GetMenuDomain().AddMenu();
-    menu.background = MakePicture(0xFF804020);
+    menu.background = MakeImage(0xFF804020);
     menu.AddButton({100, 200, 300, 250}).targetTitle = 1;
     int stops = 0;
     for (int calls = 0;; calls += 1 + calls / 3, ++stops) {

@@ -43,7 +43,7 @@ TEST_F(DvdMenus, LeadFromOneButtonToTheNext) {
 
 TEST_F(DvdMenus, AreDrawnInThePixelsOfTheVideo) {
     menu.AddButton({100, 200, 300, 250});
-    menu.AddButton({700, 300, 900, 340}).isDefault = true;  // reaches out of the picture
+    menu.AddButton({700, 300, 900, 340}).isDefault = true;  // reaches out of the image
     ASSERT_EQ(RenderMenu(task, menu, kProfile), LResult::Done);
     ASSERT_EQ(RenderMenu(task, menu, kProfile), LResult::Done) << "once more";
     ASSERT_EQ(menu.clips.size(), 1u);
