@@ -70,7 +70,7 @@ TEST_F(UploadsTest, GoWhereTheUserWants) {
         EXPECT_EQ(settings.flickr.token, "") << "the next export asks for a new one";
         settings.flickr = {.token = "good", .tokenSecret = "good&secret", .userId = "1", .forFriends = false};
         EXPECT_EQ(Upload(MVDestination::Flickr, video), LResult::Done) << task.told;
-        EXPECT_THAT(service.Get("/pictures"), testing::HasSubstr("\"is_friend\": \"0\""));
+        EXPECT_THAT(service.Get("/uploads"), testing::HasSubstr("\"is_friend\": \"0\""));
     }
     {
         const Service youTube("youtube_server.py", {"GoogleApi", "GoogleSignIn"});

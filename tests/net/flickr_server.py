@@ -7,15 +7,15 @@ from service import Handler, Refusal, check, serve
 
 KEY, SECRET = "7d2f9a41c8e06b35d1a9f4c72e80b6d3", "e5b19c07f3a28d64"
 secrets = {"": "", "request": "request secret", "good": "good&secret"}
-nonces, pictures, files = set(), [], []
+nonces, uploads, files = set(), [], []
 
 
 class Flickr(Handler):
     def answer(self, method, path):
-        if path == "/pictures":
-            return pictures
-        if path.startswith("/pictures/"):
-            return files[int(path.removeprefix("/pictures/"))]
+        if path == "/uploads":
+            return uploads
+        if path.startswith("/uploads/"):
+            return files[int(path.removeprefix("/uploads/"))]
         url = urlsplit(path)
         fields, type, data = self.multipart() if method == "POST" else ([], None, None)
         signed = dict(self.check_signature(method, url, fields))
@@ -38,9 +38,9 @@ class Flickr(Handler):
         if title.isdigit():
             return f'<?xml version="1.0"?>\n<rsp stat="fail"><err code="{title}" msg="no" /></rsp>'.encode()
         check(token == "good" and fields.pop("auth_token") == "good" and fields.pop("api_key") == KEY, 401, b"")
-        pictures.append({**fields, "type": type})
+        uploads.append({**fields, "type": type})
         files.append(data)
-        return f'<?xml version="1.0" encoding="utf-8" ?>\n<rsp stat="ok">\n<photoid>{len(pictures)}</photoid>\n</rsp>\n'.encode()
+        return f'<?xml version="1.0" encoding="utf-8" ?>\n<rsp stat="ok">\n<photoid>{len(uploads)}</photoid>\n</rsp>\n'.encode()
 
     def check_signature(self, method, url, fields):
         headers = {"Authorization": self.headers["Authorization"]}
@@ -57,10 +57,10 @@ class Flickr(Handler):
 
     def multipart(self):
         message = email.message_from_bytes(b"Content-Type: " + self.headers["Content-Type"].encode() + b"\r\n\r\n" + self.body())
-        *parts, picture = message.get_payload()
+        *parts, upload = message.get_payload()
         fields = [(p.get_param("name", header="content-disposition"), p.get_payload(decode=True).decode()) for p in parts]
-        check(picture.get_param("name", header="content-disposition") == "photo", 400, b"")
-        return fields, picture.get_content_type(), picture.get_payload(decode=True)
+        check(upload.get_param("name", header="content-disposition") == "photo", 400, b"")
+        return fields, upload.get_content_type(), upload.get_payload(decode=True)
 
 
 serve(Flickr)

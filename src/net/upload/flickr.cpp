@@ -70,8 +70,8 @@ const char* DescribeFailure(LHttpStep step) {
     return "";
 }
 
-std::vector<LHttpHeader> DescribePicture(const LFlickrUploadRequest& request, const std::string& apiKey,
-                                         const std::string& token, bool isPhoto) {
+std::vector<LHttpHeader> DescribeUpload(const LFlickrUploadRequest& request, const std::string& apiKey,
+                                        const std::string& token, bool isPhoto) {
     std::vector<LHttpHeader> fields = {{"api_key", apiKey}, {"auth_token", token}};
     const auto addText = [&](const char* name, const std::string& value) {
         if (!value.empty()) fields.push_back({name, value});
@@ -138,7 +138,7 @@ LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, LFlickrAuth& ac
 
     const std::string url = "https://" + ReadServiceHost("FlickrUpload", "up.flickr.com") + "/services/upload/";
     const std::vector<LHttpHeader> fields =
-        DescribePicture(request, credentials.consumerKey, credentials.token, isPhoto);
+        DescribeUpload(request, credentials.consumerKey, credentials.token, isPhoto);
     LHttpRequest upload{.method = "POST",
                         .url = url,
                         .headers = {OAuthAuthorizationHeader(credentials, "POST", url, fields)},

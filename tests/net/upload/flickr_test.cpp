@@ -31,7 +31,7 @@ protected:
 
 }  // namespace
 
-TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
+TEST_F(FlickrTest, BringsVideosToTheUsersPage) {
     ASSERT_EQ(account_.Authorize(task_, web_), LResult::Done) << task_.told;
     EXPECT_EQ(account_.userId, "12@N00");
     const std::string video = MakeBytes(1'000'000) + "\r\n";
@@ -48,15 +48,15 @@ TEST_F(FlickrTest, BringsPicturesToTheUsersPage) {
     EXPECT_EQ(page_, server_.Url("/photos/12%40N00/1"));
     ASSERT_EQ(FlickrUpload(task_, web_, account_, {.path = MakeFile("png", "a.PNG")}, page_), LResult::Done);
 
-    LJsonValue pictures;
-    ASSERT_EQ(pictures.Parse(task_, server_.Get("/pictures")), LResult::Done);
-    const LJsonValue first = pictures[size_t(0)];
+    LJsonValue uploads;
+    ASSERT_EQ(uploads.Parse(task_, server_.Get("/uploads")), LResult::Done);
+    const LJsonValue first = uploads[size_t(0)];
     EXPECT_EQ(first["title"].Text(), "Ура!~ *'()+&=%21");
-    EXPECT_TRUE(server_.Get("/pictures/0") == video);
+    EXPECT_TRUE(server_.Get("/uploads/0") == video);
     EXPECT_EQ(first["is_friend"].Text() + first["is_family"].Text() + first["hidden"].Text(), "102");
     EXPECT_EQ(first["content_type"].Text() + first["safety_level"].Text(), "32");
-    EXPECT_EQ(pictures[1]["content_type"].Text() + pictures[1]["type"].Text(), "1image/png");
-    EXPECT_FALSE(pictures[1]["title"].Exists());
+    EXPECT_EQ(uploads[1]["content_type"].Text() + uploads[1]["type"].Text(), "1image/png");
+    EXPECT_FALSE(uploads[1]["title"].Exists());
 }
 
 TEST_F(FlickrTest, TellsWhatWentWrong) {
