@@ -1,4 +1,4 @@
-// Titles of DVDs, beside FFmpeg's own program with the same pictures ready-made.
+// Titles of DVDs, beside FFmpeg's own program with the same frames ready-made.
 #include <cstdlib>
 #include <filesystem>
 
@@ -11,7 +11,8 @@
 namespace {
 
 LPlainTaskContext task;
-constexpr int kPictures = 75, kRounds = 8, kFrames = kPictures * kRounds;  // the pictures come again and again
+constexpr int kStoredFrames = 75, kRounds = 8,
+              kFrames = kStoredFrames * kRounds;  // the stored ones come again and again
 
 const std::filesystem::path& Folder() {
     static const std::filesystem::path folder = [] {
@@ -27,11 +28,11 @@ void Run(const std::string& command) {
 }
 
 // As they lie in memory.
-const std::string& Pictures() {
+const std::string& StoredFrames() {
     static const std::string pixels = [] {
-        const std::string path = Folder() / "pictures";
+        const std::string path = Folder() / "frames";
         Run("ffmpeg -v error -y -f lavfi -i mandelbrot=s=1024x576:r=25:start_scale=0.5 -frames:v " +
-            std::to_string(kPictures) + " -pix_fmt bgra -f rawvideo " + path);
+            std::to_string(kStoredFrames) + " -pix_fmt bgra -f rawvideo " + path);
         return ReadWholeFile(path).value_or("");
     }();
     return pixels;
@@ -45,7 +46,7 @@ public:
     }
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
         if (IsAtEnd()) return false;
-        const char* const pixels = Pictures().data() + next_ % kPictures * format_.GetByteSize();
+        const char* const pixels = StoredFrames().data() + next_ % kStoredFrames * format_.GetByteSize();
         frame.image.AttachStore(format_, const_cast<uint8_t*>(reinterpret_cast<const uint8_t*>(pixels)));
         frame.time = 40 * next_++;
         frame.duration = 40;
@@ -62,7 +63,7 @@ private:
 };
 
 void Author(benchmark::State& state) {
-    Pictures();
+    StoredFrames();
     WriteSetting("DvdBench", "VOB_PAL", "1");
     WriteSetting("DvdBench", "VOB_WideScreen", "1");
     for (auto _ : state) {
@@ -76,13 +77,12 @@ void Author(benchmark::State& state) {
 }
 
 void Ffmpeg(benchmark::State& state) {
-    Pictures();
+    StoredFrames();
     const std::string folder = Folder();
     for (auto _ : state) {
         Run("ffmpeg -v error -y -f rawvideo -pix_fmt bgra -s 1024x576 -r 25 -stream_loop " +
-            std::to_string(kRounds - 1) + " -i " + folder +
-            "/pictures -f lavfi -i anullsrc=r=48000:cl=stereo -shortest" + " -target pal-dvd -b:v 4000k -aspect 16:9 " +
-            folder + "/video.vob");
+            std::to_string(kRounds - 1) + " -i " + folder + "/frames -f lavfi -i anullsrc=r=48000:cl=stereo -shortest" +
+            " -target pal-dvd -b:v 4000k -aspect 16:9 " + folder + "/video.vob");
     }
     std::filesystem::remove_all(folder);
     state.counters["fps"] = benchmark::Counter(kFrames, benchmark::Counter::kIsIterationInvariantRate);
