@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <utility>
 
 #include "corelib/files/bytes.h"
 #include "corelib/files/path.h"
@@ -30,10 +31,17 @@ constexpr LVolumeNames kIsoNames{.convert =
                                      },
                                  .titleBytes = kIsoTitle};
 
-constexpr LVolumeNames kJolietNames{
-    .convert = [](const std::string& name) { return FitDiscName(platform::composed(name), kJolietName); },
-    .record = [](const std::string& name) { return ToUtf16Big(name); },
-    .titleBytes = kJolietTitle};
+constexpr LVolumeNames kJolietNames{.convert =
+                                        [](const std::string& name) {
+                                            constexpr std::string_view kForbidden = "*/:;?\\";
+                                            std::string allowed = platform::composed(name);
+                                            std::ranges::replace_if(
+                                                allowed, [&](char c) { return kForbidden.find(c) != kForbidden.npos; },
+                                                '_');
+                                            return FitDiscName(std::move(allowed), kJolietName);
+                                        },
+                                    .record = [](const std::string& name) { return ToUtf16Big(name); },
+                                    .titleBytes = kJolietTitle};
 
 // Numbers that are stored twice, for machines of both kinds.
 void AppendBoth(std::string& to, uint32_t value, int bytes) {

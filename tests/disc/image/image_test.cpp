@@ -146,6 +146,18 @@ TEST_F(DiscImage, HoldsFilesOfMoreThanFourGigabytes) {
     }
 }
 
+// Windows can't open files with such names, and what follows ";" is a version.
+TEST_F(DiscImage, HasNoNamesThatJolietForbids) {
+    const std::string path = folder + "/disc.iso";
+    for (const char* const name : {"Кто там?.txt", "a;1: *.txt"}) {
+        WriteFile(folder + "/" + name, name);
+        disc.Root().AddFile(folder + "/" + name);
+    }
+    ASSERT_TRUE(WriteImage(disc, LDiscType::JolietDvd, path).IsDone());
+    EXPECT_THAT(RunTool("7z l -ba -slt '" + path + "' 2>&1"),
+                AllOf(HasSubstr("Path = Кто там_.txt\n"), HasSubstr("Path = a_1_ _.txt\n")));
+}
+
 // Players find the parts of a video by their distance from its first file.
 TEST_F(DiscImage, OfAVideoHasItsFilesInPlayOrder) {
     LDiscFileNode& videos = *disc.Root().AddFolder("VIDEO_TS");
