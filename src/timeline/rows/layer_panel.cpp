@@ -302,7 +302,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
     const MVObject* const object = hit && session_.GetComposition()
                                        ? session_.GetComposition()->FindObject(lines_[hit->line].row.object)
                                        : nullptr;
-    const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsRow();
+    const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsObjectRow();
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
     ShowDuration(part ? object->Serial() : 0);
     const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
@@ -366,9 +366,8 @@ void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     Unfold(line.row, unfolds);
     if (!unfolds) return;
     const auto first = std::ranges::find(lines_, line.row, &MVTimelineLine::row);
-    const auto next = std::find_if(first, lines_.end(), [&](const MVTimelineLine& other) {
-        return other.row.object != line.row.object || (other.IsRow() && &other != &*first);
-    });
+    const auto next =
+        std::find_if(first + 1, lines_.end(), [&](const MVTimelineLine& other) { return other.level <= first->level; });
     ScrollIntoView(
         GetLinesArea(static_cast<size_t>(first - lines_.begin()), static_cast<size_t>(next - lines_.begin())));
 }
@@ -389,8 +388,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     double left = kTimelineCaptionWidth;
     if (SelectKeyAt(session_, line, scale_, x, pointer)) {
         gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
-    } else if (const auto part = FindBarPart(*object, scale_, hit.at.x);
-               part && line.IsRow() && line.row.kind == MVRowId::Object) {
+    } else if (const auto part = FindBarPart(*object, scale_, hit.at.x); part && line.IsObjectRow()) {
         SelectForDrag(session_, *object, pointer);
         draggedBar_ = object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();

@@ -50,6 +50,7 @@ struct MVTimelineLine {
     int height = 1;                                    // in lines
 
     bool IsRow() const { return editor == MVPropertyEditor::None; }
+    bool IsObjectRow() const { return IsRow() && row.kind == MVRowId::Object; }  // with its bar in the track
 };
 
 inline bool IsNumber(MVPropertyEditor editor) {

@@ -39,7 +39,7 @@ Rect GetButtonRect(int place) { return CentredInLine(kTimelineCaptionWidth - (pl
 
 Rect GetSpotRect(const MVTimelineLine& line, MVLineSpot spot) {
     const double indent = kIndent * line.level;
-    const bool isObject = line.IsRow() && line.row.kind == MVRowId::Object;
+    const bool isObject = line.IsObjectRow();
     const bool isGroup = line.IsRow() && (line.row.kind == MVRowId::Effects || line.row.kind == MVRowId::Masks);
     const bool isSound = line.row.kind == MVRowId::Sound;
     switch (spot) {

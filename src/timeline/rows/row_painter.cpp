@@ -73,7 +73,7 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
     if (!object_ || object_->Serial() != line.row.object) object_ = composition_.FindObject(line.row.object);
     if (!object_) return;
     const double height = line.height * kTimelineLineHeight;
-    const bool isObject = line.IsRow() && line.row.kind == MVRowId::Object;
+    const bool isObject = line.IsObjectRow();
     auto* const parameter =
         line.IsRow() ? nullptr : As<MVAnimationBase>(const_cast<MVModelNode*>(object_->FindBySerial(line.parameter)));
     context_.PushTransform();
