@@ -172,6 +172,7 @@ bool MainDialog::OnKeyDown(LKey key) {
         return true;
     }
     if (key == LKey(LKey::Delete) && controls_.DeleteFromBin()) return true;
+    if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
     return controls_.GetCanvas().NudgeByKey(key) || MoveSelectionByKey(session_, key, false) ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
@@ -183,6 +184,9 @@ bool MainDialog::OnKeyRepeat(LKey key) {
 
 bool MainDialog::OnKeyUp(LKey key) {
     keyDownSince_ = 0;
+    if (key == LKey(' ') && controls_.GetCanvas().ReleaseSpace()) {
+        return HandleStandardShortcut(*this, key, MainWindowKeyTable);
+    }
     return LMainWindow::OnKeyUp(key);
 }
 

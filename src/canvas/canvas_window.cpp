@@ -88,3 +88,19 @@ bool MVCanvas::NudgeByKey(LKey key) {
     const auto* const row = std::ranges::find(kRows, key, &Row::key);
     return row != std::end(kRows) && NudgeSelection(GetCanvasView(), row->x, row->y);
 }
+
+bool MVCanvas::HoldSpace() {
+    if (display_.HasCapture()) return true;  // the key repeats itself during the drag
+    viewAtSpace_.reset();
+    const MVSourceComposition* const composition = session_.GetComposition();
+    const bool isOver = display_.GetScreenRect().contains(platform::pointer());
+    if (!composition || !isOver || session_.GetPlayback().IsPlaying()) return false;
+    viewAtSpace_ = composition->viewOffset;
+    return true;
+}
+
+bool MVCanvas::ReleaseSpace() {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || !viewAtSpace_ || display_.HasCapture()) return false;
+    return composition->viewOffset == *std::exchange(viewAtSpace_, {});
+}

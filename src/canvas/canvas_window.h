@@ -19,6 +19,10 @@ public:
     void TakeKeyboard();        // so that no button has it
     bool NudgeByKey(LKey key);  // arrows move the selected objects by a point. False: another key, or nothing to move
 
+    // With the space bar held, a drag moves the view. So over the canvas its shortcut waits for the release.
+    bool HoldSpace();     // false: the pointer is elsewhere, or the video plays
+    bool ReleaseSpace();  // true: it was pressed alone
+
     void Build() override;
     void DestroyWindow() override;
     void Layout(platform::Rect area) override;
@@ -35,5 +39,6 @@ private:
     LDropTarget drops_;
     LTextEditorPanel textEditor_;
     MVToolPanel toolPanel_;
+    std::optional<MVPoint> viewAtSpace_;  // the offset of the view when the space bar was pressed
     LConnection freezing_, animatingText_, listening_;
 };

@@ -109,6 +109,7 @@ bool MVToolPanel::OnKeyDown(LKey key) {
     return isOwn ? LModelessDialog::OnKeyDown(key) : PassKeyToEditor();
 }
 bool MVToolPanel::OnKeyRepeat(LKey) { return PassKeyToEditor(); }
+bool MVToolPanel::OnKeyUp(LKey) { return PassKeyToEditor(); }
 
 bool MVToolPanel::PassKeyToEditor() {
     const platform::KeyEvent* const key = platform::currentKey();

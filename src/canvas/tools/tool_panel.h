@@ -21,6 +21,7 @@ public:
     void ShowHelp() override;
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;
+    bool OnKeyUp(LKey key) override;
 
 private:
     std::unique_ptr<LGUILayoutTable> BuildFill();
