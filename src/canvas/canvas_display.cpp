@@ -133,10 +133,17 @@ void MVCanvasDisplay::OnMouseMove(Point at) {
     pointer_ = at;
     if (gesture_) {
         gesture_.Move(pointer);
-    } else if (session_.GetComposition() && tool_ == MVTool::Select) {
-        Hover(HitTestHandle(view_, at, pointer.Has(LKey::Command)), view_.HitTestObject(at));
+    } else {
+        HoverAt(pointer);
     }
     ShowCursor();
+}
+
+void MVCanvasDisplay::HoverAt(const MVPointer& pointer) {
+    if (!session_.GetComposition()) return;
+    const bool hasHandles = tool_ == MVTool::Select;
+    Hover(hasHandles ? HitTestHandle(view_, pointer.at, pointer.Has(LKey::Command)) : MVHandle(),
+          view_.HitTestObject(pointer.at));
 }
 
 void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
@@ -155,6 +162,8 @@ void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
 void MVCanvasDisplay::FinishGesture(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     gesture_.Finish(MVPointer::Now(at));
+    const Point pointer = platform::pointer();  // a dialog may have led it away
+    if (!gesture_ && GetScreenRect().contains(pointer)) HoverAt(MVPointer::Now(GetView()->fromScreen(pointer)));
     ShowCursor();
     if (onReleased) onReleased();
 }
@@ -221,7 +230,8 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     if (!hasMarks) return;
     if (isGridVisible_ && !area.place.empty()) PaintGrid(context, *composition, area);
     const MVObject* const hovered = composition->FindObject(composition->hoveredObject);
-    if (hovered && !hovered->selected && !gesture_ && composition->IsObjectVisible(*hovered)) {
+    const bool showsHovered = hovered && !hovered->selected && !gesture_ && !composition->GetEditedObject();
+    if (showsHovered && composition->IsObjectVisible(*hovered)) {
         PaintHovered(context, view_, *hovered);
     }
     PaintNullObjects(context, view_);

@@ -50,6 +50,7 @@ private:
     void FinishGesture(platform::Point at);
     void FollowModifier(LKey key);
     void ShowCursor();
+    void HoverAt(const MVPointer& pointer);
     void Hover(const MVHandle& handle, const MVObject* object);
 
     void PaintAll(LPaintContext& context);
