@@ -222,6 +222,16 @@ TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
     EXPECT_THAT(UndoAll(), ElementsAre("Стирание объекта"));
 }
 
+TEST_F(Gestures, TheFillToolChangesAnimatedColors) {
+    auto& shape = static_cast<MVObjectShape&>(Object(1));
+    shape.GetFillColor().SetKeyAtTime({1, 0, 0}, 0);
+    session.toolSettings.fillColor = {0, 0, 1};
+    session.SetTool(MVTool::Fill);
+    Drag({0.4, 0}, {});
+    EXPECT_EQ(shape.GetFillColor().GetValueAtTime(0), (MVColor{0, 0, 1}));
+    EXPECT_EQ(shape.GetFillColor().Keys().size(), 1U);
+}
+
 TEST_F(Gestures, ObjectsTurnWithThePointer) {
     Composition().SelectObject(Object(1));
     const auto rotation = [&] { return Object(1).GetTransform().GetRotation().constant; };

@@ -1,8 +1,8 @@
 #include "canvas/tools/fill_tool.h"
 
 #include "corelib/text/format.h"
-#include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor/write_value.h"
 #include "model/shape_object.h"
 
 namespace {
@@ -17,14 +17,16 @@ const char* GetKindName(const MVObject& object) {
     }
 }
 
-void Fill(MVObjectShape& shape, const MVToolSettings& settings) {
-    shape.fillKind = settings.fillKind;
+void Fill(MVEditorSession& session, MVObjectShape& shape) {
+    const MVToolSettings& settings = session.toolSettings;
+    MVEdit edit(session, "Изменить цвет заливки объекта");
+    edit.Change(shape).fillKind = settings.fillKind;
     if (settings.fillKind == MVObjectShape::None) return;
     shape.GetTransform().GetOpacity().constant = settings.fillOpacity;
     if (settings.fillKind == MVObjectShape::Gradient) {
-        shape.GetGradient().constant = settings.fillGradient;
+        WriteValue(edit, *session.GetComposition(), shape, shape.GetGradient(), settings.fillGradient);
     } else {
-        shape.GetFillColor().constant = settings.fillColor;
+        WriteValue(edit, *session.GetComposition(), shape, shape.GetFillColor(), settings.fillColor);
     }
 }
 
@@ -40,8 +42,7 @@ std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVP
     session.GetComposition()->SelectObject(*object);
     session.Notify({MVChange::Selection, object->Serial()});
     if (auto* const shape = As<MVObjectShape>(object)) {
-        MVEdit edit(session, "Изменить цвет заливки объекта");
-        Fill(edit.Change(*shape), session.toolSettings);
+        Fill(session, *shape);
     } else if (object->Type() == MVNodeType::ImageObject || object->Type() == MVNodeType::VideoObject) {
         session.requests.Send(
             editor::ShowInfo{"Заливку нельзя использовать для видео или изображений, но можно "
