@@ -93,3 +93,12 @@ TEST_F(MediaBinTest, HoldsWhatAnOpenedProjectUses) {
     platform::runOnce(0.1);
     EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png"));
 }
+
+TEST_F(MediaBinTest, FollowsFilesThatHaveMoved) {
+    for (const char* path : {"/новая/а.png", "/новая/б.png"}) {
+        Composition().AppendChild(MVImageSource(path, LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
+    }
+    bin.AddFiles({"/старая/а.png", "/старая/в.png", "/старая/б.png", "/новая/б.png"});
+    platform::runOnce(0.1);
+    EXPECT_THAT(bin.GetPaths(), ElementsAre("/новая/а.png", "/старая/в.png", "/новая/б.png"));
+}

@@ -119,6 +119,7 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     if ((items[0]->Type() == MVNodeType::AudioItem) != (object->Type() == MVNodeType::SoundObject)) {
         return ShowMessage(&window_, "Несоответствие типа файла.");
     }
+    if (addToBin) addToBin({items[0]->path});
     MVEdit edit(session_, "Заменить источник файла объекта");
     ReplaceSourceKeepingProperties(edit.ChangeComposition(), *object, *items[0]);
 }

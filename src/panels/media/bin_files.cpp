@@ -36,6 +36,17 @@ void MVMediaBinFiles::Remove(const std::vector<int>& places) {
     std::erase_if(paths_, [&](const std::string&) { return std::ranges::find(places, place++) != places.end(); });
 }
 
+void MVMediaBinFiles::Replace(const std::string& path, const std::string& by) {
+    const bool isNew = !Contains(by);
+    const auto place = std::ranges::find(paths_, path);
+    if (place == paths_.end()) return;
+    if (isNew) {
+        *place = by;
+    } else {
+        paths_.erase(place);
+    }
+}
+
 void MVMediaBinFiles::WriteState(LChunkFile& file) const {
     file.WriteContainer(kFiles, [&] { WriteStringList(file, paths_); });
 }

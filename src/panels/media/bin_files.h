@@ -17,6 +17,7 @@ public:
 
     void Add(const std::string& path);            // once
     void Remove(const std::vector<int>& places);  // any order; what isn't there is passed over
+    void Replace(const std::string& path, const std::string& by);
     void Clear() { paths_.clear(); }
 
     void WriteState(LChunkFile& file) const;

@@ -107,10 +107,21 @@ void MVMediaFileBin::ShowProject() {
     }
     std::ranges::sort(used);
     const std::vector<std::string> before = std::exchange(used_, std::move(used));
+    if (std::exchange(wasRead_, false) || used_ != before) FollowMovedFiles();
     if (shown_ != files_.GetPaths()) return ShowFiles();
     std::vector<std::string> changed;  // the others keep their images, and the selection stays
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
     for (const std::string& path : changed) ShowThumbnail(path);
+}
+
+// The project finds its files again when their folder has moved with it, or when the user shows where they are.
+void MVMediaFileBin::FollowMovedFiles() {
+    for (const std::string& path : std::vector(files_.GetPaths())) {
+        if (std::ranges::binary_search(used_, path) || FileExists(path)) continue;
+        const auto moved =
+            std::ranges::find(used_, GetFileName(path), [](const auto& each) { return GetFileName(each); });
+        if (moved != used_.end()) files_.Replace(path, *moved);
+    }
 }
 
 void MVMediaFileBin::ShowFiles() {
@@ -203,7 +214,7 @@ std::vector<int> MVMediaFileBin::GetSelection() const {
 
 void MVMediaFileBin::ReadStateField(const LChunk& field) {
     files_.ReadStateField(field);
-    isStored_ = true;
+    isStored_ = wasRead_ = true;
 }
 
 void MVMediaFileBin::AddFiles(const std::vector<std::string>& paths) {

@@ -33,6 +33,7 @@ public:
 
 private:
     void ShowProject();  // marks the files that it uses now
+    void FollowMovedFiles();
     void ShowFiles();
     void ShowThumbnail(const std::string& path);
     const std::string& GetDuration(const std::string& path);
@@ -49,6 +50,7 @@ private:
     std::vector<std::string> shown_;                          // by the images
     std::vector<std::string> used_;                           // in the project, sorted
     std::unordered_map<std::string, std::string> durations_;  // of videos: asking them takes a while
+    bool wasRead_ = false;                                    // since the last look at the project
     bool isStored_ = true;                                    // else the project's file has only what it uses
     bool showsList_ = false;
     LPaintListControl pictures_{LPaintListControl::Ranges};
