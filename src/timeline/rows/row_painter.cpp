@@ -74,8 +74,7 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
     if (!object_) return;
     const double height = line.height * kTimelineLineHeight;
     const bool isObject = line.IsObjectRow();
-    auto* const parameter =
-        line.IsRow() ? nullptr : As<MVAnimationBase>(const_cast<MVModelNode*>(object_->FindBySerial(line.parameter)));
+    auto* const parameter = line.IsRow() ? nullptr : FindParameter(object_, line);
     context_.PushTransform();
     context_.Translate(0, y);
     const bool isTinted = parameter && parameter->HasKeys() && (tintsNumbers_ || !IsNumber(line.editor));

@@ -25,7 +25,7 @@ struct Property {
     Property(const MVEditorSession& session, const MVTimelineLine& line) : composition(session.GetComposition()) {
         object = composition ? composition->FindObject(line.row.object) : nullptr;
         if (!object || object->Has(MVObject::Locked)) return;
-        parameter = As<MVAnimationBase>(object->FindBySerial(line.parameter));
+        parameter = FindParameter(object, line);
         time = object->GetLocalTime(composition->currentTime);
     }
     explicit operator bool() const { return parameter != nullptr; }
