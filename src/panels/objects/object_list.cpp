@@ -38,6 +38,10 @@ LGuiColor ToColor(platform::Colour colour) {
     return {channel(colour.r), channel(colour.g), channel(colour.b)};
 }
 
+MVFindThumbnail FindThumbnailsIn(MVManagerFileCache& cache) {
+    return [&cache](const std::string& path) { return cache.Find(path, MVCacheKind::Thumbnail); };
+}
+
 }  // namespace
 
 MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
@@ -174,10 +178,7 @@ const platform::Image& MVControlObjectTree::GetThumbnail(const MVObject& object)
     const std::string key = file ? file->path : std::to_string(static_cast<int>(object.Type()));
     if (const auto found = thumbnails_.find(key); found != thumbnails_.end()) return found->second;
     if (thumbnails_.size() >= kMostThumbnails) thumbnails_.clear();
-    const auto find = [this](const std::string& path) {
-        return session_.GetFileCache().Find(path, MVCacheKind::Thumbnail);
-    };
-    return thumbnails_[key] = MakeImage(MakeObjectPreview(object, find));
+    return thumbnails_[key] = MakeImage(MakeObjectPreview(object, FindThumbnailsIn(session_.GetFileCache())));
 }
 
 // Mouse
@@ -253,11 +254,7 @@ void MVControlObjectTree::StartObjectDrag() {
     MVDraggedObjects drag;
     for (const MVObject* object : selected) drag.objects.push_back(object->Serial());
     const std::vector<const MVObject*> shown(selected.begin(), selected.end());
-    const auto find = [this](const std::string& path) {
-        return session_.GetFileCache().Find(path, MVCacheKind::Thumbnail);
-    };
-    const platform::Image picture = MakeImage(MakeObjectsPreview(shown, find));
-    StartDrag(*GetView(), drag, picture);
+    StartDrag(*GetView(), drag, MakeImage(MakeObjectsPreview(shown, FindThumbnailsIn(session_.GetFileCache()))));
 }
 
 // The upper and lower quarter of a row stand for the places between the rows. Below a row with its children there is
