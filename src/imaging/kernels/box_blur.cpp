@@ -7,6 +7,7 @@
 #include "corelib/base/vectorized.h"
 #include "imaging/kernels/halves.h"
 #include "imaging/kernels/lines.h"
+#include "imaging/kernels/rows.h"
 #include "imaging/ops/premultiplied.h"
 
 namespace {
@@ -60,9 +61,10 @@ inline void Move(const Value* __restrict entering, int32_t* __restrict leaving, 
     }
 }
 
-inline void Average(const int32_t* __restrict sums, float part, uint8_t* __restrict to) {
+template <class Value>
+inline void Average(const int32_t* __restrict sums, float part, Value* __restrict to) {
     for (int i = 0; i < kLineBytes; ++i)
-        to[i] = static_cast<uint8_t>(static_cast<int32_t>(static_cast<float>(sums[i]) * part + 0.5f));
+        to[i] = static_cast<Value>(static_cast<int32_t>(static_cast<float>(sums[i]) * part + 0.5f));
 }
 
 // A width that moves along the lines.
@@ -91,27 +93,42 @@ struct Box {
     }
 };
 
-// Three boxes in one go, each over the sums of the one before. What would lie outside is like the edge.
-L_VECTORIZED void Blur(uint8_t* lines, int length, const Widths& widths, std::array<Box, 3>& boxes) {
+// kLineBytes lines side by side: their first values, and the way to the next ones.
+template <class Value>
+struct Lines {
+    Value* start;
+    ptrdiff_t step;
+
+    Value* At(int i) const { return start + i * step; }
+};
+
+// Three boxes in one go, each over the sums of the one before. What would lie outside is like the edge. `one`: what a
+// level of the source becomes.
+template <class Value>
+L_VECTORIZED void Blur(Lines<const uint8_t> from, Lines<Value> to, int one, int length, const Widths& widths,
+                       std::array<Box, 3>& boxes) {
     int reach = 0, weight = 1;
     for (size_t i = 0; i < boxes.size(); ++i) {
-        boxes[i].Start(lines, weight, widths[i]);
+        boxes[i].Start(from.start, weight, widths[i]);
         weight *= widths[i].Weight();
         reach += widths[i].whole / 2 + 1;
     }
+    const float part = static_cast<float>(one) / static_cast<float>(weight);
     Step a, b, c;
     for (int i = 0; i < length + reach; ++i) {
-        boxes[0].Take(lines + std::min(i, length - 1) * kLineBytes, a);
+        boxes[0].Take(from.At(std::min(i, length - 1)), a);
         boxes[1].Take(a.values, b);
         boxes[2].Take(b.values, c);
-        if (i >= reach) Average(c.values, 1 / static_cast<float>(weight), lines + (i - reach) * kLineBytes);
+        if (i >= reach) Average(c.values, part, to.At(i - reach));
     }
 }
 
 class BoxLines {
 public:
     explicit BoxLines(const Widths& widths) : widths_(widths) {}
-    void operator()(uint8_t* lines, int length) { Blur(lines, length, widths_, boxes_); }
+    void operator()(uint8_t* lines, int length) {
+        Blur<uint8_t>({lines, kLineBytes}, {lines, kLineBytes}, 1, length, widths_, boxes_);
+    }
 
 private:
     Widths widths_;
@@ -120,16 +137,31 @@ private:
 
 constexpr double kWide = 37.5;  // a variance: half the image holds all that is left of it
 
-// Of premultiplied or opaque pixels.
-LResult BlurWide(LTaskContext& task, LImageBuffer& to, const LImageBuffer& from, double variance) {
+// The rows of an image that HalveImage made, in place, then its columns.
+LResult BlurHalf(LTaskContext& task, LFineImage& to, LImageBuffer& half, const Widths& widths) {
+    const LResult result = FilterRows(task, half, BoxLines(widths));
+    if (result != LResult::Done) return result;
+    const auto blurColumns = [&](LRowBand& strips) {
+        std::array<Box, 3> boxes;
+        for (int i; strips.Next(i);) {
+            Blur<uint16_t>({half.Row(0) + i * kLineBytes, static_cast<ptrdiff_t>(half.GetStride())},
+                           {to.Row(0) + i * kLineBytes, to.stride}, LFineImage::kOne, half.GetHeight(), widths, boxes);
+        }
+    };
+    return ForRows(task, static_cast<int>(to.stride / kLineBytes), blurColumns, 1);
+}
+
+// Of premultiplied or opaque pixels, into a LImageBuffer or a LFineImage of the same size.
+template <class Image>
+LResult BlurWide(LTaskContext& task, Image& to, const LImageBuffer& from, double variance) {
     LImageBuffer half;
     LResult result = HalveImage(task, half, from);
+    if (result != LResult::Done) return result;
+    LFineImage blurred(half.GetSize(), BitsPerPixel(half.GetType()) / 8);
+    if (!blurred.HasPixels()) return LResult::NoMemory;
     const double rest = (variance - 2 * kHalvingVariance) / 4;
-    if (result == LResult::Done) {
-        result =
-            rest >= kWide ? BlurWide(task, half, half, rest) : FilterLines(task, half, half, BoxLines(WidthsFor(rest)));
-    }
-    return result == LResult::Done ? DoubleImage(task, to, half) : result;
+    result = rest >= kWide ? BlurWide(task, blurred, half, rest) : BlurHalf(task, blurred, half, WidthsFor(rest));
+    return result == LResult::Done ? DoubleImage(task, to, blurred) : result;
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "corelib/base/vectorized.h"
+#include "corelib/os/blocks.h"
 #include "imaging/kernels/rows.h"
 
 namespace {
@@ -55,15 +56,18 @@ L_VECTORIZED void MixBeside(const uint16_t* __restrict values, int channels, uin
 }
 
 // Three parts of the nearer row and one of the other, times 4.
-L_VECTORIZED void MixTwo(const uint8_t* near, const uint8_t* far, uint16_t* __restrict to, int count) {
+L_VECTORIZED void MixTwo(const uint16_t* near, const uint16_t* far, uint16_t* __restrict to, int count) {
     ForValues(count, [=](int i) { to[i] = static_cast<uint16_t>(3 * near[i] + far[i]); });
 }
 
-// The same with the pixel before or behind each.
-L_VECTORIZED void MixWith(const uint16_t* __restrict values, ptrdiff_t other, uint8_t* __restrict to, int count) {
+// The same with the pixel before or behind each; sixteenths become bytes, or stay what they are.
+template <class Value>
+L_VECTORIZED void MixWith(const uint16_t* __restrict values, ptrdiff_t other, Value* __restrict to, int count) {
+    constexpr int kShift = sizeof(Value) == 1 ? 8 : 4, kHalf = 1 << (kShift - 1);
     count = count / kAtOnce * kAtOnce;
     const uint16_t* const far = values + other;
-    for (int i = 0; i < count; ++i) to[i] = static_cast<uint8_t>((3 * values[i] + far[i] + 8) >> 4);
+    for (int i = 0; i < count; ++i)
+        to[i] = static_cast<Value>(static_cast<uint16_t>(3 * values[i] + far[i] + kHalf) >> kShift);
 }
 
 template <int channels>
@@ -71,13 +75,14 @@ void TakeEverySecond(const uint8_t* from, uint8_t* to, int count) {
     for (int i = 0; i < count; ++i) std::memcpy(to + i * channels, from + 2 * i * channels, channels);
 }
 
-template <int channels>
-void Interleave(const uint8_t* even, const uint8_t* odd, uint8_t* to, int count) {
+template <int channels, class Value>
+void Interleave(const Value* even, const Value* odd, Value* to, int count) {
+    constexpr size_t kPixel = channels * sizeof(Value);
     for (int i = 0; i < count / 2; ++i) {
-        std::memcpy(to + 2 * i * channels, even + i * channels, channels);
-        std::memcpy(to + (2 * i + 1) * channels, odd + i * channels, channels);
+        std::memcpy(to + 2 * i * channels, even + i * channels, kPixel);
+        std::memcpy(to + (2 * i + 1) * channels, odd + i * channels, kPixel);
     }
-    if (count % 2) std::memcpy(to + (count - 1) * channels, even + count / 2 * channels, channels);
+    if (count % 2) std::memcpy(to + (count - 1) * channels, even + count / 2 * channels, kPixel);
 }
 
 template <int channels>
@@ -96,29 +101,46 @@ LResult Halve(LTaskContext& task, LImageBuffer& half, const LImageBuffer& image)
     });
 }
 
-template <int channels>
-LResult Double(LTaskContext& task, LImageBuffer& image, const LImageBuffer& half) {
-    const int width = half.GetWidth();
-    return ForRows(task, image.GetHeight(), [&](LRowBand& rows) {
+// `rowOf(y)`: where each row of the larger image goes.
+template <int channels, class Value, class RowOf>
+LResult Double(LTaskContext& task, LSize size, RowOf rowOf, const LFineImage& half) {
+    const int width = half.size.width;
+    return ForRows(task, size.height, [&](LRowBand& rows) {
         Row<uint16_t> mixed(width, channels);
-        Row<uint8_t> even(width, channels), odd(width, channels);
+        Row<Value> even(width, channels), odd(width, channels);
         for (int y; rows.Next(y);) {
-            const int beside = std::clamp(y / 2 + (y % 2 ? 1 : -1), 0, half.GetHeight() - 1);
+            const int beside = std::clamp(y / 2 + (y % 2 ? 1 : -1), 0, half.size.height - 1);
             MixTwo(half.Row(y / 2), half.Row(beside), mixed.Start(), width * channels);
             mixed.Extend();
             MixWith(mixed.Start(), -channels, even.Start(), Filled(width * channels));
             MixWith(mixed.Start(), channels, odd.Start(), Filled(width * channels));
-            Interleave<channels>(even.Start(), odd.Start(), image.Row(y), image.GetWidth());
+            Interleave<channels>(even.Start(), odd.Start(), rowOf(y), size.width);
         }
     });
 }
 
+template <class Value, class RowOf>
+LResult DoubleAny(LTaskContext& task, LSize size, RowOf rowOf, const LFineImage& half) {
+    switch (half.channels) {
+        case 1: return Double<1, Value>(task, size, rowOf, half);
+        case 3: return Double<3, Value>(task, size, rowOf, half);
+        default: return Double<4, Value>(task, size, rowOf, half);
+    }
+}
+
 }  // namespace
 
+LFineImage::LFineImage(LSize pixels, int perPixel)
+    : size(pixels),
+      channels(perPixel),
+      stride(Filled(pixels.width * perPixel)),
+      values_(NewBlock(sizeof(uint16_t) * static_cast<size_t>(stride) * static_cast<size_t>(pixels.height))) {}
+
 LResult HalveImage(LTaskContext& task, LImageBuffer& half, const LImageBuffer& image) {
-    if (!half.Create(LImageFormat(image.GetType(), (image.GetWidth() + 1) / 2, (image.GetHeight() + 1) / 2,
-                                  LAlpha::Premultiplied)))
-        return LResult::NoMemory;
+    LImageFormat format(image.GetType(), (image.GetWidth() + 1) / 2, (image.GetHeight() + 1) / 2,
+                        LAlpha::Premultiplied);
+    format.AlignStrides(kAtOnce);
+    if (!half.Create(format)) return LResult::NoMemory;
     switch (BitsPerPixel(image.GetType())) {
         case 8: return Halve<1>(task, half, image);
         case 24: return Halve<3>(task, half, image);
@@ -126,10 +148,12 @@ LResult HalveImage(LTaskContext& task, LImageBuffer& half, const LImageBuffer& i
     }
 }
 
-LResult DoubleImage(LTaskContext& task, LImageBuffer& image, const LImageBuffer& half) {
-    switch (BitsPerPixel(image.GetType())) {
-        case 8: return Double<1>(task, image, half);
-        case 24: return Double<3>(task, image, half);
-        default: return Double<4>(task, image, half);
-    }
+LResult DoubleImage(LTaskContext& task, LImageBuffer& image, const LFineImage& half) {
+    return DoubleAny<uint8_t>(
+        task, image.GetSize(), [&](int y) { return image.Row(y); }, half);
+}
+
+LResult DoubleImage(LTaskContext& task, LFineImage& image, const LFineImage& half) {
+    return DoubleAny<uint16_t>(
+        task, image.size, [&](int y) { return image.Row(y); }, half);
 }

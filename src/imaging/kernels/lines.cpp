@@ -91,6 +91,13 @@ LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer
     return result;
 }
 
+LResult FilterRows(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter) {
+    const int bytes = BitsPerPixel(image.GetType()) / 8;
+    const Way rows = RowsOf(LPlane(image), bytes, 0);
+    const auto run = bytes == 4 ? FilterAlong<4> : bytes == 3 ? FilterAlong<3> : FilterAlong<1>;
+    return run(task, rows, rows, filter);
+}
+
 LResult FilterAlphaLines(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter) {
     assert(image.GetType() == PixelBGRA32 && !image.IsPremultiplied());
     return FilterBothWays<1>(task, image, image, 3, filter);

@@ -18,5 +18,8 @@ using LLineFilter = std::function<void(uint8_t* lines, int length)>;
 // multiplied by their alpha, whatever form they have.
 LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter);
 
+// The rows alone, in place. The channels are independent, whatever they mean.
+LResult FilterRows(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter);
+
 // Only the alpha of BGRA32 pixels.
 LResult FilterAlphaLines(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter);

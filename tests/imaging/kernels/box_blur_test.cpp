@@ -29,6 +29,18 @@ TEST(BoxBlur, NearGauss) {
     }
 }
 
+TEST(BoxBlur, SlopesStay) {
+    for (const double sigma : {5.0, 12.0, 30.0}) {
+        LImageBuffer image(PixelIndex8, 400, 300);
+        const auto slope = [](int x, int y) { return 20 + 0.41 * x + 0.13 * y; };
+        for (int y = 0; y < 300; ++y)
+            for (int x = 0; x < 400; ++x) image.Row(y)[x] = static_cast<uint8_t>(slope(x, y) + 0.5);
+        ASSERT_EQ(BoxBlur(task, image, sigma), LResult::Done);
+        for (int y = 100; y < 200; ++y)
+            for (int x = 100; x < 300; ++x) ASSERT_NEAR(image.Row(y)[x], slope(x, y), 0.75) << sigma;
+    }
+}
+
 TEST(BoxBlur, FlatColorsStay) {
     for (const LPixelType type : {PixelBGRA32, PixelBGR24, PixelIndex8})
         for (const LSize size : {LSize{60, 45}, LSize{33, 64}}) {
