@@ -1,13 +1,15 @@
 #include "render/object_look.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "model/values/gradient_brush.h"
 
 namespace {
 
-// An outline can be used at scales between these factors of the one that it was made for.
-constexpr double kSmallest = 0.4, kLargest = 1.5;
+// Parts of a scale by which it may change while its object only turns. At another one the stroke is made anew, so that
+// a frame never depends on those before it: strokes are worked out to some hundredths of a pixel.
+constexpr double kRounding = 1e-6;
 constexpr size_t kMostStrokes = 3;  // of an object: its composition may be shown in several sizes at once
 
 // True when it was another one before.
@@ -83,7 +85,7 @@ MVDrawing::FillRef MVObjectLook::GetFill(const LPathBuilder& outline, LGuiColorA
 MVDrawing::FillRef MVObjectLook::GetStroke(const LPathBuilder& outline, const LLineStyle& style, double width,
                                            double scale, LGuiColorAlpha color) {
     const auto fits = [&](const Stroke& stroke) {
-        return stroke.width == width && scale >= stroke.scale * kSmallest && scale <= stroke.scale * kLargest &&
+        return stroke.width == width && std::abs(scale - stroke.scale) <= kRounding * scale &&
                IsSame(stroke.outline, outline.GetPath());
     };
     auto found = std::ranges::find_if(strokes_, fits);

@@ -143,6 +143,21 @@ TEST_F(Render, ShapesShowEveryChange) {
     }
 }
 
+TEST_F(Render, StrokesDontDependOnEarlierFrames) {
+    MVObjectShape& shape = AddRectangle(kRed, 0.5, 0.5);
+    shape.GetVertexPath().SetEllipse({}, 0.2, 0.1);
+    shape.GetStrokeWidth().constant = 0.03;
+    shape.GetTransform().GetScale().SetKeyAtTime({1, 1}, 0);
+    shape.GetTransform().GetScale().SetKeyAtTime({2, 2}, 1000);
+    for (int time = 0; time <= 1000; time += 100) {
+        RenderAt(time);
+        const std::vector<uint32_t> grown = Pixels(frame);
+        shape.look = nullptr;
+        RenderAt(time);
+        EXPECT_EQ(grown, Pixels(frame)) << time;
+    }
+}
+
 TEST_F(Render, Backgrounds) {
     composition.backgroundColor = kRed;
     EXPECT_EQ(Pixel(0, 0), 0xFFFF0000);
