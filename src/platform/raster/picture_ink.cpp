@@ -36,8 +36,10 @@ public:
             return room(count);
         }
         uint32_t* const to = room(count);
-        for (int i = 0; i < count; ++i) {
-            loadRow(to + i, line + within(first + i, width, tiled_) * bytes, 1, picture_.layout);
+        for (int i = 0, length; i < count; i += length) {
+            const int at = first + i, column = within(at, width, tiled_);
+            length = tiled_ || at == column ? std::min(width - column, count - i) : 1;  // beside it pixels repeat
+            loadRow(to + i, line + column * bytes, length, picture_.layout);
         }
         return to;
     }
