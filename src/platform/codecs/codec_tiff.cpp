@@ -46,6 +46,9 @@ struct Samples {
     uint16_t bits = 0, count = 0, photometric = 0, format = 0;
     bool separate = false;    // a plane for each
     std::vector<Role> roles;  // of those that count; empty: the library has to read them
+
+    size_t inPlane() const { return separate ? 1 : count; }  // side by side
+    size_t bytesOf(size_t samples) const { return (samples * bits + 7) / 8; }
 };
 
 Samples samplesOf(TIFF* file) {
@@ -153,36 +156,52 @@ std::array<QRgb, 256> paletteOf(TIFF* file, int bits) {
     return palette;
 }
 
-// Reads rows or tiles. Where each sample has a plane of its own, all of them are read once for each plane.
+// A row or a tile.
+struct Block {
+    uint32_t left, top, width, height;
+    std::vector<uint8_t> bytes;
+};
+
+bool readBlock(TIFF* file, size_t plane, Block& block) {
+    const auto sample = static_cast<uint16_t>(plane);
+    return TIFFIsTiled(file) ? TIFFReadTile(file, block.bytes.data(), block.left, block.top, 0, sample) >= 0
+                             : TIFFReadScanline(file, block.bytes.data(), block.top, sample) >= 0;
+}
+
+// The last tiles may reach out of the image.
+void applyBlock(const Samples& samples, size_t plane, const Block& block, const QRgb* palette, QImage& to) {
+    const size_t together = samples.inPlane(), count = block.width * together, rowBytes = samples.bytesOf(count);
+    const auto pixels = static_cast<int>(std::min(block.width, static_cast<uint32_t>(to.width()) - block.left)),
+               rows = static_cast<int>(std::min(block.height, static_cast<uint32_t>(to.height()) - block.top));
+    std::vector<uint8_t> values(count);
+    for (int y = 0; y < rows; ++y) {
+        unpack(samples, block.bytes.data() + static_cast<size_t>(y) * rowBytes, count, values.data());
+        auto* const row = reinterpret_cast<QRgb*>(to.scanLine(static_cast<int>(block.top) + y)) + block.left;
+        for (size_t i = 0; i < together && plane + i < samples.roles.size(); ++i)
+            apply(samples.roles[plane + i], values.data() + i, together, palette, pixels, row);
+    }
+}
+
+// Where each sample has a plane of its own, all blocks are read once for each plane.
 bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
     const std::array<QRgb, 256> palette = paletteOf(file, samples.bits);
     const bool tiled = TIFFIsTiled(file);
-    uint32_t width = static_cast<uint32_t>(to.width()), height = 1;  // of a block
-    if (tiled && (!TIFFGetField(file, TIFFTAG_TILEWIDTH, &width) || !TIFFGetField(file, TIFFTAG_TILELENGTH, &height)))
+    const auto right = static_cast<uint32_t>(to.width()), bottom = static_cast<uint32_t>(to.height());
+    Block block{0, 0, right, 1, {}};
+    if (tiled && (!TIFFGetField(file, TIFFTAG_TILEWIDTH, &block.width) ||
+                  !TIFFGetField(file, TIFFTAG_TILELENGTH, &block.height)))
         return false;
-    const size_t together = samples.separate ? 1 : samples.count;
-    const size_t count = size_t{width} * together, rowBytes = (count * samples.bits + 7) / 8;
-    const auto blockBytes = static_cast<uint64_t>(tiled ? TIFFTileSize64(file) : TIFFScanlineSize64(file));
-    if (blockBytes < uint64_t{rowBytes} * height || blockBytes > kLargestPixelBytes) return false;
-    std::vector<uint8_t> block(blockBytes), values(count);
+    const auto bytes = static_cast<uint64_t>(tiled ? TIFFTileSize64(file) : TIFFScanlineSize64(file));
+    const uint64_t needed = uint64_t{samples.bytesOf(block.width * samples.inPlane())} * block.height;
+    if (bytes < needed || bytes > kLargestPixelBytes) return false;
+    block.bytes.resize(bytes);
 
     const size_t planes = samples.separate ? samples.roles.size() : 1;
-    const auto right = static_cast<uint32_t>(to.width()), bottom = static_cast<uint32_t>(to.height());
     for (size_t plane = 0; plane < planes; ++plane) {
-        for (uint32_t top = 0; top < bottom; top += height) {
-            for (uint32_t left = 0; left < right; left += width) {
-                const auto sample = static_cast<uint16_t>(plane);
-                if (tiled ? TIFFReadTile(file, block.data(), left, top, 0, sample) < 0
-                          : TIFFReadScanline(file, block.data(), top, sample) < 0) {
-                    return false;
-                }
-                for (uint32_t y = 0; y < std::min(height, bottom - top); ++y) {
-                    unpack(samples, block.data() + y * rowBytes, count, values.data());
-                    auto* row = reinterpret_cast<QRgb*>(to.scanLine(static_cast<int>(top + y))) + left;
-                    const int pixels = static_cast<int>(std::min(width, right - left));
-                    for (size_t i = 0; i < together && plane + i < samples.roles.size(); ++i)
-                        apply(samples.roles[plane + i], values.data() + i, together, palette.data(), pixels, row);
-                }
+        for (block.top = 0; block.top < bottom; block.top += block.height) {
+            for (block.left = 0; block.left < right; block.left += block.width) {
+                if (!readBlock(file, plane, block)) return false;
+                applyBlock(samples, plane, block, palette.data(), to);
             }
         }
     }
