@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "corelib/threads/failure.h"
 #include "imaging/convert/rows.h"
 #include "imaging/core/alpha.h"
 #include "imaging/files/quantizers.h"
+#include "imaging/ops/argb.h"
 
 namespace {
 
@@ -44,15 +46,10 @@ LResult GeneratePalette(LTaskContext& task, const LImageBuffer& image, int color
                         LPaletteMethod method, bool ignoreTransparency) {
     task.SetStatusLine("Генерация цветовой палитры", 0);
     LImageBuffer converted;
-    if (image.HasPixels() && !IsPackedRgb(image.GetType())) {
-        converted.Create(PixelBGRA32, image.GetWidth(), image.GetHeight());
-        if (!converted.ConvertFrom(image)) converted.Clear();
-    }
-    const LImageBuffer& source = converted.HasPixels() ? converted : image;
-    if (!source.HasPixels() || !IsPackedRgb(source.GetType())) {
-        task.SetStatus("Неверный источник изображения");
-        return LResult::Failed;
-    }
+    const bool isPacked = IsPackedRgb(image.GetType());
+    if (!image.HasPixels() || (!isPacked && !ConvertToPacked(image, PixelBGRA32, converted)))
+        return Fail(task, "Неверный источник изображения");
+    const LImageBuffer& source = isPacked ? image : converted;
 
     // One entry is left for transparent pixels.
     const int target = std::max(1, !ignoreTransparency && HasAlpha(image.GetType()) ? colors - 1 : colors);
