@@ -10,7 +10,7 @@
 
 namespace {
 
-// An authority that this program trusts, and certificates for 127.0.0.1 by it and by others.
+// A certificate authority that this program trusts, and certificates for 127.0.0.1 from it and from others.
 const std::string& CertificateFolder() {
     static const std::string folder = [] {
         const std::string made = ScratchFolder();

@@ -13,7 +13,7 @@
 #include "corelib/os/process.h"
 #include "corelib/threads/task_context.h"
 
-// Whom the server claims to be.
+// The certificate that the server shows; Plain: no TLS at all.
 enum class Identity { Plain, Good, OtherHost, Expired, SelfSigned };
 
 // Runs a Python file of this folder, which prints its port, with the arguments and then the certificate and its key.
@@ -31,7 +31,7 @@ private:
     bool isPlain_;
 };
 
-// Says what it is told to; raw_server.py explains the marks that a reply may hold.
+// Sends the replies that a test has written; raw_server.py explains the marks that they may contain.
 class RawServer {
 public:
     explicit RawServer(Identity identity = Identity::Good);

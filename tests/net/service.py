@@ -1,4 +1,4 @@
-"""What the pretended services in this folder share: HTTP over TLS, replies in JSON, and a user who signs in."""
+"""What the simulated services in this folder share: HTTP over TLS, replies in JSON, and a user who signs in."""
 import http.server, json, ssl, sys
 from urllib.parse import parse_qsl
 

@@ -1,4 +1,4 @@
-// What tests of web services share: the service on this machine, a user who signs in, and what they are told.
+// What tests of web services share: a simulated service on this machine, a simulated sign-in, and a record of messages.
 //
 //   class DropboxTest : public ServiceTest {
 //       DropboxTest() : ServiceTest("dropbox_server.py", {"DropboxApi", "DropboxSignIn"}) {}
@@ -12,15 +12,15 @@
 
 #include "tests/net/server.h"
 
-// As long as it lives, all these hosts are the one server, and the user says yes whenever it asks.
+// While it exists, requests to the named hosts go to this server, and each sign-in page is confirmed at once.
 class Service : public Server {
 public:
     Service(const std::string& file, std::initializer_list<const char*> hosts);
     ~Service();
 
-    std::string Get(const std::string& path) const;  // what a signed-in user gets
+    std::string Get(const std::string& path) const;  // the reply's body, for a signed-in user
 
-    std::string grant = "good";  // the code or token that it gives out
+    std::string grant = "good";  // the code or token that a sign-in returns
 };
 
 class TellingTask : public LPlainTaskContext {
@@ -38,4 +38,4 @@ protected:
 };
 
 std::string MakeFile(const std::string& bytes, const std::string& name = "file");
-std::string MakeBytes(size_t size);  // of all values; no part is like another
+std::string MakeBytes(size_t size);  // contains all byte values, and no two parts are equal

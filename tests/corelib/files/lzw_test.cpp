@@ -19,7 +19,7 @@ std::string Pack(std::string_view indices, int indexBits) {
 
 std::string Word(size_t value) { return {static_cast<char>(value), static_cast<char>(value >> 8)}; }
 
-// Pixels whose greys are their palette indices.
+// Makes a GIF image in which the grey value of each pixel is its palette index.
 std::string GifOf(std::string_view indices, int indexBits) {
     const size_t width = indices.size() > 1000 ? 250 : indices.size();
     const std::string size = Word(width) + Word(indices.size() / width);

@@ -14,7 +14,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// The other program writes while the job sleeps.
+// Calls `round` whenever the job sleeps: it does what the other program would do meanwhile.
 struct Rounds : LPlainTaskContext {
     bool ShouldStop() override { return false; }
     bool Sleep(uint32_t) override { return !round(++count); }

@@ -12,7 +12,8 @@
 
 namespace {
 
-// By their paths: Python's lists of (name, contents, mode). All in one run, since starting Python takes long.
+// Maps the path of each archive to a Python list of (name, contents, mode). One call makes all archives, since starting
+// Python is slow.
 void MakeArchives(const std::map<std::string, std::string>& archives) {
     std::string script = "import zipfile\nfor path, entries in (";
     for (const auto& [path, entries] : archives) AppendFormat(script, "(\"%J\", %s), ", path, entries);

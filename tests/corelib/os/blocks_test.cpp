@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-// Threads fill blocks of many sizes while others give theirs back: none is ever in two hands.
+// Threads allocate, mark and free blocks of many sizes. A block with two owners would get the mark of another thread.
 TEST(Blocks, BelongToOneOwnerAtATime) {
     const auto work = [](unsigned char mark) {
         std::vector<std::pair<std::shared_ptr<void>, size_t>> held(5);

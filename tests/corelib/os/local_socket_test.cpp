@@ -8,7 +8,7 @@
 
 namespace {
 
-// What comes until the other side closes.
+// Reads until the other side closes.
 std::string ReadAll(LTaskContext& task, int socket) {
     std::string text;
     LWaitSet set;
@@ -38,7 +38,7 @@ TEST(LocalSocket, ServesSeveralClientsAtOnce) {
     ASSERT_EQ(stat(GetLocalSocketPath("Test").c_str(), &info), 0);
     EXPECT_EQ(info.st_mode & 0777, 0600u);
 
-    ConnectLocalSocket("Test").Close();  // one that leaves at once harms nobody
+    ConnectLocalSocket("Test").Close();  // a client that disconnects at once
     std::vector<LDescriptor> clients;
     for (int i = 0; i < 20; ++i) {
         clients.push_back(ConnectLocalSocket("Test"));

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kKinds = static_cast<int>(LOutputKind::Apng) + 1;
 
-// A value that the field never has by itself, and that no other field gets.
+// A value that differs from the default and, except for flags, from those of all other fields.
 std::string Changed(const std::string& text, size_t count) {
     if (text == "0" || text == "1") return text == "0" ? "1" : "0";
     if (text.empty()) return FormatString("текст %d", count);

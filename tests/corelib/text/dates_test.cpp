@@ -9,7 +9,7 @@
 
 namespace {
 
-// Moscow's time, where clocks are still changed.
+// Moscow's time zone, but with summer time.
 class Dates : public testing::Test {
 protected:
     Dates() { SetZone("MSK-3MSD,M3.5.0,M10.5.0"); }

@@ -26,7 +26,7 @@ LFormattedText Read(std::string_view rtf, bool whole = true) {
     return text;
 }
 
-// Every character with its style, so that two texts compare by what a reader of them sees.
+// Lists every character with its style: equal for texts that look the same, however their commands are arranged.
 std::string Looks(const LFormattedText& text) {
     std::string result;
     LTextStyle style;

@@ -40,7 +40,7 @@ TEST(Strings, NaturalCompare) {
     }
 }
 
-// Anything less, and std::sort may run out of the array.
+// With an order that isn't strict and weak, std::sort may read outside the array.
 TEST(Strings, NaturalOrderIsStrict) {
     std::mt19937 random(7);
     std::vector<std::string> names;
@@ -52,7 +52,7 @@ TEST(Strings, NaturalOrderIsStrict) {
     for (const std::string& a : names) {
         for (const std::string& b : names) {
             const int order = NaturalCompare(a, b);
-            EXPECT_EQ(order<0, NaturalCompare(b, a)> 0) << a << " and " << b;
+            EXPECT_EQ((order < 0), (NaturalCompare(b, a) > 0)) << a << " and " << b;
             for (const std::string& c : names) {
                 if (order <= 0 && NaturalCompare(b, c) <= 0) {
                     ASSERT_LE(NaturalCompare(a, c), 0) << a << ", " << b << ", " << c;

@@ -17,7 +17,7 @@ std::mutex queueLock;
 std::vector<std::function<void()>> queue;
 const std::thread::id mainThread = std::this_thread::get_id();
 
-// A main loop that turns when the test says so.
+// Simulates a main loop, which runs its queued calls in Turn().
 class QueuedNotify : public testing::Test {
 protected:
     QueuedNotify() {

@@ -34,15 +34,15 @@ TEST(DiscMenuPage, LaysOutItsBackground) {
     const struct {
         MVDiscMenuPage::Layout layout;
         LSize background;
-        uint32_t left, middle, top;  // of the page, on its middle lines
+        uint32_t left, middle, top;  // the colours at these edges and in the centre
     } kRows[] = {
-        {Centre, {160, 90}, kRed, kBlue, kBlue},     // all four are the same when the shape is
+        {Centre, {160, 90}, kRed, kBlue, kBlue},     // all layouts are equal for an image of the page's size
         {Fill, {160, 90}, kRed, kBlue, kBlue},       //
         {Fit, {160, 90}, kRed, kBlue, kBlue},        //
         {Stretch, {160, 90}, kRed, kBlue, kBlue},    //
         {Centre, {80, 60}, kBlack, kBlue, kBlack},   //
-        {Centre, {320, 180}, kBlue, kBlue, kBlue},   // its edges lie outside
-        {Fill, {640, 90}, kBlue, kBlue, kBlue},      // likewise
+        {Centre, {320, 180}, kBlue, kBlue, kBlue},   // the red edges are cut off
+        {Fill, {640, 90}, kBlue, kBlue, kBlue},      // here, too
         {Fit, {120, 90}, kBlack, kBlue, kBlue},      //
         {Stretch, {120, 1000}, kRed, kBlue, kBlue},  //
         {Fill, {30, 4000}, kRed, kBlue, kBlue},      //

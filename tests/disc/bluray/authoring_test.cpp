@@ -27,7 +27,7 @@ LMediaSourceRef MakeStill(double frameRate, int64_t duration) {
     return MapFrameRate(MakeStillImageSource(std::move(image), duration), frameRate);
 }
 
-// Stops when a status line begins so.
+// Stops at the first status line that begins with `line`.
 class StoppingTask : public LPlainTaskContext {
 public:
     explicit StoppingTask(std::string line) : line_(std::move(line)) {}
@@ -111,7 +111,7 @@ TEST(BlurayPlaylist, HasTheBytesThatPlayersRead) {
 
 TEST_F(BlurayDisc, PlaysAllClipsOneAfterTheOther) {
     LDiscClip first{.video = MakeStill(24, 400)};
-    for (const int64_t mark : {0, 200, 5000}) first.chapters.Insert(mark);  // it isn't so long as the last one
+    for (const int64_t mark : {0, 200, 5000}) first.chapters.Insert(mark);  // the last one is after the clip's end
     AddClipToTitle(project.GetTitle(1), "One", std::move(first));
     AddClipToTitle(project.GetTitle(1), "One", {.path = TestVideo("for_disc.mp4", "-t 0.3")});
     AddClipToTitle(project.GetTitle(5), "Two", {.video = MakeStill(30, 200)});

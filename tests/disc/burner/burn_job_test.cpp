@@ -12,7 +12,7 @@ using namespace testing;
 
 namespace {
 
-// Time passes as fast as somebody waits.
+// Doesn't really sleep: only adds up the time.
 class FastTask : public LPlainTaskContext {
 public:
     explicit FastTask(int callsUntilStop = INT32_MAX) : calls_(callsUntilStop) {}
@@ -59,7 +59,8 @@ protected:
 
 }  // namespace
 
-// The same bytes as in an image file, by the steps that each kind of disc needs, and nothing on the other drive's disc.
+// Writes the same bytes as into an image file, with the commands that each kind of disc needs, and only to the chosen
+// drive.
 TEST_F(BurnJobTest, WritesEachKindOfDisc) {
     const std::string image = ScratchFolder() + "/disc.iso";
     struct {
@@ -142,10 +143,10 @@ TEST_F(BurnJobTest, TellsOfDiscsThatCannotBeErased) {
 
 TEST_F(BurnJobTest, GetsOverWhatPasses) {
     const std::pair<LMmc, FakeDisc::Refusal> troubles[] = {
-        {LMmc::TestUnitReady, {2, 0x04, 1, 5}},   // gets ready
+        {LMmc::TestUnitReady, {2, 0x04, 1, 5}},   // not ready yet
         {LMmc::TestUnitReady, {6, 0x28, 0, 2}},   // the disc was changed
-        {LMmc::WriteStreaming, {5, 0x24, 0, 1}},  // doesn't stream
-        {LMmc::WriteStreaming, {3, 0x57, 0, 1}},  // unreadable once
+        {LMmc::WriteStreaming, {5, 0x24, 0, 1}},  // streaming isn't supported
+        {LMmc::WriteStreaming, {3, 0x57, 0, 1}},  // one temporary error
         {LMmc::ReserveTrack, {3, 0x0C, 0, 1}},   {LMmc::ModeSelect, {5, 0x26, 0, 1}},
     };
     for (const auto& [command, refusal] : troubles) {
@@ -156,7 +157,7 @@ TEST_F(BurnJobTest, GetsOverWhatPasses) {
     }
 }
 
-// A rewritable disc is longer than the image: readers of UDF look for it from the end of the disc, too.
+// A rewritable disc may be larger than the image, and some readers of UDF look for an anchor at the end of the disc.
 TEST_F(BurnJobTest, EndsRewritableDiscsWithAnchors) {
     const std::pair<uint16_t, LDiscType> kinds[] = {{0x1A, LDiscType::UdfDvd}, {0x43, LDiscType::UdfBluray}};
     for (const auto& [profile, type] : kinds) {
@@ -170,7 +171,7 @@ TEST_F(BurnJobTest, EndsRewritableDiscsWithAnchors) {
     }
 }
 
-// The other drive would take its place if drives were counted.
+// Drives keep their numbers: the remaining one doesn't become number 0.
 TEST_F(BurnJobTest, TakesNoOtherDriveWhenTheChosenOneIsUnplugged) {
     const FakeDrives left({nullptr, &disc});
     ASSERT_EQ(ScanDrives(task).size(), 1U);

@@ -55,7 +55,7 @@ private:
     int64_t time_ = 0;
 };
 
-// What a player without a viewer does with a disc, as a text: where it goes and what it is asked.
+// Plays a disc with libdvdnav, without any input from a viewer, and lists the menus and chapters that it reaches.
 class Player {
 public:
     explicit Player(const std::string& image) {
@@ -67,7 +67,7 @@ public:
     }
     ~Player() { dvdnav_close(player_); }
 
-    // Until the disc stops, waits for the viewer, or has shown so many chapters.
+    // Ends when the disc stops, waits for the viewer, or has played `most` chapters.
     std::string Play(int most = 50) {
         std::string visited;
         uint8_t block[DVD_VIDEO_LB_LEN];
@@ -165,7 +165,7 @@ TEST_F(Dvd, KnowsItsNavigationPacks) {
     EXPECT_EQ(map, packs);
 }
 
-// Other players don't look for files: they count sectors.
+// Some players find files by the sector numbers in IFO files, not by name.
 TEST_F(Dvd, HasItsFilesWherePlayersCountThem) {
     for (int i = 1; i <= 2; ++i) AddVideo(i, 500);
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;

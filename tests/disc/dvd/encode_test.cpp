@@ -66,7 +66,7 @@ TEST_F(DvdEncoding, JoinsTheClipsOfATitle) {
                       path),
               "mpeg2video,150,\n\n");
 
-    // Read again, the files tell the same.
+    // Reading the encoded files again gives the same cells.
     const LVobuTable units = std::exchange(title.units, {});
     title.isEncoded = true;
     title.chapters = LChapterList();

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A video of so many units of ten sectors and 0.6 s, with a cell from each of the given ones on.
+// Gives the title a video of `units` units, each of ten sectors and 0.6 s. A new cell starts at each unit in `cells`.
 void SetVideo(LDvdVtsWriter& title, int units, std::initializer_list<int> cells) {
     constexpr int64_t kFirstTime = 48'600, kUnit = 54'000;
     constexpr uint32_t kSectors = 10;
@@ -78,7 +78,7 @@ TEST_F(DvdIfo, TellsPlayersLengthChaptersAndShape) {
     EXPECT_THAT(disc, Not(HasSubstr("***  ")));
 }
 
-// Players look for titles by sector: those of a set are its IFO file, its videos and the file's copy.
+// Players find titles by sector. A title set consists of its IFO file, its videos and a copy of the IFO file.
 TEST_F(DvdIfo, CountsTheSectorsOfTitles) {
     SetVideo(dvd.GetTitle(1), 3, {0});
     SetVideo(dvd.GetTitle(2), 5000, {0});

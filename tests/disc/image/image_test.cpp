@@ -41,7 +41,7 @@ void AddFolder(LDiscFileNode& to, const fs::path& folder) {
     }
 }
 
-// Whatever a data disc may hold, in a folder.
+// Makes a folder with everything that may be difficult on a data disc.
 fs::path MakeTree() {
     const fs::path root = fs::path(ScratchFolder()) / "tree";
     WriteFile(root / "Отпуск на море.mp4", Noise(100'000));
@@ -51,8 +51,7 @@ fs::path MakeTree() {
     fs::path deep = root;
     for (int i = 1; i <= 7; ++i) deep /= FormatString("Папка %d", i);
     WriteFile(deep / "на дне.txt", "deep");
-    for (int i = 0; i < 200; ++i)
-        WriteFile(root / "many" / FormatString("picture number %d.jpeg", i), std::to_string(i));
+    for (int i = 0; i < 200; ++i) WriteFile(root / "many" / FormatString("photo number %d.jpeg", i), std::to_string(i));
     fs::create_directories(root / "nothing");
     return root;
 }
@@ -106,12 +105,12 @@ TEST_P(DiscImageOfType, IsReadByOthers) {
     EXPECT_THAT(log, Not(HasSubstr("ERROR")));
     EXPECT_THAT(log, Not(HasSubstr("WARNING")));
     const LDiscTypeInfo& info = GetDiscTypeInfo(GetParam());
-    if (!info.udf) fs::rename(tree / kLongName, tree / (std::string(59, 'n') + ".mov"));  // as long as Joliet has them
+    if (!info.udf) fs::rename(tree / kLongName, tree / (std::string(59, 'n') + ".mov"));  // Joliet's longest names
     EXPECT_EQ(RunTool("diff -r '" + tree.string() + "' '" + out + "' 2>&1 || true"), "");
 
     if (info.iso) {
         const std::string files = RunTool("isoinfo -f -i '" + image + "' 2>&1");
-        EXPECT_THAT(files, AllOf(HasSubstr("/MANY/PICTUR99.JPE;1"), HasSubstr("/EMPTY.TXT;1"), HasSubstr("/_.MP4;1")));
+        EXPECT_THAT(files, AllOf(HasSubstr("/MANY/PHOTON99.JPE;1"), HasSubstr("/EMPTY.TXT;1"), HasSubstr("/_.MP4;1")));
     }
     if (info.udf) {
         const std::string volume = RunTool("udfinfo '" + image + "' 2>&1");
@@ -134,7 +133,7 @@ TEST_F(DiscImage, HoldsFilesOfMoreThanFourGigabytes) {
         ASSERT_EQ(PlanDiscImage(task, disc, type, {}, plan), LBurnCode::Done);
         std::string smallFile = "behind it";
         PadToSector(smallFile);
-        LImageFile image;  // without the video itself, which is nothing but zeros
+        LImageFile image;  // the video itself is left out, since it contains only zeros
         ASSERT_TRUE(image.Open(path));
         (void)image.WriteBlocks(task, 0, plan.head.data(), static_cast<uint32_t>(plan.head.size() / kDiscSector));
         (void)image.WriteBlocks(task, plan.files[1].sector, smallFile.data(), 1);
@@ -146,7 +145,7 @@ TEST_F(DiscImage, HoldsFilesOfMoreThanFourGigabytes) {
     }
 }
 
-// Windows can't open files with such names, and what follows ";" is a version.
+// Windows can't open files with such names, and ";" separates a file's version number.
 TEST_F(DiscImage, HasNoNamesThatJolietForbids) {
     const std::string path = folder + "/disc.iso";
     for (const char* const name : {"Кто там?.txt", "a;1: *.txt"}) {

@@ -8,7 +8,7 @@
 #include "corelib/text/format.h"
 #include "tests/support/scratch.h"
 
-// An independent implementation signs the same requests with the same nonces.
+// Compares signatures with those of Python's oauthlib, for the same requests and nonces.
 TEST(OAuth1, SignsAsOthersDo) {
     constexpr const char* kTexts[] = {"a", "Z9", "!", "~", "+", " ", "%", "&", "=", "Ж", "*", "'", "/", "ё"};
     std::mt19937 random(1);
@@ -17,7 +17,7 @@ TEST(OAuth1, SignsAsOthersDo) {
         for (unsigned i = random() % 6; i > 0; --i) made += kTexts[random() % std::size(kTexts)];
         return made;
     };
-    std::string cases;  // a line each: JSON
+    std::string cases;  // one JSON text per line
     for (int i = 0; i < 40; ++i) {
         const OAuthCredentials credentials{"key" + text(), text(), i % 3 ? text() : "", text()};
         std::string url = i % 2 ? "https://API.example.org/a/B" : "http://example.org:8080/";

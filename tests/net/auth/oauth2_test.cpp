@@ -27,7 +27,7 @@ std::string Answer(const std::string& json) {
     return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(json.size()) + "\r\n\r\n" + json;
 }
 
-// Stops once nothing can come any more, and keeps what the user was told.
+// Stops when it would wait without a limit for something that hasn't arrived yet, and records messages to the user.
 class SignInTask : public ImpatientTask {
 public:
     SignInTask() : ImpatientTask(5000) {}
@@ -53,7 +53,7 @@ protected:
         DeleteSettingSection(kSection);
     }
 
-    // A browser in which the user signs in: what comes back for the state that it was given.
+    // Simulates a browser in which the user signs in. `answers` gets the page's "state" and returns the redirects.
     void Browser(const std::function<std::vector<std::string>(const std::string& state)>& answers) {
         platform::setUrlOpener([this, answers](const std::string& page) {
             page_ = page;
@@ -91,7 +91,7 @@ TEST_F(OAuth2Test, SignsInAndKeepsTheTokensSecret) {
     EXPECT_TRUE(account.HasScopes("b+a"));
     EXPECT_FALSE(account.HasScopes("a+c"));
 
-    // The next token keeps what its reply doesn't replace.
+    // A reply to a renewal without a refresh token leaves the old one valid.
     server_.Reply("/o/oauth2/token", Answer(R"({"access_token":"access-2","expires_in":0,"scope":"a b"})"));
     ASSERT_EQ(account.Refresh(task_, web_, "a"), LResult::Done);
     ASSERT_EQ(account.Refresh(task_, web_, "b"), LResult::Done);
@@ -112,7 +112,7 @@ TEST_F(OAuth2Test, SignsInAndKeepsTheTokensSecret) {
 
 TEST_F(OAuth2Test, TellsWhyNobodyIsSignedIn) {
     const struct {
-        const char *answer, *reply;  // the first with the state behind it; null: nobody asks the server
+        const char *answer, *reply;  // the state is appended to `answer`; null: no request is sent
         LResult result;
         const char* told;
     } cases[] = {
@@ -142,7 +142,7 @@ TEST_F(OAuth2Test, TellsWhyNobodyIsSignedIn) {
     EXPECT_EQ(page_, "") << "no browser for nothing";
 }
 
-// One brings the token itself; the other wants the program to prove who it is.
+// Dropbox's redirect contains the token itself; Vimeo wants the program's own credentials in the request for one.
 TEST_F(OAuth2Test, KnowsTheWaysOfOtherServices) {
     const std::string longToken(3000, 't');
     Browser([&](const std::string& state) {

@@ -55,7 +55,7 @@ TEST_F(GoogleDriveTest, StaysSignedIn) {
     EXPECT_EQ(cloud_->CheckAuthorization(task_, access, LCloudScope::All), LResult::Failed);
     EXPECT_EQ(access, LCloudAccess::SignInNeeded) << "the user has allowed less";
 
-    // The service refuses a token early; then, one ends while the program isn't looking.
+    // One token is refused before its time is over; another has expired since the last request.
     WriteEncipheredSetting(kSection, "AccessToken", "stale");
     EXPECT_TRUE(Exists("/it's mine"));
     WriteEncipheredSetting(kSection, "AccessToken", "old");
@@ -93,7 +93,7 @@ TEST_F(GoogleDriveTest, KeepsFiles) {
     EXPECT_EQ(cloud_->FolderExists(task_, "/none", exists), LResult::Done);
     EXPECT_FALSE(exists);
 
-    // Beyond the first page of folders.
+    // The folders aren't on the first page of the list.
     EXPECT_EQ(cloud_->CopyFile(task_, name, "/Много/copy's"), LResult::Done) << cloud_->LastError();
     EXPECT_EQ(cloud_->MoveFile(task_, "Много/copy's", "/Лето 1_2/new name"), LResult::Done) << cloud_->LastError();
     EXPECT_THAT(List("/Лето 1_2/"), ElementsAre("/Лето 1_2/a_b.apj", "/Лето 1_2/copy's"));

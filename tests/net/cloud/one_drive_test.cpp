@@ -47,7 +47,7 @@ TEST_F(OneDriveTest, StaysSignedIn) {
     const std::string settings = ReadWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings")).value_or("");
     EXPECT_THAT(settings, testing::Not(HasSubstr("=good")));
 
-    // Without anything to renew it, a token is good for its hour.
+    // Without a refresh token, the user must sign in again when the access token expires.
     DeleteSecureSetting(kSection, "RefreshToken");
     EXPECT_EQ(CheckAccess(), LCloudAccess::Granted);
     WriteEncipheredSetting(kSection, "AccessToken", "stale");
@@ -86,7 +86,7 @@ TEST_F(OneDriveTest, KeepsFiles) {
     EXPECT_EQ(cloud_->RemoteFileExists(task_, "/Morvane", exists), LResult::Done);
     EXPECT_FALSE(exists) << "a folder";
 
-    // Parts get lost, and replies to parts that have arrived.
+    // Some parts are lost, and so are some replies to parts that arrived.
     const std::string video = MakeBytes(7'000'000);
     for (const std::string accidents : {"", " 503 lost"}) {
         SCOPED_TRACE(accidents);

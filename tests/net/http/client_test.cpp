@@ -33,7 +33,7 @@ int64_t MillisecondsOf(const std::function<void()>& work) {
 
 }  // namespace
 
-// However a reply tells its length, memory and file get the same of it, and a damaged one replaces nothing.
+// Each reply is received into memory and into a file, with the same result; a damaged one replaces no file.
 class HttpReplies : public testing::TestWithParam<Identity> {};
 INSTANTIATE_TEST_SUITE_P(, HttpReplies, testing::Values(Identity::Plain, Identity::Good));
 
@@ -127,7 +127,7 @@ TEST(HttpClient, SendsWhatItIsGiven) {
         file + ".form");
     EXPECT_EQ(parsed, "title None 3\nphoto%22%0D%0A ж.bin 3000000\n");
 
-    // Nothing of these may reach the server.
+    // These are refused before anything is sent.
     const LHttpRequest refused[] = {
         {.method = "PUT", .url = server.Url("/a"), .file = {file, 2'999'999, 2}},
         {.method = "PUT", .url = server.Url("/a"), .file = {file + "x"}},
@@ -143,7 +143,7 @@ TEST(HttpClient, SendsWhatItIsGiven) {
     EXPECT_EQ(server.Request(4), "");
 }
 
-// A server that has heard enough says so before all of a video is there.
+// A server may refuse a large upload before it has received all of it.
 TEST(HttpClient, HearsAnEarlyRefusal) {
     const RawServer server;
     server.Reply("/a", "HTTP/1.1 413 Too Large\r\nContent-Length: 5\r\n\r\nlarge<stall>");
@@ -169,7 +169,7 @@ TEST(HttpClient, TellsNothingToAServerThatIsNotTheRightOne) {
         LHttpReply reply;
         const LHttpRequest request{.url = "https://" + server.Host() + "/", .headers = {{"Authorization", "secret"}}};
         EXPECT_EQ(MakeClient(2000).Send(task, request, reply), LResult::Failed);
-        const bool isPlain = identity == Identity::Plain;  // it takes our greeting for a request
+        const bool isPlain = identity == Identity::Plain;  // a server without TLS records the handshake as a request
         EXPECT_THAT(reply.error, HasSubstr(isPlain ? "не отвечает" : "защищенное соединение"));
         EXPECT_THAT(server.Request(0), Not(HasSubstr("secret")));
         EXPECT_EQ(server.Request(0).empty(), !isPlain);
@@ -227,7 +227,7 @@ TEST(HttpClient, GivesUpOnASilentServerAndStopsAtOnce) {
     server.Reply("/head", "<stall>");
     server.Reply("/line", "HTTP/1.1 200<stall>");
     server.Reply("/body", std::string(kOk) + "Content-Length: 50\r\n\r\nhello<stall>");
-    // The last one doesn't answer the handshake: it waits for the end of a request.
+    // `plain` doesn't answer the TLS handshake, and nothing answers at the last address.
     for (const std::string& url : {server.Url("/head"), server.Url("/line"), server.Url("/body"),
                                    "https" + plain.Url("/").substr(4), std::string("http://10.255.255.1/")}) {
         SCOPED_TRACE(url);

@@ -41,7 +41,7 @@ TEST(BackgroundMail, TriesAgainForThoseWhoDidNotGetIt) {
     EXPECT_THAT(tries, ElementsAre(Pair("a", 1), Pair("b", 1), Pair("c", 1), Pair("never", 16)));
 }
 
-// Both stand-ins write down what they get.
+// Scripts take the place of sendmail and xdg-email, and write their arguments and input to a file.
 TEST(Mail, GoesByOtherPrograms) {
     const std::string folder = ScratchFolder(), got = folder + "/got";
     const std::string script = "#!/bin/sh\nfor word; do printf '%s|' \"$word\"; done > " + got;

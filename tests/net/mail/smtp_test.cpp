@@ -113,7 +113,7 @@ TEST(Smtp, TellsWhoDidNotGetIt) {
     EXPECT_FALSE(server.Message(2).Exists()) << "only two messages had somebody to go to";
 }
 
-// Each recipient has a server; that of the second is busy.
+// Without a relay, mail goes to the server of each recipient. The second one's server is busy.
 TEST(Smtp, NeedsNoRelay) {
     const MailServer server("PLAIN"), busy("PLAIN", "busy");
     TellingTask task;

@@ -44,7 +44,7 @@ TEST(HostAddresses, FindHosts) {
         EXPECT_FALSE(IsPrivateIPv4(Address(other))) << other;
 }
 
-// As mail servers have it: a talk in lines that becomes a secure one.
+// As with mail servers: lines in plain text first, then TLS on the same connection.
 TEST(SecureSocket, ReadsLinesAndForgetsWhatCameInTheClear) {
     const RawServer plain(Identity::Plain);
     plain.Reply("/talk", "one\r\ntwo\nthree \r\r\n\r\nlast");
@@ -69,7 +69,7 @@ TEST(SecureSocket, ReadsLinesAndForgetsWhatCameInTheClear) {
     EXPECT_EQ(socket.SendAll(task, "PASS secret", 1000), LResult::Failed);
 }
 
-// What looks like a proper end may be the second half of an accident.
+// After the error of a reset was read once, the system reports a normal end. It must still count as a failure.
 TEST(SecureSocket, TellsABrokenConnectionFromAClosedOne) {
     for (const bool isBroken : {true, false}) {
         const RawServer server(Identity::Plain);
@@ -78,7 +78,7 @@ TEST(SecureSocket, TellsABrokenConnectionFromAClosedOne) {
         LSecureSocket socket;
         ASSERT_EQ(socket.Connect(task, server.Host(), 80, 10'000), LResult::Done);
         ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n", 10'000), LResult::Done);
-        task.Sleep(500);  // all of it has happened
+        task.Sleep(500);  // the data and the end have arrived
         std::string got(100, '\0');
         size_t count = 0, more = 0;
         EXPECT_EQ(socket.ReceiveSome(task, got.data(), got.size(), count, 10'000), LResult::Done);
@@ -89,7 +89,7 @@ TEST(SecureSocket, TellsABrokenConnectionFromAClosedOne) {
     }
 }
 
-// An upload over a bad connection takes longer than any pause in it may.
+// The time limit is for each pause, not for the whole upload.
 TEST(SecureSocket, HasPatienceWithASlowReader) {
     constexpr size_t kBytes = 3'000'000, kStep = 150'000;
     const LDescriptor listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
