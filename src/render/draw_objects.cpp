@@ -64,8 +64,8 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, do
         add(to, getFill(alpha));
         if (!hasStroke) return;
         const LGuiColor color = outline.strokeColor.GetValueAtTime(time).ToGuiColor();
-        add(to,
-            MVObjectLook::Of(object).GetStroke(outline.path, outline.strokeStyle, strokeWidth, scale, {color, alpha}));
+        add(to, MVObjectLook::Of(object).GetStroke(outline.path, outline.strokeStyle, strokeWidth, scale,
+                                                   {color, alpha}, view.shownBy));
     };
     if (!isLayer && object.erasedDiscs.empty()) {
         draw(drawing);

@@ -10,7 +10,7 @@ namespace {
 // Parts of a scale by which it may change while its object only turns. At another one the stroke is made anew, so that
 // a frame never depends on those before it: strokes are worked out to some hundredths of a pixel.
 constexpr double kRounding = 1e-6;
-constexpr size_t kMostStrokes = 3;  // of an object: its composition may be shown in several sizes at once
+constexpr size_t kMostStrokes = 100;  // of an object: its composition may be shown at many places, each of another size
 
 // True when it was another one before.
 template <class T>
@@ -83,17 +83,19 @@ MVDrawing::FillRef MVObjectLook::GetFill(const LPathBuilder& outline, LGuiColorA
 }
 
 MVDrawing::FillRef MVObjectLook::GetStroke(const LPathBuilder& outline, const LLineStyle& style, double width,
-                                           double scale, LGuiColorAlpha color) {
+                                           double scale, LGuiColorAlpha color, uint64_t shownBy) {
     const auto fits = [&](const Stroke& stroke) {
         return stroke.width == width && std::abs(scale - stroke.scale) <= kRounding * scale &&
                IsSame(stroke.outline, outline.GetPath());
     };
     auto found = std::ranges::find_if(strokes_, fits);
     if (found == strokes_.end()) {
-        std::erase_if(strokes_, [&](const Stroke& stroke) { return !IsSame(stroke.outline, outline.GetPath()); });
+        std::erase_if(strokes_, [&](const Stroke& stroke) {
+            return stroke.shownBy == shownBy || !IsSame(stroke.outline, outline.GetPath());
+        });
         if (strokes_.size() == kMostStrokes) strokes_.erase(strokes_.begin());
         const platform::Path path = MakeStroke(outline, style, width, scale);
-        strokes_.push_back({outline.GetPath(), width, scale, color,
+        strokes_.push_back({outline.GetPath(), width, scale, color, shownBy,
                             std::make_shared<const MVDrawing::Fill>(path, SolidBrush(color), true)});
         found = strokes_.end() - 1;
     } else if (Update(found->color, color)) {

@@ -15,15 +15,16 @@ public:
     MVDrawing::FillRef GetFill(const MVObjectShape& shape, double time, uint8_t alpha);  // null: it has none
 
     MVDrawing::FillRef GetFill(const LPathBuilder& outline, LGuiColorAlpha color);
-    // `scale`: pixels to a unit of the outline.
+    // `scale`: pixels to a unit of the outline. `shownBy`: see MVObjectPlace; each place keeps its last stroke.
     MVDrawing::FillRef GetStroke(const LPathBuilder& outline, const LLineStyle& style, double width, double scale,
-                                 LGuiColorAlpha color);
+                                 LGuiColorAlpha color, uint64_t shownBy);
 
 private:
     struct Stroke {
         platform::Path outline;
         double width, scale;
         LGuiColorAlpha color;
+        uint64_t shownBy;
         MVDrawing::FillRef fill;
     };
 
