@@ -14,6 +14,7 @@ namespace {
 constexpr int kDecoderDelay = 529;             // samples that come out before the first one
 constexpr int64_t kRunUp = 25;                 // frames: the shortest ones need so many before them to be whole
 constexpr size_t kLongestFreeFrame = 4608;     // in bytes
+constexpr int kFramesToTrust = 3;              // in a row behind the first one
 constexpr size_t kTagBytes = 128;              // at the end: title and singer
 constexpr int64_t kMostUnusableFrames = 1000;  // at the start, before giving up
 
@@ -34,11 +35,8 @@ public:
         for (start = SkipTags(window_, start); start < end_; start++) {
             const auto header = ReadMp3FrameHeader(window_.Bytes(start, kMp3HeaderBytes));
             if (!header) continue;
-            first_.header = *header;
-            first_.start = start;
-            freeBytes_ = header->bitrate ? 0 : FindFreeBytes();
-            first_.bytes = header->FrameBytes(freeBytes_);
-            if ((header->bitrate || freeBytes_) && IsFollowed(first_)) return;
+            first_ = {*header, start};
+            if (header->bitrate ? StartsStream() : FindFreeBytes()) return;
         }
         first_ = {};
     }
@@ -61,20 +59,34 @@ public:
     }
 
 private:
-    // Four bytes look like a header now and then; another one in the right place is no accident.
-    bool IsFollowed(const Frame& frame) {
-        if (frame.End() + kMp3HeaderBytes > end_) return frame.End() <= end_;
-        const auto next = ReadMp3FrameHeader(window_.Bytes(frame.End(), kMp3HeaderBytes));
-        return next && next->Matches(frame.header);
+    // True if so many frames follow, or all that there is room for. Four bytes look like a header now and then; another
+    // one in the right place is no accident.
+    bool IsFollowed(Frame frame, int count = 1) {
+        if (frame.End() > end_) return false;
+        for (; count > 0 && frame.End() + kMp3HeaderBytes <= end_; count--) {
+            const auto next = ReadMp3FrameHeader(window_.Bytes(frame.End(), kMp3HeaderBytes));
+            if (!next || !next->Matches(frame.header)) return false;
+            frame = {*next, frame.End(), next->FrameBytes(freeBytes_)};
+        }
+        return true;
     }
 
-    size_t FindFreeBytes() {
+    // Pictures in tags, and files that only have the name of an MP3 file, are full of what looks like a frame or two.
+    bool StartsStream() {
+        first_.bytes = first_.header.FrameBytes(freeBytes_);
+        return IsFollowed(first_, kFramesToTrust);
+    }
+
+    // In free format, the length of a frame is the distance to the next header.
+    bool FindFreeBytes() {
         const uint64_t last = std::min(end_, first_.start + kLongestFreeFrame);
         for (uint64_t next = first_.start + kMp3HeaderBytes; next < last; next++) {
             const auto header = ReadMp3FrameHeader(window_.Bytes(next, kMp3HeaderBytes));
-            if (header && header->Matches(first_.header)) return size_t(next - first_.start) - first_.header.isPadded;
+            if (!header || !header->Matches(first_.header)) continue;
+            freeBytes_ = size_t(next - first_.start) - first_.header.isPadded;
+            if (StartsStream()) return true;
         }
-        return 0;
+        return false;
     }
 
     LFileWindow window_;

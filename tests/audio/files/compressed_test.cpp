@@ -101,8 +101,10 @@ TEST(Mp3, WhatStandsAroundTheSound) {
     const std::string picture = std::string("ID3\3\0\0\0\0\x10\0", 10) + std::string(2048, '\xFF');
     const std::string title = "TAG" + std::string(125, '\xFF');
     const std::string noTag = "ID3\3\xFF\xFF\xFF\xFF\xFF\xFF";
+    const std::string freeHeader("\xFF\xFB\0\x64", 4),
+        noFrames = freeHeader + std::string(500, 'x') + freeHeader + "xxx";
     for (const std::string& before :
-         {picture, noTag, std::string(30000, 'x'), std::string("\xFF\xFB\x90\x64 no frame")}) {
+         {picture, noTag, std::string(30000, 'x'), std::string("\xFF\xFB\x90\x64 no frame"), noFrames}) {
         ASSERT_TRUE(WriteWholeFile(path, before + sound + title));
         const LSoundSource source = OpenSoundFile(path);
         EXPECT_EQ(source->GetLength(), 50000);
