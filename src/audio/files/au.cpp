@@ -42,7 +42,8 @@ LSoundSource OpenAuReader(const std::string& path) {
     for (const auto& [known, format] : encodings) {
         if (known != encoding) continue;
         const LPcmLayout layout{format, int32_t(sampleRate), int(channels)};
-        return MakeCounted<LRawSoundReader>(std::move(file), layout, bytes == UINT32_MAX ? UINT64_MAX : bytes);
+        const bool hasSize = bytes != 0 && bytes != UINT32_MAX;
+        return MakeCounted<LRawSoundReader>(std::move(file), layout, hasSize ? bytes : UINT64_MAX);
     }
     return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);
 }

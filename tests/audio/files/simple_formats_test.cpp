@@ -142,6 +142,7 @@ TEST(SoundFiles, DamagedHeads) {
         {"sound behind the end", "a.aiff", with(aiff, 46, "\x7F"), LSoundStatus::Malformed},
         {"cut", "a.aiff", aiff.substr(0, 30), LSoundStatus::Malformed},
         {"whole", "a.au", au, LSoundStatus::Working},
+        {"no size", "a.au", with(au, 11, {"\0", 1}), LSoundStatus::Working},
         {"32 bits", "a.au", with(au, 15, "\5"), LSoundStatus::UnknownEncoding},
         {"too many channels", "a.au", with(au, 20, "\x80"), LSoundStatus::Malformed},
         {"sound before the head", "a.au", with(au, 7, {"\0", 1}), LSoundStatus::Malformed},
