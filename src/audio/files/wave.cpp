@@ -89,7 +89,9 @@ LSoundData FindData(LFile& file, uint64_t start) {
     file.Seek(start - 8);
     const auto first = ReadChunkHeader(file);
     if (!first) return {};
-    if (first->bytes >= kOpenWaveChunk) return {WavePieces(start, end), true};
+    // Of the sizes that no chunk can have, one is that of a file which is still being written. Others come from
+    // programs that write into a pipe.
+    if (first->bytes >= kOpenWaveChunk) return {WavePieces(start, end), first->bytes == kOpenWaveChunk};
 
     LSoundData data;
     uint64_t at = start;
@@ -110,10 +112,9 @@ constexpr struct {
     int minBits, maxBits;
     LPcmFormat format;
 } kEncodings[] = {
-    {LWaveFormat::Pcm, 0, 8, LPcmFormat::UInt8},
-    {LWaveFormat::Pcm, 9, 16, LPcmFormat::Int16},
-    {LWaveFormat::ALaw, 0, 0xFFFF, LPcmFormat::ALaw},
-    {LWaveFormat::MuLaw, 0, 0xFFFF, LPcmFormat::MuLaw},
+    {LWaveFormat::Pcm, 0, 8, LPcmFormat::UInt8},      {LWaveFormat::Pcm, 9, 16, LPcmFormat::Int16},
+    {LWaveFormat::Pcm, 32, 32, LPcmFormat::Int32},  // FFmpeg takes them for floats if only 24 bits are used
+    {LWaveFormat::ALaw, 0, 0xFFFF, LPcmFormat::ALaw}, {LWaveFormat::MuLaw, 0, 0xFFFF, LPcmFormat::MuLaw},
 };
 
 LSoundSource OpenData(LFile file, const LWaveFormat& format) {

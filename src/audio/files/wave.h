@@ -9,8 +9,8 @@
 #include "audio/core/source.h"
 #include "audio/core/writer.h"
 
-// A file that is still being written can be read, as a growing sound. 8 and 16 bits, the telephone codes, IMA ADPCM,
-// GSM and MP3; others give UnknownEncoding.
+// A file that is still being written can be read, as a growing sound. 8, 16 and 32 bits, the telephone codes, IMA
+// ADPCM, GSM and MP3; others give UnknownEncoding.
 LSoundSource OpenWaveReader(const std::string& path);
 
 // Deletes the file with the last use of the source. Until then it is locked, so that nobody takes its name.

@@ -193,6 +193,14 @@ TEST(Wave, UnusualFiles) {
          SaveWave(Format(1, 8) + Chunk("data", "\x80\xFF", 0x7FFFFFFF)),
          LSoundStatus::Working,
          {0, 520192}},
+        {"written into a pipe",
+         SaveWave(Format(1, 8) + Chunk("data", "\x80\xFF", 0xFFFFFFFF)),
+         LSoundStatus::Working,
+         {0, 520192}},
+        {"24 bits in 32",
+         SaveWave(Format(0xFFFE, 32, 8000, 1, Extension(1)) + Chunk("data", {"\0\0\x34\x12", 4})),
+         LSoundStatus::Working,
+         {0x12340}},
         {"no size at all", SaveWave(Format(1, 8) + Chunk("data", "\x80\xFF", 0)), LSoundStatus::Working, {0, 520192}},
         {"a second part without a size",
          SaveWave(Format(1, 8) + data + Chunk("data", "\xFF", 0)),
@@ -216,6 +224,7 @@ TEST(Wave, UnusualFiles) {
         EXPECT_EQ(source->GetStatus(), status) << what;
         EXPECT_EQ(source->GetLength(), int64_t(samples.size())) << what;
         EXPECT_EQ(ReadSamples(source, int64_t(samples.size())), samples) << what;
+        EXPECT_FALSE(source->IsGrowing()) << what;
     }
     EXPECT_EQ(ReadWaveFormat(SaveWave(Format(0xFFFE, 32, 8000, 1, Extension(3))))->tag, LWaveFormat::Float);
 }
