@@ -156,6 +156,30 @@ TEST(MediaReader, VideosThatStartAfterTheirSound) {
     }
 }
 
+// The episodes of a DVD, for example: their times start anew.
+TEST(MediaReader, JoinedStreams) {
+    for (const char* const name : {"video.ts", "video.mpg"}) {
+        SCOPED_TRACE(name);
+        const std::string whole = *ReadWholeFile(TestVideo(name, OptionsOf(name)));
+        const std::string joined = ScratchFolder() + "/" + name;
+        ASSERT_TRUE(WriteWholeFile(joined, whole + whole));
+        const LMediaSourceRef video = OpenMediaSource(joined);
+        EXPECT_NEAR(video->GetDuration(), 20000, 100);
+        LVideoFrame frame;
+        for (const int64_t time : {17000, 4000}) {
+            ASSERT_TRUE(video->Seek(time));
+            do ASSERT_TRUE(video->ReadFrame(task, frame));
+            while (NumberInPicture(frame.image) % kTestVideoRate != 0);
+            EXPECT_NEAR(frame.time, time, 1100);
+            const LSoundSource sound = OpenMediaSound(joined);  // it clicks with that picture
+            const int rate = sound->GetSampleRate();
+            const std::vector<int32_t> samples = ReadAt(sound, (frame.time - 500) * rate / 1000, rate);
+            const auto loudest = (std::ranges::max_element(samples) - samples.begin()) / sound->GetChannels();
+            EXPECT_NEAR(double(loudest) / rate, 0.5, 0.003);
+        }
+    }
+}
+
 // Phones and cameras store pictures as they were held; ffmpeg turns them upright, too.
 TEST(MediaReader, TurnedAndMirrored) {
     const std::string path = ScratchFolder() + "/turned.mp4";

@@ -5,6 +5,7 @@
 #include <thread>
 #include <utility>
 
+#include "media/ffmpeg/joined_parts.h"
 #include "media/open.h"
 
 namespace {
@@ -85,7 +86,8 @@ int64_t ToMicroseconds(int64_t time, AVRational base) { return ffmpeg.av_rescale
 
 bool IsOgg(const AVFormatContext& file) { return std::string_view(file.iformat->name) == "ogg"; }
 
-std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file) {
+std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatContext& file) {
+    if (LJoinedParts::Find(path, file)) return {};
     if (file.duration <= 0 || file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return {};
     // Damaged files may claim to last for days. With so few bytes for its length, the file can be read through quickly.
     if (ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond) return {};
@@ -96,6 +98,7 @@ std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file) {
 LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
     const LInputFile file = OpenInputFile(path);
     if (!file || stream >= static_cast<int>(file->nb_streams)) return {};
+    if (const auto parts = LJoinedParts::Find(path, *file)) return parts->GetTimeSpan();
     const AVStream& measured = *file->streams[stream];
     const bool isSound = measured.codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
     const bool mayRestart = isSound && IsOgg(*file);
@@ -136,6 +139,8 @@ bool LStreamDecoder::Open(const std::string& path, AVMediaType type, int index) 
     for (unsigned i = 0; i < file_->nb_streams; ++i) {
         if (file_->streams[i] != stream_) file_->streams[i]->discard = AVDISCARD_ALL;
     }
+    parts_ = LJoinedParts::Find(path, *file_);
+    place_ = 0;
     packet_.reset(ffmpeg.av_packet_alloc());
     return packet_ && OpenCodec();
 }
@@ -174,6 +179,7 @@ void LStreamDecoder::SendPacket() {
         ffmpeg.av_packet_unref(packet_.get());
         atEnd_ = ffmpeg.av_read_frame(file_.get(), packet_.get()) < 0;
     } while (!atEnd_ && packet_->stream_index != stream_->index);
+    if (parts_ && !atEnd_) CorrectTimes();
     const bool isSkipped =
         !atEnd_ && packet_->pts != AV_NOPTS_VALUE && ToMicroseconds(packet_->pts, stream_->time_base) < firstWanted_;
     codec_->skip_frame = isSkipped ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
@@ -182,14 +188,23 @@ void LStreamDecoder::SendPacket() {
     ffmpeg.av_packet_unref(packet_.get());
 }
 
+void LStreamDecoder::CorrectTimes() {
+    if (packet_->pos >= 0) place_ = packet_->pos;
+    const int64_t delay = ffmpeg.av_rescale_q(parts_->GetDelay(place_), kMicroseconds, stream_->time_base);
+    if (packet_->pts != AV_NOPTS_VALUE) packet_->pts += delay;
+    if (packet_->dts != AV_NOPTS_VALUE) packet_->dts += delay;
+}
+
 std::optional<int64_t> LStreamDecoder::GetTime(const AVFrame& frame) const {
     if (frame.best_effort_timestamp == AV_NOPTS_VALUE) return {};
     return ToMicroseconds(frame.best_effort_timestamp, stream_->time_base);
 }
 
 bool LStreamDecoder::SeekBefore(int64_t time) {
-    const int64_t target = ffmpeg.av_rescale_q(time, kMicroseconds, stream_->time_base);
-    if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, AVSEEK_FLAG_BACKWARD) < 0) return false;
+    if (parts_) place_ = parts_->FindPlaceBefore(time);
+    const int64_t target = parts_ ? place_ : ffmpeg.av_rescale_q(time, kMicroseconds, stream_->time_base);
+    const int how = parts_ ? AVSEEK_FLAG_BYTE : AVSEEK_FLAG_BACKWARD;
+    if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, how) < 0) return false;
     ffmpeg.avcodec_flush_buffers(codec_.get());
     atEnd_ = false;
     firstWanted_ = INT64_MIN;  // left over from a seek that was stopped

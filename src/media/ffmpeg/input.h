@@ -31,8 +31,10 @@ struct LTimeSpan {
     int64_t start = 0, end = 0;
     bool restarts = false;  // times start again within it, as in joined files
 };
-std::optional<LTimeSpan> GetTimeSpan(const AVFormatContext& file);
+std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatContext& file);
 LTimeSpan MeasureTimeSpan(const std::string& path, int stream);
+
+class LJoinedParts;
 
 class LStreamDecoder {
 public:
@@ -54,12 +56,15 @@ public:
 private:
     bool OpenCodec();
     void SendPacket();
+    void CorrectTimes();
 
     std::string path_;
     LInputFile file_;
     AVStream* stream_ = nullptr;  // the file's
     LFFmpegPtr<AVCodecContext> codec_;
     LFFmpegPtr<AVPacket> packet_;
-    bool atEnd_ = false;  // of the packets
+    std::shared_ptr<const LJoinedParts> parts_;  // of most files null
+    int64_t place_ = 0;                          // of the last packet that tells it, in bytes
+    bool atEnd_ = false;                         // of the packets
     int64_t firstWanted_ = INT64_MIN;
 };

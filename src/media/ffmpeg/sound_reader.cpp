@@ -56,7 +56,7 @@ public:
         const AVFormatContext& file = decoder_.GetFile();
         const bool isRough = file.duration_estimation_method == AVFMT_DURATION_FROM_PTS;
         const bool hidesLength = !videoStart && (isRough || IsOgg(file));
-        const std::optional<LTimeSpan> known = hidesLength ? std::nullopt : GetTimeSpan(file);
+        const std::optional<LTimeSpan> known = hidesLength ? std::nullopt : GetTimeSpan(path, file);
         LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
         isChain_ = span.restarts;
         zero_ = videoStart.value_or(std::max<int64_t>(span.start, 0));

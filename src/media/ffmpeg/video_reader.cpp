@@ -66,7 +66,7 @@ private:
         converter_.Start(*next_.frame, {aspect.num, aspect.den}, GetOrientation(stream));
         static_cast<LImageFormat&>(format_) = converter_.GetFormat();
 
-        const std::optional<LTimeSpan> known = GetTimeSpan(decoder_.GetFile());
+        const std::optional<LTimeSpan> known = GetTimeSpan(path, decoder_.GetFile());
         const LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
         duration_ = std::max<int64_t>((span.end - format_.startUs) / 1000, 0);
         return true;

@@ -1,0 +1,132 @@
+#include "media/ffmpeg/joined_parts.h"
+
+#include <algorithm>
+#include <deque>
+#include <filesystem>
+#include <mutex>
+
+namespace {
+
+constexpr int64_t kSecond = AV_TIME_BASE;
+constexpr int64_t kLongestGap = 10 * kSecond;  // longer ones aren't caused by bad reception
+constexpr int64_t kBetweenEntries = kSecond / 2;
+constexpr int64_t kProbes = 64, kSmallFile = 16 << 20;  // bytes
+constexpr size_t kMostRemembered = 16;
+
+bool IsJump(int64_t step) { return step < -kSecond || step > kLongestGap; }
+
+// Of the next packet that has a time.
+std::optional<int64_t> ReadTime(AVFormatContext& file, AVPacket& packet) {
+    std::optional<int64_t> time;
+    while (!time && ffmpeg.av_read_frame(&file, &packet) >= 0) {
+        if (packet.dts != AV_NOPTS_VALUE)
+            time = ToMicroseconds(packet.dts, file.streams[packet.stream_index]->time_base);
+        ffmpeg.av_packet_unref(&packet);
+    }
+    return time;
+}
+
+// Compares the times at a few places, since such files may have many gigabytes.
+bool MayBeJoined(const std::string& path) {
+    const LInputFile file = OpenInputFile(path);
+    const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
+    if (!file || !packet) return false;
+    const int64_t bytes = ffmpeg.avio_size(file->pb);
+    if (bytes < kSmallFile) return true;
+    std::vector<int64_t> times;
+    for (int64_t i = 0; i < kProbes; ++i) {
+        if (ffmpeg.av_seek_frame(file.get(), -1, bytes / kProbes * i, AVSEEK_FLAG_BYTE) < 0) return false;
+        if (const auto time = ReadTime(*file, *packet)) times.push_back(*time);
+    }
+    if (times.empty()) return false;
+    const auto [least, greatest] = std::ranges::minmax(times);
+    const int64_t usual = (greatest - least) / kProbes;
+    return std::ranges::adjacent_find(times, [&](int64_t time, int64_t next) {
+               return next < time - kSecond || next > time + kLongestGap + 4 * usual;
+           }) != times.end();
+}
+
+}  // namespace
+
+std::shared_ptr<const LJoinedParts> LJoinedParts::Find(const std::string& path, const AVFormatContext& file) {
+    const std::string_view format = file.iformat->name;
+    if (format != "mpeg" && format != "mpegts") return nullptr;
+
+    // Several decoders read the same file, one after the other.
+    struct Known {
+        std::string path;
+        int64_t bytes;
+        std::filesystem::file_time_type changedAt;
+        std::shared_ptr<const LJoinedParts> parts;
+    };
+    static std::mutex lock;
+    static std::deque<Known> known;
+    std::error_code error;
+    const int64_t bytes = ffmpeg.avio_size(file.pb);
+    const auto changedAt = std::filesystem::last_write_time(path, error);
+    {
+        const std::lock_guard guard(lock);
+        for (const Known& one : known)
+            if (one.path == path && one.bytes == bytes && one.changedAt == changedAt) return one.parts;
+    }
+    auto parts = std::make_shared<LJoinedParts>();
+    if (!MayBeJoined(path) || !parts->Measure(path)) parts = nullptr;
+    const std::lock_guard guard(lock);
+    known.push_front({path, bytes, changedAt, parts});
+    if (known.size() > kMostRemembered) known.pop_back();
+    return parts;
+}
+
+int64_t LJoinedParts::GetDelay(int64_t place) const {
+    const auto after = std::ranges::upper_bound(parts_, place, {}, &Part::place);
+    return after == parts_.begin() ? 0 : (after - 1)->delay;
+}
+
+int64_t LJoinedParts::FindPlaceBefore(int64_t time) const {
+    const auto after = std::ranges::upper_bound(entries_, time, {}, &EntryPoint::time);
+    return after == entries_.begin() ? 0 : (after - 1)->place;
+}
+
+// False if there is only one part.
+bool LJoinedParts::Measure(const std::string& path) {
+    struct Stream {
+        int64_t place = 0;           // of its last packet: not every one tells it
+        std::optional<int64_t> end;  // of that packet
+    };
+    const LInputFile file = OpenInputFile(path);
+    const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
+    if (!file || !packet) return false;
+    const AVStream* leading = FindStream(*file, AVMEDIA_TYPE_VIDEO);
+    if (!leading) leading = FindStream(*file, AVMEDIA_TYPE_AUDIO);
+
+    std::vector<Stream> streams;
+    parts_ = {{0, 0}};
+    span_ = {INT64_MAX, INT64_MIN};
+    for (; ffmpeg.av_read_frame(file.get(), packet.get()) >= 0; ffmpeg.av_packet_unref(packet.get())) {
+        const AVStream& from = *file->streams[packet->stream_index];
+        const AVMediaType type = from.codecpar->codec_type;
+        if (packet->dts == AV_NOPTS_VALUE || (type != AVMEDIA_TYPE_VIDEO && type != AVMEDIA_TYPE_AUDIO)) continue;
+        streams.resize(file->nb_streams);
+        Stream& stream = streams[static_cast<size_t>(packet->stream_index)];
+        if (packet->pos >= 0) stream.place = packet->pos;
+
+        const int64_t time = ToMicroseconds(packet->dts, from.time_base);
+        const int64_t shown = packet->pts == AV_NOPTS_VALUE ? time : ToMicroseconds(packet->pts, from.time_base);
+        const int64_t duration = ToMicroseconds(packet->duration, from.time_base);
+        int64_t delay = GetDelay(stream.place);
+        if (stream.end && IsJump(time + delay - *stream.end)) {
+            if (IsJump(time + parts_.back().delay - *stream.end)) {
+                parts_.push_back({stream.place, span_.end - shown});
+            } else {  // another stream's packet was read first, but stands behind this one
+                parts_.back().place = stream.place;
+            }
+            delay = parts_.back().delay;
+        }
+        stream.end = time + delay + duration;
+        span_ = {std::min(span_.start, shown + delay), std::max(span_.end, shown + delay + duration)};
+        const bool isEntry = &from == leading && packet->flags & AV_PKT_FLAG_KEY && packet->pos >= 0;
+        if (isEntry && (entries_.empty() || shown + delay > entries_.back().time + kBetweenEntries))
+            entries_.push_back({shown + delay, packet->pos});
+    }
+    return parts_.size() > 1;
+}
