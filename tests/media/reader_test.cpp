@@ -156,6 +156,11 @@ TEST(MediaReader, VideosThatStartAfterTheirSound) {
     }
 }
 
+TEST(MediaReader, LengthOfWhatKeepsTheTimesOfALongerRecording) {
+    const std::string path = TestVideo("live.mkv", "-pix_fmt yuv420p -output_ts_offset 100");
+    EXPECT_NEAR(OpenMediaSource(path)->GetDuration(), 10000, 50);
+}
+
 // The episodes of a DVD, for example: their times start anew.
 TEST(MediaReader, JoinedStreams) {
     for (const char* const name : {"video.ts", "video.mpg"}) {

@@ -15,6 +15,7 @@ constexpr int kMaxChannels = 64;
 constexpr int64_t kMaxThreads = 8, kPixelsPerThread = 640 * 360;
 constexpr int kMaxErrorsAtEnd = 1000;
 constexpr int64_t kFewBytesPerSecond = 1000;
+constexpr int64_t kLateStart = AV_TIME_BASE;
 constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged ones claim more
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
 
@@ -92,6 +93,9 @@ std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatCont
     // Damaged files may claim to last for days. With so few bytes for its length, the file can be read through quickly.
     if (ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond) return {};
     const int64_t start = file.start_time == AV_NOPTS_VALUE ? 0 : file.start_time;
+    // What was cut out of a longer recording may keep its times. Then some files tell their end instead of their
+    // length.
+    if (start > kLateStart && file.duration_estimation_method != AVFMT_DURATION_FROM_PTS) return {};
     return LTimeSpan{start, start + file.duration};
 }
 
