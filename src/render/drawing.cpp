@@ -46,14 +46,6 @@ MVRectangle BoxOf(const MVMatrix& place, const platform::Rect& r) {
     return box;
 }
 
-// The pixels completely inside the mapped rectangle; none if it is rotated.
-LRectangle CoveredPixels(const MVMatrix& place, const platform::Rect& r) {
-    if ((place.m01 != 0 || place.m10 != 0) && (place.m00 != 0 || place.m11 != 0)) return {};
-    const MVRectangle box = BoxOf(place, r);
-    return {ToPixel(std::ceil(box.left - kSharp)), ToPixel(std::ceil(box.top - kSharp)),
-            ToPixel(std::floor(box.right + kSharp)), ToPixel(std::floor(box.bottom + kSharp))};
-}
-
 bool IsOpaque(const platform::Brush& brush) {
     if (brush.kind == platform::Brush::Solid) return brush.colour.a >= 1;
     return brush.kind != platform::Brush::Pattern && !brush.stops.empty() &&
@@ -113,6 +105,13 @@ LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle)
     const MVRectangle box = BoxOf(place, rectangle);
     return {ToPixel(std::floor(box.left + kSharp)), ToPixel(std::floor(box.top + kSharp)),
             ToPixel(std::ceil(box.right - kSharp)), ToPixel(std::ceil(box.bottom - kSharp))};
+}
+
+LRectangle CoveredPixels(const MVMatrix& place, const platform::Rect& rectangle) {
+    if ((place.m01 != 0 || place.m10 != 0) && (place.m00 != 0 || place.m11 != 0)) return {};
+    const MVRectangle box = BoxOf(place, rectangle);
+    return {ToPixel(std::ceil(box.left - kSharp)), ToPixel(std::ceil(box.top - kSharp)),
+            ToPixel(std::floor(box.right + kSharp)), ToPixel(std::floor(box.bottom + kSharp))};
 }
 
 MVDrawing::Fill::Fill(platform::Path outline, const platform::Rect& around, platform::Brush inside, bool isWinding)

@@ -102,3 +102,5 @@ LRectangle United(const LRectangle& a, const LRectangle& b);  // the box around 
 
 // The pixels that the mapped rectangle touches.
 LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle);
+// The pixels completely inside the mapped rectangle; none if it is rotated.
+LRectangle CoveredPixels(const MVMatrix& place, const platform::Rect& rectangle);

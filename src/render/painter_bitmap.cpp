@@ -106,7 +106,8 @@ private:
         const MVDrawing::Group& group = *what;
         painter_.save();
         painter_.setTransform(step.place.ToAffine());
-        if (!group.inside.empty()) painter_.clip(group.inside);
+        const bool isCut = CoveredPixels(step.place, group.inside).Intersected(area_) != area_;
+        if (!group.inside.empty() && isCut) painter_.clip(group.inside);  // clipped painting is slower
         if (!group.outside.empty()) painter_.clipOut(group.outside);
         if (group.isLayer) {
             PaintLayer(step.bounds.Intersected(area_), group);
