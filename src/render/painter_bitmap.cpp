@@ -74,9 +74,11 @@ private:
 // An area of the drawing, painted by one thread.
 class Surface {
 public:
-    Surface(LImageBuffer& pixels, const LRectangle& area)
+    // `isBlank`: all pixels are transparent.
+    Surface(LImageBuffer& pixels, const LRectangle& area, bool isBlank)
         : pixels_(pixels),
           area_(area),
+          isBlank_(isBlank),
           painter_(ViewPixels(pixels), {static_cast<double>(area.left), static_cast<double>(area.top)}) {}
 
     void Paint(MVDrawing::Steps steps) {
@@ -86,6 +88,7 @@ public:
     }
     void Paint(const MVDrawing::Step& step) {
         std::visit([&](const auto& what) { Paint(step, what); }, step.what);
+        isBlank_ = false;
     }
     bool HasFailed() const { return hasFailed_; }  // out of memory
 
@@ -106,10 +109,17 @@ private:
         const MVDrawing::Group& group = *what;
         painter_.save();
         painter_.setTransform(step.place.ToAffine());
-        const bool isCut = CoveredPixels(step.place, group.inside).Intersected(area_) != area_;
-        if (!group.inside.empty() && isCut) painter_.clip(group.inside);  // clipped painting is slower
-        if (!group.outside.empty()) painter_.clipOut(group.outside);
-        if (group.isLayer) {
+        // Clips make painting slower, and most tiles lie completely inside.
+        if (!group.inside.empty() && CoveredPixels(step.place, group.inside).Intersected(area_) != area_) {
+            painter_.clip(group.inside);
+            isBlank_ = false;
+        }
+        if (!group.outside.empty()) {
+            painter_.clipOut(group.outside);
+            isBlank_ = false;
+        }
+        const bool needsNoLayer = isBlank_ && group.mode == LBlendMode::Normal && group.opacity >= 1;
+        if (group.isLayer && !needsNoLayer) {
             PaintLayer(step.bounds.Intersected(area_), group);
         } else {
             Paint(group.content->GetSteps());
@@ -121,7 +131,7 @@ private:
 
     void PaintLayer(const LRectangle& area, const MVDrawing::Group& group) {
         const auto paint = [&](LImageBuffer& layer) {
-            Surface content(layer, area);
+            Surface content(layer, area, true);
             content.Paint(group.content->GetSteps());
             hasFailed_ |= content.HasFailed();
             if (group.mode == LBlendMode::Normal) {
@@ -138,6 +148,7 @@ private:
 
     LImageBuffer& pixels_;
     const LRectangle area_;
+    bool isBlank_;  // nothing is painted yet, and nothing clips it
     platform::Painter painter_;
     bool hasFailed_ = false;
 };
@@ -166,7 +177,7 @@ bool MVPainterBitmap::PaintSteps(MVDrawing::Steps steps, const LRectangle& area,
             std::ranges::find_if(hiding | std::views::reverse, [&](size_t i) { return steps[i].Hides(tile); });
         const bool isHidden = lowest != hiding.rend();
         if (!isHidden) pixels.Erase();
-        Surface surface(pixels, tile);
+        Surface surface(pixels, tile, !isHidden);
         for (size_t i = isHidden ? *lowest : 0; i < steps.size(); ++i) {
             if (!bounds[i].Intersected(tile).IsEmpty()) surface.Paint(steps[i]);
         }
