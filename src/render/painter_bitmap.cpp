@@ -15,10 +15,12 @@ platform::Rect RectOf(const LRectangle& r) {
 }
 
 // Tiles, each painted by one thread. Their size keeps the pixels in the processor's cache, and most small shapes within
-// one tile.
+// one tile. If there are only a few steps, tiles are as wide as the area: each tile goes through the whole outline of a
+// large shape, and long rows are painted faster.
 class Tiles {
 public:
-    explicit Tiles(const LRectangle& area) : area_(area), columns_(std::max(1, area.Width() / kWidth)) {
+    Tiles(const LRectangle& area, size_t steps)
+        : area_(area), columns_(steps < kFewSteps ? 1 : std::max(1, area.Width() / kWidth)) {
         const int forAll =
             area.Height() * columns_ / (ParallelThreads() * 4);  // so that no thread waits long for the last tile
         height_ = std::clamp(forAll, kLowest, kHighest);
@@ -32,6 +34,7 @@ public:
 
 private:
     static constexpr int kWidth = 480, kLowest = 32, kHighest = 136;
+    static constexpr size_t kFewSteps = 32;
 
     LRectangle area_;
     int columns_, height_ = 0;
@@ -169,7 +172,7 @@ bool MVPainterBitmap::PaintSteps(MVDrawing::Steps steps, const LRectangle& area,
         if (!step.hidden.IsEmpty()) hiding.push_back(bounds.size());
         bounds.push_back(step.bounds);
     }
-    const Tiles tiles(area);
+    const Tiles tiles(area, steps.size());
     std::atomic<bool> failed = false;
     const auto paint = [&](const LRectangle& tile) {
         LImageBuffer pixels = target.Part(tile.Moved(-area.left, -area.top));
