@@ -1,5 +1,5 @@
-// Objects shared by counting, also between threads: the last LCountedPtr to let go deletes.
-// An object with one owner is a std::unique_ptr's.
+// Objects with several owners, also on several threads: one is deleted when the last LCountedPtr to it goes.
+// An object with one owner belongs in a std::unique_ptr.
 #pragma once
 
 #include <atomic>

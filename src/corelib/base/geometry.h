@@ -1,4 +1,4 @@
-// Points, sizes and rectangles in whole pixels, and the small sums that go with them.
+// Points, sizes and rectangles in whole pixels, and simple calculations with them.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ struct LSize {
     bool operator==(const LSize&) const = default;
 };
 
-// Right and bottom lie just outside.
+// `right` and `bottom` lie just outside.
 struct LRectangle {
     int left = 0, top = 0, right = 0, bottom = 0;
 
@@ -45,6 +45,6 @@ LSize FitSizeKeepingAspect(LSize size, LSize box);
 void FitSizeKeepingAspectF(double width, double height, double boxWidth, double boxHeight, double& outWidth,
                            double& outHeight);
 
-// Exact for any length: 64-bit whole numbers all the way. 0 when the rate isn't positive.
+// Without overflow, and rounded down only once. 0 when the rate isn't positive.
 int64_t UnitsToMilliseconds(int64_t count, int64_t rate);
 int64_t MillisecondsToSamples(int64_t milliseconds, int64_t rate);

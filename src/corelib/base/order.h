@@ -1,5 +1,5 @@
-// Orders numbers from files, which may be anything: what isn't a number comes last. A plain "<" would be no order at
-// all then, and sorting by it undefined.
+// Orders numbers from files, of which some may be NaN: those come last. Sorting them with a plain "<" is undefined
+// behaviour.
 //
 //   std::ranges::stable_sort(keys, LNumberLess(), &Key::time);
 #pragma once

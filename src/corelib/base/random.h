@@ -3,5 +3,5 @@
 #include <cstdlib>
 #include <random>
 
-// Makes std::rand start somewhere else than the last time.
+// Makes std::rand return other numbers in each run of the program.
 inline void SeedRandom() { std::srand(std::random_device()()); }

@@ -1,4 +1,4 @@
-// How a long operation ended. What the user must know about a failure was already said where it happened.
+// How a long operation ended. Messages about a failure are shown where it happens, unless a header says otherwise.
 #pragma once
 
 enum class [[nodiscard]] LResult{

@@ -1,7 +1,7 @@
 // Marks a function with a loop over pixels: it is compiled a second time for the wide registers of newer processors,
 // and the program takes the version that the machine can run. Write plain loops without calls that can't be inlined.
 // A function that is declared before it is defined needs the mark in both places.
-// Only GCC does so, which compiles what people use; Clang, which compiles for the tests, can't do it with templates.
+// Only GCC does so, which compiles the released program. Clang, which compiles the tests, can't do it with templates.
 #pragma once
 
 #if defined(__x86_64__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)

@@ -9,4 +9,4 @@ enum LBase64Flags { kBase64Lines = 0, kBase64NoFilling = 1, kBase64OneLine = 2 }
 // In lines of 76 characters, each full one closed with CR LF, unless the flags say otherwise.
 std::string Base64Encode(std::string_view bytes, int flags = kBase64Lines);
 
-std::string Base64Decode(std::string_view text);  // passes over everything that isn't base64
+std::string Base64Decode(std::string_view text);  // skips everything that isn't base64

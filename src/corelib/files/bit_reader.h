@@ -1,4 +1,4 @@
-// Read numbers of any few bits out of bytes, the most significant bit first: out of a stream, or fast out of memory.
+// Read numbers of a few bits each, the most significant bit first: from a stream, or faster from memory.
 #pragma once
 
 #include <array>
@@ -16,7 +16,7 @@ public:
 
     explicit LBitRingReader(Source source) : source_(std::move(source)) {}
 
-    // Up to 32 bits. False: that many are not left (or were too many), and none was taken.
+    // At most 32 bits. False: fewer are left, or `count` is larger. Then none is taken.
     bool ReadBits(uint32_t& value, unsigned count) {
         value = 0;
         if (count > 32 || (cachedBits_ < count && !Fill(count))) return false;

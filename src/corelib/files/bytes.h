@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-// Reads a file from front to back. What lies behind its end reads as zeros and is remembered: ask HasFailed after a
-// header or a row, not after every number.
+// Reads a file from front to back. Behind its end it returns zeros, and HasFailed becomes true: ask that after a header
+// or a row, not after every number.
 class LByteReader {
 public:
     explicit LByteReader(std::string_view bytes) : next_(bytes.data()), end_(bytes.data() + bytes.size()) {}
@@ -32,7 +32,7 @@ public:
         return value;
     }
 
-    // Moves over them; null when there are fewer.
+    // Returns them and moves behind them; null when there are fewer.
     const uint8_t* Bytes(uint64_t count) {
         const auto* bytes = reinterpret_cast<const uint8_t*>(next_);
         failed_ |= count > Left();

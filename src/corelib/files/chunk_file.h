@@ -1,5 +1,5 @@
 // The container "lsdf" of projects, caches and saved states: a tree of chunks, each with a tag that says what it
-// is, a kind that says how it is stored, and a length. Readers pass over the tags they don't know.
+// is, a kind that says how it is stored, and a length. Readers skip the tags they don't know.
 //
 //   LChunkFile file(kProjectDocument, 4);
 //   file.BeginChunk(20);

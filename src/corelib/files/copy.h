@@ -9,5 +9,5 @@
 // Also copies dates, permissions and attributes.
 bool ReplaceFileSafely(const std::string& source, const std::string& destination);
 
-// For large files in front of a user. Keeps the date.
+// For large files, while the user waits. Keeps the date.
 LResult CopyFileWithProgress(LTaskContext& task, const std::string& source, const std::string& destination);

@@ -26,13 +26,12 @@ public:
     ~LFile() { Close(); }
 
     bool Open(const std::string& path, Mode mode, int permissions = 0666);  // the user's mask applies
-    // Makes a new file whose path begins and ends so, with eight digits between. Returns the path, or "" when that
-    // fails.
+    // Makes a new file whose path is `start`, eight random digits and `end`. Returns the path, or "" when that fails.
     std::string OpenUnique(std::string_view start, std::string_view end, int permissions = 0600);
-    // Makes a new file without a name in this folder. Until it gets one, it is gone when the program dies. False: this
-    // disk has no such files.
+    // Makes a new file without a name in this folder. Unless it gets one, it vanishes with the program. False: the disk
+    // doesn't support that.
     bool OpenUnnamed(const std::string& folder, int permissions);
-    bool GiveName(const std::string& path);  // false: there is one of that name
+    bool GiveName(const std::string& path);  // false: the name is taken
     bool Close();  // false: what was written didn't reach the disk; one in the network may tell only now
     bool IsOpen() const { return descriptor_ >= 0; }
     int Descriptor() const { return descriptor_; }
@@ -70,7 +69,7 @@ public:
 
     bool Open(const std::string& path, int permissions = -1);  // -1: those of the file replaced, else the usual ones
     bool Write(std::string_view data);                         // a failure is remembered: Commit then fails, too
-    LFile& File() { return file_; }                            // what fails there, Commit does not know of
+    LFile& File() { return file_; }                            // Commit doesn't know of failures there
     // Flushed to the disk, then renamed. Without `flush` it doesn't wait for the disk: for what is written often.
     [[nodiscard]] bool Commit(bool flush = true);
 
@@ -83,12 +82,12 @@ private:
 };
 
 std::optional<std::string> ReadWholeFile(const std::string& path);
-std::optional<std::string> ReadTextFile(const std::string& path);  // UTF-8, or UTF-16 with a mark, given back as UTF-8
+std::optional<std::string> ReadTextFile(const std::string& path);  // of UTF-8 or marked UTF-16; returns UTF-8
 
 // Through LSaveFile. False: errno says why.
 [[nodiscard]] bool WriteWholeFile(const std::string& path, std::string_view data, int permissions = -1,
                                   bool flush = true);
 
-bool IsOutOfSpace(int error);  // errno of a write: the disk, or what it takes of a file, is full
+bool IsOutOfSpace(int error);  // errno of a write to a full disk, or of a file too large for it
 
-void SetFileAside(const std::string& path);  // a damaged one, of which somebody may still want something
+void SetFileAside(const std::string& path);  // renames a damaged file, which may still be of use

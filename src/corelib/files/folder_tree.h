@@ -14,7 +14,7 @@
 class LDirectoryIterator {
 public:
     // Nothing at all for a folder that can't be read. With a pattern ("*" and "?", the case of ASCII letters doesn't
-    // matter) the "__MACOSX" leftovers of archives are passed over.
+    // matter) the "__MACOSX" leftovers of archives are skipped.
     explicit LDirectoryIterator(const std::string& folder, std::string_view pattern = {});
 
     bool Next();  // entries come in no special order, and without "." and ".."

@@ -17,8 +17,8 @@ public:
     LLockFile& operator=(const LLockFile&) = delete;
     ~LLockFile() { Release(); }
 
-    // Takes the path's name with ".lck" for its extension. False only when another holder has it: a folder where no
-    // lock can be made stops nobody.
+    // Takes the path's name with ".lck" for its extension. False only when another holder has it; true also in a folder
+    // where no lock can be made.
     bool Acquire(const std::string& path);
     void Release();
 
@@ -29,7 +29,6 @@ private:
 
 // Held while a file is read, changed and written back, by one process and one thread at a time. Waits for `timeoutMs`
 // at most and then goes on without the lock, since a process that hangs must not stop the others for good.
-// most, then goes on without, since a process that hangs must not stop the others for good.
 class LFolderLock {
 public:
     explicit LFolderLock(const std::string& folder, int timeoutMs = 10'000);
@@ -38,7 +37,7 @@ private:
     LFile file_;
 };
 
-// For what only one process of this user may do at a time: waits for its turn, which also comes when the other dies.
+// For what only one process of this user may do at a time. Waits until the others are done, or have died.
 class LInterProcessLock {
 public:
     explicit LInterProcessLock(const std::string& name);

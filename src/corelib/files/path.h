@@ -1,5 +1,5 @@
-// Paths as text: "/" separates, "\" is accepted where paths are taken apart. Nothing here touches the disk, but for
-// the few operations at the end.
+// Paths as text: "/" separates, "\" is accepted where paths are taken apart. Only the operations at the end touch the
+// disk.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ bool WildcardMatch(std::string_view pattern, std::string_view name);  // "*" and
 std::string SanitizeFileName(std::string_view text);
 std::string CheckFileNameMessage(std::string_view name);  // "" when the name is good
 
-// With the disk.
+// These touch the disk.
 bool FileExists(const std::string& path);  // a folder is a file, too
 bool IsFolder(const std::string& path);
 std::string MakeUniquePath(std::string_view folder, std::string_view name,

@@ -9,11 +9,11 @@
 #include "corelib/threads/task_context.h"
 
 struct LPromisedFiles {
-    std::string folder;  // they arrive here; it goes in the end
+    std::string folder;  // where they arrive; it is deleted at the end
     size_t count = 0;
     std::string destination = {};  // empty: they stay where they are
 };
 
-// Waits until all are there and none grows any more, then moves them. Gives back where each is now. What can't be moved
-// the user is told, and it stays. Cancelled: what had arrived is deleted.
+// Waits until all are there and none grows any more, then moves them. Returns where each is now. One that can't be
+// moved stays, and the user is told. Cancelled: what had arrived is deleted.
 LResult MovePromisedFiles(LTaskContext& task, const LPromisedFiles& promised, std::vector<std::string>& paths);

@@ -1,5 +1,5 @@
-// A hidden folder beside the place where many files will go, in which they are made until all are there. It goes with
-// the object; what a killed program has left goes when the next one is made, or at the start of the program.
+// A hidden folder beside the place where many files will go, in which they are made until all are there. It is
+// deleted with the object. What a killed program has left is deleted when the next one is made, or at the next start.
 //
 //   LUnfinishedFolder making(folder);
 //   ... write to JoinPath(making.GetPath(), "00001.png"), then rename each file into `folder`

@@ -1,4 +1,4 @@
-// The program's log: a file a day in the folder "Logs" of its data, a line a message. From any thread.
+// The program's log: a file for each day in the folder "Logs" of its data, with a line for each message. Any thread.
 //
 //   LogMessage("Посылается Email: %s", address);
 #pragma once

@@ -1,6 +1,6 @@
 // Memory for images and whatever else is as large. The system clears new memory page by page when it is first
-// touched, which takes longer than most work on an image. So it is asked for large pages, and what is given back is
-// kept for the next one.
+// touched, which takes longer than most work on an image. So these blocks use large pages, and freed ones are kept
+// for the next image.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,5 @@
-// Pages that help with the program: of its manual, of the knowledge base and of the web site. What opens them is
-// decided at start-up; until then nothing does.
+// Pages that help with the program: of its manual, of the knowledge base and of the web site. Until an opener is set at
+// start-up, nothing happens.
 #pragma once
 
 #include <functional>

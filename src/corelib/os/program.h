@@ -7,7 +7,7 @@
 inline constexpr char kProgramName[] = "Morvane";
 inline constexpr char kProgramVersion[] = "7.55";
 
-// First in main: keeps the arguments, takes over the user's locale but for its numbers, and ignores broken pipes.
+// First in main: keeps the arguments, takes over the user's locale except for numbers, and ignores broken pipes.
 void InitProgram(int argumentCount, const char* const* arguments);
 
 const std::vector<std::string>& GetArguments();  // the program itself is the first

@@ -1,4 +1,4 @@
-// Sums on sizes and bit rates that the encoders and the discs need before they start.
+// Calculations of sizes and bit rates that encoders and discs need before they start.
 #pragma once
 
 #include <cstdint>

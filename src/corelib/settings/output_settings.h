@@ -177,7 +177,7 @@ struct LOutputSettings {
     void SaveToProfile() const;
     void SetDefaults();  // of the common values and the kind's own
 
-    // Presets. The kind isn't among the values: who writes the record puts it there.
+    // Presets. The kind isn't among the values: the caller stores it.
     void ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file);
     void WriteToKeyFile(LNamedRecord& file) const;
 };

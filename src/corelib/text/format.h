@@ -1,4 +1,4 @@
-// The program's printf: numbers never see a locale, and %U, %J and %H escape a text on its way in.
+// The program's printf: numbers don't depend on the locale, and %U, %J and %H escape texts.
 //
 //   FormatString("key%d=%U", 3, "a&b")   gives   key3=a%26b
 //

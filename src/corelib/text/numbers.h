@@ -18,5 +18,5 @@ double ParseDecimal(std::string_view text);  // of the program's own files: at m
 
 int HexDigitValue(char c);  // -1 when it isn't one
 
-// For what people type and other programs write: the whole text must be a finite number; "," does for ".".
+// For what people type and other programs write: the whole text must be a finite number, with a point or a comma.
 std::optional<double> ParseNumber(std::string_view text);

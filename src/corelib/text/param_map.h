@@ -28,7 +28,7 @@ public:
     void SetInt(std::string_view key, int64_t value);
     void Insert(std::string_view key, std::string_view value);  // also beside an equal key
 
-    // A lookup finds the last of equal keys. The numbers and GetBool take an empty value for an absent one.
+    // A lookup finds the last of equal keys. For numbers and GetBool an empty value counts as absent.
     const std::string* Find(std::string_view key) const;  // null when absent; valid until the map changes
     bool Has(std::string_view key) const { return Find(key) != nullptr; }
     std::string GetString(std::string_view key, std::string_view defaultValue = {}) const;
@@ -46,9 +46,9 @@ private:
     Pairs pairs_;
 };
 
-// The text form piece by piece, for readers that keep the order of its pairs: each takes a key or a value with the
-// delimiter behind it off the front of the text.
+// Read the text form piece by piece, for callers that keep the order of its pairs: each removes a key or a value with
+// the delimiter behind it from the front of the text.
 std::string ReadUrlEncodedKey(std::string_view& text);
 std::string ReadUrlEncodedValue(std::string_view& text);
 
-void UrlDecodeAppend(std::string& to, std::string_view text);  // up to an escape that the text's end cuts off
+void UrlDecodeAppend(std::string& to, std::string_view text);  // ends at an escape that is cut off

@@ -16,11 +16,11 @@ bool EqualNoCase(std::string_view a, std::string_view b);
 int CompareNoCase(std::string_view a, std::string_view b);
 size_t FindNoCase(std::string_view text, std::string_view pattern);  // npos also for an empty pattern
 
-// Numbers within the texts count by their value: "a2" comes before "A10". Letters beyond A to Z go by their codes and
-// before all others: what people read is better sorted with platform::collate.
+// Numbers within the texts count by their value: "a2" comes before "A10". Letters beyond A to Z come first, by their
+// codes: what people read is better sorted with platform::collate.
 int NaturalCompare(std::string_view a, std::string_view b);
 
-// Cuts the text up to the first of the delimiters off its front and gives it back; the delimiter stays.
+// Removes and returns the text up to the first of the delimiters, which stays.
 std::string_view TakeUntil(std::string_view& text, std::string_view delimiters);
 std::string_view FirstLine(std::string_view text);
 
@@ -29,7 +29,7 @@ size_t UTF8CharacterCount(std::string_view text);
 size_t Utf8CharsToBytes(std::string_view text, size_t characters);
 std::string_view CutText(std::string_view text, size_t maxBytes);  // never inside a character
 
-// Takes the middle out, so that the end of a file name stays readable: "Летний отп...2024.mp4".
+// Leaves out the middle, so that the end of a file name stays readable: "Летний отп...2024.mp4".
 std::string EllipsizeMiddle(std::string_view text, size_t maxCharacters);
 
 // For records with room for `size` bytes, the terminating zero included; cuts at a whole character.

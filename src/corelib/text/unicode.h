@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// Takes the first character off the text; of damaged text one byte, and gives back nothing.
+// Removes and returns the first character. Of damaged text it removes one byte and returns nothing.
 std::optional<char32_t> TakeCharacter(std::string_view& text);
 void AppendUtf8(std::string& to, char32_t character);
 

@@ -1,5 +1,5 @@
-// The way from any thread to the main one. The desktop's event loop hooks itself in when it starts; what is posted
-// before that waits for it.
+// Runs functions on the main thread. The desktop's event loop sets its hooks when it starts; what is posted before that
+// waits for it.
 #pragma once
 
 #include <functional>

@@ -37,7 +37,7 @@ private:
     LNotifyLink link_;
 };
 
-// "Something is new, have a look": any number of notifications may arrive as one.
+// Tells an object that something is new. Several notifications may arrive as one.
 class LThreadQueuedNotify {
 public:
     explicit LThreadQueuedNotify(std::function<void()> onNotify)
@@ -53,8 +53,8 @@ private:
     LQueuedNotifyDataHandler handler_;
 };
 
-// For work on a thread of its own that a task of the main thread waits for: what the work reports reaches that task,
-// too, there. The link must be detached before the task goes.
+// For work on its own thread, while a task on the main thread waits for it. What the work reports goes to that task,
+// too, on the main thread. The link must be detached before the task is destroyed.
 class LPostingTaskContext : public LQuietTaskContext {
 public:
     LPostingTaskContext(LTaskContext& thread, LNotifyLink link, LTaskContext& receiver)

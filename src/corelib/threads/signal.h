@@ -1,12 +1,12 @@
-// Waiting that a descriptor can wake: a signal is a pipe, so it stands in one wait beside sockets and child
-// processes, and the main thread's event loop can watch it, too.
+// Signals between threads. A signal is a pipe, so that one wait can watch it together with sockets and child processes.
+// The main thread's event loop can watch it, too.
 #pragma once
 
 #include <vector>
 
 #include <poll.h>
 
-// Set from any thread, waited for on any thread. Stays set until drained: a wait takes nothing away.
+// Set from any thread, waited for on any thread. Stays set until drained: waiting doesn't reset it.
 class LSignalObject {
 public:
     LSignalObject();
@@ -26,7 +26,7 @@ private:
     int writeEnd_ = -1;
 };
 
-// What one wait looks at. A descriptor counts as ready also when its other side has gone.
+// The descriptors that one wait watches. One counts as ready also when its other side has gone.
 class LWaitSet {
 public:
     void Add(const LSignalObject& signal) { Add(signal.ReadEnd()); }

@@ -1,7 +1,7 @@
-// What every long operation is given by whoever started it: whether to stop, how to wait, whom to tell.
+// Every long operation gets a task context from its caller: it says when to stop, and takes messages and progress.
 //
-// Ask ShouldStop between units of work, and sleep and wait through the task alone. A modal dialog that stands behind
-// it turns the event loop in all of these calls: commands, timers and other windows may run before they return.
+// Ask ShouldStop between units of work, and sleep and wait only through the task. If it belongs to a modal dialog, all
+// of these calls run the event loop: commands, timers and other windows may run before they return.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,7 @@ public:
     LWait WaitAny(const LWaitSet& set, int timeoutMs) override;
 };
 
-// Passes everything on but progress: for a step that is too short to have its own.
+// Passes on everything except progress: for a step that is too short to have its own.
 class LQuietTaskContext : public LTaskContext {
 public:
     explicit LQuietTaskContext(LTaskContext& inner) : inner_(inner) {}

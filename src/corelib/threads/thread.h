@@ -1,6 +1,6 @@
 // Worker threads. The work gets its thread as task context: a stop wakes every wait of it at once.
 //
-//   LThread loader_;  // the last member, so that it stops before what its work uses goes
+//   LThread loader_;  // the last member: it stops before what its work uses is destroyed
 //   loader_.StartThread([this](LTaskContext& task) {
 //       while (!task.Sleep(1000)) LoadNext();
 //   });
@@ -53,17 +53,17 @@ private:
     std::atomic<bool> stopped_ = false, running_ = false;
     std::atomic<LThreadPriority> priority_ = LThreadPriority::Normal;
     std::mutex systemIdLock_;
-    int systemId_ = 0;  // 0 outside the work: the system gives numbers out again
+    int systemId_ = 0;  // 0 outside the work, since the system reuses numbers
     std::thread thread_;
 };
 
 LThreadPriority GetThreadPriority();  // of the calling thread
 
-// What debuggers, system monitors and crash reports call the calling thread; at most 15 bytes count. The main thread
+// Names the calling thread for debuggers, system monitors and crash reports; at most 15 bytes count. The main thread
 // keeps the program's name.
 void SetThreadLogName(const std::string& name);
 
-// Threads that nobody waits for one by one: each is gone when its work ends, all of them when their owner goes.
+// Threads that nobody waits for one by one. Each is deleted after its work; their owner's end stops and deletes all.
 class LDetachedThreadsOwner {
 public:
     LDetachedThreadsOwner() = default;
