@@ -70,10 +70,7 @@ bool HasFailed(int process) {
 
 }  // namespace
 
-void BringApplicationToFront() {
-    platform::app()->unhide();
-    platform::app()->activate();
-}
+void BringApplicationToFront() { platform::app()->activate(); }
 
 void RevealInFinder(const std::string& path) {
     const std::string file = IsFolder(path) ? FirstFileIn(path) : std::string();

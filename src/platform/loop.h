@@ -32,11 +32,8 @@ public:
 
     bool active() const;  // one of our windows is in front
     void activate();
-    void hide();
-    void unhide();
 
-    Signal<> activated, deactivated, screensChanged;
-    Signal<bool> shown;  // hide and unhide
+    Signal<> activated, deactivated;
 
 private:
     struct Impl;

@@ -109,12 +109,10 @@ protected:
     virtual void becameKey() {}
     virtual void resignedKey() {}  // comes before the other window's becameKey
     virtual void restored() {}
-    virtual bool shouldZoom(Rect) { return true; }  // asked by zoom(); the title bar's button asks nobody
+    virtual bool shouldZoom() { return true; }  // asked by zoom(); the title bar's button asks nobody
     virtual Rect willResize(Rect /*from*/, Rect to) { return to; }  // each step of the user's: it takes the answer
     virtual void resized() {}
     virtual void exposedChanged(bool) {}
-    virtual void fullScreenWill(bool) {}
-    virtual void fullScreenDid(bool) {}  // perhaps in a later pass
 
     virtual bool key(const KeyEvent&) { return false; }
     virtual bool keyEquivalent(const KeyEvent&) { return false; }

@@ -151,10 +151,8 @@ TEST(Window, ClosesWithItsChildrenDetached) {
 TEST(Window, States) {
     struct StateWindow : TestWindow {
         explicit StateWindow(Log& l) : log(l) {}
-        void fullScreenWill(bool on) override { log.push_back(on ? "will fill" : "will shrink"); }
-        void fullScreenDid(bool on) override { log.push_back(on ? "fills" : "shrank"); }
         void restored() override { log.push_back("restored"); }
-        bool shouldZoom(Rect) override { return log.push_back("zoom?"), mayZoom; }
+        bool shouldZoom() override { return log.push_back("zoom?"), mayZoom; }
         Log& log;
         bool mayZoom = false;
     };

@@ -59,7 +59,7 @@ void LNativeWindow::restored() {
     if (window_) window_->OnRestore();
 }
 
-bool LNativeWindow::shouldZoom(Rect) { return !window_ || !window_->OnZoom(!isZoomed()); }
+bool LNativeWindow::shouldZoom() { return !window_ || !window_->OnZoom(!isZoomed()); }
 
 Rect LNativeWindow::willResize(Rect from, Rect to) {
     return window_ ? window_->OnSizing(FindDraggedEdge(from, to), to) : to;

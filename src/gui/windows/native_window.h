@@ -22,7 +22,7 @@ protected:
     void exposedChanged(bool exposed) override;
     void resized() override;
     void restored() override;
-    bool shouldZoom(platform::Rect) override;
+    bool shouldZoom() override;
     platform::Rect willResize(platform::Rect from, platform::Rect to) override;
     bool keyEquivalent(const platform::KeyEvent& event) override;
     bool key(const platform::KeyEvent& event) override;

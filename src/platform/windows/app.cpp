@@ -155,7 +155,6 @@ struct App::Impl {
     int argc = 1;
     char* argv[2] = {name.data(), nullptr};  // our own arguments are none of Qt's business
     std::unique_ptr<Application> native;
-    std::vector<Weak<Window>> hidden;
 };
 
 App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
@@ -182,13 +181,6 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     QObject::connect(native, &QGuiApplication::applicationStateChanged, [this](Qt::ApplicationState state) {
         (state == Qt::ApplicationActive ? activated : deactivated).Notify();
     });
-    const auto screensChange = [] {
-        post([] {
-            if (current) current->screensChanged.Notify();
-        });
-    };
-    QObject::connect(native, &QGuiApplication::screenAdded, screensChange);
-    QObject::connect(native, &QGuiApplication::screenRemoved, screensChange);
     QObject::connect(
         native, &QGuiApplication::commitDataRequest, native,
         [this](QSessionManager& session) {
@@ -229,29 +221,6 @@ void App::activate() {
         return window->isVisible() && window->enabled() && window->impl().kind != Window::Kind::Tip;
     });
     if (last != windows.rend()) (*last)->impl().activate();
-}
-
-// There is no desktop-wide place from which a hidden program could be called back, so its windows shrink into the
-// task bar.
-void App::hide() {
-    for (Window* window : std::vector(Window::Impl::all())) {
-        if (!window->isVisible()) continue;
-        impl_->hidden.emplace_back(window);
-        if (window->impl().kind == Window::Kind::Window) {
-            window->minimise(true);
-        } else {
-            window->orderOut();
-        }
-    }
-    shown.Notify(false);
-}
-
-void App::unhide() {
-    for (const Weak<Window>& window : std::exchange(impl_->hidden, {})) {
-        if (window) window->show(false);
-    }
-    activate();
-    shown.Notify(true);
 }
 
 App* app() { return current; }

@@ -295,6 +295,7 @@ void Window::Impl::stateChanged() {
     const Ref<Window> held(&owner);
     appearing.reset();
     zoomed = widget->isMaximized();
+    fullScreen = widget->isFullScreen();
     if (const bool now = widget->isMinimized(); now != minimised) {
         minimised = now;
         if (now) {
@@ -302,11 +303,6 @@ void Window::Impl::stateChanged() {
         } else {
             owner.restored();
         }
-    }
-    if (const bool now = widget->isFullScreen(); now != fullScreen) {
-        owner.fullScreenWill(now);
-        fullScreen = now;
-        owner.fullScreenDid(now);
     }
 }
 
@@ -596,7 +592,7 @@ void Window::minimise(bool on) {
 
 void Window::zoom() {
     const Ref<Window> held(this);
-    if (!shouldZoom(fromQt(QRectF(impl_->widget->screen()->availableGeometry())))) return;
+    if (!shouldZoom()) return;
     impl_->widget->setWindowState(impl_->widget->windowState() ^ Qt::WindowMaximized);
 }
 
