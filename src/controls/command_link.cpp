@@ -19,7 +19,7 @@ namespace {
 constexpr double kPadding = 3 * look::kGrid;
 constexpr double kMark = 5 * look::kGrid;  // the sign before the title
 constexpr double kLineGap = 2, kNoteGap = look::kGrid;
-constexpr double kPictureGap = look::kGrid;
+constexpr double kImageGap = look::kGrid;
 constexpr double kWidestText = UnitX(62);
 constexpr double kTitleSize = 14, kNoteSize = 12;
 
@@ -42,7 +42,7 @@ LCommandLinkButton::LCommandLinkButton(const std::string& title, std::string not
 LCommandLinkButton::~LCommandLinkButton() = default;
 
 double LCommandLinkButton::GetTextLeft() const {
-    return kPadding + (picture ? picture.size().w + kPictureGap : kMark) + kPadding;
+    return kPadding + (image ? image.size().w + kImageGap : kMark) + kPadding;
 }
 
 LCommandLinkButton::Texts LCommandLinkButton::LayOut(double width) const {
@@ -74,9 +74,9 @@ void LCommandLinkButton::draw(platform::Painter& painter, Rect) {
     const double top = std::floor((bounds().h - texts.Height()) / 2);
     painter.draw(texts.title, {GetTextLeft(), top});
     painter.draw(texts.note, {GetTextLeft(), top + texts.titleHeight + kNoteGap});
-    if (picture) {
-        const platform::Size size = picture.size();
-        painter.draw(picture, {kPadding, std::floor((bounds().h - size.h) / 2), size.w, size.h});
+    if (image) {
+        const platform::Size size = image.size();
+        painter.draw(image, {kPadding, std::floor((bounds().h - size.h) / 2), size.w, size.h});
         return;
     }
     const Rect mark{kPadding, top - 1, kMark, kMark};  // in line with the letters of the title

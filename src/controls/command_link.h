@@ -10,7 +10,7 @@ public:
     LCommandLinkButton(const std::string& title, std::string note);
 
     platform::Size naturalSize() const override;
-    platform::Image picture;  // before the title, in place of the usual sign
+    platform::Image image;  // before the title, in place of the usual sign
 
     double GetHeight(double width) const;  // the title and the note take more lines where there is less room
 

@@ -76,7 +76,7 @@ namespace {
 
 constexpr double kIcon = 17, kGap = 5;
 
-platform::Ref<platform::ImageView> MakePicture(const platform::Image& image) {
+platform::Ref<platform::ImageView> MakeImageView(const platform::Image& image) {
     const auto view = platform::makeRef<platform::ImageView>();
     view->setImage(image);
     return view;
@@ -98,8 +98,8 @@ protected:
 
 LVolumeSlider::LVolumeSlider(const platform::Image& quiet, const platform::Image& loud)
     : LCommandControl(kUnplacedControl),
-      quiet_(MakePicture(quiet)),
-      loud_(MakePicture(loud)),
+      quiet_(MakeImageView(quiet)),
+      loud_(MakeImageView(loud)),
       bar_(platform::makeRef<Level>()) {
     insert(quiet_);
     insert(bar_);

@@ -2,5 +2,5 @@
 
 class LWindow;
 
-// Asks for the quality with which pictures are saved as JPEG, 0 to 100. False: it stays as it was.
+// Asks for the quality with which images are saved as JPEG, 0 to 100. False: it stays as it was.
 bool EditJpegQuality(LWindow* owner, int& quality);

@@ -1,4 +1,4 @@
-// Pictures: views of pixels that others own, and images ready to be drawn. [any]
+// Images: views of pixels that others own, and copies that are ready to be drawn. [any]
 #pragma once
 
 #include <cstddef>
@@ -20,7 +20,7 @@ struct PixelView {
     Layout layout = BgraPremultiplied;
 };
 
-// Cheap to copy; never changes once made. May hold the same picture at 1x and 2x.
+// Cheap to copy; never changes once made. May hold two sizes of the same, for 1x and 2x.
 class Image {
 public:
     Image();
@@ -40,7 +40,7 @@ private:
     std::shared_ptr<const Impl> impl_;
 };
 
-// Image files. PNG, JPEG, GIF, BMP, TIFF, JPEG 2000, HEIF and camera raw are read; the first picture counts.
+// Image files. PNG, JPEG, GIF, BMP, TIFF, JPEG 2000, HEIF and camera raw are read; the first image in the file counts.
 class ByteSource {
 public:
     virtual ~ByteSource() = default;

@@ -78,7 +78,7 @@ void drawTab(Painter& painter, Rect area, bool chosen, const State& state);
 // The knob, in an area as long as itself and as thick as the bar.
 void drawScroller(Painter& painter, Rect knob, bool upright, const State& state);
 
-// A picture of 16 x 16 points that lives on in lists and menus.
+// An image of 16 x 16 points, for lists and menus.
 Image icon(const std::function<void(Painter&)>& draw);
 
 // One line, in the middle of the area's height; what doesn't fit ends in dots.

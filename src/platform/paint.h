@@ -1,6 +1,6 @@
 // Drawing into memory and into views. [any]: one painter a thread, each on its own pixels.
 //
-// A large picture is painted in bands: one painter for each, on a PixelView of its rows, with the band's top left as
+// A large image is painted in bands: one painter for each, on a PixelView of its rows, with the band's top left as
 // its origin, and the same calls. The pixels are the same as from one painter.
 #pragma once
 
@@ -62,7 +62,7 @@ public:
     void clip(Rect area);  // clips intersect
     void clip(const Path& path, bool winding);
     void clipOut(const Path& path);
-    void beginLayer();  // what follows is drawn as one picture ...
+    void beginLayer();  // what follows is drawn as one image ...
     // ... through the alpha of the mask, which is placed like a pattern but isn't repeated.
     void endLayer(double alpha, const Image* mask = nullptr, const Affine& maskPlace = {});
 

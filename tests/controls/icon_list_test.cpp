@@ -145,7 +145,7 @@ TEST_F(IconListTest, ItemsGoToTheirGroups) {
             EXPECT_EQ(list.AddItem("Без группы", 0), 0) << "that comes first";
             EXPECT_EQ(list.GetSelectedItem(), 2);
             list.LoadIcons({-1, 312});
-            EXPECT_EQ(list.AddImage({}), 2) << "a missing picture keeps its number";
+            EXPECT_EQ(list.AddImage({}), 2) << "a missing image keeps its number";
             list.AddGroup(9, "Ещё пустая");
         });
         user.settle();  // paints it
@@ -163,15 +163,15 @@ TEST_F(IconListTest, CommandsAndGroupsOfAnyNumber) {
             list.Clear();
             for (const char* name : {"Снег", "Лес"}) list.AddItem(name, -1, 0, 7);
             window.SetControlCommandId(kList, kMenu, LControlEvent::RightClick);
-            EXPECT_FALSE(list.GetDragPicture().image);
+            EXPECT_FALSE(list.GetDragImage().image);
         });
         window.TakeCommands();
         user.click(At(1), 1);
         EXPECT_THAT(window.TakeCommands(), testing::Contains(kMenu));
         user.onMain([&] {
-            const LDragPicture picture = list.GetDragPicture();
-            EXPECT_GT(picture.image.size().w, 90);
-            EXPECT_TRUE((Rect{0, 0, picture.image.size().w, picture.image.size().h}).contains(picture.pointer));
+            const LDragImage dragged = list.GetDragImage();
+            EXPECT_GT(dragged.image.size().w, 90);
+            EXPECT_TRUE((Rect{0, 0, dragged.image.size().w, dragged.image.size().h}).contains(dragged.pointer));
         });
     });
 }

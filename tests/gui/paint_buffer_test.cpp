@@ -72,7 +72,7 @@ TEST_F(PaintBufferTest, EachKind) {
             EXPECT_GT(At(99, 30).red, 245);
 
             uint32_t green = 0xFF00FF00;
-            user.onMain([&] { buffer.SetPicture(platform::Image({reinterpret_cast<uint8_t*>(&green), 1, 1, 4})); });
+            user.onMain([&] { buffer.SetImage(platform::Image({reinterpret_cast<uint8_t*>(&green), 1, 1, 4})); });
             Look(user);
             EXPECT_EQ(At(0, 0), kGreen);
             EXPECT_EQ(At(99, 59), kGreen);

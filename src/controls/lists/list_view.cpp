@@ -271,8 +271,8 @@ void LListView::SetDefaultText(const std::string& text) {
     update();
 }
 
-void LListView::SetBackgroundImage(const platform::Image& picture) {
-    backgroundImage_ = picture;
+void LListView::SetBackgroundImage(const platform::Image& image) {
+    backgroundImage_ = image;
     update();
 }
 

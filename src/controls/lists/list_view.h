@@ -62,8 +62,8 @@ public:
 
     // Looks
 
-    void SetDefaultText(const std::string& text);             // shows while there are no rows
-    void SetBackgroundImage(const platform::Image& picture);  // pale, in the lower right corner
+    void SetDefaultText(const std::string& text);           // shows while there are no rows
+    void SetBackgroundImage(const platform::Image& image);  // pale, in the lower right corner
 
 protected:
     ~LListView() override;

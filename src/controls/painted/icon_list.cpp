@@ -16,8 +16,8 @@ namespace look = platform::look;
 
 namespace {
 
-constexpr double kPadding = 8;       // of a cell, around its picture
-constexpr double kLabelGap = 4;      // between the picture and its name
+constexpr double kPadding = 8;       // of a cell, around its image
+constexpr double kLabelGap = 4;      // between the image and its name
 constexpr double kLabelHeight = 34;  // two lines
 constexpr double kLeastCellWidth = 96;
 constexpr double kLabelSize = 12, kTitleSize = 13;
@@ -99,8 +99,8 @@ void LPaintListControl::SetBackgroundColor(const platform::Colour& color) {
     Invalidate();
 }
 
-void LPaintListControl::SetBackgroundImage(const platform::Image& picture) {
-    corner_ = picture;
+void LPaintListControl::SetBackgroundImage(const platform::Image& image) {
+    corner_ = image;
     Invalidate();
 }
 
@@ -140,7 +140,7 @@ void LPaintListControl::SetCommand(LControlEvent event, int command) {
     }
 }
 
-LDragPicture LPaintListControl::GetDragPicture() const {
+LDragImage LPaintListControl::GetDragImage() const {
     std::vector<int> dragged = grid_.GetItemsIn(GetVisibleArea());
     std::erase_if(dragged, [this](int item) { return !GetItem(item).selected; });
     if (dragged.empty()) return {};
@@ -153,17 +153,17 @@ LDragPicture LPaintListControl::GetDragPicture() const {
         area.w = right - area.x;
     }
     const double scale = GetScale();
-    LImageBuffer picture(PixelBGRA32, static_cast<int>(area.w * scale), static_cast<int>(area.h * scale),
-                         LAlpha::Premultiplied);
-    if (!picture.HasPixels()) return {};
-    picture.Erase();
-    LImagePainter painter(picture);
+    LImageBuffer image(PixelBGRA32, static_cast<int>(area.w * scale), static_cast<int>(area.h * scale),
+                       LAlpha::Premultiplied);
+    if (!image.HasPixels()) return {};
+    image.Erase();
+    LImagePainter painter(image);
     painter->Scale(scale, scale);
     painter->Translate(-area.x, -area.y);
     for (const int item : dragged) PaintItem(painter.Context(), item, true);
     painter.Flush();
     const Point pointer = GetView()->fromScreen(platform::pointer());
-    return {MakeImage(picture, scale), {pointer.x - area.x, pointer.y - area.y}};
+    return {MakeImage(image, scale), {pointer.x - area.x, pointer.y - area.y}};
 }
 
 // Selection

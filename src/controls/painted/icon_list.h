@@ -1,11 +1,11 @@
-// A grid of pictures with names below them, in titled groups where there are many, from which the user chooses.
+// A grid of images with names below them, in titled groups where there are many, from which the user chooses.
 //
 //   LPaintListControl samples_;
 //
 //   samples_.Attach(*this, kSamples);
 //   samples_.SetIconSize({150, 100});
 //   samples_.clickCommand = kOpenSample;
-//   for (const Sample& sample : samples) samples_.AddItem(sample.name, samples_.AddImage(sample.picture));
+//   for (const Sample& sample : samples) samples_.AddItem(sample.name, samples_.AddImage(sample.image));
 #pragma once
 
 #include <cstdint>
@@ -37,7 +37,7 @@ public:
 
     explicit LPaintListControl(Selection selection = One);
 
-    // The room for each picture, which keeps its shape. Cells share the width; they are at least as large as this.
+    // The room for each image, which keeps its shape. Cells share the width; they are at least as large as this.
     void SetIconSize(platform::Size size);
     void SetCellSize(platform::Size least);
 
@@ -64,14 +64,14 @@ public:
     int menuCommand = 0;                                         // of a right click, in place of clickCommand; at once
     void SetCommand(LControlEvent event, int command) override;  // the same, for SetControlCommandId
 
-    LDragPicture GetDragPicture() const;  // the selected items that show, for StartDrag
+    LDragImage GetDragImage() const;  // the selected items that show, for StartDrag
 
     // What an item's tool tip says. Without it, names that are cut are shown in full.
     std::function<std::string(int item)> describe;
 
     void SetBackgroundColor(const platform::Colour& color);
-    void SetBackgroundImage(const platform::Image& picture);  // in the lower right corner
-    void SetDefaultText(const std::string& text);             // shows while there are no items
+    void SetBackgroundImage(const platform::Image& image);  // in the lower right corner
+    void SetDefaultText(const std::string& text);           // shows while there are no items
 
 protected:
     void Paint(LPaintContext& context) override;

@@ -86,7 +86,7 @@ bool LExportChoicePage::IsPageEnabled() { return choices_.size() > 1 && FindChos
 void LExportChoicePage::Build() {
     for (const MVExportChoice& choice : choices_) {
         CreateCommandLinkButton(choice.id, choice.title, choice.note);
-        FindControl<LCommandLinkButton>(choice.id)->picture = LoadResourceImage(choice.picture);
+        FindControl<LCommandLinkButton>(choice.id)->image = LoadResourceImage(choice.picture);
     }
 }
 

@@ -106,12 +106,12 @@ bool LDropTarget::Drop(const DragInfo& drag, Point at) {
     return true;
 }
 
-bool StartDragOfObject(View& source, const std::type_info& type, const void* data, const LDragPicture& picture,
+bool StartDragOfObject(View& source, const std::type_info& type, const void* data, const LDragImage& shown,
                        std::function<void(Point)> moved) {
     if (dragged) return false;
     dragged = data;
     const int operation =
-        platform::startDrag(source, {{{{FormatOf(type), ""}}}}, picture.image, picture.pointer, std::move(moved));
+        platform::startDrag(source, {{{{FormatOf(type), ""}}}}, shown.image, shown.pointer, std::move(moved));
     dragged = nullptr;
     return operation != 0;
 }

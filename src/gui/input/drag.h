@@ -2,7 +2,7 @@
 //
 //   struct DraggedEffects { int layer; std::vector<int> effects; };
 //
-//   void LEffectRow::OnMouseMove(platform::Point) { StartDrag(*GetView(), DraggedEffects{3, {1}}, picture); }
+//   void LEffectRow::OnMouseMove(platform::Point) { StartDrag(*GetView(), DraggedEffects{3, {1}}, image); }
 //
 //   drops_.Accept<DraggedEffects>([this](const DraggedEffects& drag, platform::Point at) { ... });
 //   drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point at) { ... });
@@ -109,11 +109,11 @@ protected:
 };
 
 // What the user sees at the pointer.
-struct LDragPicture {
-    LDragPicture() = default;
-    explicit(false) LDragPicture(const platform::Image& picture)  // above and left of it
-        : image(picture), pointer{picture.size().w, picture.size().h} {}
-    LDragPicture(const platform::Image& picture, platform::Point at) : image(picture), pointer(at) {}
+struct LDragImage {
+    LDragImage() = default;
+    explicit(false) LDragImage(const platform::Image& shown)  // above and left of it
+        : image(shown), pointer{shown.size().w, shown.size().h} {}
+    LDragImage(const platform::Image& shown, platform::Point at) : image(shown), pointer(at) {}
 
     platform::Image image;
     platform::Point pointer;  // where it is in the image
@@ -121,10 +121,10 @@ struct LDragPicture {
 
 // Drags `data` out of the view. Works only while the mouse moves with the left button down. Returns after the drop:
 // true when something took it.
-bool StartDragOfObject(platform::View& source, const std::type_info& type, const void* data,
-                       const LDragPicture& picture, std::function<void(platform::Point screen)> moved);
+bool StartDragOfObject(platform::View& source, const std::type_info& type, const void* data, const LDragImage& shown,
+                       std::function<void(platform::Point screen)> moved);
 template <class Data>
-bool StartDrag(platform::View& source, const Data& data, const LDragPicture& picture = {},
+bool StartDrag(platform::View& source, const Data& data, const LDragImage& shown = {},
                std::function<void(platform::Point screen)> moved = {}) {
-    return StartDragOfObject(source, typeid(Data), &data, picture, std::move(moved));
+    return StartDragOfObject(source, typeid(Data), &data, shown, std::move(moved));
 }

@@ -1,4 +1,4 @@
-// Makes links of pictures and other controls that take no clicks themselves: they send a command when they are clicked,
+// Makes links of images and other controls that take no clicks themselves: they send a command when they are clicked,
 // and another one when the pointer comes over them.
 #pragma once
 

@@ -23,7 +23,7 @@ void LOffscreenPaintBuffer::DetachFromWindow() {
 void LOffscreenPaintBuffer::SetBrush(const LGuiBrush& brush) {
     brush_ = brush;
     isGradient_ = false;
-    picture_ = stretched_ = {};
+    image_ = stretched_ = {};
     Invalidate();
 }
 
@@ -33,9 +33,9 @@ void LOffscreenPaintBuffer::SetGradient(LGuiColor first, LGuiColor second, bool 
     isVertical_ = vertical;
 }
 
-void LOffscreenPaintBuffer::SetPicture(const Image& picture) {
+void LOffscreenPaintBuffer::SetImage(const Image& image) {
     SetBrush({.colour = {0, 0, 0, 0}});
-    picture_ = picture;
+    image_ = image;
 }
 
 void LOffscreenPaintBuffer::Invalidate() {
@@ -54,11 +54,11 @@ void LOffscreenPaintBuffer::PaintBackground(LPaintContext& context) {
         brush_.to = isVertical_ ? platform::Point{area.x, area.bottom()} : platform::Point{area.right(), area.y};
     }
     context.FillRect(brush_, area.x, area.y, area.w, area.h);
-    if (!picture_) return;
+    if (!image_) return;
     const double scale = view_ && view_->window() ? view_->window()->scale() : 1;
     const int width = static_cast<int>(area.w * scale), height = static_cast<int>(area.h * scale);
     if (stretched_.size() != Size{static_cast<double>(width), static_cast<double>(height)}) {
-        stretched_ = picture_.scaledTo(width, height);
+        stretched_ = image_.scaledTo(width, height);
     }
     context.DrawImageScaled(stretched_, area.x, area.y, area.w, area.h);
 }

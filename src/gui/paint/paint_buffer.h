@@ -23,7 +23,7 @@ public:
     void SetBackgroundColor(LGuiColor color) { SetBrush(SolidBrush(color)); }
     void SetBrush(const LGuiBrush& brush);
     void SetGradient(LGuiColor first, LGuiColor second, bool vertical);
-    void SetPicture(const platform::Image& picture);  // stretched over the window
+    void SetImage(const platform::Image& image);  // stretched over the window
 
     virtual void Invalidate();
     void RedrawNow();  // painted before it returns
@@ -37,7 +37,7 @@ private:
     platform::Weak<LWindowView> view_;
     LGuiBrush brush_{.colour = {0, 0, 0, 0}};
     bool isGradient_ = false, isVertical_ = false;  // the brush runs over the whole window
-    platform::Image picture_, stretched_;
+    platform::Image image_, stretched_;
 };
 
 // Paints something of its own on top. That is painted once, and again after Invalidate.

@@ -58,7 +58,7 @@ public:
     // The control's shape: what Paint draws outside doesn't show. At first, and without corners, it is the whole view.
     void SetCornerRadius(double radius);
     void SetClipPolygon(const std::vector<platform::Point>& corners);
-    // A picture that fills the control in place of what Paint draws. An empty one brings Paint back.
+    // An image that fills the control in place of what Paint draws. An empty one brings Paint back.
     void ShowImage(const platform::Image& image, double opacity = 1);
 
     bool dimsWhenDisabled = true;

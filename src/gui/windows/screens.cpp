@@ -55,7 +55,7 @@ const Screen* FindScreenOf(const std::vector<Screen>& screens, Rect area) {
     return best != screens.end() && shown(*best) > 0 ? &*best : nullptr;
 }
 
-bool CaptureScreenRect(LImageBuffer& picture, Rect area) {
+bool CaptureScreenRect(LImageBuffer& image, Rect area) {
     const std::vector<Screen> screens = platform::screens();
     const Screen* const screen = FindScreenOf(screens, area);
     if (!screen) return false;
@@ -63,8 +63,8 @@ bool CaptureScreenRect(LImageBuffer& picture, Rect area) {
         platform::captureScreen(screen->id, {area.x - screen->frame.x, area.y - screen->frame.y, area.w, area.h});
     if (!captured) return false;
     const LImageBuffer shown = WrapPixels(captured.pixels(screen->scale));
-    if (!picture.HasPixels()) return picture.CopyFrom(shown);
-    if (picture.GetSize() == shown.GetSize()) return picture.ConvertFrom(shown);
+    if (!image.HasPixels()) return image.CopyFrom(shown);
+    if (image.GetSize() == shown.GetSize()) return image.ConvertFrom(shown);
     LImageBuffer scaled;
-    return ScaleTo(shown, scaled, picture.GetSize(), false) && picture.ConvertFrom(scaled);
+    return ScaleTo(shown, scaled, image.GetSize(), false) && image.ConvertFrom(scaled);
 }

@@ -24,4 +24,4 @@ const platform::Screen* FindScreenOf(const std::vector<platform::Screen>& screen
 
 // What shows there on one screen, without the cursor. A buffer with pixels keeps its type and size. False: the desktop
 // gives nothing away, or there is no memory.
-bool CaptureScreenRect(LImageBuffer& picture, platform::Rect area);
+bool CaptureScreenRect(LImageBuffer& image, platform::Rect area);

@@ -184,7 +184,7 @@ public:
     // Paints the whole button in place of the usual looks, in points from its top left.
     void SetButtonPainter(int id, std::function<void(LPaintContext& context, int id)> paint);
 
-    // Texts, links, pictures, frames
+    // Texts, links, images, frames
 
     void CreateStaticText(int id, const std::string& text, const LStaticTextFormat& format = {},
                           platform::Rect at = kUnplacedControl);

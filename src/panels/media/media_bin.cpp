@@ -257,7 +257,7 @@ void MVMediaFileBin::StartDragging() {
     MVDraggedMedia drag;
     for (const int place : GetSelection()) drag.paths.push_back(files_.GetPaths()[static_cast<size_t>(place)]);
     if (drag.paths.empty()) return;
-    if (!showsList_) return void(StartDrag(*FindControl(kPictures), drag, pictures_.GetDragPicture()));
+    if (!showsList_) return void(StartDrag(*FindControl(kPictures), drag, pictures_.GetDragImage()));
     const platform::Image* const picture = thumbnails_.Find(drag.paths[0]);
     StartDrag(*FindControl(kList), drag, picture ? *picture : platform::Image());
 }

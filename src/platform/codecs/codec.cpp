@@ -1,4 +1,4 @@
-// Picture files: which decoder reads them, and how their pixels reach the caller.
+// Image files: which decoder reads them, and how their pixels reach the caller.
 #include <QBuffer>
 #include <QImageReader>
 #include <QImageWriter>
@@ -143,7 +143,7 @@ LResult decodeGif(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
-// Qt writes the density of a usual screen for pictures that have none.
+// Qt writes the density of a usual screen for images that have none.
 void removeDensity(std::string& file, FileKind kind) {
     const auto put = [&](size_t at, std::string_view bytes) {
         if (at + bytes.size() <= file.size()) file.replace(at, bytes.size(), bytes);
@@ -164,16 +164,16 @@ void removeDensity(std::string& file, FileKind kind) {
 
 }  // namespace
 
-void standUpright(Decoded& picture, uint32_t orientation) {
+void standUpright(Decoded& decoded, uint32_t orientation) {
     if (orientation < 2 || orientation > 8) return;
     constexpr int turns[] = {0, 0, 0, 2, 2, 3, 1, 1, 3};  // quarters, to the right
     const bool mirrored = orientation == 2 || orientation == 4 || orientation == 5 || orientation == 7;
-    if (mirrored) picture.image = picture.image.mirrored(true, false);
-    picture.image = picture.image.transformed(QTransform().rotate(90 * turns[orientation]));
-    if (turns[orientation] % 2) std::swap(picture.density.x, picture.density.y);
+    if (mirrored) decoded.image = decoded.image.mirrored(true, false);
+    decoded.image = decoded.image.transformed(QTransform().rotate(90 * turns[orientation]));
+    if (turns[orientation] % 2) std::swap(decoded.density.x, decoded.density.y);
 }
 
-LResult decodePicture(FileBytes file, DecodeTarget* stop, Decoded& to) {
+LResult decodeFile(FileBytes file, DecodeTarget* stop, Decoded& to) {
     for (const Signature& s : kSignatures) {
         if (!holds(file, s.at, s.bytes)) continue;
         if (s.decode) return s.decode(file, to);
@@ -201,7 +201,7 @@ LResult decodeImage(ByteSource& source, DecodeTarget& target) {
     const size_t got = source.readAt(0, bytes.get(), size);
 
     Decoded decoded;
-    const LResult result = decodePicture({bytes.get(), std::min<size_t>(got, size)}, &target, decoded);
+    const LResult result = decodeFile({bytes.get(), std::min<size_t>(got, size)}, &target, decoded);
     if (result != LResult::Done) return result;
     if (target.stop()) return LResult::Cancelled;
 

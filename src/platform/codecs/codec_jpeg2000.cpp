@@ -24,7 +24,7 @@ constexpr float kWorstQuality = 25, kQualityStep = 0.25F;  // decibels of noise 
 
 using Stream = std::unique_ptr<opj_stream_t, decltype(&opj_stream_destroy)>;
 using Codec = std::unique_ptr<opj_codec_t, decltype(&opj_destroy_codec)>;
-using Picture = std::unique_ptr<opj_image_t, decltype(&opj_image_destroy)>;
+using ImagePointer = std::unique_ptr<opj_image_t, decltype(&opj_image_destroy)>;
 
 struct Reading {
     FileBytes file;
@@ -87,7 +87,7 @@ Stream writer(Writing& writing) {
 
 uint8_t clamped(double value) { return static_cast<uint8_t>(std::clamp(value + 0.5, 0.0, 255.0)); }
 
-// A row of one channel, at any size and depth, as bytes of the whole picture.
+// A row of one channel, at any size and depth, as bytes of the whole image.
 void readRow(const opj_image_t& image, const opj_image_comp_t& part, int y, std::vector<uint8_t>& to) {
     const int64_t across = std::max<int64_t>(1, part.dx), down = std::max<int64_t>(1, part.dy);
     const int64_t left = image.x0, top = image.y0, width = part.w;
@@ -142,7 +142,7 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to) {
     // It does without them where it can't have any.
     opj_codec_set_threads(codec.get(), static_cast<int>(std::thread::hardware_concurrency()));
     started = started && opj_read_header(stream.get(), codec.get(), &made);
-    const Picture image(made, opj_image_destroy);
+    const ImagePointer image(made, opj_image_destroy);
     if (!started || !image || image->x1 <= image->x0 || image->y1 <= image->y0) return LResult::Failed;
     const uint64_t width = image->x1 - image->x0, height = image->y1 - image->y0;
     if (width * height > kMostPixels || width > INT_MAX || height > INT_MAX) return LResult::Failed;
@@ -198,7 +198,7 @@ bool encodeJpeg2000(const PixelView& pixels, int quality, double dotsPerMetre, s
         part.h = height;
         part.prec = 8;
     }
-    const Picture image(opj_image_create(alpha ? 4 : 3, parts, OPJ_CLRSPC_SRGB), opj_image_destroy);
+    const ImagePointer image(opj_image_create(alpha ? 4 : 3, parts, OPJ_CLRSPC_SRGB), opj_image_destroy);
     if (!image) return false;
     image->x1 = width;
     image->y1 = height;

@@ -50,7 +50,7 @@ Image Image::load(const std::string& path) {
     const auto read = [](const std::string& name, double scale) {
         const auto file = ReadWholeFile(name);
         Decoded decoded;
-        if (!file || decodePicture({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, nullptr, decoded) !=
+        if (!file || decodeFile({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, nullptr, decoded) !=
                          LResult::Done) {
             return Image();
         }

@@ -369,7 +369,7 @@ struct ProgressBar::State {
 
     double value = 0;
     bool busy = false;
-    Timer next;  // picture of a busy bar; started by the last one
+    Timer next;  // frame of a busy bar; each one starts it again
 };
 
 ProgressBar::ProgressBar(Rect frame) : Control(frame), state_(std::make_unique<State>(*this)) {

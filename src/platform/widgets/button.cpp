@@ -60,27 +60,27 @@ struct Button::State {
 
 // What a box, push button or not, holds: title and image side by side, or one above the other.
 Size Button::State::contentSize(const Font& font) const {
-    const Size picture = showsImage() ? image.size() : Size();
-    if (!showsTitle()) return picture;
+    const Size imageSize = showsImage() ? image.size() : Size();
+    if (!showsTitle()) return imageSize;
     const Size text = TextLayout(title, font).used();
     if (!showsImage()) return {std::ceil(text.w), std::ceil(text.h)};
-    if (place == Above) return {std::ceil(std::max(text.w, picture.w)), std::ceil(text.h) + picture.h};
-    return {std::ceil(text.w) + kBesideTitle + picture.w, std::max(std::ceil(text.h), picture.h)};
+    if (place == Above) return {std::ceil(std::max(text.w, imageSize.w)), std::ceil(text.h) + imageSize.h};
+    return {std::ceil(text.w) + kBesideTitle + imageSize.w, std::max(std::ceil(text.h), imageSize.h)};
 }
 
 void Button::State::drawContent(Painter& painter, Rect area, const Font& font, Colour colour, bool enabled) const {
     if (!showsImage()) return look::drawText(painter, title, area, font, colour, align);
-    const Size picture = image.size(), whole = contentSize(font);
+    const Size imageSize = image.size(), whole = contentSize(font);
     const double part = align == TextBox::Left ? 0 : align == TextBox::Right ? 1 : 0.5;
     const double left = area.x + std::max(0.0, std::floor((area.w - whole.w) * part));
     const double width = std::min(area.w, whole.w);
     const auto centred = [](double from, double room, double own) { return from + std::floor((room - own) / 2); };
 
-    Rect at{left, centred(area.y, area.h, picture.h), picture.w, picture.h};
-    Rect text{left, area.y, width - picture.w - kBesideTitle, area.h};
+    Rect at{left, centred(area.y, area.h, imageSize.h), imageSize.w, imageSize.h};
+    Rect text{left, area.y, width - imageSize.w - kBesideTitle, area.h};
     if (place == Above) {
-        at = {centred(area.x, area.w, picture.w), centred(area.y, area.h, whole.h), picture.w, picture.h};
-        text = {area.x, at.bottom(), area.w, whole.h - picture.h};
+        at = {centred(area.x, area.w, imageSize.w), centred(area.y, area.h, whole.h), imageSize.w, imageSize.h};
+        text = {area.x, at.bottom(), area.w, whole.h - imageSize.h};
     } else if (place == Right) {
         at.x = text.right() + kBesideTitle;
     } else {

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kRowHeight = 24, kSeparatorHeight = 9;
 constexpr int kSide = 6;               // between the ends of a row and what stands there
-constexpr int kMark = 16, kIcon = 16;  // columns for the check mark and the picture
+constexpr int kMark = 16, kIcon = 16;  // columns for the check mark and the icon
 constexpr int kGap = 6;                // between columns
 constexpr int kBeforeShortcut = 24;
 constexpr int kBarHeight = 28, kBarSide = 10;

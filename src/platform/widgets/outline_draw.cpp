@@ -17,7 +17,7 @@ constexpr double kMenuArrow = 16;  // its room behind the text, and that of the 
 constexpr double kArrowEnd = 14;   // from the middle of a tree's arrow
 constexpr double kHeaderFont = 11;
 constexpr float kFaded = 0.4F;                                      // images of disabled lists
-constexpr double kDragHeight = 26, kWidestDrag = 260, kBadge = 18;  // of the picture at the pointer
+constexpr double kDragHeight = 26, kWidestDrag = 260, kBadge = 18;  // of the image at the pointer
 
 Rect grown(Rect r, double by) { return {r.x - by, r.y - by, r.w + 2 * by, r.h + 2 * by}; }
 
@@ -176,7 +176,7 @@ Colour OutlineView::State::signColour(bool strong) const {
 }
 
 // What a drag shows at the pointer: the first row, and how many there are.
-Image OutlineView::State::picture(const std::vector<Row>& dragged) const {
+Image OutlineView::State::dragImage(const std::vector<Row>& dragged) const {
     const Font font = owner.font();
     const std::string name = nameOf(rows.indexOf(dragged.front()));
     const std::string count = dragged.size() > 1 ? std::to_string(dragged.size()) : "";

@@ -72,7 +72,7 @@ struct OutlineView::State {
     Colour signColour(bool strong) const;
     void updateRow(const Spot& spot);
     bool isStrong() const;  // has the keyboard
-    Image picture(const std::vector<Row>& dragged) const;
+    Image dragImage(const std::vector<Row>& dragged) const;
     std::string text() const;                           // of the rows that show
     std::string hiddenText(Point p, Rect& cell) const;  // of the cell there, if it ends in dots
 

@@ -215,7 +215,7 @@ void OutlineView::State::dragRows(Point at) {
     pressed = {};
     if (items.empty()) return;
     Point last = currentMouse()->screen;
-    const int operation = startDrag(owner, std::move(items), picture(dragged), {-12, -12}, [&](Point screen) {
+    const int operation = startDrag(owner, std::move(items), dragImage(dragged), {-12, -12}, [&](Point screen) {
         last = screen;
         owner.dragRowsMoved(screen);
     });

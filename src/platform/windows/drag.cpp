@@ -113,9 +113,9 @@ void addPaths(const QMimeData& data, std::vector<std::string>& paths) {
 
 // Drags from this program
 
-class DragPicture : public View {
+class DragImage : public View {
 public:
-    DragPicture(Size size, const Image& image) : View({0, 0, size.w, size.h}), image_(image) {}
+    DragImage(Size size, const Image& image) : View({0, 0, size.w, size.h}), image_(image) {}
 
 protected:
     void draw(Painter& painter, Rect) override { painter.draw(image_, bounds()); }
@@ -146,18 +146,18 @@ public:
         : source_(&source), items_(std::move(items)), hotSpot_(hotSpot), moved_(std::move(moved)) {
         if (!image) return;
         size_ = image.size();
-        picture_ = makeRef<Window>(Rect{0, 0, size_.w, size_.h}, Window::Plain, Window::Kind::Tip);
-        picture_->setTransparent(true);
-        picture_->setContent(makeRef<DragPicture>(size_, image));
-        source.window()->addChild(*picture_);
+        imageWindow_ = makeRef<Window>(Rect{0, 0, size_.w, size_.h}, Window::Plain, Window::Kind::Tip);
+        imageWindow_->setTransparent(true);
+        imageWindow_->setContent(makeRef<DragImage>(size_, image));
+        source.window()->addChild(*imageWindow_);
     }
 
     int run() {
         QApplication::setOverrideCursor(Qt::ArrowCursor);
         follow(currentMouse()->screen);
-        if (picture_) picture_->show(false);
+        if (imageWindow_) imageWindow_->show(false);
         while (!done_ && !loop::quitting()) loop::turn(true);
-        if (picture_) picture_->close();
+        if (imageWindow_) imageWindow_->close();
         QApplication::restoreOverrideCursor();
         if (dropped_) return target_.drop();  // only now: what takes it may ask the user something
         target_.leave();
@@ -182,7 +182,7 @@ private:
     }
 
     void follow(Point screen) {
-        if (picture_) picture_->setFrame({screen.x - hotSpot_.x, screen.y - hotSpot_.y, size_.w, size_.h});
+        if (imageWindow_) imageWindow_->setFrame({screen.x - hotSpot_.x, screen.y - hotSpot_.y, size_.w, size_.h});
         Window* const window = windowAt(screen);
         const bool welcome = target_.move(window, info(window, screen));
         QApplication::changeOverrideCursor(welcome ? Qt::DragCopyCursor : Qt::ArrowCursor);
@@ -218,7 +218,7 @@ private:
     const Point hotSpot_;
     Size size_;
     const std::function<void(Point)> moved_;
-    Ref<Window> picture_;
+    Ref<Window> imageWindow_;
     Target target_;
     bool done_ = false, dropped_ = false;
     EventFilter input_{[this](const MouseEvent& event) { return onMouse(event); },

@@ -24,16 +24,16 @@ Rect ours(const QRect& r) {
 
 // Our own windows without their dialogs, for desktops where no program may see more.
 QPixmap grabWindows(const QScreen& screen, const QRect& area) {
-    QPixmap picture(area.size() * screen.devicePixelRatio());
-    picture.setDevicePixelRatio(screen.devicePixelRatio());
-    picture.fill(toQt(look::kWindow));
-    QPainter painter(&picture);
+    QPixmap image(area.size() * screen.devicePixelRatio());
+    image.setDevicePixelRatio(screen.devicePixelRatio());
+    image.fill(toQt(look::kWindow));
+    QPainter painter(&image);
     painter.translate(-area.topLeft() - screen.geometry().topLeft());
     for (const Window* window : Window::Impl::all()) {
         if (!window->isVisible() || window->impl().parent) continue;
         painter.drawPixmap(window->impl().onScreen().topLeft(), window->impl().widget->grab());
     }
-    return picture;
+    return image;
 }
 
 }  // namespace
@@ -66,9 +66,9 @@ Image captureScreen(int id, Rect area) {
     const auto all = QGuiApplication::screens();
     if (id < 0 || id >= all.size()) return {};
     const QRect r = toQt(area).toAlignedRect();
-    QPixmap picture = all[id]->grabWindow(0, r.x(), r.y(), r.width(), r.height());
-    if (picture.isNull() && isWayland()) picture = grabWindows(*all[id], r);
-    return fromQt(picture.toImage(), picture.devicePixelRatio());
+    QPixmap image = all[id]->grabWindow(0, r.x(), r.y(), r.width(), r.height());
+    if (image.isNull() && isWayland()) image = grabWindows(*all[id], r);
+    return fromQt(image.toImage(), image.devicePixelRatio());
 }
 
 }  // namespace platform
