@@ -25,7 +25,7 @@ struct LCommandLinkDialog {
     int defaultChoice = 0;    // answers Return; 0: the first one
     bool mayCancel = true;    // false: it must be one of the choices
     bool showsCancel = true;  // false: only Escape cancels
-    bool closable = false;    // there is nothing to call off: it is closed
+    bool closable = false;    // has a close box, and the cancel button says "Закрыть"
     std::string checkText = {};
     bool checked = true;  // also afterwards, whatever the answer
 

@@ -45,7 +45,7 @@ const LSettingsChoice& GetCheckChoice(const LSettingsRow& row, bool on) {
     return row.choices.empty() ? kFlag[on] : row.choices[on];
 }
 
-// The last one: a choice that only names another one in its own way stands before it.
+// The last one that fits: a second name for the same value stands before it.
 int FindChoice(const LSettingsRow& row) {
     const auto found =
         std::ranges::find_if(row.choices.rbegin(), row.choices.rend(), [&](const auto& c) { return IsChosen(row, c); });

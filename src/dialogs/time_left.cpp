@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr double kFirst = 1, kPause = 0.5;  // seconds: what the first estimate needs, and what a text is read in
-constexpr int kRest = 10;                   // seconds: a smaller rise is nothing but unrest
+constexpr double kFirst = 1, kPause = 0.5;  // seconds before the first estimate, and between two
+constexpr int kRest = 10;                   // seconds: the time left doesn't rise by less
 
 }  // namespace
 

@@ -147,7 +147,7 @@ void LModalWaitDialog::RequestCancel() {
     if (options_.cancelQuestion.empty() || Ask(question) == 1) Cancel();
 }
 
-// The user's time isn't the job's.
+// The time that the user takes to answer doesn't count.
 int LModalWaitDialog::Ask(LMessageBox& box) {
     const double before = SecondsNow();
     const int answer = box.DoModal(window_.get());
@@ -210,7 +210,7 @@ void LModalWaitDialog::SetStatusLine(const std::string& text, unsigned line) {
 }
 
 void LModalWaitDialog::SetProgress(double fraction) {
-    fraction = fraction > 0 ? std::min(fraction, 1.0) : 0;  // a part of nothing is no number
+    fraction = fraction > 0 ? std::min(fraction, 1.0) : 0;  // 0 / 0 is NaN
     progress_ = std::floor(fraction / kProgressStep) * kProgressStep;
     if (!window_) return;
     window_->SetProgressPos(kBar, progress_);

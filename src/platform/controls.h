@@ -1,5 +1,5 @@
-// The native controls but text fields and lists. A setter that the program calls makes no callback of the user's;
-// a disabled control makes none at all. Main thread only.
+// The native controls except text fields and lists. Callbacks tell what the user does: setters run none, and neither
+// does a disabled control. Main thread only.
 #pragma once
 
 #include <cstdint>
@@ -260,7 +260,7 @@ public:
 
     // Call update() after changing these.
     TextBox box;
-    std::optional<Colour> colour, background;  // none: the system's text colour; clear
+    std::optional<Colour> colour, background;  // none: the usual text, no background
     bool bezel = false, underline = false;
 
     Size naturalSize() const override;

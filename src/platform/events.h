@@ -3,9 +3,9 @@
 // A press goes to the filters, then to the view that holds the capture, else to the view under the pointer: that gets
 // the focus if it accepts it, then its mouse(); false hands the event on to the parent. Drags and the release go to
 // the view of the press. A key goes to the filters, to keyEquivalent of the window, of the focus view and its parents,
-// to the main menu, to key() of the same views and of the window; what is left of Return, Escape and Tab presses the
-// Return or Escape button and moves the focus. The first that answers true ends the way. Without Ctrl, Alt or Super the
-// menu comes after the views: a letter may be its shortcut, but belongs into the field that takes it.
+// to the main menu, then to key() of the same views and of the window. Whoever answers true keeps it. Return and Escape
+// that nobody takes press the default and the cancel button, Tab moves the focus. Without Ctrl, Alt or Super the menu
+// comes after the views: a field takes the letter that is a shortcut elsewhere.
 #pragma once
 
 #include <cstdint>

@@ -36,13 +36,13 @@ struct Alert {
     enum Style { Plain, Warning, Error };
 
     std::string message, detail;
-    std::string buttons[3];  // the first answers Return; empty ones aren't there
+    std::string buttons[3];  // the first answers Return; empty ones don't show
     std::string checkText;   // a check box under the text
     bool checked = false;
     Style style = Plain;
-    int escapeButton = 2;  // the only one when there is one
+    int escapeButton = 2;  // what Escape presses; a single button always answers it
 
-    int run(Window* owner);  // 1, 2 or 3
+    int run(Window* owner);  // the number of the button: 1, 2 or 3
 };
 
 std::optional<Colour> runColourPanel(Colour start, Window* owner);  // nothing: closed without a choice

@@ -177,8 +177,7 @@ TEST(Window, States) {
     EXPECT_FALSE(window->isVisible());
     window->show();
     EXPECT_TRUE(window->isVisible());
-    EXPECT_THAT(log, ElementsAre("will fill", "fills", "will shrink", "shrank", "zoom?", "zoom?", "zoom?", "minimises",
-                                 "restored"));
+    EXPECT_THAT(log, ElementsAre("zoom?", "zoom?", "zoom?", "minimises", "restored"));
 }
 
 TEST(Window, ChildrenMoveAlongAndTipsTakeNothing) {

@@ -77,7 +77,7 @@ void LNativeWindow::escape() {
     if (window_ && closesOnEscape) window_->SendCommand(kCommandCancel);
 }
 
-// What makes its own pixels measures itself again.
+// Views that paint into buffers of their own need new ones.
 void LNativeWindow::ScaleChanged(double before, double now) {
     if (!window_ || static_cast<int>(before) == static_cast<int>(now)) return;
     if (content()) TellFrames(*content());

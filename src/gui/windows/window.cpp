@@ -329,8 +329,8 @@ void LWindow::SetWindowTopMostAndFront() {
     ShowWindow(true);
 }
 
-// The content's rectangle is what is kept: how thick the frame is, the window manager tells only once it has shown. A
-// zoomed window goes back to the one that it had before, some day.
+// Keeps the content's rectangle, as the thickness of the frame is known only once the window has shown. For a zoomed
+// window the one from before stays.
 void LWindow::SavePlacement(const std::string& section) const {
     if (!native_) return;
     LParamMap values;

@@ -18,8 +18,8 @@ namespace platform {
 namespace {
 
 constexpr uint64_t kLargestFile = uint64_t(2) << 30;
-// Between two questions whether to stop. Qt converts larger parts on several threads, and waits forever when the system
-// has none left.
+// Then it asks whether to stop. Qt converts larger parts on several threads, and waits forever when the system has none
+// left.
 constexpr int kPixelsAtOnce = 1 << 16;
 constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
@@ -41,7 +41,7 @@ const Signature kSignatures[] = {
     {0, "BM", "bmp", nullptr},
     {0, std::string_view("II*\0", 4), "tiff", nullptr},
     {0, std::string_view("MM\0*", 4), "tiff", nullptr},
-    {0, std::string_view("II+\0", 4), nullptr, decodeTiff},  // of more than 4 GB, or made as if
+    {0, std::string_view("II+\0", 4), nullptr, decodeTiff},  // BigTIFF
     {0, std::string_view("MM\0+", 4), nullptr, decodeTiff},
     {0, "icns", "icns", nullptr},
     {4, "jP  \r\n\x87\n", nullptr, decodeJpeg2000},

@@ -10,7 +10,7 @@ namespace platform {
 
 namespace {
 
-// The file stays as it is; the library only forgot to say so.
+// LibRaw doesn't change the file, though it asks for a pointer that could.
 int open(LibRaw& raw, FileBytes file) {
     raw.set_dataerror_handler(nullptr, nullptr);  // it prints what is wrong
     return raw.open_buffer(const_cast<uint8_t*>(file.data()), file.size());

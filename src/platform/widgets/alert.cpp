@@ -29,7 +29,7 @@ Path triangle(Rect r) {
     path.lineTo({r.right() - 3, r.bottom() - 5});
     path.lineTo({r.x + 3, r.bottom() - 5});
     path.close();
-    Path round = path.stroked({.width = 6, .join = Stroke::RoundJoin});  // its corners, that is
+    Path round = path.stroked({.width = 6, .join = Stroke::RoundJoin});  // round corners
     round.add(path);
     return round;
 }
@@ -40,7 +40,7 @@ void drawSign(Painter& painter, Rect area, Alert::Style style) {
                                                     : look::kError;
     const Path shape = style == Alert::Warning ? triangle(area) : look::rounded(area, area.w / 2);
     painter.fill(shape, true, Brush::solid(colour));
-    const bool letter = style == Alert::Plain;  // an "i" is the mark turned over
+    const bool letter = style == Alert::Plain;  // an "i" is an exclamation mark upside down
     const double x = area.x + area.w / 2 - 2, y = area.y + (style == Alert::Warning ? 13 : 9);
     const Brush white = Brush::solid(look::kControl);
     painter.fill(look::rounded({x, letter ? y : y + 18, 4, 4}, 2), true, white);

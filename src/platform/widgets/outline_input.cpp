@@ -116,7 +116,7 @@ bool OutlineView::State::press(const MouseEvent& event, Point at) {
     editSoon.stop();
     keyColumn = -1;
     if (event.button != 0) {
-        if (event.button == 1 && index >= 0 && !rows[index].selected) choose(index, 0);  // a menu will speak of it
+        if (event.button == 1 && index >= 0 && !rows[index].selected) choose(index, 0);  // for its context menu
         return false;
     }
     const bool onHeader = headerArea().contains(at);
@@ -186,7 +186,8 @@ void OutlineView::State::drag(Point at) {
             held = now;
             updateRow(pressed.cell);
             const int index = rows.indexOf(pressed.cell.row);
-            if (index >= 0 && columns[pressed.cell.column].cell == Column::Push) pressRow(index, 0);  // meant the row
+            // Off the button it drags the row.
+            if (index >= 0 && columns[pressed.cell.column].cell == Column::Push) pressRow(index, 0);
             break;
         }
         case Press::Divider:

@@ -176,7 +176,7 @@ void TextField::State::change(const FieldContent& before, FieldContent after, Fi
     if (change.after != typed) {
         const auto behind = static_cast<int>(after.text.size()) - after.selection.end();
         after.text = toQt(change.after);
-        if (change.selectionAfter == after.selection)  // nobody has thought of the caret
+        if (change.selectionAfter == after.selection)  // the handler has left the caret alone
             change.selectionAfter = {static_cast<int>(after.text.size()) - behind, 0};
     }
     after.selection = editing::within(after.text, change.selectionAfter);

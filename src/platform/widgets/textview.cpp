@@ -333,7 +333,7 @@ bool TextView::keyEquivalent(const KeyEvent& event) {
     const bool isHistory = command == editing::Command::Undo || command == editing::Command::Redo;
     if (isHistory && !state_->can(command)) return false;  // the window may have something to undo
     if (command != editing::Command::SelectAll) return editing::run(*this, command);
-    state_->widget->selectAll();  // by the user, who is to be heard of
+    state_->widget->selectAll();  // tells nobody by itself
     state_->tellSelected();
     return true;
 }

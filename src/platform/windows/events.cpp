@@ -63,7 +63,7 @@ struct {
     bool menuPressTaken = false;  // the right press that Qt's context menu would follow
 } state;
 
-// The event that is being handled, as long as it is. One that came before it and opened a dialog doesn't count now.
+// The event being handled, for the time it lives. Afterwards that is again the one that has opened a nested loop.
 class Current {
 public:
     explicit Current(const MouseEvent& event) { state.mouse = &event, state.key = nullptr; }
@@ -94,7 +94,7 @@ bool filtersTake(const Event& event, std::function<bool(const Event&)> EventFilt
     return false;
 }
 
-// An event on its way through the views, with what Qt gave for it.
+// The Qt event behind ours, and the widget it was sent to. Text fields and the like get it from here.
 struct Native {
     QWidget& widget;
     QEvent& event;
@@ -108,8 +108,8 @@ struct Native {
     }
 };
 
-// From the view up to the first that takes it. `begun`: the end of something that it has been told of, so it hears of
-// this, too, though it may be disabled by now.
+// To the view, then to its parents, until one takes it. `begun`: they know of the press, so they hear of its end even
+// if disabled by now.
 bool offer(View* view, const MouseEvent& event, Native& native, bool begun) {
     const Ref<Window> window(event.target);
     for (Ref<View> at(view); at; at = at->parent()) {
@@ -268,7 +268,7 @@ bool wheel(QWidget& widget, QWheelEvent& native) {
     if (!window->enabled()) return true;
     MouseEvent event = mouseEvent(*window, MouseEvent::Wheel);
     const QPoint angle = native.angleDelta();
-    const bool points = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";  // there made up
+    const bool points = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";  // X makes them up
     event.precise = points || angle.x() % kNotch || angle.y() % kNotch;
     const QPointF notches = QPointF(angle) / kNotch;
     const QPointF delta = points          ? QPointF(native.pixelDelta())

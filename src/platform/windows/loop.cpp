@@ -209,7 +209,7 @@ void loop::turn(bool wait) {
         const auto& timers = shared().timers;
         if (!timers.empty() && timers.begin()->first <= Clock::now()) shared().receiver->postTimerEvent();
     }
-    // Qt takes what was posted behind the event being handled for done: a nested loop would sleep on it.
+    // What was posted since the current event began doesn't wake Qt in a nested loop.
     if (std::exchange(shared().mayNest, false)) QAbstractEventDispatcher::instance()->wakeUp();
     ++shared().turns;
     QAbstractEventDispatcher::instance()->processEvents(wait ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);

@@ -41,7 +41,7 @@ void PullDown::setBordered(bool bordered) {
 
 MenuItem* PullDown::chosen() const { return state_->chosen.get(); }
 
-// The mark in the menu tells what the control shows. With a title of its own that is nothing: it holds commands.
+// The mark in the menu is at the item that the control shows. With a title of its own it shows none.
 void PullDown::choose(MenuItem* item) {
     const bool marks = state_->title.empty();
     if (marks && chosen()) chosen()->on = false;

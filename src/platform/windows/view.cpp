@@ -75,7 +75,7 @@ void View::Impl::embed(QWidget* embedded) {
     QList<QWidget*> parts = native->findChildren<QWidget*>();
     for (QWidget* part : parts << native) {
         part->setFocusPolicy(Qt::NoFocus);
-        part->setContextMenuPolicy(Qt::NoContextMenu);  // Qt's own speak English
+        part->setContextMenuPolicy(Qt::NoContextMenu);  // Qt's own are in English
     }
     native->lower();
     native->show();
@@ -141,9 +141,9 @@ View::~View() {
         const Weak<View> child(impl_->children.back());
         child->impl().parent = nullptr;
         impl_->children.pop_back();
-        if (child) child->impl().widget->setParent(nullptr);  // somebody else wants it, too
+        if (child) child->impl().widget->setParent(nullptr);  // others still hold it
     }
-    // With a parent that goes as well, the widget goes with its parent's.
+    // When the parent is being destroyed, too, its widget takes this one along.
     const auto* above = dynamic_cast<const ViewWidget*>(impl_->widget->parentWidget());
     if (!above || above->view) bury(impl_->widget);
 }

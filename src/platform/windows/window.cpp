@@ -28,7 +28,7 @@ std::vector<Window*> windows;  // those that were key last stand at the end
 Window* keyed = nullptr;       // takes the keys
 Window* lastMain = nullptr;
 Weak<Window> awaited;    // the last to ask the desktop for the keys
-Weak<Window> heir;       // to have them now that another window has gone; some desktops choose a third one first
+Weak<Window> heir;       // gets them after the key window has gone, even if the desktop first gives them to another
 QMargins titledMargins;  // what the window manager puts around those that it has answered for
 
 QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
@@ -40,11 +40,11 @@ bool areWindowsBlended() {
     return qt.nativeResourceForScreen("compositingEnabled", QGuiApplication::primaryScreen());
 }
 
-// Instead of transparent parts the window has none there. Its edge is mixed with its background.
+// For desktops that can't show what lies behind: the window ends where it would be transparent.
 void cutOutTransparentParts(QWidget& widget) {
     QImage seen(widget.size(), QImage::Format_ARGB32_Premultiplied);
     seen.fill(Qt::transparent);
-    widget.render(&seen, {}, {}, QWidget::DrawChildren | QWidget::IgnoreMask);  // that of the text before
+    widget.render(&seen, {}, {}, QWidget::DrawChildren | QWidget::IgnoreMask);  // not by the mask of the text before
     std::vector<QRect> runs;
     for (int y = 0; y < seen.height(); ++y) {
         for (int x = 0, end = 0; x < seen.width(); x = end + 1) {
@@ -57,10 +57,10 @@ void cutOutTransparentParts(QWidget& widget) {
     widget.setMask(shape);
 }
 
-// The one used last that takes input, but not this one.
-Window* topWindow(const Window* but) {
-    const auto found = std::find_if(windows.rbegin(), windows.rend(), [but](const Window* other) {
-        return other != but && other->isVisible() && other->enabled() && !other->impl().blocked &&
+// The one used last that takes input.
+Window* topWindow(const Window* except) {
+    const auto found = std::find_if(windows.rbegin(), windows.rend(), [except](const Window* other) {
+        return other != except && other->isVisible() && other->enabled() && !other->impl().blocked &&
                other->impl().kind != Window::Kind::Tip;
     });
     return found == windows.rend() ? nullptr : *found;
@@ -280,7 +280,7 @@ void Window::Impl::layOut() {
 }
 
 void Window::Impl::resizedByUser() {
-    if (!exposed) return;  // the window manager's first word
+    if (!exposed) return;  // the window manager gives it its first size
     if (!resizing) {
         resizing = true;
         owner.resizeStarted.Notify();
@@ -481,7 +481,7 @@ void Window::setEnabled(bool enabled) {
     if (enabled == impl_->enabled) return;
     impl_->enabled = enabled;
     impl_->applyFlags();
-    setKeyWindow(QGuiApplication::focusWindow());  // which never stopped being this one
+    setKeyWindow(QGuiApplication::focusWindow());  // Qt tells only of changes
 }
 
 void Window::setBackground(Colour colour) {
@@ -506,7 +506,7 @@ void Window::show(bool activate) {
     if (impl_->kind == Kind::Tip && !areWindowsBlended()) cutOutTransparentParts(*impl_->widget);
     Window* const below = impl_->level == Level::Modal && !impl_->parent ? topWindow(this) : nullptr;
     if (below) impl_->standAbove(below);
-    // A window that covers the screen lies where it says only so.
+    // Wayland places windows itself; only one that fills the screen is sure to cover it.
     const QRect screen = impl_->widget->screen()->geometry();
     if (isWayland() && !(impl_->style & Titled) && impl_->widget->geometry() == screen) setFullScreen(true);
     impl_->widget->show();
