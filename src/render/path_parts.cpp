@@ -46,7 +46,8 @@ void CutAtGaps(std::span<Figure> figures, double Figure::*begin, double Figure::
     if (!figures.empty()) take(figures.subspan(first));
 }
 
-std::vector<MVPathPart> SplitPath(std::span<const platform::Path::Element> elements, const MVMatrix& place) {
+std::vector<MVPathPart> SplitPath(const platform::Path& whole, const MVMatrix& place) {
+    const std::span<const platform::Path::Element> elements = whole.elements();
     std::vector<Figure> figures;
     for (size_t i = 0; i < elements.size(); ++i) {
         if (elements[i].kind == 'Z') continue;
@@ -67,7 +68,11 @@ std::vector<MVPathPart> SplitPath(std::span<const platform::Path::Element> eleme
     CutAtGaps(figures, &Figure::top, &Figure::bottom, 1, [&](std::span<Figure> row) {
         CutAtGaps(row, &Figure::left, &Figure::right, kShortPath, [&](std::span<Figure> part) {
             platform::Path path;
-            for (const Figure& f : part) AppendElements(path, elements.subspan(f.first, f.end - f.first));
+            if (part.size() == figures.size()) {
+                path = whole;
+            } else {
+                for (const Figure& f : part) AppendElements(path, elements.subspan(f.first, f.end - f.first));
+            }
             path.prepare(place.ToAffine());
             parts.push_back({path, path.box()});
         });
@@ -98,7 +103,7 @@ MVPathParts::Parts MVPathParts::Get(const platform::Path& path, const MVMatrix& 
             return found->second.parts;
         }
     }
-    const auto parts = std::make_shared<const std::vector<MVPathPart>>(SplitPath(path.elements(), place));
+    const auto parts = std::make_shared<const std::vector<MVPathPart>>(SplitPath(path, place));
     const std::lock_guard guard(lock_);
     entries_[key] = {path, place, parts};
     return parts;
