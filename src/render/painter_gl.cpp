@@ -82,7 +82,10 @@ bool MVPainterOpenGL::DrawPicture(const MVDrawing::Step& step, const MVDrawing::
     if (photo.image.lock() != picture.image || photo.isSmooth != picture.smooth) {
         photo = {picture.image, std::make_unique<LGLTexture>(gl_), picture.smooth};
         const LScaleMode mode = picture.smooth ? LScaleMode::Smooth : LScaleMode::Nearest;
-        if (!photo.texture->Upload(*picture.image, mode)) return false;
+        if (!photo.texture->Upload(*picture.image, mode)) {
+            photos_.erase(picture.image.get());  // else the next frame would show nothing
+            return false;
+        }
     }
     photo.isUsed = true;
     SetPlace(step.place);
