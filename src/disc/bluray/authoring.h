@@ -1,5 +1,5 @@
-// A Blu-ray disc with videos. Each clip becomes a stream of its own, a playlist shows them all, and the files of a
-// template make players begin with it.
+// A Blu-ray disc with videos. Each clip becomes a stream of its own, and a playlist shows them all. Players start it by
+// files that come from a template.
 #pragma once
 
 #include <deque>

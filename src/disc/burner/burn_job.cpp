@@ -73,7 +73,7 @@ bool LDiscBurnJob::ReadBootImage(std::string& bytes) const {
     return file.has_value();
 }
 
-// Planning the file systems began on a thread of its own while the user was asked.
+// The file systems are planned on another thread while the drive is prepared.
 LBurnStatus LDiscBurnJob::WaitForPlan(LTaskContext& task, LDataDiscThread& image) const {
     task.SetStatusLine("Генерирование файловой системы");
     task.SetStatusLine(kWait, 1);
@@ -103,7 +103,7 @@ LBurnStatus LDiscBurnJob::WriteDisc(LTaskContext& task, LDiscPlanOptions plan) {
     LBurnStatus status = CheckDriveAndMedia(task, drive, caps);
     if (!status.IsDone()) return status;
     const LDiscTypeInfo& info = GetDiscTypeInfo(type_);
-    if (!info.iso && !info.udf) return {LBurnCode::CannotMakeFileSystem};  // before a disc is erased for it
+    if (!info.iso && !info.udf) return {LBurnCode::CannotMakeFileSystem};  // fails before the disc is erased
 
     plan.sectorsPerBlock = drive.SectorsPerWrite();
     LDataDiscThread image(disc_, type_, std::move(plan));
@@ -129,7 +129,7 @@ LBurnStatus LDiscBurnJob::CheckDriveAndMedia(LTaskContext& task, LDiscDrive& dri
     if (options_.loadEject) drive.CloseTray();
     LBurnStatus status = OpenMedia(task, drive, type_);
     if (!status.IsDone()) return status;
-    if (!GetDriveCaps(task, drive, caps).IsDone()) caps.cd = true;  // all burners can
+    if (!GetDriveCaps(task, drive, caps).IsDone()) caps.cd = true;  // all burners can write CDs
     const LDiscTypeInfo& info = GetDiscTypeInfo(type_);
     if (!caps.CanWrite(info.family)) return {WhyDriveCannotWrite(info.family)};
     if (MediaFitsDiscType(drive.GetMedia(), type_)) return {};

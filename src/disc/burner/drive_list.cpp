@@ -18,9 +18,9 @@ std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task) {
         record.product = name.product;
         LDiscDrive drive;
         if (task.ShouldStop() || !drive.OpenToAsk(name.number)) continue;
-        (void)GetDriveCaps(task, drive, record.caps);  // what the drive doesn't tell counts as missing
+        (void)GetDriveCaps(task, drive, record.caps);  // properties that can't be read count as missing
         LDiscInfo disc;
-        // A drive's first answer may still be about the disc before.
+        // The first answer may still be about the previous disc.
         const bool isThere = drive.IsReady(task) || drive.IsReady(task);
         if (!isThere || !GetMediaKind(task, drive, record.media).IsDone()) continue;
         drive.SetMedia(record.media);

@@ -1,4 +1,4 @@
-// The disc in a drive: which kind it is, what it holds, how much fits on it; and making it empty.
+// The disc in a drive: its kind, its content and its free space; also erases it.
 #pragma once
 
 #include "disc/burner/mmc.h"
@@ -6,7 +6,7 @@
 LBurnStatus GetDriveCaps(LTaskContext& task, LDiscDrive& drive, LDiscDriveCaps& caps);
 LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind);
 
-// Waits for the disc of a drive that was opened. A type that leaves the disc open becomes a certain one.
+// Waits for the disc of a drive that was opened. Types such as AnyData are replaced by one for this disc.
 LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type);
 
 // Both are about the disc in the drive, and count sectors.

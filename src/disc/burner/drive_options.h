@@ -1,4 +1,4 @@
-// What the user has chosen for burning discs, as it is remembered.
+// The user's stored options for burning discs.
 #pragma once
 
 #include <string>
@@ -6,13 +6,13 @@
 struct LDiscDriveOptions {
     static constexpr int kNoDrive = 255;
 
-    bool eraseRewritable = false;  // discs that hold something
-    bool overburn = false;         // write without asking whether there is room
+    bool eraseRewritable = false;  // if they aren't empty
+    bool overburn = false;         // write without checking the free space
     int drive = kNoDrive;
-    bool loadEject = false;  // the tray, before and after
+    bool loadEject = false;  // closes the tray before burning, and opens it afterwards
     bool verify = true;
     int copies = 1;
-    double speed = -1;      // times the disc's own; -1: as fast as possible
+    double speed = -1;      // a multiple of the disc's single speed; -1: as fast as possible
     double audioPause = 2;  // seconds between tracks
     bool sessionAtOnce = false, cdText = true, finalize = true;
     bool fullErase = false;  // takes long

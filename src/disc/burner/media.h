@@ -32,7 +32,7 @@ enum class LMediaKind : int {
 const char* MediaKindName(LMediaKind kind);
 bool MediaFitsDiscType(LMediaKind kind, LDiscType type);
 bool IsRewritableMedia(LMediaKind kind);
-LDiscType NarrowDiscType(LDiscType type, LMediaKind kind);  // of a type that leaves the disc open
+LDiscType NarrowDiscType(LDiscType type, LMediaKind kind);  // replaces types such as AnyData by one for this disc
 
 struct LDiscDriveCaps {
     bool cd = false, cdSessionAtOnce = false;

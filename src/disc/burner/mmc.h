@@ -1,7 +1,7 @@
 // An optical drive by its commands, as the MMC standard has them. The disc in it takes and gives sectors.
 //
 //   LDiscDrive drive;
-//   if (!drive.Open(options.drive)) ...  // gone
+//   if (!drive.Open(options.drive)) ...  // there is no such drive
 //   LBurnStatus status = drive.WaitUntilReady(task, {.missingIsError = true});
 #pragma once
 
@@ -58,7 +58,7 @@ struct LMmcCommand {
     size_t size;
 };
 
-uint32_t ReadBig(std::span<const uint8_t> bytes, size_t at, int count = 4);  // what isn't there counts as 0
+uint32_t ReadBig(std::span<const uint8_t> bytes, size_t at, int count = 4);  // missing bytes count as 0
 
 struct LDiscInfo {
     enum State { Empty, Appendable, Complete, Other };
@@ -82,8 +82,8 @@ struct LWriteSpeeds {
 
 class LDiscDrive final : public LBlockSink {
 public:
-    bool Open(int number);       // this very drive; false: there is none
-    bool OpenToAsk(int number);  // likewise, beside others who use its disc
+    bool Open(int number);       // false: there is no drive with this number
+    bool OpenToAsk(int number);  // the same, without excluding other programs
 
     struct Wait {
         bool missingIsError = false;
@@ -91,7 +91,7 @@ public:
         bool pollsByDiscInfo = false;
         bool stopsOnCancel = false;
     };
-    // After a cancel it still waits for a drive that is at work, and then reports the cancel.
+    // After a cancel it still waits until the drive has finished its work, then returns Cancelled.
     LBurnStatus WaitUntilReady(LTaskContext& task, Wait wait);
     LBurnStatus WaitUntilReadyBusy(LTaskContext& task, int budgetMs = 0, bool pollsByDiscInfo = false);
     LBurnStatus WaitForMechanism(LTaskContext& task);
@@ -115,7 +115,7 @@ public:
 
     LBurnStatus ReadDiscInformation(LTaskContext& task, LDiscInfo& info);
     LBurnStatus ReadTrackInformation(LTaskContext& task, int track, LDiscTrackInfo& info);
-    // What the disc says of itself, by the number of the description.
+    // Reads a structure that describes the disc, by its number.
     LBurnStatus ReadDiscStructure(LTaskContext& task, int format, std::vector<uint8_t>& structure);
     std::optional<LWriteSpeeds> GetWriteSpeeds(LTaskContext& task);
     LBurnStatus SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& caps, double times, uint32_t lastSector);

@@ -1,4 +1,4 @@
-// How the image gets on each kind of disc: what is asked of the drive before, and how the disc is closed.
+// How the image is written to each kind of disc: the commands before it, and those that close the disc.
 #pragma once
 
 #include "disc/burner/mmc.h"

@@ -1,5 +1,5 @@
-// What a DVD tells the player to do, as the player's own machine reads it. Titles, menus and chapters count from 1;
-// chains are those of the whole disc's menus.
+// The commands of a DVD for the player. Titles, menus and chapters count from 1; chains are those of the
+// whole disc's menus.
 #pragma once
 
 #include <array>

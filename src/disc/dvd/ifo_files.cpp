@@ -1,4 +1,4 @@
-// The IFO files, which players look into first: VIDEO_TS.IFO for the disc, VTS_01_0.IFO and so on for its titles.
+// The IFO files, which players read first: VIDEO_TS.IFO for the disc, VTS_01_0.IFO and so on for its titles.
 #include <utility>
 
 #include "corelib/files/bytes.h"

@@ -63,9 +63,9 @@ const char* BurnErrorText(LBurnCode code);
 
 struct [[nodiscard]] LBurnStatus {
     LBurnCode code = LBurnCode::Done;
-    std::string text = {};  // what it is about, such as the path of a file
+    std::string text = {};  // details for the user, such as the path of a file
     uint8_t senseKey = 0, senseCode = 0, senseQualifier = 0;
-    std::vector<LBurnStatus> details = {};  // every file that went wrong, the first one first
+    std::vector<LBurnStatus> details = {};  // one for each file with an error
 
     bool IsDone() const { return code == LBurnCode::Done; }
     bool Is(LBurnCode other) const { return code == other; }

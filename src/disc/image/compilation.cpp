@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kTitleBytes = 250, kLabelBytes = 259;
 
-// Names of files can be any bytes; what isn't text couldn't be recorded.
+// File names may contain invalid UTF-8, which can't be recorded.
 std::string MakeValidName(std::string_view name) {
     std::string valid;
     while (!name.empty()) {

@@ -1,9 +1,9 @@
-// What is to be written on a disc: its label, and a tree of folders and files, each file known by the path where its
-// bytes come from.
+// What is to be written on a disc: its label, and a tree of folders and files. Each file has the path that its content
+// is read from.
 //
 //   LDiscCompilation disc("Отпуск");
 //   LDiscFileNode* folder = disc.Root().AddFolder("VIDEO_TS");
-//   if (!folder->AddFile("/tmp/video/VIDEO_TS.IFO")) ...  // isn't there
+//   if (!folder->AddFile("/tmp/video/VIDEO_TS.IFO")) ...  // the file doesn't exist
 #pragma once
 
 #include <cstdint>
@@ -38,7 +38,7 @@ struct LDiscFileNode {
     LDiscFileNode* parent = nullptr;  // null for the root
     std::set<std::unique_ptr<LDiscFileNode>, ByName> children = {};
 
-    // A name that is taken gets a number: "a.txt", "a2.txt". Null: this is no folder, or there is no such file.
+    // If the name is taken, a number is added: "a.txt", "a2.txt". Null: this is no folder, or there is no such file.
     LDiscFileNode* AddFolder(std::string_view name);
     LDiscFileNode* AddFile(const std::string& path);
     LDiscFileNode* AddFile(const std::string& path, uint64_t size, LDateTime time);
@@ -60,7 +60,7 @@ private:
     std::unique_ptr<LDiscFileNode> root_;
 };
 
-// The name, or the first with a number between title and extension that nobody has yet. Titles are cut to what leaves
-// room for the number.
+// Returns the name if it is free, otherwise the first free one with a number between title and extension. Long titles
+// are cut to leave room for the number.
 std::string FindFreeDiscName(const std::string& name, size_t titleBytes,
                              const std::function<bool(const std::string& name)>& isTaken);

@@ -19,7 +19,7 @@ enum class LDiscType : int {
     JolietBluray = 16,
     UdfBluray = 17,
     HybridBluray = 19,
-    AnyIso = 20,  // these become a type above when the disc in the drive is known
+    AnyIso = 20,  // replaced by one of the types above when the disc in the drive is known
     AnyUdf = 21,
     AnyBootableUdf = 22,
     AnyHybrid = 23,
@@ -37,4 +37,4 @@ struct LDiscTypeInfo {
     int udfRevision = 0x0102;
 };
 
-const LDiscTypeInfo& GetDiscTypeInfo(LDiscType type);  // of a number that means nothing: no name, no file system
+const LDiscTypeInfo& GetDiscTypeInfo(LDiscType type);  // for an unknown number: no name, no file system

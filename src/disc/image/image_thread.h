@@ -15,7 +15,7 @@ public:
     LDataDiscThread(const LDiscCompilation& disc, LDiscType type, LDiscPlanOptions options)
         : disc_(disc), type_(type), options_(std::move(options)) {}
 
-    bool Start();  // false: there is no thread to be had
+    bool Start();  // false: no thread could be started
     LBurnStatus Wait(LTaskContext& task);
     uint32_t Sectors() const { return plan_.sectors; }  // once it is planned
     const LDiscTypeInfo& GetInfo() const { return GetDiscTypeInfo(type_); }

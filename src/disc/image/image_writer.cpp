@@ -11,7 +11,7 @@
 
 namespace {
 
-// A source file. Read fails when it isn't as it was planned: the file on the disc would be broken.
+// A source file. It must not change after planning, since the file on the disc would be damaged.
 class Source {
 public:
     explicit Source(const LDiscFileNode& node) {
@@ -19,7 +19,7 @@ public:
                    static_cast<uint64_t>(info_.st_size) == node.size;
     }
 
-    void Read(std::span<uint8_t> to) {  // zeros from the first fault on
+    void Read(std::span<uint8_t> to) {  // returns zeros after the first error
         const size_t got = isWhole_ ? file_.ReadBytes(to.data(), to.size()) : 0;
         if (got == to.size()) return;
         isWhole_ = false;

@@ -5,9 +5,9 @@
 #include "disc/image/block_sink.h"
 #include "disc/image/plan.h"
 
-// The first error ends a pass that writes. One that compares goes on with the next file: the status has the first
-// fault's code, and all of them as details. A source that is gone or has changed is such a fault in both.
+// Writing ends at the first error. Comparing goes on with the next file: the status has the code of the first error,
+// and all errors as details. It is an error in both cases if a source file is missing or has changed.
 LBurnStatus WriteDiscImage(LTaskContext& task, const LDiscImagePlan& plan, LBlockSink& sink, bool compares);
 
-// An image that is already there, filled up to whole blocks.
+// Writes an existing image file, filled up to whole blocks.
 LBurnStatus WriteImageFile(LTaskContext& task, LFile& image, LBlockSink& sink, bool compares);

@@ -26,7 +26,8 @@ void ListFiles(const LDiscFileNode& folder, std::vector<LDiscFilePlace>& files) 
     }
 }
 
-// Players find the videos of a DVD by distance: set by set the description, the video and the description's copy.
+// Players find the files of a DVD by sector numbers. For each title set there are the IFO file, the videos and the copy
+// of the IFO file.
 auto GetPlayOrder(const LDiscFilePlace& place) {
     const std::string& name = place.file->name;
     const std::string extension = PathExtension(name);
@@ -95,7 +96,7 @@ LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscT
 
     const bool isBootable = iso && !options.bootImage.empty() && options.bootImage.size() <= kMaxBootImage;
     const DescriptorSectors descriptors(info, isBootable);
-    // Path tables lie before UDF's anchor as long as there is room, then what describes the folders.
+    // Path tables lie before UDF's anchor if there is room; the folders follow.
     const auto placePathTables = [&](uint32_t sector) {
         if (iso) sector = iso->PlacePathTables(sector);
         return joliet ? joliet->PlacePathTables(sector) : sector;

@@ -1,4 +1,4 @@
-// The whole image of a disc before a byte of it is written: what goes where.
+// Plans the whole image of a disc before anything is written: what is stored in which sectors.
 #pragma once
 
 #include <cstdint>

@@ -71,7 +71,7 @@ uint16_t Crc(std::string_view bytes) {
     return crc;
 }
 
-// A descriptor in the making: its fields in their order, and at the end the tag in front of them.
+// Builds a descriptor: first its fields in their order, at the end the tag in front of them.
 class Descriptor {
 public:
     explicit Descriptor(int revision) : revision_(revision) { bytes_.resize(kTagBytes); }
@@ -220,7 +220,7 @@ std::string MakeUdfAnchor(int revision, uint32_t sector) {
         .Finish(kAnchorPointer, sector);
 }
 
-// What the volume is: one descriptor a sector
+// Descriptors of the volume, one in each sector
 
 std::string LUdfVolume::MakeVolumeDescriptors(uint32_t sector, uint32_t partitionSectors) const {
     std::string all;
@@ -298,7 +298,7 @@ std::string LUdfVolume::MakeIntegrity(uint32_t partitionSectors) const {
     return both + Descriptor(revision_).Zeros(496).Finish(kTerminator, kIntegrity + 1);
 }
 
-// What is in it: blocks count from the start of the part that describes files
+// Files and folders; blocks count from the start of the metadata
 
 std::string LUdfVolume::MakeFileSet() const {
     Descriptor set(revision_);
@@ -369,7 +369,7 @@ std::string LUdfVolume::MakeFileEntry(const LVolumeEntry& entry) const {
                       .extents = extents});
 }
 
-// The part that describes files is a file itself, with two entries for safety.
+// The metadata partition is a file itself, with two entries for safety.
 std::string LUdfVolume::MakeMetadataEntry(uint32_t block, bool isMirror) const {
     const uint32_t size = metadataBlocks_ * kDiscSector;
     return MakeEntry({.block = block,
@@ -421,7 +421,7 @@ std::string LUdfVolume::MakeAttributes(uint32_t block) const {
     return all;
 }
 
-// Every entry has a block of its own, which makes it a good number. The root's is 0, by definition.
+// Every entry has its own block, whose number is unique. The root's is 0, by definition.
 uint32_t LUdfVolume::GetUniqueId(uint32_t block) const {
     return block == folders_[0].block ? 0 : kFirstUniqueId + block;
 }

@@ -1,5 +1,5 @@
-// The file system of DVDs (revision 1.02) and Blu-ray discs (2.50). From 2.50 on all that describes files lies in a
-// part of its own, which is described twice.
+// The file system of DVDs (revision 1.02) and Blu-ray discs (2.50). From 2.50 on, the entries and
+// folders lie in a separate metadata partition.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@
 
 constexpr uint32_t kUdfAnchor = 256, kUdfHead = kUdfAnchor + 1;  // sectors
 
-// Leads readers to the volume. Write puts one at the sector above; there must be another at the end of the disc.
+// Readers find the volume by its anchors. Write puts one at kUdfAnchor; there must be another at the end of the disc.
 std::string MakeUdfAnchor(int revision, uint32_t sector);
 
 class LUdfVolume {
@@ -19,8 +19,8 @@ public:
     // With `is8Bit` names are recorded in Latin letters, as players of videos want them.
     LUdfVolume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, int revision, bool is8Bit);
 
-    bool CanRecord() const;           // no file is too large to be described
-    uint32_t Place(uint32_t sector);  // returns the first sector behind; files may lie there
+    bool CanRecord() const;           // false: a file is too large for this file system
+    uint32_t Place(uint32_t sector);  // returns the next free sector, from which files may begin
     void Write(std::string& image, uint32_t recognitionSector, uint32_t endOfFiles) const;
 
 private:
@@ -44,6 +44,6 @@ private:
     std::vector<LVolumeFolder> folders_;
     uint32_t fileCount_ = 0;
     uint32_t partition_ = 0;  // its first sector
-    uint32_t metadata_ = 0;   // first block of what describes files; blocks there count from it
+    uint32_t metadata_ = 0;   // first block of the metadata partition
     uint32_t metadataBlocks_ = 0, structureBlocks_ = 0;
 };

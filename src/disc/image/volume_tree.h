@@ -7,7 +7,7 @@
 
 #include "disc/image/compilation.h"
 
-// Where a file's bytes lie. All file systems of a disc and the writer go by this one list.
+// Where a file's content lies. All file systems of a disc and the writer share one list of these.
 struct LDiscFilePlace {
     const LDiscFileNode* file = nullptr;
     uint32_t sector = 0, sectors = 1;  // an empty file has one, too
@@ -15,8 +15,8 @@ struct LDiscFilePlace {
 
 struct LVolumeNames {
     std::string (*convert)(const std::string& name);
-    std::string (*record)(const std::string& name) = nullptr;  // its bytes on the disc, where these aren't the name's
-    size_t titleBytes;                                         // of a name with a number
+    std::string (*record)(const std::string& name) = nullptr;  // the name's bytes on the disc; null: unchanged
+    size_t titleBytes;                                         // longest title of a name with a number
 };
 
 struct LVolumeEntry {
@@ -30,7 +30,7 @@ struct LVolumeEntry {
 struct LVolumeFolder {
     const LDiscFileNode* node;
     std::string name;
-    int parent;                         // the root is its own
+    int parent;                         // the root has itself as parent
     std::vector<LVolumeEntry> entries;  // by recorded names
     uint32_t sector = 0, sectors = 0;   // of the list of its entries
     uint32_t block = 0;                 // where UDF describes the folder

@@ -8,7 +8,7 @@ namespace {
 constexpr int kCompareAttempts = 5;
 constexpr uint32_t kReadyPollMs = 100;
 
-// The tray is open, the disc was changed or still gets up to speed: no fault of what was written.
+// The tray is open, or the disc was changed or isn't ready yet: this says nothing about the written data.
 bool IsNotReady(const LBurnStatus& status) {
     return status.HasSense(6, 0x28) || status.HasSense(2, 0x3A) || status.HasSense(2, 0) || status.HasSense(2, 4);
 }

@@ -1,5 +1,5 @@
-// Collects bytes into as many sectors as a disc takes at once, and writes them. In a second pass it compares what the
-// disc holds with the same bytes.
+// Collects bytes until there are as many sectors as a disc takes at once, then writes them. Instead it can compare them
+// with what is on the disc.
 #pragma once
 
 #include <cstdint>
