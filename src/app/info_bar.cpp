@@ -60,7 +60,7 @@ void LInfoBar::Layout(Rect& area) {
     GetView()->setFrame({area.x, area.bottom(), area.w, kBarHeight});
 }
 
-// The text and its buttons stand together in the middle of what the cross leaves.
+// Text and buttons are centred in the space beside the cross.
 LInfoBar::Places LInfoBar::GetPlaces() const {
     Places places;
     places.cross = {GetWidth() - 2 * kMargin - kCrossSize, 0, 2 * kMargin + kCrossSize, kBarHeight};

@@ -81,7 +81,7 @@ void MVMenus::DisableUnknown(platform::Menu& menu) const {
     menu.changed();
 }
 
-// Items that aren't the editor's own stay as they are.
+// Items without a command of the session stay as they are.
 void MVMenus::UpdateItems(platform::Menu& menu) const {
     for (const platform::Ref<platform::MenuItem>& item : menu.items) {
         if (item->submenu) UpdateItems(*item->submenu);
@@ -120,7 +120,7 @@ std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
     LMenu menu = (this->*row->make)();
     DisableUnknown(*menu.Native());
     UpdateItems(*menu.Native());
-    if (command == kCmdDrawingToolsMenu) {  // enabled, as they tell what to select first
+    if (command == kCmdDrawingToolsMenu) {  // these tell what has to be selected first
         const MVObject* const target = session_.GetTargetObject();
         menu.EnableItem(kCmdFill, HasObjects(session_));
         menu.EnableItem(kCmdEraser, target && target->Type() != MVNodeType::TextObject);

@@ -1,4 +1,4 @@
-// What addresses of the maker's pages tell about this installation: query texts that grow at their end.
+// The parts of the maker's web addresses that describe this installation. Each function appends to its address.
 #pragma once
 
 #include <string>

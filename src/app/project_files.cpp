@@ -130,7 +130,7 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
     return result == LResult::Done;
 }
 
-// The usual way to play is silent. Other ways were chosen by the user.
+// Playing every frame, the default, is silent. Modes that the user has chosen stay.
 void MVProjectFiles::LetSoundBeHeard() {
     MVPlayback& playback = session_.GetPlayback();
     const auto hasSound = [](const MVObject& object) { return object.HasSound(); };

@@ -55,7 +55,7 @@ bool MVRecovery::OfferLatestSnapshot() {
                          .buttons = {"Загрузить", "Отменить"},
                          .escapeButton = kAskAgain};
     const int answer = question.DoModal(&window_);
-    if (answer == kAskAgain) StashLastAutosave();  // the key may have been meant for the question before
+    if (answer == kAskAgain) StashLastAutosave();  // Escape may have been meant for an earlier question
     if (answer != 1) return false;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });

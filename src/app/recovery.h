@@ -18,7 +18,7 @@ public:
     void Attach(MVEditorSession& session);
     void OfferSoon();                          // the window was activated
     std::function<void()> onNothingRecovered;  // there was nothing, or the user doesn't want it
-    void Postpone();  // to the next start: the user begins with something else, and its snapshots overwrite these
+    void Postpone();                           // to the next start, before new snapshots overwrite these
 
     static void StashLastAutosave();
     static void RestoreStashedAutosave();

@@ -25,7 +25,7 @@ void DropLooseLines(Items& items, IsLine isLine) {
 void PutSavingFirst(std::vector<int>& commands) {
     const auto loading = std::ranges::find(commands, kCmdLoadMedia);
     const auto saving = std::ranges::find(commands, kCmdSaveVideoMenu);
-    std::rotate(loading, saving, std::ranges::find(saving, commands.end(), 0) + 1);  // with the line
+    std::rotate(loading, saving, std::ranges::find(saving, commands.end(), 0) + 1);  // with the separator behind
 }
 
 // Which buttons a tab has with the user's feature variants.
@@ -119,7 +119,7 @@ void MVToolbars::Build(LWindow& window) {
 
 void MVToolbars::Update() {
     for (const auto& [id, command] : session_.commands.GetAll()) {
-        if (command.lastId) continue;  // those of ranges stand in menus
+        if (command.lastId) continue;  // ranges of commands are in menus only
         const bool enabled = session_.commands.IsEnabled(session_, id);
         bar_.EnableCommand(id, enabled);
         const std::string reason = enabled ? "" : session_.commands.GetDisabledReason(session_, id);

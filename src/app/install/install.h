@@ -12,7 +12,7 @@ int ReportFailedInstallation();                    // gives the exit code
 // True at the first start of a version, after an installation, and when files that the step made are missing.
 bool NeedsInstallationStep();
 bool RunFirstRunInstallation();  // false: the user has chosen the program in another language, and that one started
-void FinishInstallation();       // at the end of a run: gives the program its place on the desktop
+void FinishInstallation();       // at the end of a run: adds the program to the desktop's menu
 
 void FetchRefData(LTaskContext& task);  // from the maker: how the user came to the program
 

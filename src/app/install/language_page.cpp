@@ -142,7 +142,7 @@ const LLanguageBuild* FindLanguageBuild(const std::string& language) {
 
 bool OfferOtherLanguage() {
     const LLanguageBuild* const build = FindLanguageBuild(GetLocaleLanguageCode());
-    if (!build || !build->GetArchive().IsSetUp()) return false;  // a button that can only fail helps nobody
+    if (!build || !build->GetArchive().IsSetUp()) return false;  // there is nothing to download
     LInstallLanguageDialog page(*build);
     LWizard wizard;
     wizard.AddPage(page, kPageSize, "Выбор языка");

@@ -13,5 +13,5 @@ bool StartupVersionCheck();
 void CheckForUpdatesCommand(LWindow& window);
 
 // The maker's servers count systems and versions in hundredths: 755 is version 7.55.
-inline constexpr int kServedSystem = 1300;  // what they take this one for
+inline constexpr int kServedSystem = 1300;  // the number that they have for this one
 int ParseVersion(const std::string& text);  // 0: it isn't one

@@ -1,4 +1,4 @@
-// A page of settings, described by its rows. What it shows is read when it is built and written by OK.
+// A page of settings, described by its rows. Build reads them, and OK writes them.
 #pragma once
 
 #include <span>
@@ -13,12 +13,12 @@ struct LOption {
     };
 
     Control control;
-    int id;  // of the control; its caption has the next one
+    int id;  // of the control; that of its caption is one higher
     const char* caption;
     const char *section = nullptr, *key = nullptr;
     int usual = 0;  // of a check box: whether it is on
     int maximum = 0, step = 0, minimum = 0;
-    bool (*store)(int value) = nullptr;  // in place of writing it; true: it counts from the next start on
+    bool (*store)(int value) = nullptr;  // instead of writing it; true: it needs a restart
 };
 
 class LOptionsPage : public LDialogPage {

@@ -108,7 +108,7 @@ int WriteFrame(void* data, uintptr_t at) {
     const auto writeLine = [](void* data, uintptr_t, const char* file, int line, const char* function) {
         auto& stack = *static_cast<Stack*>(data);
         if (!function) return 0;
-        stack.log << (stack.named ? "\n    " : "") << function;  // the second line is what the first was put into
+        stack.log << (stack.named ? "\n    " : "") << function;  // the function that the one before was inlined into
         if (file) (stack.log << "  " << file << ":").Number(static_cast<uint64_t>(line));
         stack.named = true;
         return 0;

@@ -15,7 +15,7 @@ using LArguments = std::vector<std::string>;  // without the program itself
 LArguments GetStartArguments();
 
 enum class LStart {
-    Instance,    // this one is it; the marker is its own
+    Instance,    // no other one runs; this one has the marker
     HandedOver,  // the running one has taken the arguments
     NoAnswer,    // one runs, but hangs
 };

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr rlim_t kOpenFiles = 4096;  // projects have many, and the system's usual 1024 count threads' signals, too
+constexpr rlim_t kOpenFiles = 4096;  // for projects with many media files; the usual limit is 1024
 
 void AllowManyFiles() {
     rlimit limit;
@@ -24,7 +24,7 @@ void AllowManyFiles() {
     setrlimit(RLIMIT_NOFILE, &limit);
 }
 
-// The settings name who installed the program. That holds for the version that they installed only.
+// Forgets who installed the program once it is another version.
 void UpdateInstallRecord() {
     constexpr char kSection[] = "Software", kInstalledBy[] = "InstalledBy", kVersion[] = "InstalledByVersion";
     const std::string version = ReadSetting(kSection, kVersion);

@@ -1,5 +1,5 @@
-// What the main window of any program of ours does: it stands where the user left it, has a menu bar, closes when its
-// document may go, and answers the commands that have to do with the program as a whole.
+// The base of the main windows of our programs: remembers its place, has a menu bar, asks before it closes, and handles
+// the commands that have to do with the program as a whole.
 #pragma once
 
 #include <deque>
@@ -17,9 +17,9 @@ public:
     // Builds and shows it. Then it opens what the program was started with.
     void Start(const LArguments& arguments);
 
-    // What a later start was to open; it waits until the user is free. False: the window has gone.
+    // Opens what a later start was given, as soon as no dialog is open. False: the window has closed.
     bool HandOverArguments(const LArguments& arguments);
-    void PassArgumentsOn();  // gives arguments that still wait when the program ends to a new start of it
+    void PassArgumentsOn();  // at the end of the program: starts it again for arguments that still wait
 
     bool QuitRequested();  // false: the user wants to go on
 

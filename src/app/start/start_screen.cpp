@@ -219,7 +219,7 @@ void MVStartScreen::OnLButtonUp(Point at) {
     if (!HasCapture()) return;
     ReleaseMouseCapture();
     const Spot spot = HitTest(at);
-    if (spot != HitTest(pressedAt_)) return;  // the user has thought better of it
+    if (spot != HitTest(pressedAt_)) return;  // released elsewhere
     switch (spot.kind) {
         case Nowhere: return;
         case Tile: return onAnswer({kTiles[spot.index].action});
@@ -246,7 +246,7 @@ void MVStartScreenWindow::ShowOver(LWindow& owner, const LRecentFileList& recent
 void MVStartScreenWindow::Build() {
     SetTitle("Добро пожаловать в Morvane");
     screen_.Attach(*this, kScreen);
-    // It ends with the window that it lies in, so that must be the last thing to happen here.
+    // Later, since this ends the window with the screen that is calling.
     screen_.onAnswer = [this](const MVWelcomeAnswer& answer) {
         answer_ = answer;
         QueueCommand(kCommandCancel);

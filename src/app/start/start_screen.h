@@ -1,4 +1,4 @@
-// The welcome as a painted screen over the editor. The user may drag it by its ground; a click beside it closes it.
+// The welcome as a painted screen over the editor. The user may drag it by its background; a click beside it closes it.
 #pragma once
 
 #include <functional>

@@ -104,7 +104,7 @@ void MVStartUp::OnWelcomeAction(const MVWelcomeAnswer& answer) {
     switch (answer.action) {
         case MVWelcomeAction::Close: return ShowHelpOverlay();
         case MVWelcomeAction::NewProject:
-            if (WantsHelpOverlay()) ShouldShowBubbleTip(kHintBarTip);  // counts as shown: it would lie on the overlay
+            if (WantsHelpOverlay()) ShouldShowBubbleTip(kHintBarTip);  // marks it as shown: it would cover the overlay
             run(kCmdNewProject);
             return ShowHelpOverlay();
         case MVWelcomeAction::OpenProject:

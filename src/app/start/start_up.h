@@ -19,7 +19,7 @@ public:
     void NothingRecovered();
 
     void HasDocument() { isOver_ = true; }  // the user is at work already
-    void SampleOpened();                    // what comes next for a newcomer
+    void SampleOpened();                    // offers newcomers the next step
     void Stop();                            // the window ends
 
 private:

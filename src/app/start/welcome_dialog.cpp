@@ -142,7 +142,7 @@ private:
         EndDialog(kCommandOK);
     }
 
-    // Each row knows its place in the list of the settings, where files may be missing.
+    // Each row has its index in the settings, which also list files that are gone.
     void ListRecentFiles() {
         DeleteAllListViewRows(kRecentFiles);
         int64_t index = 0;

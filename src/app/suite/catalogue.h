@@ -7,7 +7,7 @@
 struct LSuiteProgram {
     const char *name, *title;
     const char* page;  // its folder on the maker's main web site; behind a plus: on the second one
-    int order;         // the highest stand first, those with 0 behind them by their titles
+    int order;         // higher ones come first; those with 0 follow by title
     const char* description;
 };
 
@@ -16,4 +16,4 @@ struct LSuiteTask {
 };
 
 std::span<const LSuiteTask> GetSuiteTasks();                   // category by category
-const LSuiteProgram* FindSuiteProgram(std::string_view name);  // in any case; null: there is none
+const LSuiteProgram* FindSuiteProgram(std::string_view name);  // ignores case; null: unknown

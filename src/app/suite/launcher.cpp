@@ -186,7 +186,7 @@ private:
                                   FormatString("/%sindex.html?ref=tessalysuite", page.substr(isOnSecond))));
     }
 
-    // Not while the list that was clicked still works.
+    // Later, since the list is still handling the click.
     void StartSoon(const LSuiteEntry& entry, const std::string& task) {
         pending_ = entry;
         pendingTask_ = task;

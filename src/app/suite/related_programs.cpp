@@ -12,7 +12,7 @@
 
 namespace {
 
-// One that runs already takes the arguments of a new start, which ends at once: then the older one is waited for.
+// If the program runs already, that process takes the arguments, and the new one ends at once: waits for both.
 LResult WaitUntilClosed(LTaskContext& task, const std::string& program, int process) {
     while (process) {
         const LDescriptor end = WatchApplicationQuit(process);

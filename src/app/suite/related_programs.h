@@ -28,5 +28,5 @@ LResult RunRelatedProgram(LWindow* owner, const LRelatedProgram& program);
 LResult StartRelatedProgram(LTaskContext& task, const LRelatedProgram& program);
 LResult RunProgramAndWait(LTaskContext& task, const LCommand& command, bool wait);  // of any program
 
-// Off the maker's server, where one is set up. What went wrong is the caller's to tell.
+// Downloads it from the maker's server, if one is set up. The caller reports failures.
 LResult InstallRelatedProgram(LTaskContext& task, const std::string& name, const std::string& installedBy);
