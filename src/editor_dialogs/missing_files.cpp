@@ -71,7 +71,7 @@ void LMissingFilesDialog::Replace(int row) {
     if (FindWindow(self)) ShowReplacements();
 }
 
-// Files that were moved together lie together again.
+// Offers the files beside the chosen one for other missing files: they were probably moved together.
 void LMissingFilesDialog::OfferNeighbours(const std::string& missing, const std::string& chosen) {
     const LWindowId self = Id();
     bool replacesAll = false;

@@ -95,12 +95,12 @@ constexpr Row kRows[] = {
     {"Звук", nullptr, 0, kAll, Menu::Timeline, [](const MVObject& object) { return object.HasSound(); }, Sound},
     {"Маска", nullptr, 0, kVisible, Menu::Timeline, nullptr, Masks},
 };
-constexpr int kFirstParent = 10'000;  // "Нет"; the objects of the composition follow. No command of the editor's table
+constexpr int kFirstParent = 10'000;  // "Нет"; the objects of the composition follow. Above all commands of the editor
 
 int GetCommand(const Row& row) { return static_cast<int>(&row - kRows) + 1; }
 int FindCommand(void (*run)(const Target&)) { return GetCommand(*std::ranges::find(kRows, run, &Row::run)); }
 
-// Submenus. Their commands, parents apart, are the editor's own.
+// Submenus. Except for parents, their commands are those of the editor's command table.
 
 LMenu BuildParentMenu(const MVSourceComposition& composition, const MVObject& object) {
     LMenu menu;

@@ -6,8 +6,8 @@
 
 class LWindow;
 
-std::optional<std::string> AskPresetName(LWindow* owner);  // one that a file can have
+std::optional<std::string> AskPresetName(LWindow* owner);  // a valid file name
 
-// Of a single preset that goes to somebody else, or comes from there.
+// For exchanging a single preset with other people.
 std::optional<std::string> AskSavePresetPath(LWindow* owner);
 std::optional<std::string> AskImportPresetPath(LWindow* owner);

@@ -1,4 +1,4 @@
-// Asks how a sound file is encoded that doesn't tell it itself.
+// Asks for the encoding of sound files without a header.
 #pragma once
 
 #include <string>

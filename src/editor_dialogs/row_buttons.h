@@ -1,5 +1,5 @@
-// The small buttons of the timeline's rows. A row is painted by one control, so what it shows is a painting and a few
-// values; LImageToggleButton and LTimelineCaption are the same as controls of their own.
+// The small buttons of the timeline's rows. One control paints a whole row, so a button there is a function that
+// paints it and a few values. LImageToggleButton and LTimelineCaption are the same as separate controls.
 #pragma once
 
 #include "gui/paint/paint_control.h"
@@ -30,7 +30,7 @@ public:
     LImageToggleButton() { isTabStop_ = true; }
 
     LImageToggle toggle;  // redraw it after a change
-    int commandId = 0;    // sent for every press, when it has flipped
+    int commandId = 0;    // sent for every press, after `on` has changed
 
 protected:
     void Paint(LPaintContext& context) override;

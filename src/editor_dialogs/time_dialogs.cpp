@@ -20,7 +20,7 @@ enum Control { kLabel = 100, kTime, kEdit, kFit };
 enum Command { kCommit = 1000, kCancel };
 
 constexpr double kWidth = 350, kRowHeight = platform::look::kHeight, kTimeWidth = 100;
-constexpr double kBesideLink = 8;  // a link's ring, at both ends
+constexpr double kBesideLink = 8;  // for the link's focus ring, at both ends
 constexpr double kStep = 4;        // points of a drag over the time for each second
 constexpr int64_t kSecond = 1000;
 

@@ -15,7 +15,7 @@ namespace {
 constexpr double kStripWidth = 24, kGap = 16;
 constexpr double kMargin = kColorMarkSize / 2;  // the marks stay whole at the edges
 constexpr platform::Size kStripMark{kStripWidth + 6, 10};
-constexpr double kReach = 8;  // from the strip to where a press still means it
+constexpr double kReach = 8;  // presses this close to the strip count as on it
 
 constexpr LGuiColor kBlack{0, 0, 0}, kWhite{255, 255, 255};
 constexpr LGuiColorAlpha kNothing{0, 0, 0, 0};
@@ -28,7 +28,7 @@ LGuiColor FullChannel(LColorChannel channel) {
 
 LGuiBrush Gradient(Point from, Point to, const std::vector<LGradientStop>& stops) {
     LGuiBrush brush = LinearGradientBrush(from, to, stops);
-    brush.premultiplied = true;  // else white would turn grey on its way to nothing
+    brush.premultiplied = true;  // otherwise white would fade out through grey
     return brush;
 }
 
@@ -46,7 +46,7 @@ public:
     }
     void Down(LGuiColorAlpha top, LGuiColorAlpha bottom) { Down({{top, 0}, {bottom, 1}}); }
 
-    // Of channels that are still 0 this is the sum.
+    // For channels that are still 0, the difference is the sum.
     void AddDown(LGuiColor top) {
         painter_.setBlend(platform::Painter::Difference);
         Down(top, kBlack);

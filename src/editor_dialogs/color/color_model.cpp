@@ -102,7 +102,7 @@ std::string ParseHexColor(const std::string& text, LGuiColor& color) {
     return {};
 }
 
-// By how bright the eye finds it.
+// Depends on the perceived brightness.
 LGuiColor GetContrastColor(LGuiColor color) {
     constexpr double kMiddle = 128.5;
     const bool isDark = 0.299 * color.red + 0.587 * color.green + 0.114 * color.blue < kMiddle;

@@ -254,7 +254,7 @@ void LColorPickerDialogAdvanced::AddPaletteRows(LGUILayoutTable& table) {
     rest.AddControl(kStore, {.height = kRowHeight, .verticalWeight = 0});
 }
 
-// All places that show the colour follow at once, but for a field that is being typed into.
+// Shows the colour everywhere, except in the field that the user is typing into.
 void LColorPickerDialogAdvanced::Show(const LAdjustedColor& color, int typedInto) {
     color_ = color;
     for (size_t i = 0; i < kChannels; ++i) {
@@ -302,7 +302,7 @@ void LColorPickerDialogAdvanced::OnCommand(int id, int notifyCode) {
     }
 }
 
-// Fields also tell of the end of typing. The colour mustn't go through their whole numbers then.
+// Fields also send their command at the end of typing. Their rounded numbers must not change the colour then.
 void LColorPickerDialogAdvanced::NumberChanged(const ChannelRow& row) {
     const int value = GetSpinValue(row.Number());
     if (value == color_.GetChannel(row.channel)) return;
@@ -371,7 +371,7 @@ void LColorPickerDialogAdvanced::AddToFullPalette() {
     if (replaces) palette_.Append(GetColor());
 }
 
-// Over the field it is about the field.
+// While the pointer is over the field, this explains the field.
 void LColorPickerDialogAdvanced::ShowHelp() {
     const platform::Point at = GetView()->fromScreen(platform::pointer());
     if (HitTestControl(at) != kField) return OpenHelpTopic("colorpickerdlgadvanced");

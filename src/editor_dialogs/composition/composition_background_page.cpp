@@ -47,7 +47,7 @@ void LCompositionBackgroundPage::Build() {
     SetLayout(std::move(table));
 }
 
-// In line with the choices above, and the image below its name.
+// Aligned with the choices above, with the image below the list.
 void LCompositionBackgroundPage::AddPatternTo(LGUILayoutTable& table) {
     const double indent = GetControlTextWidth(fill_.IdOf(MVFillEditor::kTitle)) + kButtonGap;
     const double radioWidth = GetButtonWidth(fill_.IdOf(MVFillEditor::kSolid));
@@ -61,7 +61,7 @@ void LCompositionBackgroundPage::AddPatternTo(LGUILayoutTable& table) {
     picture.AddSpacer({.verticalWeight = 0});
 }
 
-// The sheet opens with this page.
+// Only when the sheet opens with this page.
 void LCompositionBackgroundPage::OnPageEntered() {
     if (!IsVisible()) fill_.FocusChoice();
 }

@@ -30,7 +30,7 @@ private:
     int64_t ToMilliseconds(const Duration& duration, double frameRate) const;
 
     MVCompositionSettings& settings_;
-    std::string ratioText_;  // chosen before the latest choice
+    std::string ratioText_;  // restored when the dialog for another one is cancelled
 
     // At the beginning. What still shows the same has not been edited.
     std::string shownName_, shownRatio_;

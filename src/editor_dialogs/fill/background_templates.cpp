@@ -12,7 +12,7 @@
 namespace {
 
 struct BackgroundTemplate {
-    const char* name;  // for people, and of the file that is kept
+    const char* name;  // in the list; also of the stored file
     const char* file;  // in the library; null: it is one of the program's own images
     int picture = 0;
 };

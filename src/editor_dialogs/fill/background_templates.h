@@ -10,6 +10,6 @@ class LWindow;
 
 std::vector<std::string> GetBackgroundTemplateNames();
 
-// Most are fetched when they are used for the first time, while a wait dialog shows over the owner. False: it can't be
-// had.
+// Most are downloaded when they are used for the first time, with a wait dialog over the owner. False: it isn't
+// available.
 bool LoadBackgroundTemplate(LWindow* owner, int index, LImageBuffer& image);

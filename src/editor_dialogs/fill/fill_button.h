@@ -40,7 +40,7 @@ protected:
 
 class MVFillButton : public MVSwatchButton {
 public:
-    enum Use { Opens, Shows };  // Shows: it takes clicks, but the keyboard gets there another way
+    enum Use { Opens, Shows };  // Shows: Tab skips it, since another control does the same
 
     explicit MVFillButton(Use use = Opens) { isTabStop_ = use == Opens; }
 

@@ -13,8 +13,8 @@ namespace {
 constexpr double kRowHeight = platform::look::kHeight, kLineGap = UnitY(0.47);
 constexpr double kSwatchWidth = 60, kTypeWidth = 120;
 
-// Both leave room for their handles: the square and the bar inside stand in line with each other and with what is
-// beside.
+// Both controls have margins for their handles. Without these, their square and their bar are aligned with each other
+// and with the controls beside them.
 constexpr double kPickerMargin = 6, kStopsMargin = 8, kSquare = 130;
 constexpr double kPickerSize = kSquare + 2 * kPickerMargin, kStopsWidth = 44;
 constexpr platform::Point kLinearStart{0, 0.5}, kRadialStart{0.5, 0.5};
@@ -215,7 +215,7 @@ void MVFillEditor::ChooseStopColor() {
     StopsChanged();
 }
 
-// The other kind begins where it usually does; the end stays.
+// The start moves to the usual one of the new type; the end stays.
 void MVFillEditor::ChooseType() {
     const int type = window_->GetPullDownSelection(IdOf(kType));
     if (type == fill_.gradient.type) return;
