@@ -24,20 +24,11 @@ constexpr LKeyToCommandMap kShortcuts[] = {
     {LKey::Command | 'O', kOpen}, {LKey::Command | 'Z', kUndo}, {'P', kPencil}, {LKey::Command | LKey::F9, kLoop}};
 
 constexpr MenuTableRow kMenuBar[] = {
-    OpenSubmenu("&Файл"),
-    {kOpen, "Открыть...\tCtrl+O"},
-    {kSave, "Сохранить && закрыть"},
-    kMenuSeparator,
-    OpenSubmenu("Скорость"),
-    {kSlow, "Медленно"},
-    {kFast, "Быстро"},
-    kCloseSubmenu,
-    {kLoop, "По кругу"},
-    kCloseSubmenu,
-    OpenSubmenu("Правка"),
-    {kUndo, "Отменить"},
-    {kPencil, "Карандаш"},
-    kCloseSubmenu,
+    OpenSubmenu("Файл"),   {kOpen, "Открыть..."},   {kSave, "Сохранить & закрыть"},
+    kMenuSeparator,        OpenSubmenu("Скорость"), {kSlow, "Медленно"},
+    {kFast, "Быстро"},     kCloseSubmenu,           {kLoop, "По кругу"},
+    kCloseSubmenu,         OpenSubmenu("Правка"),   {kUndo, "Отменить"},
+    {kPencil, "Карандаш"}, kCloseSubmenu,
 };
 
 // Title and shortcut of each item, submenus in brackets.

@@ -57,7 +57,7 @@ void ItemChosen(MenuItem& item) {
 
 Ref<MenuItem> MakeItem(int command, std::string_view title) {
     const auto item = platform::makeRef<MenuItem>();
-    item->title = StripMenuAccelerators(title);
+    item->title = title;
     item->tag = command;
     if (command >= 0) item->action = ItemChosen;
     return item;
@@ -129,16 +129,6 @@ Point PlaceAtMouse(const Menu& menu, bool alignRight) {
 }
 
 }  // namespace
-
-std::string StripMenuAccelerators(std::string_view title) {
-    std::string shown;
-    title = title.substr(0, title.find('\t'));
-    for (size_t i = 0; i < title.size(); ++i) {
-        if (title[i] == '&') ++i;
-        if (i < title.size()) shown += title[i];
-    }
-    return shown;
-}
 
 LMenu::LMenu(LShortcuts shortcuts) : LMenu(platform::makeRef<Menu>(), shortcuts) {}
 LMenu::LMenu(Ref<Menu> menu, LShortcuts shortcuts) : menu_(std::move(menu)), shortcuts_(shortcuts) {}
@@ -243,7 +233,7 @@ void LMenu::CheckRadioItem(int first, int last, int chosen) {
 }
 
 void LMenu::SetItemTitle(int command, std::string_view title) {
-    SetOfItems(*menu_, command, &MenuItem::title, StripMenuAccelerators(title));
+    SetOfItems(*menu_, command, &MenuItem::title, std::string(title));
 }
 
 void LMenu::SetItemShortcut(int command, LKey key) {
@@ -269,7 +259,7 @@ MenuItem* LMenu::FindItem(int command) const {
 
 Ref<Menu> LMenu::FindSubmenu(std::string_view title) const {
     for (const Ref<MenuItem>& item : menu_->items) {
-        if (item->submenu && item->title == StripMenuAccelerators(title)) return item->submenu;
+        if (item->submenu && item->title == title) return item->submenu;
     }
     return nullptr;
 }

@@ -8,8 +8,7 @@
 //   menu.ShowPopupMenuAtMouse(*this);
 //
 // Copies are handles of the same menu. What names a command means its items in submenus, too; without such an item it
-// does nothing. In titles "&&" is an "&"; a single one isn't shown, and neither is what follows a tab. Main thread
-// only.
+// does nothing. Titles are shown as they are. Main thread only.
 #pragma once
 
 #include <span>
@@ -83,5 +82,3 @@ private:
 // The commands of this menu go to the window. Before one of its submenus opens, the window gets `openingCommand`, so
 // that it can bring titles and marks up to date. 0: it gets none.
 void SetMenuWindow(const LMenu& menu, LWindow& window, int openingCommand = 0);
-
-std::string StripMenuAccelerators(std::string_view title);
