@@ -126,6 +126,7 @@ void Fill(MVProject& project) {
         effect.AppendChild(std::make_unique<MVIntegerParameter>(MVPropertyId{111}));
         for (MVAnimationBase* parameter : CollectParameters(object)) AddKeys(*parameter);
     }
+    text.GetText().constant.SetText("Не виден: есть ключи");
     composition.Objects()[1].GetTransform().LinkParent(&composition.Objects()[3].GetTransform());
 
     composition.SetEditedObject(&shape, MVSelectionMode::Vertices);

@@ -72,6 +72,14 @@ void ReadDivisor(const LChunk& chunk, double& divisor) {
     if (chunk.Number() != 0 || divisor == 0) divisor = chunk.Number();
 }
 
+// With a key at 0 or before, the formatted text has that key's value in place of the constant.
+void ReadConstantBehindKeys(const LChunk& plainText, MVTextParameter& parameter) {
+    if (!parameter.HasKeys() || parameter.Keys()[0].time > 0) return;
+    MVKeyedValue<MVString> plain;
+    ParseText(TextOf(plainText), plain);
+    parameter.constant = std::move(plain.constant);
+}
+
 // Each vertex of an old path is three keyed points. The path gets the key times of the first vertex.
 void ReadOldVertices(MVModelReader& reader, const LChunk& chunk, MVVertexPath& path) {
     struct Vertex {
@@ -150,7 +158,7 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
 
     auto* const path = parameter.Type() == MVNodeType::VertexPath ? static_cast<MVVertexPath*>(&parameter) : nullptr;
     std::optional<std::vector<char>> selection;  // may be stored before the vertices
-    bool isRich = false;                         // the plain text is then ignored
+    bool isRich = false;                         // the plain text then only adds the constant
     for (const LChunk& field : chunk) {
         switch (field.tag) {
             case kPropertyId:  // only of a new parameter; others keep the id by which their parent finds them
@@ -162,7 +170,7 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
             case kAllowsKeys: parameter.allowsKeys = field.Integer(); break;
             case kIdentity: reader.identities.RegisterIdentity(field.Integer(), parameter); break;
             case kText:
-                if (!isRich) parse(field);
+                isRich ? ReadConstantBehindKeys(field, static_cast<MVTextParameter&>(parameter)) : parse(field);
                 break;
             case kRichText:
                 if (parameter.Type() != MVNodeType::Text) break;
