@@ -91,6 +91,8 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;
     replacement->selected = object.selected;
+    replacement->erasedDiscs = std::move(object.erasedDiscs);
+    replacement->eraserSize = object.eraserSize;
 
     // Moves the nodes themselves, since other objects and the selection refer to them. The last one goes first, so that
     // the others are still found in their places.

@@ -24,8 +24,8 @@ void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
 // Objects in the composition, and those that show it, are cut to the new duration.
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
 
-// Replaces the object by a new one that shows another file, and keeps times, transform, parent, masks, effects and
-// volume. Null, without any change, if only one of the two files is a sound.
+// Replaces the object by a new one that shows another file, and keeps times, transform, parent, masks, effects,
+// volume and what was erased. Null, without any change, if only one of the two files is a sound.
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);
 // The same for all objects that show the file at `path`. False: no object could be replaced.
 bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file);

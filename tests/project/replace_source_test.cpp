@@ -17,6 +17,7 @@ TEST(ReplaceSourceKeepingProperties, KeepsWhatWasMadeOfTheObject) {
     object.duration = 700;
     object.GetTransform().GetPosition().constant = {0.25, 0.5};
     object.GetMasks().AppendChild(std::make_unique<MVMask>());
+    object.AddEraserPoint({0.1, 0.2}, 7);
     child.GetTransform().LinkParent(&object.GetTransform());
 
     EXPECT_EQ(ReplaceSourceKeepingProperties(composition, object, sound), nullptr);
@@ -29,6 +30,7 @@ TEST(ReplaceSourceKeepingProperties, KeepsWhatWasMadeOfTheObject) {
     EXPECT_EQ(replaced->duration, 700);
     EXPECT_EQ(replaced->GetTransform().GetPosition().constant, (MVPoint{0.25, 0.5}));
     EXPECT_EQ(replaced->GetMasks().GetChildren().size(), 1u);
+    EXPECT_EQ(replaced->erasedDiscs.size(), 1u);
     EXPECT_EQ(composition.FindParentObject(child), replaced);
 
     replaced->SetName("Луна");
