@@ -95,9 +95,13 @@ std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name)
     return value ? std::string_view(*value) : std::string_view();
 }
 
+std::string_view GetSvgAddress(const LXmlNode& element) {
+    const std::string_view address = GetSvgAttribute(element, "xlink:href");
+    return address.empty() ? GetSvgAttribute(element, "href") : address;
+}
+
 std::string_view GetSvgReference(const LXmlNode& element) {
-    std::string_view address = GetSvgAttribute(element, "xlink:href");
-    if (address.empty()) address = GetSvgAttribute(element, "href");
+    const std::string_view address = GetSvgAddress(element);
     const size_t hash = address.find('#');
     return hash == std::string_view::npos ? std::string_view() : address.substr(hash + 1);
 }

@@ -31,4 +31,5 @@ private:
 
 bool IsSvgPaint(std::string_view elementName);
 std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name);  // "" when absent
-std::string_view GetSvgReference(const LXmlNode& element);                         // the id in "xlink:href", or ""
+std::string_view GetSvgAddress(const LXmlNode& element);    // "xlink:href", in newer files "href"
+std::string_view GetSvgReference(const LXmlNode& element);  // the id in the address, or ""

@@ -1,9 +1,11 @@
 #include "svg/images.h"
 
 #include <algorithm>
+#include <array>
 
 #include "corelib/crypto/base64.h"
 #include "corelib/files/path.h"
+#include "corelib/text/param_map.h"
 #include "imaging/files/image_file.h"
 
 namespace {
@@ -30,6 +32,15 @@ bool IsInside(std::string_view name) {
     return true;
 }
 
+// Many programs escape the names of files as in web addresses.
+bool LoadFromFolder(const std::string& folder, std::string_view address, LImageBuffer& picture) {
+    std::string unescaped;
+    UrlDecodeAppend(unescaped, address);
+    return std::ranges::any_of(std::array{std::string(address), unescaped}, [&](const std::string& name) {
+        return IsInside(name) && LoadImageFile(picture, JoinPath(folder, name));
+    });
+}
+
 // Shows the top left of the image, as much as there is room for.
 void Cut(LImageBuffer& picture, double width, double height) {
     const int right = static_cast<int>(std::min<double>(width, picture.GetWidth()));
@@ -46,11 +57,11 @@ std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& 
                        style.Get(LSvgStyle::Height)};
     if (!(image.width > 0) || !(image.height > 0)) return std::nullopt;
 
-    const std::string_view address = GetSvgAttribute(element, "xlink:href");
+    const std::string_view address = GetSvgAddress(element);
     LImageBuffer picture;
     if (address.starts_with(kDataStart)) {
         if (!DecodeData(address, picture)) return std::nullopt;
-    } else if (folder.empty() || !IsInside(address) || !LoadImageFile(picture, JoinPath(folder, address))) {
+    } else if (folder.empty() || !LoadFromFolder(folder, address, picture)) {
         return std::nullopt;
     }
 

@@ -103,6 +103,7 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
     ASSERT_TRUE(EncodeImageMemory(picture, png, "png"));
     const std::string folder = ScratchFolder();
     ASSERT_TRUE(WriteWholeFile(folder + "/inner.png", png));
+    ASSERT_TRUE(WriteWholeFile(folder + "/my photo.png", png));
     ASSERT_TRUE(WriteWholeFile(GetParentFolder(folder) + "/outer.png", png));
     const std::string data = "data:image/png;base64," + Base64Encode(png);
 
@@ -117,7 +118,9 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
         {data, "xMidYMid", 100, 50, 200},
         {data, "xMinYMax slice", 100, 100, 100},
         {"inner.png", "", 100, 100, 200},
+        {"my%20photo.png", "", 100, 100, 200},
         {"../outer.png", "", 0, 0, 0},
+        {"%2E%2E/outer.png", "", 0, 0, 0},
         {folder + "/inner.png", "", 0, 0, 0},
         {"data:image/png;base64,AAAA", "", 0, 0, 0},
         {"data:image/png," + png.substr(0, 1), "", 0, 0, 0},
@@ -134,4 +137,5 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
         EXPECT_EQ(image.height, height) << fit;
         EXPECT_EQ(image.picture->GetWidth(), pixels) << fit;
     }
+    EXPECT_EQ(Read("<image width='9' height='9' href='inner.png'/>", folder).size(), 1u) << "newer files say it so";
 }
