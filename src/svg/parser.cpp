@@ -157,9 +157,10 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         LResult (LSvgParser::*read)(const LXmlNode&, LSvgStyle&);
     };
     static constexpr Action kActions[] = {
-        {"svg", &LSvgParser::ReadSvg},          {"g", &LSvgParser::ReadGroup},   {"symbol", &LSvgParser::ReadGroup},
-        {"clipPath", &LSvgParser::ReadGroup},   {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage},
+        {"svg", &LSvgParser::ReadSvg},          {"g", &LSvgParser::ReadGroup},
+        {"symbol", &LSvgParser::ReadGroup},     {"clipPath", &LSvgParser::ReadDefinitions},
         {"defs", &LSvgParser::ReadDefinitions}, {"use", &LSvgParser::PlaceUse},
+        {"text", &LSvgParser::ReadText},        {"image", &LSvgParser::ReadImage},
     };
 
     if (!references_.empty() && !Pay(element)) return LResult::Failed;
@@ -225,6 +226,7 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
 }
 
 LResult LSvgParser::ReadDefinitions(const LXmlNode& element, LSvgStyle& style) {
+    definitions_.AddElement(element);
     const bool before = std::exchange(inDefinitions_, true);
     const LResult result = ReadChildren(element, style);
     inDefinitions_ = before;

@@ -69,7 +69,7 @@ TEST_F(SvgText, References) {
         "<text><textPath xlink:href='#p'>Жук that goes on and on</textPath></text>"
         "<clipPath id='c'><text y='50'>I</text></clipPath><rect clip-path='url(#c)' width='9' height='90'/>"
         "<use xlink:href='#t'/>");
-    ASSERT_EQ(shapes.size(), 5u);
+    ASSERT_EQ(shapes.size(), 4u);
     EXPECT_EQ(Chunk(shapes[0]).text, "said");
     EXPECT_EQ(Chunk(shapes[0]).place, (LPathPoint{5, 6}));
 
@@ -83,9 +83,9 @@ TEST_F(SvgText, References) {
     EXPECT_LT(letters.size(), 12u) << "the path ends before the text";
     EXPECT_LT(letters.back().place.y, 60);
 
-    ASSERT_TRUE(shapes[3].clip);
-    EXPECT_GT(shapes[3].clip->GetBounds().top, 30);
-    EXPECT_EQ(Chunk(shapes[4]).place, (LPathPoint{70, 0}));
+    ASSERT_TRUE(shapes[2].clip);
+    EXPECT_GT(shapes[2].clip->GetBounds().top, 30);
+    EXPECT_EQ(Chunk(shapes[3]).place, (LPathPoint{70, 0}));
 }
 
 TEST_F(SvgText, DeepAndLongOnesEnd) {

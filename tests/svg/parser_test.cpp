@@ -114,8 +114,8 @@ TEST(SvgParser, Size) {
 
 TEST(SvgParser, References) {
     const LSvgDocument document = Read(
-        "<defs><clipPath id='clip'><rect width='9' height='9'/><rect x='20' width='9' height='9'/></clipPath>"
-        "<clipPath id='hidden'/><g id='two'><circle r='1'/><circle r='2'/></g></defs>"
+        "<clipPath id='clip'><rect width='9' height='9'/><rect x='20' width='9' height='9'/></clipPath>"
+        "<defs><clipPath id='hidden'/><g id='two'><circle r='1'/><circle r='2'/></g></defs>"
         "<use xlink:href='#two' fill='red' transform='scale(2)'/>"
         "<g clip-path='url(#clip)' transform='translate(5)'><path id='in' d='M0 0h9'/></g><line id='out'/>"
         "<use xlink:href='#nobody'/><circle r='1' clip-path='url(#hidden)'/>");
@@ -248,7 +248,7 @@ TEST(SvgParser, HostileDrawingsEnd) {
         {"clips itself",
          "<clipPath id='a' clip-path='url(#a)'><rect clip-path='url(#a)' width='9' height='9'/></clipPath>"
          "<circle r='5' clip-path='url(#a)'/>",
-         LResult::Done, 2},
+         LResult::Done, 1},
         {"gradients in a circle",
          "<linearGradient id='a' xlink:href='#b'/><linearGradient id='b' xlink:href='#a'/>"
          "<circle r='5' fill='url(#b)'/>",
