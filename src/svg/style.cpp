@@ -53,7 +53,7 @@ void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgSt
         paint.on = true;
         paint.server = server;
     } else if (text != "inherit") {
-        paint.on = text != "none";
+        paint.on = text != "none" && text != "transparent";
         paint.server = nullptr;
         paint.isCurrentColor = EqualNoCase(text, "currentColor");
         ParseColor(text, paint.color);

@@ -65,6 +65,7 @@ TEST(SvgStyle, Cascade) {
          "3f000000 3fff0000 1.00"},
         {"<g display='none'><circle r='5' display='inline'/></g>", "00000000 none 1.00"},
         {"<g visibility='hidden'><circle r='5' visibility='visible'/></g>", "ff000000 none 1.00"},
+        {"<circle r='5' fill='transparent' stroke='red'/>", "none ffff0000 1.00"},
         {"<circle r='5' fill='currentColor' style='color:red'/>", "ffff0000 none 1.00"},
         {"<circle r='5'/><flowRoot><rect width='9' height='9'/></flowRoot>", "ff000000 none 1.00"},
     };
