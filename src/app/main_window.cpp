@@ -36,7 +36,6 @@ MainDialog::MainDialog() {
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
     files_.sampleOpened = [this] { startUp_.SampleOpened(); };
-    media_.makesSlides = [this] { return controls_.GetTimeline().ShowsStoryboard(); };
     if (controls_.GetMediaBin()) {
         media_.addToBin = [this](const std::vector<std::string>& paths) {
             controls_.GetMediaBin()->AddFiles(paths);

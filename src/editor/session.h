@@ -69,6 +69,7 @@ public:
     const MVPlayback& GetPlayback() const { return playback_; }
 
     MVToolSettings toolSettings;
+    bool showsStoryboard = false;  // in the timeline: the user arranges slides
 
     MVCommandTable commands;  // what menus, toolbars and keys can ask for
     MVRequests requests;      // what only somebody with a window can do

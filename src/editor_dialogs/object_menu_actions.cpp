@@ -5,6 +5,7 @@
 #include "dialogs/file_panels.h"
 #include "dialogs/text_input_dialog.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "editor_dialogs/fill/fill_dialog.h"
@@ -92,10 +93,7 @@ void AskForDuration(const MVMenuTarget& target) {
 void AskForSpeed(const MVMenuTarget& target) {
     const double before = target.Find()->speed;
     const auto speed = RunSpeedChangeDialog(target.window, before);
-    MVObject* const object = target.Find();
-    if (!speed || IsSame(*speed, before) || !object) return;
-    MVEdit edit(target.session, "Изменить скорость объекта");
-    edit.Change(*object).ChangeSpeed(*speed);
+    if (speed && !IsSame(*speed, before)) SetObjectSpeed(target.session, target.serial, *speed);
 }
 
 void AskForFill(const MVMenuTarget& target) {

@@ -217,7 +217,7 @@ void MVControlComposition::ShowChange(const MVChange& change) {
     }
     if (composition && change.kind >= MVChange::Object)
         scale_.SetDuration(composition->duration, composition->format.frameRate);
-    if (showsStoryboard_) {
+    if (session_.showsStoryboard) {
         if (change.kind == MVChange::Time) ScrollToCurrentSlide();
         slideTimes_.Invalidate();
     }
@@ -244,7 +244,7 @@ void MVControlComposition::ShowScale() {
 
 void MVControlComposition::ShowStoryboard(bool show) {
     if (show) ShowCurves(false);
-    showsStoryboard_ = show;
+    session_.showsStoryboard = show;
     rows_.CoverTracks(show);
     for (const int id : {kStoryboard, kSlideTimes, kSlideBar}) ShowControl(id, show);
     ShowControl(kRuler, !show);
@@ -275,7 +275,7 @@ void MVControlComposition::ShowSlidePage() {
 }
 
 void MVControlComposition::ShowCurves(bool show) {
-    if (show && showsStoryboard_) ShowStoryboard(false);
+    if (show && session_.showsStoryboard) ShowStoryboard(false);
     SetCheck(kCurveEditor, show);
     ShowControl(kCurves, show);
     rows_.CoverTracks(show);
@@ -299,7 +299,7 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
         case kScrubSound: return ShowToolTips();  // the setting is read while the time is dragged
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
         case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
-        case kToggleStoryboard: return ShowStoryboard(!showsStoryboard_);
+        case kToggleStoryboard: return ShowStoryboard(!session_.showsStoryboard);
         case kSlidesScrolled: slides_.first = GetScrollBarPos(kSlideBar); return ShowSlidePage();
         case kValueTyped: return rows_.CommitField();
         case kValueCancelled: return rows_.CancelField();
@@ -338,7 +338,7 @@ std::vector<MVCommand> MVControlComposition::ListCommands() {
 
 void MVControlComposition::StepTime(int frames) {
     const MVSourceComposition* const composition = session_.GetComposition();
-    if (!showsStoryboard_ || slides_.slides.empty() || !composition) return StepFrames(session_, frames);
+    if (!session_.showsStoryboard || slides_.slides.empty() || !composition) return StepFrames(session_, frames);
     GoToTime(session_,
              static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(composition->currentTime), frames > 0)));
 }

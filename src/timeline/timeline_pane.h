@@ -20,8 +20,6 @@ public:
     std::vector<MVCommand> ListCommands();
     void StepTime(int frames);  // backwards below 0; by whole slides while the storyboard shows
 
-    bool ShowsStoryboard() const { return showsStoryboard_; }
-
     void Build() override;
     void TearDown() override;
     void Layout(platform::Rect area) override;
@@ -61,7 +59,7 @@ private:
     MVStoryBoardTimelineControl slideTimes_{session_, slides_};
     MVStoryBoard storyboard_{session_, slides_};
     LDropTarget slideDrops_;
-    bool showsStoryboard_ = false, hasShownStoryboard_ = false;
+    bool hasShownStoryboard_ = false;
     MVStatusIndicator status_{session_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;

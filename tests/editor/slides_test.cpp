@@ -110,6 +110,43 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
     }
 }
 
+TEST_F(SlidesTest, LastAsLongAsTheirVideosAtAnySpeed) {
+    Composition().RemoveChildren();
+    session.showsStoryboard = true;
+    std::vector<std::unique_ptr<MVObject>> videos;
+    for (const char* path : {"/a.mp4", "/b.mp4"}) {
+        videos.push_back(MVVideoSource(path, LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 4000).CreateObject());
+    }
+    PlaceOnSlides(session.GetProject(), Composition(), videos);
+    for (auto& video : videos) Composition().AppendChild(std::move(video));
+    const auto times = [&] {
+        std::string text;
+        for (const MVSlide& slide : ListSlides(Composition())) text += FormatString("%g-%g ", slide.start, slide.end);
+        for (const MVObject& each : Composition().Objects()) {
+            text += FormatString("%s %d-%d ", each.GetName(), each.GetStart(), each.GetEnd());
+        }
+        return text;
+    };
+    const std::string before = times();
+    EXPECT_EQ(before, "0-4000 4000-8000 a 0-3999 b 4000-8000 ");
+    const struct {
+        size_t video;
+        double speed;
+        const char* times;
+    } changes[] = {
+        {0, 2, "0-2000 2000-6000 a 0-1999 b 2000-6000 "},
+        {0, -0.5, "0-8000 8000-12000 a 0-7998 b 8000-12000 "},
+        {1, 4, "0-4000 4000-5000 a 0-3999 b 4000-5000 "},
+    };
+    for (const auto& [video, speed, expected] : changes) {
+        SetObjectSpeed(session, Object(video).Serial(), speed);
+        EXPECT_EQ(times(), expected);
+        EXPECT_THAT(session.GetUndoSteps().GetUndoCaption(), testing::EndsWith("Изменить скорость объекта"));
+        session.Undo();
+        EXPECT_EQ(times(), before);
+    }
+}
+
 // Whatever is done to random slides, each of them still looks as it did.
 TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
     std::mt19937 random(5);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <optional>
 #include <utility>
 
 #include "editor/edit.h"
@@ -25,10 +27,7 @@ constexpr Look kLooks[] = {
     {MVPropertyId::StrokeWidth, false},
 };
 
-MVAnimationBase* FindParameter(MVObject& object, MVPropertyId id) {
-    auto* const own = As<MVAnimationBase>(object.FindById(id));
-    return own ? own : As<MVAnimationBase>(object.GetTransform().FindById(id));
-}
+MVAnimationBase* FindParameter(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
 
 // A slide as it will be. `source`: the index of the present slide that it looks like.
 struct NewSlide {
@@ -159,7 +158,10 @@ void ArrangeKeys(MVObject& object, const Arrangement& slides, int64_t newOrigin)
     }
 }
 
-LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides) {
+using ChangeFirst = std::function<void(MVEdit& edit)>;  // before the objects go to their new places
+
+LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, const char* undoName = kUndoName,
+              const ChangeFirst& changeFirst = {}) {
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition || composition->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
@@ -167,7 +169,8 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     for (const MVObject& object : composition->Objects()) moves.push_back(PlanMove(object, slides));
     const MVSerial serial = composition->Serial();
 
-    MVEdit edit(session, kUndoName);
+    MVEdit edit(session, undoName);
+    if (changeFirst) changeFirst(edit);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
     for (const Move& move : moves) {
@@ -196,6 +199,33 @@ Arrangement KeepAll(const MVEditorSession& session) {
     if (session.GetComposition()) slides.before = ListSlides(*session.GetComposition());
     for (size_t i = 0; i < slides.before.size(); ++i) slides.after.push_back({i, slides.before[i].GetLength()});
     return slides;
+}
+
+// Nothing if it is seen on several, or on a part of one.
+std::optional<size_t> FindSlideFilledBy(const MVObject& object, const std::vector<MVSlide>& slides, double frameRate) {
+    const auto found = std::ranges::find(slides, static_cast<double>(object.GetStart()), &MVSlide::start);
+    if (found == slides.end()) return std::nullopt;
+    const double gap = found->end - static_cast<double>(object.GetEnd());
+    const bool isFilled = gap >= 0 && gap < FrameLength(frameRate);
+    return isFilled ? std::optional(static_cast<size_t>(found - slides.begin())) : std::nullopt;
+}
+
+// The object stays where its slide begins, and so do the keys that make the slide.
+void ChangeSpeedInPlace(MVObject& object, double speed) {
+    const int64_t start = object.GetStart();
+    std::vector<MVKeyReference> first;
+    for (const Look& look : kLooks) {
+        MVAnimationBase* const parameter = FindParameter(object, look.id);
+        if (!parameter) continue;
+        for (const MVKey& key : parameter->KeyList()) {
+            if (IsSame(key.time, static_cast<double>(object.inPoint))) first.push_back({parameter, key.id});
+        }
+    }
+    object.ChangeSpeed(speed);
+    object.origin = start - object.inPoint;
+    for (const auto& [parameter, key] : first) {
+        parameter->RetimeKey(*parameter->FindKey(key), static_cast<double>(object.inPoint));
+    }
 }
 
 }  // namespace
@@ -262,6 +292,22 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     if (IsSame(slides.after[slide].length, length)) return LResult::Done;
     slides.after[slide].length = length;
     return Apply(task, session, slides);
+}
+
+void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
+    constexpr char undoName[] = "Изменить скорость объекта";
+    const MVSourceComposition* const composition = session.GetComposition();
+    MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
+    if (!object || IsNearZero(speed)) return;
+    Arrangement slides = KeepAll(session);
+    const auto slide = FindSlideFilledBy(*object, slides.before, composition->format.frameRate);
+    if (!session.showsStoryboard || !slide) return MVEdit(session, undoName).Change(*object).ChangeSpeed(speed);
+
+    double& length = slides.after[*slide].length;
+    length = std::max(std::round(length * std::abs(object->speed / speed)), 1.0);
+    LPlainTaskContext task;
+    (void)Apply(task, session, slides, undoName,
+                [&](MVEdit& edit) { ChangeSpeedInPlace(edit.Change(*object), speed); });
 }
 
 void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,

@@ -22,6 +22,9 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 
+// While the storyboard shows, a slide that the object fills lasts as long as the object does at its new speed.
+void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
+
 // Gives objects that are about to be added their times: images and videos become slides behind the others, as large
 // as the frame, and sounds go on below all of them.
 void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,

@@ -172,7 +172,7 @@ void MVAddMedia::TellWhatFailed() {
 void MVAddMedia::InsertLoadedMedia(const Items& items) {
     std::vector<std::unique_ptr<MVObject>> objects;
     int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
-    const bool isSlideShow = makesSlides && makesSlides();
+    const bool isSlideShow = session_.showsStoryboard;
     std::optional<Answer> forAll;
     for (const auto& item : items) {
         std::unique_ptr<MVObject> object = item->CreateObject();

@@ -21,9 +21,8 @@ public:
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
     std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: there is no media bin
-    std::function<bool()> makesSlides;          // whether files become slides of the storyboard; null: never
-    void ReplaceObjectSource(MVSerial object);  // by another file, which the user chooses
-    void FindMissingFiles();                    // asks the user, until all are found or they give up
+    void ReplaceObjectSource(MVSerial object);                            // by another file, which the user chooses
+    void FindMissingFiles();  // asks the user, until all are found or they give up
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
