@@ -1,4 +1,3 @@
-
 #include <gtest/gtest.h>
 
 #include "corelib/files/file.h"
@@ -28,7 +27,7 @@ std::vector<MVParticle> At(const MVEffectParams& params, int64_t time, int64_t d
 
 }  // namespace
 
-TEST(Particles, FirstLots) {
+TEST(Particles, FirstOnes) {
     const auto balloons = At(*Params(EffectBalloons, {{"usedefaultcolor", 0}, {"c1", 0x030201}}), 200);
     ASSERT_EQ(balloons.size(), 2u);
     EXPECT_EQ(balloons[0].place.x, 1750);

@@ -11,15 +11,15 @@ namespace {
 constexpr int64_t kMostCandidates = 50'000;  // of a frame; the newest count
 constexpr int kSharpnesses = 3;              // of each flake, the sharpest one first
 
-class Lots {
+class RandomNumbers {
 public:
-    explicit Lots(uint32_t seed) : state_(seed) {}
+    explicit RandomNumbers(uint32_t seed) : state_(seed) {}
 
-    int Draw() {  // up to 32767
+    int Next() {  // up to 32767
         state_ = Step(state_);
         return static_cast<int>(state_ >> 16);
     }
-    static float Part(int lot) { return static_cast<float>(lot) / 32767.0f; }
+    static float ToPart(int number) { return static_cast<float>(number) / 32767.0f; }
 
     // As many steps at once: each is a product and a sum, and so are two, four, eight of them.
     void Skip(uint64_t count) {
@@ -42,7 +42,8 @@ int64_t LifeOf(double life, float size) {
     return static_cast<int64_t>(std::min<double>(1.0f / size * life, std::numeric_limits<int>::max()));
 }
 
-// Each kind reads its values once a frame and makes one particle of each `kLots` lots, or none when it can't be seen.
+// Each kind reads its values once a frame and makes one particle of every `kNumbers` random numbers, or none if it
+// can't be seen.
 struct Kind {
     Kind(const MVEffectParams& effect, LSize size, int64_t now)
         : params(effect), time(now), frame(size), scale(Value("scale")), opacity(Value("opacity")), life(Value("lt")) {}
@@ -50,7 +51,9 @@ struct Kind {
     float Value(const char* key) const {
         return static_cast<float>(params.GetField(key).GetLimitedValueAtTime(static_cast<double>(time)));
     }
-    int PlaceAcross(int lot) const { return static_cast<int>(static_cast<float>(frame.width) * Lots::Part(lot)); }
+    int PlaceAcross(int number) const {
+        return static_cast<int>(static_cast<float>(frame.width) * RandomNumbers::ToPart(number));
+    }
     // From a height above or below the image to the other side of it.
     int PlaceDown(const MVParticle& particle, int start, int height, int way = 1) const {
         const double speed = static_cast<double>(frame.height + height) / static_cast<double>(particle.life);
@@ -66,14 +69,14 @@ struct Kind {
 
 struct Balloons : Kind {
     static constexpr uint32_t kSeed = 357212312;
-    static constexpr int kLots = 4;
+    static constexpr int kNumbers = 4;
     using Kind::Kind;
 
     int64_t LongestLife() const { return static_cast<int64_t>(life); }
 
-    std::optional<MVParticle> Make(Lots& lots, int64_t birth, const std::vector<LSize>& sprites) const {
-        const int across = lots.Draw(), phase = lots.Draw(), size = lots.Draw(), color = lots.Draw();
-        MVParticle balloon = {.scale = randomSize ? Lots::Part(size) : scale,
+    std::optional<MVParticle> Make(RandomNumbers& random, int64_t birth, const std::vector<LSize>& sprites) const {
+        const int across = random.Next(), phase = random.Next(), size = random.Next(), color = random.Next();
+        MVParticle balloon = {.scale = randomSize ? RandomNumbers::ToPart(size) : scale,
                               .opacity = opacity,
                               .color = oneColor ? ownColor : colors[color % std::size(colors)],
                               .birth = birth,
@@ -128,14 +131,14 @@ struct Falling : Kind {
 
 struct Snowflakes : Falling {
     static constexpr uint32_t kSeed = 2424432;
-    static constexpr int kLots = 7;
+    static constexpr int kNumbers = 7;
     using Falling::Falling;
 
-    std::optional<MVParticle> Make(Lots& lots, int64_t birth, const std::vector<LSize>& sprites) const {
-        const int sizeLot = lots.Draw(), flake = lots.Draw(), across = lots.Draw(), phase = lots.Draw(),
-                  direction = lots.Draw(), spinLot = lots.Draw(), spinSign = lots.Draw();
+    std::optional<MVParticle> Make(RandomNumbers& random, int64_t birth, const std::vector<LSize>& sprites) const {
+        const int sizeNumber = random.Next(), flake = random.Next(), across = random.Next(), phase = random.Next(),
+                  direction = random.Next(), spinNumber = random.Next(), spinSign = random.Next();
         const float largest = scale + deviation, smallest = std::max(scale - deviation, 0.0f);
-        const float size = smallest + Lots::Part(sizeLot) * (largest - smallest);
+        const float size = smallest + RandomNumbers::ToPart(sizeNumber) * (largest - smallest);
         const int blur = largest > 0 ? static_cast<int>((1 - size / largest) * kSharpnesses) : 0;
         const int flakes = std::max(1, static_cast<int>(sprites.size()) / kSharpnesses);
         const int sprite = flake % flakes * kSharpnesses + std::clamp(blur, 0, kSharpnesses - 1);
@@ -147,7 +150,8 @@ struct Snowflakes : Falling {
         const auto age = static_cast<float>(time - birth), start = static_cast<float>(made->place.x);
         made->place.x = static_cast<int>(std::sin(age * 0.001f * swayFrequency + start) * swayAmplitude + start);
         const float turn =
-            age * 0.2f * (spin + Lots::Part(spinLot) * (spinSign % 2 == 0 ? -spinDeviation : spinDeviation));
+            age * 0.2f *
+            (spin + RandomNumbers::ToPart(spinNumber) * (spinSign % 2 == 0 ? -spinDeviation : spinDeviation));
         made->angle = std::sin(static_cast<float>(phase)) + (direction % 2 == 0 ? turn : -turn);
         return made;
     }
@@ -158,13 +162,13 @@ struct Snowflakes : Falling {
 
 struct Snow : Falling {
     static constexpr uint32_t kSeed = 357212312;
-    static constexpr int kLots = 3;
+    static constexpr int kNumbers = 3;
     using Falling::Falling;
 
-    std::optional<MVParticle> Make(Lots& lots, int64_t birth, const std::vector<LSize>& sprites) const {
-        const int sizeLot = lots.Draw(), across = lots.Draw();
-        lots.Draw();
-        const float difference = deviation * Lots::Part(sizeLot) * (sizeLot % 2 == 0 ? -1.0f : 1.0f);
+    std::optional<MVParticle> Make(RandomNumbers& random, int64_t birth, const std::vector<LSize>& sprites) const {
+        const int sizeNumber = random.Next(), across = random.Next();
+        random.Next();
+        const float difference = deviation * RandomNumbers::ToPart(sizeNumber) * (sizeNumber % 2 == 0 ? -1.0f : 1.0f);
         return MakeAt(birth, std::max(scale + difference, 0.0f), difference != 0, across, sprites[0]);
     }
 };
@@ -189,15 +193,15 @@ std::vector<MVParticle> EmitAll(const Kind& kind, const std::vector<LSize>& spri
     std::vector<MVParticle> particles;
     if (!(perSecond >= 1) || sprites.empty() || kind.life <= 0) return particles;
 
-    // Those that are gone needn't be made: their lots are skipped.
+    // Particles that are gone needn't be made: their random numbers are skipped.
     const Births births = {1000 / perSecond};
     const int64_t end = births.CountUntil(std::min(kind.time, duration - 1));
     const int64_t gone = births.CountUntil(std::min(kind.time - kind.LongestLife(), duration - 1));
     const int64_t first = std::max(gone, end - kMostCandidates);
-    Lots lots(Kind::kSeed);
-    lots.Skip(static_cast<uint64_t>(first) * Kind::kLots);
+    RandomNumbers random(Kind::kSeed);
+    random.Skip(static_cast<uint64_t>(first) * Kind::kNumbers);
     for (int64_t i = first; i < end; ++i) {
-        if (auto particle = kind.Make(lots, births.TimeOf(i), sprites)) particles.push_back(*particle);
+        if (auto particle = kind.Make(random, births.TimeOf(i), sprites)) particles.push_back(*particle);
     }
     return particles;
 }

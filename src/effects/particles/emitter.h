@@ -1,7 +1,7 @@
 // Balloons, snowflakes and snow: where each of them is at a time.
 //
-// Nothing is remembered from one frame to the next. The particles are drawn by lot anew for each frame, always from the
-// same start, so that a time shows the same ones whatever was shown before.
+// Nothing is remembered from one frame to the next. Each frame makes all particles anew, from random numbers with a
+// fixed seed: so a time always shows the same ones, whatever was shown before.
 #pragma once
 
 #include <vector>
