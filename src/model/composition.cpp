@@ -75,6 +75,7 @@ std::vector<MVObject*> MVSourceComposition::ListObjects() const {
 }
 
 MVObject* MVSourceComposition::FindObject(MVSerial serial) const {
+    if (!serial) return nullptr;
     const auto found = std::ranges::find(GetChildren(), serial, [](const auto& child) { return child->Serial(); });
     return found == GetChildren().end() ? nullptr : static_cast<MVObject*>(found->get());
 }

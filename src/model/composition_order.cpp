@@ -10,6 +10,16 @@ namespace {
 
 const MVTransform* ParentOf(const MVObject& object) { return object.GetTransform().GetParentTransform(); }
 
+std::vector<MVObject*> ChildrenOf(const MVSourceComposition& composition, const MVObject& object) {
+    std::vector<MVObject*> children;
+    for (const MVTransform* child : object.GetTransform().GetChildTransforms()) {
+        MVModelNode* const owner = child->Parent();
+        const bool isHere = owner && owner->Parent() == &composition;  // others are copies, as in the clipboard
+        if (isHere) children.push_back(static_cast<MVObject*>(owner));
+    }
+    return children;
+}
+
 // The siblings of the object, including itself.
 std::vector<MVObject*> SiblingsOf(const MVSourceComposition& composition, const MVObject& object) {
     std::vector<MVObject*> siblings;
@@ -102,17 +112,12 @@ void MVSourceComposition::SpliceObjectList(Children objects, const MVObject* anc
 }
 
 MVObject* MVSourceComposition::FindParentObject(const MVObject& object) const {
-    const MVTransform* parent = ParentOf(object);
-    for (MVObject& other : Objects()) {
-        if (&other.GetTransform() == parent) return &other;
-    }
-    return nullptr;
+    const MVTransform* const parent = ParentOf(object);
+    MVModelNode* const owner = parent ? parent->Parent() : nullptr;
+    return owner && owner->Parent() == this ? static_cast<MVObject*>(owner) : nullptr;
 }
 
-bool MVSourceComposition::HasChildObjects(const MVObject& object) const {
-    return std::ranges::any_of(Objects(),
-                               [&](const MVObject& other) { return ParentOf(other) == &object.GetTransform(); });
-}
+bool MVSourceComposition::HasChildObjects(const MVObject& object) const { return !ChildrenOf(*this, object).empty(); }
 
 std::vector<MVObject*> MVSourceComposition::CollectDescendants(const MVObject& object) const {
     std::unordered_map<const MVTransform*, std::vector<MVObject*>> childrenOf;
@@ -134,10 +139,8 @@ void MVSourceComposition::SelectDescendants(const MVObject& object, bool select)
 }
 
 void MVSourceComposition::DetachChildren(const MVObject& object) {
-    for (MVObject& child : Objects()) {
-        if (ParentOf(child) != &object.GetTransform()) continue;
-        const auto now = child.GetLocalTime(currentTime);
-        child.GetTransform().SetParent(object.GetTransform().GetParentTransform(), now);
+    for (MVObject* child : ChildrenOf(*this, object)) {
+        child->GetTransform().SetParent(object.GetTransform().GetParentTransform(), child->GetLocalTime(currentTime));
     }
 }
 

@@ -34,7 +34,7 @@ MVTransform::MVTransform(const MVTransform& other, MVCopy copy)
 
 MVTransform::~MVTransform() {
     Unlink();
-    for (MVTransform* child : linked_) child->parent_ = nullptr;
+    for (MVTransform* child : children_) child->parent_ = nullptr;
 }
 
 std::unique_ptr<MVModelNode> MVTransform::Clone(MVCopy copy) const {
@@ -76,10 +76,10 @@ bool MVTransform::IsBelow(const MVTransform& other) const {
 
 void MVTransform::Unlink() {
     if (!parent_) return;
-    MVTransform* last = parent_->linked_.back();
-    parent_->linked_[indexInParent_] = last;
+    MVTransform* last = parent_->children_.back();
+    parent_->children_[indexInParent_] = last;
     last->indexInParent_ = indexInParent_;
-    parent_->linked_.pop_back();
+    parent_->children_.pop_back();
     parent_ = nullptr;
 }
 
@@ -87,8 +87,8 @@ void MVTransform::LinkParent(MVTransform* parent) {
     Unlink();
     if (!parent || parent == this || parent->IsBelow(*this)) return;
     parent_ = parent;
-    indexInParent_ = parent->linked_.size();
-    parent->linked_.push_back(this);
+    indexInParent_ = parent->children_.size();
+    parent->children_.push_back(this);
 }
 
 void MVTransform::SetParent(MVTransform* parent, double time) {

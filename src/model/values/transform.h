@@ -30,6 +30,7 @@ public:
 
     // The transform of another object, or null. It is reset if that object is destroyed.
     MVTransform* GetParentTransform() const { return parent_; }
+    const std::vector<MVTransform*>& GetChildTransforms() const { return children_; }  // those with this one as parent
     bool IsBelow(const MVTransform& other) const;  // true if `other` is a direct or indirect parent
     void LinkParent(MVTransform* parent);          // without compensation, so the object may jump; a cycle is refused
 
@@ -43,6 +44,6 @@ private:
     void Unlink();
 
     MVTransform* parent_ = nullptr;
-    std::vector<MVTransform*> linked_;  // the transforms with this one as parent
-    size_t indexInParent_ = 0;          // among them
+    std::vector<MVTransform*> children_;
+    size_t indexInParent_ = 0;  // among its children
 };
