@@ -59,16 +59,12 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad
 }
 
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
-    std::vector<MVObject*> objects;
     const MVSourceComposition* const composition = view.session.GetComposition();
-    if (!composition) return objects;
+    if (!composition) return {};
     const MVObject* const edited =
         composition->GetSelectionMode() > MVSelectionMode::Effects ? composition->GetEditedObject() : nullptr;
-    for (MVObject* object : composition->GetSelectedObjects()) {
-        if (object != edited && object->Type() != MVNodeType::SoundObject && composition->IsObjectVisible(*object)) {
-            objects.push_back(object);
-        }
-    }
+    std::vector<MVObject*> objects = composition->GetVisibleObjects();
+    std::erase_if(objects, [=](const MVObject* object) { return !object->selected || object == edited; });
     return objects;
 }
 

@@ -99,14 +99,21 @@ bool MVSourceComposition::IsObjectAudible(const MVObject& object) const {
     return object.Has(MVObject::Solo) || !HasSolo(*this, IsHeard);
 }
 
-std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
+std::vector<MVObject*> MVSourceComposition::GetVisibleObjects() const {
     const bool onlySolo = HasSolo(*this, IsSeen);
     std::vector<MVObject*> visible;
-    for (MVObject& object : Objects() | std::views::reverse) {
-        if (!IsSeen(object) || object.Has(MVObject::Hidden) || (onlySolo && !object.Has(MVObject::Solo))) continue;
-        const int64_t start = object.GetStart();
-        if (start <= time && time <= start + object.duration) visible.push_back(&object);
+    for (MVObject& object : Objects()) {
+        const bool isOn = !object.Has(MVObject::Hidden) && (!onlySolo || object.Has(MVObject::Solo));
+        if (isOn && IsSeen(object)) visible.push_back(&object);
     }
+    return visible;
+}
+
+std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
+    std::vector<MVObject*> visible = GetVisibleObjects();
+    std::erase_if(visible,
+                  [=](const MVObject* object) { return time < object->GetStart() || time > object->GetEnd(); });
+    std::ranges::reverse(visible);
     return visible;
 }
 

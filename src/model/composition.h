@@ -76,6 +76,7 @@ public:
     // If any object is solo, only solo objects are visible and audible.
     bool IsObjectVisible(const MVObject& object) const;
     bool IsObjectAudible(const MVObject& object) const;
+    std::vector<MVObject*> GetVisibleObjects() const;                // from the front to the back
     std::vector<MVObject*> GetVisibleObjectsAt(int64_t time) const;  // in painting order, from back to front
 
     bool ContainsComposition(const MVSourceComposition& other) const;  // at any depth; a composition contains itself

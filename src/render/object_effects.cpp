@@ -25,11 +25,9 @@ bool HasParticles(const MVObject& object) {
 
 // True if an object appears, disappears or fades without keys.
 bool Changes(const MVSourceComposition& composition) {
-    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        const int64_t start = object.GetStart();
-        return composition.IsObjectVisible(object) &&
-               (start > 0 || start + object.duration < composition.duration ||
-                object.GetTransform().GetOpacity().HasKeys() || HasParticles(object));
+    return std::ranges::any_of(composition.GetVisibleObjects(), [&](const MVObject* object) {
+        return object->GetStart() > 0 || object->GetEnd() < composition.duration ||
+               object->GetTransform().GetOpacity().HasKeys() || HasParticles(*object);
     });
 }
 

@@ -117,11 +117,11 @@ void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObje
 
 void PaintNullObjects(LPaintContext& context, const MVCanvasView& view) {
     const MVSourceComposition& composition = *view.session.GetComposition();
-    for (const MVObject& object : composition.Objects()) {
-        if (object.Type() != MVNodeType::NullObject || !composition.IsObjectVisible(object)) continue;
+    for (const MVObject* object : composition.GetVisibleObjects()) {
+        if (object->Type() != MVNodeType::NullObject) continue;
         LPathBuilder outline;
-        AddOutline(outline, view, object.GetQuadAtTime(object.GetLocalTime(composition.currentTime)));
-        if (object.selected) context.FillPath(HatchBrush(kNull), outline);
+        AddOutline(outline, view, object->GetQuadAtTime(object->GetLocalTime(composition.currentTime)));
+        if (object->selected) context.FillPath(HatchBrush(kNull), outline);
         context.StrokePath(SolidBrush(kNull), nullptr, outline, 1);
     }
 }

@@ -110,15 +110,15 @@ struct View {
 void CollectIntervalsWithin(const MVSourceComposition& composition, const View& view,
                             std::vector<MVHtml5Interval>& intervals, size_t& compositions) {
     if (++compositions > kMostCompositions) return;
-    for (const MVObject& object : composition.Objects()) {
-        const MVHtml5Interval seen = view.Show(object);
-        if (seen.start >= seen.end || !composition.IsObjectVisible(object)) continue;
-        if (NeedsFullScreenForHtml5(object)) {
+    for (const MVObject* object : composition.GetVisibleObjects()) {
+        const MVHtml5Interval seen = view.Show(*object);
+        if (seen.start >= seen.end) continue;
+        if (NeedsFullScreenForHtml5(*object)) {
             intervals.push_back(seen);
-        } else if (const auto* const nested = As<MVObjectComposition>(&object); nested && nested->GetSource()) {
+        } else if (const auto* const nested = As<MVObjectComposition>(object); nested && nested->GetSource()) {
             const auto scaled = CloneAtSpeed(*nested);
             CollectIntervalsWithin(scaled ? *scaled : *nested->GetSource(),
-                                   {view.offset + object.origin, seen.start, seen.end}, intervals, compositions);
+                                   {view.offset + object->origin, seen.start, seen.end}, intervals, compositions);
         }
     }
 }
