@@ -27,9 +27,8 @@ public:
     // Returns the usable ones, in the order of their paths. Done, unless it was cancelled.
     LResult LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
                       std::vector<std::unique_ptr<MVMediaSource>>& items);
-    std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path);  // null: see the report
-
-    void Load(LTaskContext& task, const std::string& path) override { LoadFile(task, path); }  // of a project
+    // Null: see the report.
+    std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path) override;
 
     // The reasons why files can't be used, by path.
     const std::map<std::string, std::string>& GetReport() const { return report_; }

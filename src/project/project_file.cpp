@@ -115,7 +115,8 @@ LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreloa
     std::set<std::string> loaded;
     for (const MVMediaSource* item : CollectMediaItems(project)) {
         if (!loaded.insert(item->path).second) continue;
-        media.Load(task, item->path);
+        const auto file = media.LoadFile(task, item->path);
+        if (file) UpdateMediaFile(project, *file);
         if (task.ShouldStop()) return LResult::Cancelled;
     }
     return LResult::Done;

@@ -38,7 +38,8 @@ std::vector<std::string> ReadStringList(const LChunk& chunk);
 class MVMediaPreload {
 public:
     virtual ~MVMediaPreload() = default;
-    virtual void Load(LTaskContext& task, const std::string& path) = 0;  // errors go into a report
+    // Null: it can't be used. The reason goes into a report.
+    virtual std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path) = 0;
 };
 
 struct MVSaveOptions {

@@ -5,6 +5,23 @@
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
 
+namespace {
+
+void UpdateSound(MVAudioSource& item, const MVAudioSource& file) {
+    item.duration = file.duration;
+    item.sampleRate = file.sampleRate;
+    item.channels = file.channels;
+    item.sampleCount = file.sampleCount;
+}
+
+// To within a pixel: one picture may be the other one in another resolution.
+bool HaveSameProportions(LSize a, LSize b) {
+    const int64_t difference = int64_t{a.width} * b.height - int64_t{b.width} * a.height;
+    return std::abs(difference) <= std::max({a.width, a.height, b.width, b.height});
+}
+
+}  // namespace
+
 std::string MakeDefaultCompositionName(const MVProject& project) {
     for (int number = 1;; ++number) {
         const std::string name = FormatString("Композиция %d", number);
@@ -126,16 +143,20 @@ bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource
 void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
     for (MVMediaSource* item : CollectMediaItems(project)) {
         if (item->path != file.path || item->Type() != file.Type()) continue;
-        item->duration = file.duration;
-        item->format = file.format;
         if (auto* const video = As<MVVideoSource>(item)) {
             const auto& sound = static_cast<const MVVideoSource&>(file).sound;
-            video->sound = sound ? CloneNode(*sound) : nullptr;
+            if (sound && video->sound) {
+                UpdateSound(*video->sound, *sound);
+            } else {
+                video->sound = sound ? CloneNode(*sound) : nullptr;
+            }
         } else if (auto* const audio = As<MVAudioSource>(item)) {
-            const auto& now = static_cast<const MVAudioSource&>(file);
-            audio->sampleRate = now.sampleRate;
-            audio->channels = now.channels;
-            audio->sampleCount = now.sampleCount;
+            UpdateSound(*audio, static_cast<const MVAudioSource&>(file));
         }
+        item->duration = file.duration;
+
+        const LSize before = item->format.GetSize(), now = file.format.GetSize();
+        item->format = file.format;
+        if (before != now && before.width > 0 && HaveSameProportions(before, now)) item->format.SetSize(before);
     }
 }

@@ -29,5 +29,6 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);
 // The same for all objects that show the file at `path`. False: no object could be replaced.
 bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file);
-// The file was saved by another program: objects that show it learn its new length and format.
+// Another program may have saved the file: objects that show it learn its length and format. They keep their size if
+// only the resolution is new.
 void UpdateMediaFile(const MVProject& project, const MVMediaSource& file);

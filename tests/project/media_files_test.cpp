@@ -70,6 +70,14 @@ TEST_F(MediaFiles, BecomeItems) {
     const std::string kept = cache.Find(video, MVCacheKind::Sound);
     ASSERT_TRUE(files.LoadFile(task, video));
     EXPECT_EQ(cache.Find(video, MVCacheKind::Sound), kept) << "decoded once";
+
+    MVProject project;
+    project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
+    for (const auto& item : items) project.compositions[0]->AppendChild(item->CreateObject());
+    const std::string saved = WriteProject(project), film = folder + "/Фильм.apj";
+    ASSERT_TRUE(SaveProject(film, project));
+    ASSERT_EQ(LoadProject(task, film, project, {.media = &files}), LResult::Done);
+    EXPECT_TRUE(WriteProject(project) == saved) << "the same files, the same project";
 }
 
 TEST_F(MediaFiles, RecordingsOfStudios) {

@@ -196,9 +196,10 @@ TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
     class Media : public MVMediaPreload {
     public:
         explicit Media(Task& t) : task(t) {}
-        void Load(LTaskContext&, const std::string& path) override {
+        std::unique_ptr<MVMediaSource> LoadFile(LTaskContext&, const std::string& path) override {
             loaded.push_back(path);
             task.stopped = path == stopAt;
+            return std::make_unique<MVVideoSource>(path, LMediaVideoFormat(), 2000);
         }
         Task& task;
         std::vector<std::string> loaded;
@@ -208,7 +209,7 @@ TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
     const std::string path = ScratchFolder() + "/Фильм.apj";
     const auto project = MakeProject("Сцена"), open = MakeProject("Старая");
     for (const char* file : {"/a.png", "/b.png", "/a.png", "/c.png"}) {
-        project->compositions[0]->AppendChild(MVImageSource(file).CreateObject());
+        project->compositions[0]->AppendChild(MVVideoSource(file, LMediaVideoFormat(), 1000).CreateObject());
     }
     ASSERT_TRUE(SaveProject(path, *project));
     media.stopAt = "/b.png";
@@ -219,6 +220,7 @@ TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
     media.stopAt.clear();
     EXPECT_EQ(LoadProject(stoppable, path, *open, {.media = &media}), LResult::Done);
     EXPECT_EQ(open->compositions[0]->name, "Сцена");
+    EXPECT_EQ(open->compositions[0]->ListObjects().back()->GetFullDuration(), 2000) << "the file is longer now";
 }
 
 TEST(ProjectFile, AnotherProjectBesideTheOpenOne) {

@@ -65,3 +65,18 @@ TEST(UpdateMediaFile, TellsObjectsTheNewLength) {
     EXPECT_EQ(object.duration, 9000) << "what the user has chosen of it";
     EXPECT_FALSE(object.HasSound());
 }
+
+TEST(UpdateMediaFile, KeepsTheSizeAtAnotherResolution) {
+    MVProject project;
+    project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
+    const auto picture = [](int width, int height) {
+        return MVImageSource("/photo.png", LImageFormat(PixelBGRA32, width, height));
+    };
+    const MVObject& object = project.compositions[0]->AppendChild(picture(101, 75).CreateObject());
+    for (const int factor : {1, 4, 9}) {
+        UpdateMediaFile(project, picture(101 * factor + 1, 75 * factor));
+        EXPECT_EQ(object.GetSourceFormat().GetSize(), (LSize{101, 75})) << factor;
+    }
+    UpdateMediaFile(project, picture(404, 202));
+    EXPECT_EQ(object.GetSourceFormat().GetSize(), (LSize{404, 202})) << "a part was cut off";
+}
