@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int kLongestRunMs = 3'600'000;
-constexpr size_t kLargePicture = 30'000'000;  // as PNG: then the encoder gets less to remember
+constexpr size_t kLargeImage = 30'000'000;  // as PNG: then the encoder gets less to remember
 
 struct Workplace {
     const std::string folder = MakeTemporaryFolder();
@@ -138,6 +138,6 @@ LResult EncodeWebp(LTaskContext& task, const LImageBuffer& image, const LImageSa
     const LResult result = EncodePng(task, image, settings, png);
     if (result != LResult::Done) return result;
     LCommand options = {"-q", FormatString("%d", std::clamp(settings.webpQuality, 1, 100))};
-    if (png.size() > kLargePicture) options.insert(options.end(), {"-segments", "1"});
+    if (png.size() > kLargeImage) options.insert(options.end(), {"-segments", "1"});
     return Convert(task, "cwebp", options, png, file);
 }

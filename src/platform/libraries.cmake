@@ -31,5 +31,5 @@ endforeach()
 # inlined, so nobody depends on how they are passed.
 set_source_files_properties(
   src/platform/raster/blend.cpp src/platform/raster/coverage.cpp src/platform/raster/edges.cpp
-  src/platform/raster/gradient_ink.cpp src/platform/raster/picture_ink.cpp PROPERTIES
+  src/platform/raster/gradient_ink.cpp src/platform/raster/image_ink.cpp PROPERTIES
   COMPILE_OPTIONS "-O3;-fno-trapping-math;-Wno-psabi")

@@ -76,11 +76,11 @@ float ArcTangent(float y, float x) {
 }
 
 struct Camera {
-    Camera(const LPanoramaView& view, LSize picture, LSize panorama)
-        : width(picture.width),
+    Camera(const LPanoramaView& view, LSize image, LSize panorama)
+        : width(image.width),
           stepX(2 * static_cast<float>(panorama.width) / static_cast<float>(panorama.height) /
-                static_cast<float>(picture.width)),
-          stepY(2 / static_cast<float>(picture.height)),
+                static_cast<float>(image.width)),
+          stepY(2 / static_cast<float>(image.height)),
           columns(static_cast<float>(panorama.width)),
           rows(static_cast<float>(panorama.height)) {
         const float a = static_cast<float>(view.horizontal) * kPi / 180,

@@ -7,12 +7,12 @@
 
 namespace platform {
 
-constexpr uint32_t divide255(uint32_t product) {  // rounded; up to 255 x 255
+constexpr uint32_t divide255(uint32_t product) {  // to the nearest; for products up to 255 x 255
     product += 128;
     return (product + (product >> 8)) >> 8;
 }
 
-// Every channel x part / 255.
+// Multiplies every channel by part / 255.
 constexpr uint32_t scaled(uint32_t colour, uint32_t part) {
     uint32_t even = (colour & 0xFF00FF) * part + 0x800080, odd = (colour >> 8 & 0xFF00FF) * part + 0x800080;
     even = (even + (even >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
@@ -22,20 +22,20 @@ constexpr uint32_t scaled(uint32_t colour, uint32_t part) {
 
 constexpr uint32_t over(uint32_t to, uint32_t from) { return from + scaled(to, 255 - (from >> 24)); }
 
-// `cover` of 255: whole pixels. masks: one more factor for each pixel, or null.
+// cover: the opacity, up to 255. masks: another factor for each pixel, or null.
 void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks, Painter::Blend blend);
 
-// Every pixel as far from a to b as its part of 256 says.
+// Mixes a and b. parts: the share of b for each pixel, in 1/256.
 void mixRows(uint32_t* to, const uint32_t* a, const uint32_t* b, const uint32_t* parts, int count);
 
-// For pictures made smaller. addRow adds the four channels of each pixel to its four sums; at most 257 rows fit.
-// averageRow makes one pixel of each `across` sums; the last one of what is left.
+// For averaging pixels. addRow adds the four channels of each pixel to its four sums, which have room for 257 rows.
+// averageRow makes a pixel of each `across` sums; the last one may have fewer.
 void addRow(uint16_t* sums, const uint32_t* from, int count);
 void averageRow(uint32_t* to, const uint16_t* sums, int count, int across, int rows);
 
 constexpr int pixelBytes(PixelView::Layout layout) { return layout == PixelView::Bgr ? 3 : 4; }
 
-// Pixels of any layout as colours, and back.
+// Convert pixels of any layout to colours, and back.
 void loadRow(uint32_t* to, const uint8_t* from, int count, PixelView::Layout layout);
 void storeRow(uint8_t* to, const uint32_t* from, int count, PixelView::Layout layout);
 

@@ -4,7 +4,7 @@
 //       ...
 //   });
 //
-// The answer for a pixel doesn't depend on `area`, so that pictures painted in bands have no seams.
+// The answer for a pixel doesn't depend on `area`, so that images painted in bands have no seams.
 #pragma once
 
 #include <algorithm>
@@ -22,22 +22,22 @@ class Coverage {
 public:
     struct Rule {
         bool winding = true;
-        bool smooth = true;   // else a pixel counts whole when its centre lies inside
-        bool padded = false;  // runs may reach seven pixels farther than the path on both sides, for vectors of eight
+        bool smooth = true;   // if false, a pixel is covered if its centre is
+        bool padded = false;  // runs may be up to seven pixels longer on both sides, to fill vectors of eight
     };
 
-    // Pixels side by side. covers: one for each of them, 0 to 255; null when `cover` is that of all.
+    // Neighbouring pixels. covers: a value for each of them, 0 to 255, or null if all have the same `cover`.
     struct Run {
         int x, length;
         uint8_t cover;
         const uint8_t* covers;
     };
 
-    // Keeps its memory for the next path.
+    // Reuses its memory for each path.
     static Coverage& ofThisThread();
 
-    // Calls row(y, runs) for every row of `area` that the path touches, from the top; runs lie in order and never
-    // overlap. Closes what is open.
+    // Calls row(y, runs) for every row of `area` that the path touches, from the top; runs are sorted and never
+    // overlap. Closes open figures.
     template <class Row>
     void eachRow(const Outline& outline, const Affine& toPixels, const LRectangle& area, Rule rule, Row&& row) {
         rule_ = rule;
@@ -51,14 +51,14 @@ public:
         }
     }
 
-    // How colours are put over what is there: `part` of 255 of them.
+    // How colours are blended: with the opacity part / 255.
     struct Paint {
         uint8_t part;
-        bool isOpaque;  // all colours are
+        bool isOpaque;  // true if all colours are
     };
 
-    // Blends the path with premultiplied pixels; covers never leave the processor's registers. For each row that the
-    // path touches it asks where pixels lie, pixelsAt(x, y), and for as many colours as it needs, colours(x, y, count).
+    // Blends colours into premultiplied pixels, without storing coverage in memory. For each row that the path touches
+    // it calls pixelsAt(x, y) for the address of a pixel, and colours(x, y, count) for the colours it needs.
     template <class PixelsAt, class Colours>
     void blend(const Outline& outline, const Affine& toPixels, const LRectangle& area, Rule rule, const Paint& paint,
                PixelsAt&& pixelsAt, Colours&& colours) {
@@ -82,7 +82,7 @@ private:
         int first, end;  // steps
     };
     struct Figures {
-        size_t first, end;   // of their elements
+        size_t first, end;   // elements
         double top, bottom;  // pixels
     };
 
@@ -100,21 +100,21 @@ private:
     void appendCovers(int first, int end);
 
     Rule rule_;
-    bool isPrepared_ = false;  // then the outline is these lines:
+    bool isPrepared_ = false;  // the outline has short lines, which are placed here:
     ShortLines::Placed lines_;
-    std::vector<Point> points_;   // else of its elements, on the pixels
-    std::vector<Figures> parts_;  // of them: a strip needs only those that reach into it
-    LRectangle box_;              // around them, as far as it lies in the area
-    LRectangle strip_;            // those rows of it that are being worked on
-    int farthest_ = 0;            // where runs end
-    bool isCut_ = false;          // no step shows where the path ends: something may be covered up to there
+    std::vector<Point> points_;   // otherwise its points, in pixels
+    std::vector<Figures> parts_;  // figures of these points: a strip skips those outside of it
+    LRectangle box_;              // the part of the area that the outline may touch
+    LRectangle strip_;            // the rows of the box that are being worked on
+    int farthest_ = 0;            // runs end here at the latest
+    bool isCut_ = false;          // the path may reach beyond the area, so pixels may be covered up to its side
 
-    // Of the strip's edges. Between two strips all of them are 0.
+    // Filled by the strip's edges; all 0 between two strips.
     std::vector<uint32_t> steps_;
-    int width_ = 0;                 // steps a row
-    std::vector<uint8_t> touched_;  // 1 for each block of steps that needn't be 0
+    int width_ = 0;                 // steps in a row
+    std::vector<uint8_t> touched_;  // 1 for each block of steps that may differ from 0
 
-    // Of a row. Even parts between two spans are long enough to be worth a run of their own.
+    // For one row. Between two spans coverage is constant, and long enough for a run of its own.
     std::vector<Span> spans_;
     size_t spanCount_ = 0;
     std::vector<uint8_t> covers_;

@@ -27,13 +27,13 @@ public:
                 ((cube_.y * t + square_.y) * t + way_.y) * t + start_.y};
     }
 
-    // Lines of equal parts of t that stray from the curve by a hundredth of a pixel at most.
+    // How many lines between points at even steps of t stay within a hundredth of a pixel of the curve.
     int fineLines(double pixelsPerUnit) const {
         return static_cast<int>(std::min(kMostLines, 1 + std::sqrt(bent_ * pixelsPerUnit / (4 * kFlatness))));
     }
 
-    // Lines cut off what lies outside of a bend, the more the longer they are. This curve lies a little farther out, so
-    // that `lines` between its points leave as much inside as `fine` ones would: then fewer will do.
+    // Lines cut off a bit of each bend, the more the longer they are. To need fewer lines, this makes a curve that lies
+    // a little farther out: `lines` on it enclose the same area as `fine` ones on the original.
     static int fewLines(int fine) { return fine * 3 / 4 + 1; }
     Curve forFewer(int lines, int fine) const {
         const double out = (1.0 / (double(lines) * lines) - 1.0 / (double(fine) * fine)) / 6;

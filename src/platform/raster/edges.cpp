@@ -9,25 +9,25 @@ namespace platform {
 
 namespace {
 
-constexpr int kUnit = 256;           // corners lie on a grid of this many lines a pixel
-constexpr double kStraight = 0.001;  // how far a curve's controls may stray from a line that replaces it
-constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; what lies beyond is nonsense
-constexpr int kNearest = 1 << 30;                       // on the grid: what lies as near fits 32 bits
+constexpr int kUnit = 256;           // corners lie on a grid with so many lines in a pixel
+constexpr double kStraight = 0.001;  // pixels by which a curve's controls may stray from a line that replaces it
+constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; larger coordinates are invalid
+constexpr int kNearest = 1 << 30;                       // on the grid: nearer points fit 32 bits
 constexpr double kShortLine = 16;                       // pixels
-constexpr double kMostPieces = 4;                       // of one of a curve's lines
+constexpr double kMostPieces = 4;                       // in one of a curve's lines
 
-// The nearest line of the grid; std::floor is a call on older processors.
+// To the nearest line of the grid. std::floor would be a function call on older processors.
 int64_t rounded(double value) {
     return static_cast<int64_t>(value + (kFarthest + 0.5)) - static_cast<int64_t>(kFarthest);
 }
 
-int64_t toLine(double pixels) {  // also of what is no number
+int64_t toLine(double pixels) {  // works for NaN, too
     return rounded(std::min(kFarthest, std::max(-kFarthest, pixels * kUnit)));
 }
 
-bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest / kUnit / 2; }  // also of what is no number
+bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest / kUnit / 2; }  // false for NaN
 
-// Pieces that a line is cut into so that none is longer than a pixel, even when its ends are rounded.
+// The number of pieces to cut a line into, so that none is longer than a pixel, even after rounding.
 int pixelsIn(double length) { return static_cast<int>(length * (1 + 1.0 / kUnit)) + 1; }
 
 // Sides of shapes are often curves whose controls lie on the line from a to d.
@@ -38,7 +38,7 @@ bool isStraight(Point a, Point b, Point c, Point d) {
     return beside < kStraight * largestPart(way);
 }
 
-// How far a line has come on one axis after a part of its way on the other, to the nearest whole number.
+// Gives the position of a line on one axis for a position on the other, to the nearest whole number.
 class Slope {
 public:
     Slope(int64_t rise, int64_t way) : slope_(static_cast<double>(rise) / static_cast<double>(way)) {
@@ -54,7 +54,7 @@ private:
 
     double slope_;
     bool isShort_;
-    int64_t pace_ = 0;  // with 32 binary places
+    int64_t pace_ = 0;  // 32 bits of it are a fraction
 };
 
 void addSteps(const Strip& strip, uint64_t at, uint32_t own, uint32_t next) {
@@ -63,7 +63,7 @@ void addSteps(const Strip& strip, uint64_t at, uint32_t own, uint32_t next) {
     strip.touched[at / Strip::kBlock] = strip.touched[(at + 1) / Strip::kBlock] = 1;
 }
 
-// An edge lowers the area of its pixel by what lies between it and the left side. The next pixel gets it back.
+// The part of a pixel on the left of an edge isn't covered. The step of the next pixel makes up for that.
 void addPixel(const Strip& strip, int64_t at, int height, int beside) {
     addSteps(strip, static_cast<uint64_t>(at), static_cast<uint32_t>(height * 2 * kUnit - beside),
              static_cast<uint32_t>(beside));
@@ -71,12 +71,12 @@ void addPixel(const Strip& strip, int64_t at, int height, int beside) {
 
 }  // namespace
 
-// Beside the strip parts lose their height or lie on its left side.
+// Parts above or below the strip get no height; those beside it are moved to its first or last column.
 L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
     const int left = strip.area.left * kUnit, top = strip.area.top * kUnit, width = strip.width,
               right = strip.area.Width() * kUnit, bottom = strip.area.Height() * kUnit;
     const auto part = [](float way, float whole) {
-        const float result = way / whole;  // of 0 / 0, too
+        const float result = way / whole;  // may be 0 / 0
         return result > 0 ? result < 1 ? result : 1 : 0;
     };
     const auto nearest = [](float way) { return static_cast<int>(way + (kUnit + 0.5f)) - kUnit; };
@@ -111,7 +111,7 @@ L_VECTORIZED void Edges::placePoints(Pieces& pieces, const Curve& curve, double 
     int32_t* const x = pieces.x + pieces.count;
     int32_t* const y = pieces.y + pieces.count;
     const int count = (end - first + Strip::kBlock - 1) & -Strip::kBlock;
-    const double shift = kNearest + 0.5;  // above 0 conversions round down
+    const double shift = kNearest + 0.5;  // positive numbers are rounded down
     for (int i = 0; i < count; ++i) {
         const Point p = c.at((first + i) * pace);
         x[i] = static_cast<int32_t>(p.x * kUnit + shift) - kNearest;
@@ -184,11 +184,11 @@ void Edges::finish() {
 
 void Edges::addPieces() {
     const int count = pieces_.count - 1;
-    for (int i = 0; i < Strip::kBlock; ++i) {  // vectors go on a little
+    for (int i = 0; i < Strip::kBlock; ++i) {  // vectors read a little more
         pieces_.x[count + i] = pieces_.x[count];
         pieces_.y[count + i] = pieces_.y[count];
     }
-    const Strip strip = strip_;  // of its own: nothing that is written there can change it
+    const Strip strip = strip_;  // a copy, so that the compiler knows that it doesn't change
     cutPieces(pieces_, strip);
     for (int i = 0; i < count; ++i) {
         for (const Pieces::Parts& parts : pieces_.parts) addSteps(strip, parts.at[i], parts.own[i], parts.next[i]);
@@ -197,7 +197,7 @@ void Edges::addPieces() {
 
 Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
 
-// A curve that leads from one corner to the other, in so many pieces.
+// Adds a curve between two corners as so many lines.
 void Edges::addShort(const Curve& curve, int count, Point from, Point to) {
     const auto x = static_cast<int32_t>(toLine(from.x)), y = static_cast<int32_t>(toLine(from.y));
     if (pieces_.count == 0 || pieces_.x[pieces_.count - 1] != x || pieces_.y[pieces_.count - 1] != y) {
@@ -211,7 +211,7 @@ void Edges::addShort(const Curve& curve, int count, Point from, Point to) {
         const int next = std::min(count, done + Pieces::kMost - pieces_.count);
         placePoints(pieces_, curve, pace, done + 1, next + 1);
         done = next;
-        if (done == count) {  // exactly where the next one starts
+        if (done == count) {  // exactly where the next curve starts
             pieces_.x[pieces_.count - 1] = static_cast<int32_t>(toLine(to.x));
             pieces_.y[pieces_.count - 1] = static_cast<int32_t>(toLine(to.y));
         }
@@ -238,7 +238,7 @@ void Edges::addHardLine(const Corner& from, const Corner& to, int sign) {
     }
 }
 
-// The part of a line inside one row, of a height that counts negative when the line goes up.
+// Adds the part of a line inside one row. `height` is negative if the line goes up.
 [[gnu::always_inline]] inline void Edges::addPart(int64_t y, int64_t from, int64_t to, int height, bool isInside) {
     const int64_t left = std::min(from, to), right = std::max(from, to), pixel = left >> 8,
                   sides = (right >> 8) - pixel;
@@ -263,7 +263,7 @@ void Edges::addSmoothLine(const Corner& from, const Corner& to, int sign) {
         addPart(y, from.x, to.x, sign * static_cast<int>(to.y - from.y), isInside);
         return;
     }
-    // Every row asks the line itself, so that it's the same line wherever painting starts.
+    // Positions are computed from the start of the line in each row, so they don't depend on the first painted row.
     const Slope slope(to.x - from.x, to.y - from.y);
     int64_t x = from.x, top = from.y;
     if (top < 0) {
@@ -287,7 +287,7 @@ void Edges::addWidePart(int64_t y, int64_t from, int64_t to, int height) {
         addPixel(strip_, row, height, 0);
         return;
     }
-    const Slope slope(height, std::max<int64_t>(to - from, 1));  // the same wherever the walk starts
+    const Slope slope(height, std::max<int64_t>(to - from, 1));  // of the whole part, also if the strip cuts it
     const int64_t start = from;
     int reached = 0;
     if (from < 0) {

@@ -12,41 +12,41 @@
 
 namespace platform {
 
-// Steps of some rows. An edge makes a step at its own pixel and one behind it; those on the right of the area lie in
-// one more column.
+// The steps of some rows. An edge makes a step at its pixel and one at the next, so rows have a column more than
+// pixels.
 struct Strip {
     static constexpr int kBlock = 8;       // steps
     static constexpr int kWholeBits = 17;  // area of a pixel: twice 256 x 256, so that triangles are whole numbers
 
     LRectangle area;  // pixels
-    int width = 0;    // steps a row: whole blocks
+    int width = 0;    // steps in a row: whole blocks
     uint32_t* steps;
-    uint8_t* touched;  // 1 for each block that needn't be 0
+    uint8_t* touched;  // 1 for each block that may differ from 0
 };
 
 class Edges {
 public:
-    // smooth: else a pixel counts whole when its centre lies inside.
+    // smooth: if false, a pixel is covered if its centre is.
     Edges(const Strip& strip, bool smooth);
 
     void add(Point from, Point to);
     void add(Point a, Point b, Point c, Point d);  // a Bezier curve
     void add(const ShortLines::Placed& lines);
-    void finish();  // when all were added
+    void finish();  // call it after the last one
 
 private:
     struct Corner {
-        int64_t x, y;  // on the grid, from the strip's top left
+        int64_t x, y;  // on the grid, from the strip's top left corner
     };
 
-    // Points that follow each other, a pixel apart at most. The line between two of them crosses one side between two
-    // pixels of a row, and one between two rows, or none: cut there, each part lies in one pixel.
+    // The points of a polyline, at most a pixel apart. Each of its lines crosses at most one vertical and one
+    // horizontal border between pixels. Cut there, it has up to three parts that lie in a single pixel.
     struct Pieces {
         static constexpr int kMost = 128;
 
         struct Parts {
             uint32_t at[kMost], own[kMost],
-                next[kMost];  // a place among the steps, and what is added there and behind it
+                next[kMost];  // the index of a step, and the values to add to it and to the next one
         };
 
         int count = 0;

@@ -12,7 +12,7 @@ constexpr double kMostStart = 1 << 29, kMostPace = 1 << 13;  // the sum fits 64 
 
 inline int64_t toFixed(double value, double most) {
     const double scaled = std::clamp(value, -most, most) * kOne;
-    return std::isnan(value) ? 0 : static_cast<int64_t>(scaled + (scaled < 0 ? -0.5 : 0.5));  // llround is a call
+    return std::isnan(value) ? 0 : static_cast<int64_t>(scaled + (scaled < 0 ? -0.5 : 0.5));  // faster than llround
 }
 
 }  // namespace platform

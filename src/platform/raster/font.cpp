@@ -15,7 +15,7 @@ namespace {
 constexpr int kRegular = 400, kBold = 700;
 constexpr double kSmallest = 0.01, kLargest = 1e5;  // points
 
-// Fonts that documents name and this system rarely has; the second is as wide.
+// Fonts that documents often use but few systems have, and substitutes with letters of the same width.
 constexpr struct {
     const char *name, *substitute;
 } kSubstitutes[] = {
@@ -25,7 +25,7 @@ constexpr struct {
     {"monospace", "Liberation Mono"},
 };
 
-// Qt lists these among the installed ones.
+// Qt lists these aliases among the installed fonts.
 constexpr const char* kStandIns[] = {"Sans Serif", "Serif", "Monospace"};
 
 struct Member {
@@ -46,7 +46,7 @@ QString keyOf(const QString& name) {
     return key;
 }
 
-// What is installed, read once.
+// The installed fonts, read once.
 class Catalogue {
 public:
     static const Catalogue& get() {
@@ -62,7 +62,7 @@ public:
         return found == places_.end() ? nullptr : &families_[*found];
     }
 
-    // The family one of whose faces bears this name, and that face; nulls for none.
+    // The family with a face of this name, and the face; both null if there is none.
     std::pair<const Family*, const Member*> findFace(const QString& name) const {
         const QString key = keyOf(name);
         for (const Family& family : families_) {
@@ -75,7 +75,7 @@ public:
 private:
     Catalogue() {
         for (const QString& listed : QFontDatabase::families()) {
-            const QString name = listed.left(listed.indexOf(" ["));  // the foundry of namesakes
+            const QString name = listed.left(listed.indexOf(" ["));  // without the foundry, if Qt names it
             const bool standsIn = std::find(std::begin(kStandIns), std::end(kStandIns), name) != std::end(kStandIns);
             if (standsIn || QFontDatabase::isPrivateFamily(listed) || find(name)) continue;
             Family family{name, keyOf(name), {}};
@@ -119,7 +119,7 @@ private:
     }
 
     std::vector<Family> families_;
-    QHash<QString, size_t> places_;  // by name, whatever its capitals
+    QHash<QString, size_t> places_;  // by case-folded name
     QString system_;
 };
 
@@ -165,7 +165,7 @@ Font Font::make(const FontSpec& spec, bool* found) {
     QString family, style;
     int weight = std::clamp(spec.weight, 1, 1000);
     bool italic = spec.italic;
-    if (name.isEmpty() || name.startsWith('.')) {  // a leading dot marks another system's own fonts
+    if (name.isEmpty() || name.startsWith('.')) {  // a leading dot marks the system fonts of another platform
         family = catalogue.system();
     } else if (const Family* installed = catalogue.find(name)) {
         family = installed->name;

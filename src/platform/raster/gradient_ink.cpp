@@ -13,13 +13,13 @@ namespace platform {
 
 namespace {
 
-constexpr double kShortest = 1e-6;     // gradient
+constexpr double kShortest = 1e-6;     // length of a gradient
 constexpr double kLongestLine = 4096;  // pixels that rows share
 constexpr int kLeastMargin = 512;
-// Of ramps whose colours are mixed.
-constexpr int kMixedBits = 28;                 // of places in them, and some more for what lies beside them:
-constexpr int64_t kFarthestMixed = kOne << 2;  // then these fit 32 bits
-constexpr int kMostMixedBits = 8;  // of the steps: in a longer one, channels of 16 bits would be half a level off
+// For gradients whose colours are mixed without a ramp:
+constexpr int kMixedBits = 28;                 // fraction bits of positions from 0 to 1 ...
+constexpr int64_t kFarthestMixed = kOne << 2;  // ... which fit 32 bits up to this one
+constexpr int kMostMixedBits = 8;  // of the number of steps: with more, channels of 16 bits would be half a level off
 
 // Straight, 0 to 255.
 struct Channels {
@@ -37,7 +37,7 @@ uint32_t multiplied(const Channels& c) {
     return byte(c.a) << 24 | byte(c.r * k) << 16 | byte(c.g * k) << 8 | byte(c.b * k);
 }
 
-// `count` steps, `pace` apart, of which the first lies at `at` between the two. straight: multiply by the alpha.
+// Mixes `count` colours at the positions at, at + pace ... between the two. straight: premultiplies them.
 L_VECTORIZED void fillRamp(uint32_t* to, int count, float at, float pace, const Channels& from, const Channels& with,
                            bool straight) {
     for (int i = 0; i < count; ++i) {
@@ -51,8 +51,8 @@ L_VECTORIZED void fillRamp(uint32_t* to, int count, float at, float pace, const 
     }
 }
 
-// Where pixels x, x + 1 ... lie between the rim (0) and the centre (`steps`), when the rim is the circle of radius 1
-// around 0. Outside: -1.
+// The positions of pixels x, x + 1 ... between the rim (0) and the centre (`steps`); -1 outside. toCircle maps the rim
+// to the unit circle.
 L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle, Point rowStart, int steps) {
     const auto u0 = static_cast<float>(rowStart.x), v0 = static_cast<float>(rowStart.y);
     const auto du = static_cast<float>(toCircle.a), dv = static_cast<float>(toCircle.b);
@@ -64,21 +64,21 @@ L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle,
     }
 }
 
-// Along a ramp from 0 to 2^32, of which a colour takes 2^shift.
+// Reads colours from a ramp. Positions go from 0 to 2^32, and a colour takes 2^shift of them.
 void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uint32_t pace, int shift) {
 #pragma GCC unroll 8
     for (int i = 0; i < count; ++i, at += pace) to[i] = ramp[at >> shift];
 }
 
-// A place in a ramp from 0 to 2^32, rounded to those in mixed ones.
+// A position from 0 to 2^32, rounded to kMixedBits.
 int64_t placeOf(double part, double most) { return toFixed(part, most) & -(kOne >> kMixedBits); }
 
-// The colours from one to the other in so many steps, as fillRamp makes them.
+// The same colours as fillRamp would make in `count` steps.
 GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     GradientInk::Mix mix;
     const auto set = [&](int index, float first, float last) {
         const auto change = static_cast<int>(std::lround((last - first) * 256 / static_cast<float>(count)));
-        // Exact in the middle, so that rounded changes add up to little at both ends.
+        // Exact in the middle, so that rounding errors stay small at both ends.
         const int middle = static_cast<int>(std::lround((first + last) * 128)) + change / 2 + 128;
         mix.change[index] = static_cast<uint16_t>(change);
         mix.from[index] = static_cast<uint16_t>(middle - change * (count / 2));
@@ -90,8 +90,8 @@ GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     return mix;
 }
 
-// The same as takeColours without a ramp, which would reach from 0 to 2^kMixedBits; colours beside it, too. Writes up
-// to seven more than wanted, as vectors do.
+// Does the same as takeColours, but mixes the colours itself. Positions go from 0 to 2^kMixedBits, and may lie outside.
+// Writes up to seven colours more than wanted, since vectors do.
 L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, int32_t at, int32_t pace,
                              int rampBits) {
     typedef int32_t Places __attribute__((vector_size(32)));
@@ -133,7 +133,7 @@ void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double al
     if (brush.stops.empty() || toPixels.determinant() == 0) return setEven(0);
     const Affine back = toPixels.inverted();
     if (brush.kind == Brush::Radial) {
-        if (!(brush.rx > kShortest && brush.ry > kShortest)) {  // all of it lies outside the rim
+        if (!(brush.rx > kShortest && brush.ry > kShortest)) {  // everything lies outside the rim
             makeRamp(brush, 0, alpha);
             return setEven(before());
         }
@@ -233,7 +233,7 @@ const uint32_t* GradientInk::row(int x, int y, int count) {
 }
 
 const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
-    const int first = dx_ > 0 ? 0 : 1 - lineLength_;  // pixel of the line, when the ramp begins at pixel 0
+    const int first = dx_ > 0 ? 0 : 1 - lineLength_;  // pixel of the line, if the ramp begins at pixel 0
     if (count > margin_) {
         margin_ = std::max(2 * count, kLeastMargin);
         const int length = lineLength_ + 2 * margin_;
@@ -246,12 +246,12 @@ const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
     return line_.data() + margin_ + static_cast<int>(place);
 }
 
-// The colours of pixels in a row, of which the first lies at that part of the ramp.
+// The colours of neighbouring pixels. `at`: the position of the first one.
 void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
     const int64_t last = at + dx_ * (count - 1);
     if (isPlain_ && std::max(std::abs(at), std::abs(last)) < kFarthestMixed) return fillInside(to, at, count);
-    if ((at | last) >> 32 == 0) return fillInside(to, at, count);  // neither lies below 0, nor beyond 1
-    // The row enters the ramp where it has reached one end, and leaves it at the other.
+    if ((at | last) >> 32 == 0) return fillInside(to, at, count);  // both are between 0 and 1
+    // Part of the row may lie before the ramp, and part of it after.
     const int enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count),
               leaves = firstBeyond(at, dx_ > 0 ? kOne : -1, count);
     fillInside(to + enters, at + dx_ * enters, leaves - enters);
@@ -268,7 +268,7 @@ void GradientInk::fillInside(uint32_t* to, int64_t at, int count) const {
     }
 }
 
-// The first pixel whose position has reached `limit` on the way.
+// The first pixel at or beyond the position `limit`.
 int GradientInk::firstBeyond(int64_t at, int64_t limit, int count) const {
     const int64_t way = dx_ > 0 ? limit - at : at - limit, pace = std::abs(dx_);
     if (way <= 0) return 0;

@@ -18,11 +18,11 @@ constexpr QImage::Format kFormats[] = {QImage::Format_ARGB32, QImage::Format_ARG
 
 }  // namespace
 
-Image Image::Impl::make(const QImage& picture, double scale) {
+Image Image::Impl::make(const QImage& pixels, double scale) {
     Image image;
-    if (picture.isNull()) return image;
+    if (pixels.isNull()) return image;
     const auto impl = std::make_shared<Impl>();
-    impl->sizes.push_back({scale, picture.convertToFormat(QImage::Format_ARGB32_Premultiplied)});
+    impl->sizes.push_back({scale, pixels.convertToFormat(QImage::Format_ARGB32_Premultiplied)});
     image.impl_ = impl;
     return image;
 }
@@ -95,8 +95,8 @@ QImage toQt(const PixelView& pixels) {
     return toQt(upsideDown).mirrored();
 }
 
-PixelView viewOf(const QImage& picture) {
-    return {const_cast<uint8_t*>(picture.constBits()), picture.width(), picture.height(), picture.bytesPerLine(),
+PixelView viewOf(const QImage& pixels) {
+    return {const_cast<uint8_t*>(pixels.constBits()), pixels.width(), pixels.height(), pixels.bytesPerLine(),
             PixelView::BgraPremultiplied};
 }
 

@@ -16,15 +16,15 @@ struct Image::Impl {
     };
     std::vector<Size> sizes;  // smallest scale first
 
-    const Size& at(double scale) const;  // the smallest that is fine enough, else the finest
-    static Image make(const QImage& picture, double scale);
+    const Size& at(double scale) const;  // the smallest one of at least that scale, otherwise the largest
+    static Image make(const QImage& pixels, double scale);
 };
 
-// Over the same memory, not a copy; null when the view makes no sense.
+// Both share the memory. Null if the view isn't valid.
 QImage toQt(const PixelView& pixels);
-PixelView viewOf(const QImage& picture);  // multiplied by its alpha; to read only
+PixelView viewOf(const QImage& pixels);  // premultiplied; only for reading
 
-inline Image fromQt(const QImage& picture, double scale = 1) { return Image::Impl::make(picture, scale); }
+inline Image fromQt(const QImage& pixels, double scale = 1) { return Image::Impl::make(pixels, scale); }
 QIcon iconOf(const Image& image);
 
 }  // namespace platform

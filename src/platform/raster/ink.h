@@ -15,12 +15,12 @@ public:
     virtual ~Ink() = default;
 
     // `count` colours from pixel x of row y on; valid until the next call. They depend on the pixel alone, not on
-    // where a row is entered, so that pictures painted in bands have no seams.
+    // where a row is entered, so that images painted in bands have no seams.
     virtual const uint32_t* row(int x, int y, int count) = 0;
-    virtual bool opaque() const { return false; }   // every colour is
-    virtual bool endless() const { return false; }  // has colours beside the shape as well
+    virtual bool opaque() const { return false; }   // true if all colours are
+    virtual bool endless() const { return false; }  // true if it has colours outside the shape, too
 
-    static constexpr int kSpare = 7;  // pixels behind a row, into which vectors of eight may write
+    static constexpr int kSpare = 7;  // pixels after a row that vectors of eight may overwrite
 
 protected:
     uint32_t* room(int count) {
@@ -41,23 +41,23 @@ public:
     const uint32_t* row(int x, int y, int count) override;
     bool opaque() const override { return colour_ >> 24 == 255; }
     bool endless() const override { return true; }
-    void setColour(const Colour& colour);  // keeps the memory of its rows
+    void setColour(const Colour& colour);  // reuses the memory
 
 private:
     uint32_t colour_;
     int filled_ = 0;
 };
 
-// Of linear and radial gradients. Keeps the memory of the last one for the next.
+// Linear and radial gradients. One object serves many of them, to reuse its memory.
 class GradientInk : public Ink {
 public:
     // The colours of a ramp: from, from + change, from + 2 change ... in 1/256 levels of blue, red, green and alpha.
     struct Mix {
         uint16_t from[4], change[4];
-        uint32_t before, after;  // colours beside it
+        uint32_t before, after;  // the colours outside the ramp
     };
 
-    // toPixels: from the shape's space to the pixels.
+    // toPixels: maps the shape's space to pixels.
     void setBrush(const Brush& brush, const Affine& toPixels, double alpha);
 
     const uint32_t* row(int x, int y, int count) override;
@@ -79,33 +79,31 @@ private:
     bool opaque_ = false;
     uint32_t even_ = 0;
 
-    // The colours from 0 to 1, in a power of two of steps, and one more on each side for what lies outside.
+    // The colours from 0 to 1, 2^rampBits_ of them, between those for positions outside.
     std::vector<uint32_t> ramp_;
     int rampBits_ = 0;
-    std::vector<Brush::Stop> stops_;  // in order
-    float steepest_ = 0;              // how many levels a channel changes from 0 to 1 at most, at that pace
+    std::vector<Brush::Stop> stops_;  // sorted
+    float steepest_ = 0;              // the steepest slope of a channel, in levels for the way from 0 to 1
 
-    // Most linear ones lead from one colour to another. These need no ramp: its colours are mixed where they are
-    // wanted.
+    // Most linear gradients have two colours. These are mixed for each pixel, without a ramp.
     bool isPlain_ = false;
     Mix mix_ = {};
 
-    int64_t dx_ = 0;  // linear: the part at a pixel's centre is dx x + dy y + start
+    int64_t dx_ = 0;  // linear: the position at a pixel's centre is dx x + dy y + start
     double dy_ = 0, start_ = 0;
-    // Of gentle gradients, where the colours of two neighbours, and two steps of the ramp, differ by less than half a
-    // level: all rows are parts of this line, which goes from one end of the ramp to the other, with a margin on both
-    // sides.
+    // In gentle gradients neighbouring pixels, and neighbouring steps of the ramp, differ by less than half a level.
+    // There all rows are parts of one line, which holds the whole ramp and a margin on both sides.
     bool isGentle_ = false;
     std::vector<uint32_t> line_;
     int lineLength_ = 0, margin_ = 0;
-    Affine toCircle_;  // radial: the rim is the circle of radius 1 around 0
+    Affine toCircle_;  // radial: maps the rim to the unit circle
     std::vector<int> steps_;
 };
 
-// Of a picture that outlives the ink. toPixels: from its own pixels to the target's, of which only those in `seen` will
-// be asked for. Beyond its sides it starts again when tiled, else its last pixels go on. A tiled one is
-// BgraPremultiplied; others, drawn at under half their size, are averaged first.
-std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, const LRectangle& seen, bool tiled,
-                                bool smooth);
+// The pixels of an image, which has to outlive the ink. toPixels: maps them to those of the target. Only pixels
+// inside `seen` may be asked for. Outside of the image it repeats if tiled, otherwise the pixels at its edge do. Tiled
+// images have to be BgraPremultiplied; others are averaged first if they are drawn at less than half their size.
+std::unique_ptr<Ink> imageInk(const PixelView& image, const Affine& toPixels, const LRectangle& seen, bool tiled,
+                              bool smooth);
 
 }  // namespace platform

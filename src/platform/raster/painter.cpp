@@ -20,13 +20,13 @@ namespace platform {
 namespace {
 
 constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // pixels; other text is filled as outlines
-constexpr int64_t kPixelsAlone = 200'000;                    // larger pictures are drawn by all threads
+constexpr int64_t kPixelsAlone = 200'000;                    // larger images are drawn by all threads
 
 Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double(r.Width()), double(r.Height())}; }
 
 int toPixel(double value) { return value > -1e9 ? static_cast<int>(std::min(value, 1e9)) : -1'000'000'000; }
 
-// The pixels that the rectangle touches.
+// The pixels touched by the rectangle.
 LRectangle touched(Rect r) {
     return {toPixel(std::floor(r.x)), toPixel(std::floor(r.y)), toPixel(std::ceil(r.right())),
             toPixel(std::ceil(r.bottom()))};
@@ -41,7 +41,7 @@ LRectangle pixelsOf(const QRect& r) { return {r.left(), r.top(), r.left() + r.wi
 
 bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
 
-// Those that the placed rectangle covers, when it covers none of them in part.
+// The pixels covered by the rectangle, if its sides lie between pixels.
 std::optional<LRectangle> wholePixels(const Affine& place, Rect r) {
     const Rect box = boxOf(place, r);
     const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
@@ -76,7 +76,7 @@ private:
 
 }  // namespace
 
-// The inside
+// Painter::Impl
 
 Painter::Impl::Impl(const PixelView& pixels, Point origin) {
     const int left = toPixel(std::floor(origin.x)), top = toPixel(std::floor(origin.y));
@@ -136,7 +136,7 @@ Painter::Impl::~Impl() {
     native->restore();
 }
 
-// From here on painting goes there.
+// Everything is painted there from now on.
 void Painter::Impl::enter(const Surface& target) {
     glyphs.reset();
     surface = target;
@@ -176,7 +176,7 @@ void Painter::Impl::putConverted(uint8_t* to, int count, const uint32_t* colours
     if (row.size() < static_cast<size_t>(count)) row.resize(static_cast<size_t>(count));
     const PixelView::Layout layout = surface.pixels.layout;
     const int bytes = pixelBytes(layout);
-    for (int i = 0; i < count; ++i) {  // only what is covered: straight colours lose a little on the way there and back
+    for (int i = 0; i < count; ++i) {  // only covered pixels: converting straight colours twice loses a little
         const int first = i;
         while (i < count && (!masks || masks[i] > 0)) ++i;
         if (i == first) continue;
@@ -200,7 +200,7 @@ void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink
         return;
     }
     const auto putRow = [&](int y, std::span<const Coverage::Run> runs) {
-        // One look at the ink for the whole row: most shapes have one long run between two short ones.
+        // Asks the ink once a row, since most shapes have one long run between two short ones.
         const int left = runs.front().x, right = runs.back().x + runs.back().length;
         const uint32_t* const colours = ink.row(left, y, right - left);
         for (const Coverage::Run& run : runs) {
@@ -218,7 +218,7 @@ void Painter::Impl::fill(const LRectangle& pixels, Ink& ink, double opacity) {
         put(seen.left, y, seen.Width(), ink.row(seen.left, y, seen.Width()), part, nullptr, ink.opaque());
 }
 
-// Calls fill(ink, opacity).
+// Calls `fill` with the brush's ink and an opacity.
 template <class Fill>
 void Painter::Impl::withInk(const Brush& brush, Fill&& fill) {
     switch (brush.kind) {
@@ -238,7 +238,7 @@ void Painter::Impl::withInk(const Brush& brush, Fill&& fill) {
             if (!brush.image) return;
             const Affine place = base * brush.place;
             const Image::Impl::Size& size = brush.image.impl()->at(largestScale(place));
-            fill(*pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), state.clip, true, state.smooth),
+            fill(*imageInk(viewOf(size.pixels), place * scaling(1 / size.scale), state.clip, true, state.smooth),
                  state.alpha);
             break;
         }
@@ -314,19 +314,19 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
     } else if (*mask) {
         const Affine place = base * maskPlace;
         const Image::Impl::Size& size = mask->impl()->at(largestScale(place));
-        const auto seen = pictureInk(viewOf(size.pixels), place * scaling(1 / size.scale), area, false, state.smooth);
+        const auto seen = imageInk(viewOf(size.pixels), place * scaling(1 / size.scale), area, false, state.smooth);
         LayerInk ink(layer.pixels, area, seen.get());
         fill(rectangleOutline({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
     }
 }
 
-// `place`: from the picture's pixels to the painter's space; `to` is what it covers there.
-void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
+// `place`: maps the pixels to the painter's space; `to`: the area that they cover there.
+void Painter::Impl::drawPixels(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
     const Affine toSurface = toPixels() * place;
     const LRectangle covered = state.clip.Intersected(touched(boxOf(toPixels(), to)));
     if (covered.IsEmpty()) return;
     const auto draw = [&](Impl& part) {
-        const auto ink = pictureInk(pixels, toSurface, covered.Intersected(part.state.clip), false, state.smooth);
+        const auto ink = imageInk(pixels, toSurface, covered.Intersected(part.state.clip), false, state.smooth);
         part.fill(rectangleOutline(to), toPixels(), true, *ink, alpha * state.alpha);
     };
     if (int64_t(covered.Width()) * covered.Height() > kPixelsAlone) {
@@ -343,10 +343,10 @@ void Painter::Impl::drawPicture(const PixelView& pixels, const Affine& place, Re
 void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
     const Affine place = toPixels();
     if (text.runs.empty() || state.clip.IsEmpty()) return;
-    // In a layer letters come out a little bolder: a part of a view that is painted anew mustn't show it.
+    // Letters in layers come out a little bolder, so a view that is repainted in parts mustn't use one.
     const bool inDirty = state.mask && state.mask == dirtyMask;
     if ((state.mask && !inDirty) || state.blend != Over) {
-        const double margin = text.unit * kLayoutSize;  // letters may hang over
+        const double margin = text.unit * kLayoutSize;  // letters may reach out of their line
         save();
         state.clip = state.clip.Intersected(touched(boxOf(
             place, {-margin, text.lines.front().top - margin, text.width + 2 * margin, text.used.h + 2 * margin})));
@@ -378,7 +378,7 @@ void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
     }
 }
 
-// The painter
+// Painter
 
 Painter::Painter(const PixelView& pixels, Point origin) : Painter(std::make_unique<Impl>(pixels, origin)) {}
 Painter::Painter(std::unique_ptr<Impl> impl) : impl_(std::move(impl)) {}
@@ -438,7 +438,7 @@ void Painter::draw(const Image& image, Rect to, Rect from, double alpha) {
     const double sx = to.w / from.w, sy = to.h / from.h;
     const Image::Impl::Size& size = image.impl()->at(largestScale(impl_->toPixels() * Affine{sx, 0, 0, sy, 0, 0}));
 
-    // What lies outside `from` must not shine in at its edges.
+    // Pixels outside `from` mustn't be mixed into those at its edges.
     const double s = size.scale;
     const LRectangle part = touched({from.x * s, from.y * s, from.w * s, from.h * s})
                                 .Intersected({0, 0, size.pixels.width(), size.pixels.height()});
@@ -446,14 +446,14 @@ void Painter::draw(const Image& image, Rect to, Rect from, double alpha) {
     pixels.data += part.top * pixels.stride + part.left * 4;
     pixels.width = part.Width();
     pixels.height = part.Height();
-    impl_->drawPicture(
-        pixels, {sx / s, 0, 0, sy / s, to.x + (part.left / s - from.x) * sx, to.y + (part.top / s - from.y) * sy}, to,
-        alpha);
+    impl_->drawPixels(pixels,
+                      {sx / s, 0, 0, sy / s, to.x + (part.left / s - from.x) * sx, to.y + (part.top / s - from.y) * sy},
+                      to, alpha);
 }
 
 void Painter::draw(const PixelView& pixels, Rect to, double alpha) {
     if (!pixels.data || to.w == 0 || to.h == 0) return;
-    impl_->drawPicture(pixels, {to.w / pixels.width, 0, 0, to.h / pixels.height, to.x, to.y}, to, alpha);
+    impl_->drawPixels(pixels, {to.w / pixels.width, 0, 0, to.h / pixels.height, to.x, to.y}, to, alpha);
 }
 
 #ifdef PLATFORM_DRIVER
@@ -484,7 +484,7 @@ void Painter::draw(const TextLayout& text, Point topLeft) {
         impl_->fill(laid.outline(), true, Brush::solid(colour));
     } else {
         impl_->drawGlyphs(laid, colour);
-        for (Rect line : laid.decorations) {  // whole pixels, or thin ones would be grey
+        for (Rect line : laid.decorations) {  // on whole pixels, or thin lines would be grey
             const double top = std::round(line.y * place.d + place.ty);
             line.y = (top - place.ty) / place.d;
             line.h = std::max(1.0, std::round(line.h * place.d)) / place.d;

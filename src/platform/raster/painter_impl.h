@@ -1,6 +1,6 @@
-// A painter's inside. Shapes and pictures are painted by our own code, in any number of threads; Qt draws glyphs.
+// The inside of a painter. Shapes and images are painted by our own code, on any thread; Qt draws glyphs.
 //
-// For those who make painters, views:
+// Views make painters like this:
 //
 //   void paintEvent(QPaintEvent*) {
 //       QPainter native(this);
@@ -27,14 +27,14 @@ namespace platform {
 class LaidText;
 
 struct Painter::Impl {
-    // The way `native` stands now becomes the painter's own space: the transform is the identity there, and the clip
-    // never grows beyond this one. `native` outlives the painter and isn't used meanwhile.
+    // Starts with the transform and clip of `native`: for users of the painter the transform is the identity, and the
+    // clip can't grow beyond this one. `native` has to outlive the painter, and can't be used meanwhile.
     explicit Impl(QPainter& native);
     Impl(const PixelView& pixels, Point origin);
-    Impl(const Impl& whole, int top, int bottom);  // for some of its rows, in another thread
+    Impl(const Impl& whole, int top, int bottom);  // some rows of it, for another thread
     ~Impl();
 
-    // Pixels and the place that they take among all pixels of the picture or window.
+    // Pixels, and their place in the whole image or window.
     struct Surface {
         LRectangle area;
         PixelView pixels;
@@ -44,7 +44,7 @@ struct Painter::Impl {
         }
     };
 
-    // How much of each pixel a clip lets through.
+    // How much of each pixel a clip leaves visible.
     struct Mask {
         explicit Mask(const LRectangle& pixels, uint8_t all = 0)
             : area(pixels), cover(size_t(pixels.Width()) * size_t(pixels.Height()), all) {}
@@ -64,13 +64,13 @@ struct Painter::Impl {
         bool antialias = true, smooth = true;
         Blend blend = Over;
         LRectangle clip;
-        std::shared_ptr<const Mask> mask;  // null: all of the clip
+        std::shared_ptr<const Mask> mask;  // null: everything inside `clip` is visible
     };
 
     struct Layer {
         Surface below;
         std::vector<uint32_t> pixels;
-        size_t saved;  // how many states were when it began, its own included
+        size_t saved;  // number of saved states when the layer began, including its own
     };
 
     Affine toPixels() const { return base * state.transform; }
@@ -87,27 +87,27 @@ struct Painter::Impl {
     void fill(Rect area, const Brush& brush);
     template <class Fill>
     void withInk(const Brush& brush, Fill&& fill);
-    // covers: one more factor for each pixel, or null.
+    // covers: another factor for each pixel, or null.
     void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, const uint8_t* covers, bool opaque);
     const uint8_t* clipMasks(const uint8_t* clip, int count, uint8_t cover, const uint8_t* masks);
     void putConverted(uint8_t* to, int count, const uint32_t* colours, uint8_t cover, const uint8_t* masks);
     void clipTo(const Path& path, bool winding, bool outside);
-    void drawPicture(const PixelView& pixels, const Affine& place, Rect to, double alpha);
+    void drawPixels(const PixelView& pixels, const Affine& place, Rect to, double alpha);
     void drawGlyphs(const LaidText& text, Colour colour);
 
 #ifdef PLATFORM_DRIVER
-    // Tests read what this thread writes, and where: in pixels of the surface. Null: nobody reads.
+    // Tells tests the texts that this thread paints, and their place in pixels of the surface. May be null.
     using Reader = std::function<void(const QString& text, Rect place)>;
     static inline thread_local const Reader* reader = nullptr;
     void tellReader(const LaidText& text) const;
 #endif
 
     QPainter* native = nullptr;
-    QImage stand;   // where `native` gives no access to its pixels: painted here, drawn at the end
-    QRegion dirty;  // more than one rectangle that Qt wants painted anew, and the mask of them
+    QImage stand;   // painted instead of `native` if its pixels aren't accessible, and drawn to it at the end
+    QRegion dirty;  // the area that Qt wants repainted, and its mask if it has several rectangles
     std::shared_ptr<const Mask> dirtyMask;
     Surface surface;
-    Affine base;  // from the painter's space to the pixels
+    Affine base;  // maps the painter's space to pixels
     State state;
     std::vector<State> saved;
     std::vector<Layer> layers;
@@ -115,7 +115,7 @@ struct Painter::Impl {
     GradientInk gradient;
     std::vector<uint32_t> row;
     std::vector<uint8_t> covers;
-    std::unique_ptr<QPainter> glyphs;  // on the surface; made for the first text
+    std::unique_ptr<QPainter> glyphs;  // paints on the surface; made for the first text
     QImage glyphTarget;
 };
 

@@ -11,12 +11,12 @@ namespace platform {
 
 namespace {
 
-constexpr size_t kUsual = 16;        // elements: enough for most shapes
+constexpr size_t kUsual = 16;        // elements of most shapes
 constexpr double kFarthest = 1e100;  // Qt leaves out what lies much farther away
-constexpr double kStrokeDetail = 4;  // parts of a pixel in which strokes are worked out
-constexpr double kDot = 1e-3;        // of the width: Qt leaves out dashes without any length
+constexpr double kStrokeDetail = 4;  // strokes are computed at so many times their size
+constexpr double kDot = 1e-3;        // of the width: Qt leaves out dashes without length
 
-bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // not so for NaN
+bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // false for NaN
 
 constexpr Qt::PenCapStyle kCaps[] = {Qt::FlatCap, Qt::SquareCap, Qt::RoundCap};
 constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::RoundJoin};
@@ -74,7 +74,7 @@ void Path::addRect(Rect r) {
 }
 
 void Path::addEllipse(Rect r) {
-    constexpr double k = 0.5522847498;  // how far the controls of a quarter circle lie from its ends
+    constexpr double k = 0.5522847498;  // distance of the controls of a quarter circle from its ends
     const double cx = r.x + r.w / 2, cy = r.y + r.h / 2, dx = r.w / 2 * k, dy = r.h / 2 * k;
     moveTo({r.right(), cy});
     curveTo({r.right(), cy + dy}, {cx + dx, r.bottom()}, {cx, r.bottom()});
@@ -92,7 +92,7 @@ void Path::add(const Path& other, const Affine& place) {
     for (const Element& e : *added) {
         elements.push_back({e.kind, place * e.p});
         if (isPlace(elements.back().p)) continue;
-        elements.resize(before);  // nobody could see it
+        elements.resize(before);  // too far away to be visible
         return;
     }
 }
@@ -138,20 +138,21 @@ QPainterPath toQt(const Path& path, bool winding) {
     return result;
 }
 
-// Qt's stroker leaves out lines without length and joins open ones that end where they began: a hair of length makes
-// dots of the first and ends of the second.
+// Qt's stroker leaves out lines without length, and joins the ends of open lines if they meet. A tiny extra length
+// makes dots of the first, and keeps the ends of the second apart.
 QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
     constexpr double hair = 1e-4;
     QPainterPath result;
     QPointF start, last;
-    bool drawn = false, moved = false;  // the current line has an element; one that leads away from its start
+    bool drawn = false;  // the current line has elements
+    bool moved = false;  // one of them leads away from its start
     const auto finish = [&](bool closed) {
         if (drawn && !moved && dots) {
             result.lineTo(start + QPointF(hair, 0));
         } else if (moved && closed) {
             result.closeSubpath();
         } else if (moved && last == start) {
-            // A curve's last control comes along: the line still arrives from where it did.
+            // Moves the last control of a curve, too, so that the direction at its end stays.
             const int end = result.elementCount() - 1;
             const bool isCurve = result.elementAt(end).type == QPainterPath::CurveToDataElement;
             for (int i = isCurve ? end - 1 : end; i <= end; ++i) {
@@ -225,12 +226,12 @@ SimpleStroke::SimpleStroke(std::span<const Path::Element> line, const Stroke& st
             return;
         add({{a.x - half, a.y - half}, {b.x + half, a.y - half}, {b.x + half, b.y + half}, {a.x - half, b.y + half}});
         if (std::min(r.w, r.h) <= stroke.width) return;
-        // The other way round: nothing is left in there.
+        // In the opposite direction, which makes a hole.
         add({{a.x + half, a.y + half}, {a.x + half, b.y - half}, {b.x - half, b.y - half}, {b.x - half, a.y + half}});
     }
 }
 
-// Empty unless all of its figures are simple.
+// Empty unless all figures are single lines or upright rectangles.
 static Path simpleStrokes(std::span<const Path::Element> path, const Stroke& stroke) {
     Path result;
     for (size_t i = 0, end; i < path.size(); i = end) {
@@ -248,7 +249,7 @@ static Path simpleStrokes(std::span<const Path::Element> path, const Stroke& str
 Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     if (!(stroke.width > 0)) return {};
     if (Path simple = simpleStrokes(path.elements(), stroke); !simple.empty()) return simple;
-    // Qt's curves are good enough at the size at which they are seen.
+    // Qt's curves are exact enough for pixels, so the path gets the size at which it is painted.
     const double size = kStrokeDetail * std::clamp(scale, 1e-6, 1e6);
     QPainterPathStroker stroker;
     stroker.setWidth(stroke.width * size);

@@ -8,14 +8,14 @@
 
 namespace platform {
 
-QPainterPath toQt(const Path& path, bool winding = true);  // drops closes and dots
+QPainterPath toQt(const Path& path, bool winding = true);  // closes become lines, single points are dropped
 Path fromQt(const QPainterPath& path);
 
-// Around the rectangle when it is placed so.
+// The bounding box of the mapped rectangle.
 Rect boxOf(const Affine& place, Rect r);
 
-// Of single lines and upright rectangles, which windows are full of: found at once, and without memory of its own.
-// Empty for all others.
+// The stroke of a single line or an upright rectangle, as windows have many. It is computed without allocating memory.
+// Empty for all other paths.
 struct SimpleStroke {
     SimpleStroke(std::span<const Path::Element> line, const Stroke& stroke);
 
@@ -25,7 +25,7 @@ struct SimpleStroke {
     Outline outline() const { return std::span(elements.data(), count); }
 };
 
-// scale: pixels to a unit of the path; curves are as smooth as that needs.
+// scale: pixels in a unit of the path, which decides how exact curves are.
 Path strokedPath(const Path& path, const Stroke& stroke, double scale);
 
 }  // namespace platform

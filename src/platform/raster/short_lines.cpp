@@ -11,25 +11,25 @@ namespace platform {
 
 namespace {
 
-constexpr double kLongest = 1 - 1.0 / 64;  // pixels: ends are still to be rounded
-constexpr double kRounding = 1e-6;         // of a path's size, while it is turned
+constexpr double kLongest = 1 - 1.0 / 64;  // pixels: leaves room for rounding the ends
+constexpr double kRounding = 1e-6;         // relative error of a path's size when it is rotated
 constexpr double kLargestPath = 400;       // pixels
-constexpr double kFarthest = 1 << 17;      // pixels from the target's top left
-constexpr int kGridBits = 8;               // of parts of a pixel to which ends are rounded
-constexpr int kFineBits = 4;               // more of them while ends are worked out
-constexpr int kBlock = 8;                  // ends that are placed at once
+constexpr double kFarthest = 1 << 17;      // pixels from the top left of the target
+constexpr int kGridBits = 8;               // ends are rounded to 1/256 of a pixel
+constexpr int kFineBits = 4;               // more bits while ends are computed
+constexpr int kBlock = 8;                  // ends that are computed at once
 
 double lengthOf(Point p) { return std::hypot(p.x, p.y); }
 
 int linesFor(double length) { return static_cast<int>(length / kLongest) + 1; }
 
-// Pixels that a unit takes at most, in whatever direction.
+// The largest number of pixels that a unit takes in any direction.
 double scaleOf(const Affine& m) {
     const double squares = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d, area = m.determinant();
     return std::sqrt((squares + std::sqrt(std::max(0.0, squares * squares - 4 * area * area))) / 2);
 }
 
-// Of whole blocks: to = (start + a x + b y) / 2^kFineBits. Returns the lowest and the highest result.
+// to = (start + a x + b y) / 2^kFineBits, for whole blocks. Returns the lowest and the highest result.
 L_VECTORIZED std::pair<int32_t, int32_t> placeEnds(int32_t* to, const float* x, const float* y, int count, float a,
                                                    float b, int32_t start) {
     int32_t lowest = INT32_MAX, highest = INT32_MIN;

@@ -14,18 +14,18 @@ namespace platform {
 
 class ShortLines {
 public:
-    // For a path of that size. Null for a large one, which is painted faster as it is.
+    // toPixels: the size at which the path will be painted. Null for large paths, which are painted faster without.
     static std::shared_ptr<const ShortLines> make(const Path& path, const Affine& toPixels);
 
     Rect box() const { return box_; }  // of the path
 
-    // Not so when they would be longer than a pixel there, or much shorter.
+    // False if the lines would be longer than a pixel there, or much shorter.
     bool fit(const Affine& toPixels) const;
 
-    // Ends of lines in 1/256 of a pixel. Keeps its memory for the next path.
+    // The ends of lines in 1/256 of a pixel. Reuse it for the next path to save memory allocations.
     struct Placed {
         std::vector<int32_t> x, y;
-        std::span<const int> figures;  // the last end of each; it lies where the first one does
+        std::span<const int> figures;  // the index of the last end of each, which equals the first one
         LRectangle box;                // pixels
     };
     void place(const Affine& toPixels, Placed& placed) const;
@@ -41,7 +41,7 @@ private:
     Rect box_;
     Point middle_;
     double pixelsPerUnit_;
-    std::vector<float> x_, y_;  // of ends, in pixels from the middle
+    std::vector<float> x_, y_;  // the ends of lines, in pixels from the middle
     std::vector<int> figures_;
 };
 

@@ -13,47 +13,47 @@
 
 namespace platform {
 
-// One family at one weight, whatever the size.
+// A family at one weight, for all sizes.
 struct Face {
-    QString family, style;  // the style is named only where weight and slant don't tell: "Condensed"
+    QString family, style;  // the style is empty if weight and slant describe it
     int weight = 400;
     bool italic = false;
-    double ascent = 0, descent = 0, leading = 0, underlineAt = 0, underlineThickness = 0;  // of a size of 1
+    double ascent = 0, descent = 0, leading = 0, underlineAt = 0, underlineThickness = 0;  // for a font size of 1
 
-    QFont font() const;  // at the size that texts are laid out in
+    QFont font() const;  // at kLayoutSize
 };
-constexpr int kLayoutSize = 256;  // pixels; of much larger fonts Qt measures every glyph anew
+constexpr int kLayoutSize = 256;  // pixels; Qt doesn't keep the measures of much larger glyphs
 
 struct Font::Impl {
     FontSpec spec;
     std::shared_ptr<const Face> face;
 };
 
-// A text as it is shown, with the way back to its bytes.
+// The displayed text, and where its characters are in the original.
 struct ShownText {
     QString text;
-    std::vector<int> bytes;  // where each unit of `text` stands
+    std::vector<int> bytes;  // the byte offset of each unit of `text`
 
     void add(const ShownText& from, qsizetype start, qsizetype length);
     void add(QChar c, int byte);
 };
 
-// A text in its box. Layouts of the same text share it, but never between threads.
+// A text that was laid out in its box. Layouts of the same text share it within a thread.
 class LaidText {
 public:
     LaidText(const std::string& text, const Font& font, const TextBox& box);
 
-    const Path& outline();  // in the box; made once
+    const Path& outline();  // in the coordinates of the box; made once
 
     double unit;  // points to one unit of `layout` and `runs`
     ShownText shown;
     QTextLayout layout;
     std::vector<TextLayout::Line> lines;
-    std::vector<Point> starts;  // of the lines: the left end of the baseline
+    std::vector<Point> starts;  // the left ends of the baselines
     std::vector<QGlyphRun> runs;
     std::vector<Rect> decorations;  // underlines and strikes
     Size used;
-    double width;  // of the box; of the widest line when it has no bounds
+    double width;  // that of the box, or of the widest line if the box has none
 
 private:
     double heightOf(const QTextLine& line, const TextBox& box) const;
@@ -70,7 +70,7 @@ struct TextLayout::Impl {
     double outlinePercent = 0;
 };
 
-// The same font at the size in pixels at which it is to be painted.
+// The same font at another size.
 QRawFont atSize(const QRawFont& font, double pixels);
 
 }  // namespace platform

@@ -18,7 +18,7 @@ constexpr double kTabSizes = 4;       // font sizes from one tab stop to the nex
 constexpr double kEndless = 1 << 24;  // in layout units
 constexpr QChar kEllipsis(0x2026);
 
-// Every kind of line break becomes one separator.
+// Replaces line breaks of any kind by Qt's line separator.
 ShownText shownText(const std::string& text) {
     ShownText shown;
     const auto size = static_cast<int>(text.size());
@@ -47,7 +47,7 @@ void layOut(QTextLayout& layout, QTextOption::WrapMode mode, double width) {
     layout.endLayout();
 }
 
-// What is left of one line in `width` units.
+// Trims a line to `width` units.
 ShownText trimmed(const ShownText& line, const QFont& font, double width, TextBox::Trim trim) {
     ShownText result;
     if (trim == TextBox::Tail || trim == TextBox::MiddleDots) {
@@ -100,8 +100,8 @@ double LaidText::heightOf(const QTextLine& line, const TextBox& box) const {
     return box.maxLineHeight > 0 ? std::min(height, box.maxLineHeight) : height;
 }
 
-// Drops the lines below the box, but never the first, and trims those that are too wide. The last one that is kept
-// shows the beginning of all that follows it.
+// Drops lines below the box, except for the first line, and trims lines that are too wide. The last remaining line
+// continues with the text of the dropped ones before it is trimmed.
 void LaidText::fit(const TextBox& box) {
     const double room = (box.width + kTolerance) / unit;
     const int count = layout.lineCount();
@@ -163,7 +163,7 @@ void LaidText::placeLines(const Font& font, const TextBox& box) {
         for (const QGlyphRun& run : native.glyphRuns()) runs.push_back(run);
         if (!font.spec().underline && !font.spec().strike) continue;
 
-        // From the first letter to the last: blanks at the ends stay without a line.
+        // Lines go from the first letter to the last, without blanks at the ends.
         const QString content = shown.text.mid(native.textStart(), native.textLength());
         const auto isInk = [](QChar c) { return !c.isSpace(); };
         const auto first = std::find_if(content.begin(), content.end(), isInk) - content.begin();
@@ -177,8 +177,8 @@ void LaidText::placeLines(const Font& font, const TextBox& box) {
     }
 }
 
-// Fonts differ in which way their contours run. All glyphs run as addRect does, or underlines would cut holes where
-// they cross.
+// The direction of contours differs between fonts. All glyphs get the one of addRect, otherwise underlines would make
+// holes where they cross a letter.
 static QPainterPath clockwise(const QPainterPath& glyph) {
     double area = 0;
     QPointF last;
@@ -197,8 +197,8 @@ const Path& LaidText::outline() {
         const QList<quint32> indexes = run.glyphIndexes();
         const QList<QPointF> positions = run.positions();
         if (indexes.isEmpty()) continue;
-        // Outlines come shifted by the fraction of a pixel at which the last glyph was painted in this thread. The
-        // first look of a new font at a glyph takes that back.
+        // Qt shifts outlines by the fraction of a pixel at which it painted the last glyph in this thread. Measuring a
+        // glyph with a new font resets that.
         QRawFont fresh = font;
         fresh.setPixelSize(kLayoutSize);
         fresh.boundingRect(indexes[0]);
@@ -234,11 +234,11 @@ struct TextKey {
     };
 };
 
-// What this thread has laid out lately; widgets and lists paint the same texts again and again.
+// The latest texts of this thread, since widgets paint the same ones again and again.
 struct TextCache {
     static constexpr size_t kMost = 500, kLongestText = 10'000;
     std::unordered_map<TextKey, std::shared_ptr<LaidText>, TextKey::Hash> recent, older;
-    std::vector<std::pair<QRawFont, QRawFont>> fonts;  // as laid out, as painted
+    std::vector<std::pair<QRawFont, QRawFont>> fonts;  // at the size of the layout, and as painted
     bool leavesWithApp = false;
 
     static TextCache& get() {
@@ -246,7 +246,7 @@ struct TextCache {
         if (!cache.leavesWithApp && QCoreApplication::instance() &&
             QCoreApplication::instance()->thread() == QThread::currentThread()) {
             cache.leavesWithApp = true;
-            qAddPostRoutine([] { get() = TextCache(); });  // fonts can't outlive the application
+            qAddPostRoutine([] { get() = TextCache(); });  // fonts mustn't outlive the application
         }
         return cache;
     }

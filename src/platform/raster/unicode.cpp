@@ -15,7 +15,7 @@ QString toQt(std::string_view text) {
     if (!unicode.contains(QChar::ReplacementCharacter) || text.find("\uFFFD") != text.npos) return unicode;
     size_t last = text.size() - 1;
     while (last > 0 && (text[last] & 0xC0) == 0x80) --last;
-    if ((text[last] & 0xC0) == 0xC0) {  // a fixed field may have ended within the last character
+    if ((text[last] & 0xC0) == 0xC0) {  // text from a field of fixed size may end within a character
         const QString whole = QString::fromUtf8(text.data(), static_cast<qsizetype>(last));
         if (!whole.contains(QChar::ReplacementCharacter)) return whole;
     }
@@ -26,11 +26,11 @@ QString toQt(std::string_view text) {
 std::string composed(std::string_view text) { return fromQt(toQt(text).normalized(QString::NormalizationForm_C)); }
 
 int collate(std::string_view a, std::string_view b, bool numeric, bool ignoreCase) {
-    // Making one takes far longer than comparing, and one can't be shared between threads.
+    // Creating a collator takes far longer than comparing, and threads can't share one.
     static thread_local std::array<std::unique_ptr<QCollator>, 4> collators;
     auto& collator = collators[(numeric ? 1 : 0) + (ignoreCase ? 2 : 0)];
     if (!collator) {
-        // "C" would sort by code points: capitals first, and "ё" behind "я".
+        // "C" sorts by code points: capitals first, and "ё" after "я".
         const QLocale locale = QLocale().language() == QLocale::C ? QLocale(QLocale::Russian) : QLocale();
         collator = std::make_unique<QCollator>(locale);
         collator->setNumericMode(numeric);

@@ -18,45 +18,45 @@ int within(int at, int size, bool tiled) {
     return rest < 0 ? rest + size : rest;
 }
 
-class MovedPictureInk : public Ink {
+class MovedImageInk : public Ink {
 public:
-    MovedPictureInk(const PixelView& picture, int dx, int dy, bool tiled)
-        : picture_(picture), dx_(dx), dy_(dy), tiled_(tiled) {}
+    MovedImageInk(const PixelView& image, int dx, int dy, bool tiled)
+        : image_(image), dx_(dx), dy_(dy), tiled_(tiled) {}
 
     const uint32_t* row(int x, int y, int count) override {
-        const int width = picture_.width, bytes = pixelBytes(picture_.layout);
-        const uint8_t* const line = picture_.data + within(y + dy_, picture_.height, tiled_) * picture_.stride;
+        const int width = image_.width, bytes = pixelBytes(image_.layout);
+        const uint8_t* const line = image_.data + within(y + dy_, image_.height, tiled_) * image_.stride;
         const int first = x + dx_;
         if (first >= 0 && first + count <= width) {
             const uint8_t* const from = line + first * bytes;
-            if (picture_.layout == PixelView::BgraPremultiplied && reinterpret_cast<uintptr_t>(from) % 4 == 0) {
+            if (image_.layout == PixelView::BgraPremultiplied && reinterpret_cast<uintptr_t>(from) % 4 == 0) {
                 return reinterpret_cast<const uint32_t*>(from);
             }
-            loadRow(room(count), from, count, picture_.layout);
+            loadRow(room(count), from, count, image_.layout);
             return room(count);
         }
         uint32_t* const to = room(count);
         for (int i = 0, length; i < count; i += length) {
             const int at = first + i, column = within(at, width, tiled_);
-            length = tiled_ || at == column ? std::min(width - column, count - i) : 1;  // beside it pixels repeat
-            loadRow(to + i, line + column * bytes, length, picture_.layout);
+            length = tiled_ || at == column ? std::min(width - column, count - i) : 1;  // outside, pixels repeat
+            loadRow(to + i, line + column * bytes, length, image_.layout);
         }
         return to;
     }
-    bool opaque() const override { return picture_.layout == PixelView::Bgrx || picture_.layout == PixelView::Bgr; }
+    bool opaque() const override { return image_.layout == PixelView::Bgrx || image_.layout == PixelView::Bgr; }
 
 private:
-    PixelView picture_;
+    PixelView image_;
     int dx_, dy_;
     bool tiled_;
 };
 
-// How many pixels of a picture become one first.
+// How many pixels side by side are averaged before an image is drawn at that scale.
 int shrinkage(double scale) { return scale < 0.5 ? static_cast<int>(std::min(256.0, 1 / scale + 1e-9)) : 1; }
 
-// Part of a picture, multiplied by its alpha, in which `across` x `down` pixels have become one.
+// Part of an image, premultiplied, with `across` x `down` pixels averaged to one.
 struct Part {
-    LRectangle area;  // in the new pixels
+    LRectangle area;  // in averaged pixels
     std::vector<uint32_t> pixels;
 };
 
@@ -86,12 +86,12 @@ Part takePart(const PixelView& from, LRectangle area, int across, int down) {
     return part;
 }
 
-// How far each pixel of a row lies on the way from one pixel of the picture to the next, of 256.
+// The position of each pixel of a row between two pixels of the image, in 1/256.
 L_VECTORIZED void partsOf(uint32_t* parts, uint64_t at, uint64_t pace, int count) {
     for (int i = 0; i < count; ++i, at += pace) parts[i] = static_cast<uint32_t>(at >> 24) & 255;
 }
 
-// How many bytes each of these pixels of the picture lies behind its first one.
+// The offset in bytes of each of these pixels from the first one of the image.
 L_VECTORIZED void placesOf(int64_t* places, uint64_t u, uint64_t du, uint64_t v, uint64_t dv, int32_t stride,
                            int count) {
     for (int i = 0; i < count; ++i, u += du, v += dv) {
@@ -100,24 +100,24 @@ L_VECTORIZED void placesOf(int64_t* places, uint64_t u, uint64_t du, uint64_t v,
     }
 }
 
-class PictureInk : public Ink {
+class ImageInk : public Ink {
 public:
-    PictureInk(const PixelView& picture, const Affine& toPicture, bool tiled, bool smooth)
-        : picture_(picture), toPicture_(toPicture), tiled_(tiled), smooth_(smooth) {}
+    ImageInk(const PixelView& image, const Affine& toImage, bool tiled, bool smooth)
+        : image_(image), toImage_(toImage), tiled_(tiled), smooth_(smooth) {}
 
-    // Of a part that it keeps.
-    PictureInk(Part part, const Affine& toPart, bool smooth)
+    // Takes over the part.
+    ImageInk(Part part, const Affine& toPart, bool smooth)
         : part_(std::move(part)),
-          picture_{reinterpret_cast<uint8_t*>(part_.pixels.data()), part_.area.Width(), part_.area.Height(),
-                   part_.area.Width() * ptrdiff_t(4)},
-          toPicture_(toPart),
+          image_{reinterpret_cast<uint8_t*>(part_.pixels.data()), part_.area.Width(), part_.area.Height(),
+                 part_.area.Width() * ptrdiff_t(4)},
+          toImage_(toPart),
           tiled_(false),
           smooth_(smooth) {}
 
     const uint32_t* row(int x, int y, int count) override {
-        const Point start = toPicture_ * Point{0.5, y + 0.5};
+        const Point start = toImage_ * Point{0.5, y + 0.5};
         const double half = smooth_ ? 0.5 : 0;  // colours are mixed between the centres of pixels
-        const int64_t du = toFixed(toPicture_.a, kMostPace), dv = toFixed(toPicture_.b, kMostPace);
+        const int64_t du = toFixed(toImage_.a, kMostPace), dv = toFixed(toImage_.b, kMostPace);
         int64_t u = toFixed(start.x - half, kMostStart) + du * x;
         int64_t v = toFixed(start.y - half, kMostStart) + dv * x;
         uint32_t* const to = room(count);
@@ -142,14 +142,14 @@ private:
     static int whole(int64_t fixed) { return static_cast<int>(fixed >> 32); }
     static uint32_t part(int64_t fixed) { return static_cast<uint32_t>(fixed >> 24) & 255; }
 
-    int column(int x) const { return within(x, picture_.width, tiled_); }
+    int column(int x) const { return within(x, image_.width, tiled_); }
     const uint32_t* line(int y) const {
-        const auto* const from = picture_.data + within(y, picture_.height, tiled_) * picture_.stride;
+        const auto* const from = image_.data + within(y, image_.height, tiled_) * image_.stride;
         return reinterpret_cast<const uint32_t*>(from);
     }
     bool holds(int first, int last, int size) const { return first >= 0 && last + 1 < size; }
 
-    // Along a line of the picture, or rather between two: they are mixed first.
+    // For unrotated images: first mixes two lines of the image into one, then samples along that.
     void mixAlong(uint32_t* to, int64_t u, int64_t du, int64_t v, int count) {
         const auto [first, last] = std::minmax({whole(u), whole(u + du * (count - 1))});
         const int length = last - first + 2;
@@ -158,7 +158,7 @@ private:
             for (auto* row : {&mixed_, &upper_, &lower_, &parts_}) row->resize(size);
         }
         const uint32_t *upper = line(whole(v)), *lower = line(whole(v) + 1);
-        if (holds(first, last, picture_.width)) {
+        if (holds(first, last, image_.width)) {
             upper += first;
             lower += first;
         } else {
@@ -187,18 +187,18 @@ private:
         uint32_t corners[4][kChunk], across[kChunk], down[kChunk];
         const auto [left, right] = std::minmax({whole(u), whole(u + du * (count - 1))});
         const auto [top, bottom] = std::minmax({whole(v), whole(v + dv * (count - 1))});
-        const bool inside = holds(left, right, picture_.width) && holds(top, bottom, picture_.height);
+        const bool inside = holds(left, right, image_.width) && holds(top, bottom, image_.height);
         partsOf(across, u, du, count);
         partsOf(down, v, dv, count);
         if (inside) {
             int64_t places[kChunk];
-            placesOf(places, u, du, v, dv, static_cast<int32_t>(picture_.stride), count);
+            placesOf(places, u, du, v, dv, static_cast<int32_t>(image_.stride), count);
             for (int i = 0; i < count; ++i) {
-                const uint8_t* const from = picture_.data + places[i];
+                const uint8_t* const from = image_.data + places[i];
                 std::memcpy(&corners[0][i], from, 4);
                 std::memcpy(&corners[1][i], from + 4, 4);
-                std::memcpy(&corners[2][i], from + picture_.stride, 4);
-                std::memcpy(&corners[3][i], from + picture_.stride + 4, 4);
+                std::memcpy(&corners[2][i], from + image_.stride, 4);
+                std::memcpy(&corners[3][i], from + image_.stride + 4, 4);
             }
         } else {
             for (int i = 0; i < count; ++i, u += du, v += dv) {
@@ -216,42 +216,42 @@ private:
     }
 
     Part part_;
-    PixelView picture_;
-    Affine toPicture_;
+    PixelView image_;
+    Affine toImage_;
     bool tiled_, smooth_;
     std::vector<uint32_t> mixed_, upper_, lower_, parts_;
 };
 
 }  // namespace
 
-std::unique_ptr<Ink> pictureInk(const PixelView& picture, const Affine& toPixels, const LRectangle& seen, bool tiled,
-                                bool smooth) {
-    if (picture.width < 1 || picture.height < 1 || toPixels.determinant() == 0) return std::make_unique<SolidInk>();
+std::unique_ptr<Ink> imageInk(const PixelView& image, const Affine& toPixels, const LRectangle& seen, bool tiled,
+                              bool smooth) {
+    if (image.width < 1 || image.height < 1 || toPixels.determinant() == 0) return std::make_unique<SolidInk>();
     const auto isWhole = [](double value) { return value == std::floor(value) && std::abs(value) < 1e9; };
     const Affine& m = toPixels;
     if (m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && isWhole(m.tx) && isWhole(m.ty)) {
-        return std::make_unique<MovedPictureInk>(picture, -static_cast<int>(m.tx), -static_cast<int>(m.ty), tiled);
+        return std::make_unique<MovedImageInk>(image, -static_cast<int>(m.tx), -static_cast<int>(m.ty), tiled);
     }
     const int across = smooth && !tiled ? shrinkage(std::hypot(m.a, m.b)) : 1;
     const int down = smooth && !tiled ? shrinkage(std::hypot(m.c, m.d)) : 1;
     const Affine back = toPixels.inverted();
-    if (tiled || (picture.layout == PixelView::BgraPremultiplied && across == 1 && down == 1)) {
-        return std::make_unique<PictureInk>(picture, back, tiled, smooth);
+    if (tiled || (image.layout == PixelView::BgraPremultiplied && across == 1 && down == 1)) {
+        return std::make_unique<ImageInk>(image, back, tiled, smooth);
     }
 
-    // Only what is seen, and the neighbours that its edges are mixed with.
+    // Only the visible pixels, and the neighbours that are mixed into those at the edge.
     const Rect box = boxOf(back, {double(seen.left), double(seen.top), double(seen.Width()), double(seen.Height())});
     const auto pixel = [](double value, int margin, int size) {
         return static_cast<int>(std::clamp<double>(std::floor(value) + margin, 0, size));
     };
-    const LRectangle area = {pixel(box.x, -2 * across, picture.width), pixel(box.y, -2 * down, picture.height),
-                             pixel(box.right(), 2 * across + 1, picture.width),
-                             pixel(box.bottom(), 2 * down + 1, picture.height)};
+    const LRectangle area = {pixel(box.x, -2 * across, image.width), pixel(box.y, -2 * down, image.height),
+                             pixel(box.right(), 2 * across + 1, image.width),
+                             pixel(box.bottom(), 2 * down + 1, image.height)};
     if (area.IsEmpty()) return std::make_unique<SolidInk>();
-    Part part = takePart(picture, area, across, down);
+    Part part = takePart(image, area, across, down);
     const Affine toPart =
         Affine{1.0 / across, 0, 0, 1.0 / down, -double(part.area.left), -double(part.area.top)} * back;
-    return std::make_unique<PictureInk>(std::move(part), toPart, smooth);
+    return std::make_unique<ImageInk>(std::move(part), toPart, smooth);
 }
 
 }  // namespace platform
