@@ -1,4 +1,4 @@
-// Windows bitmaps: by palette, 16 to 32 bits, with run lengths, and colours behind masks.
+// Windows bitmaps: with a palette, run lengths, masks, or 16 to 32 bits in a pixel.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -21,7 +21,7 @@ enum BmpPacking : uint32_t { kPlain, kRuns8, kRuns4, kMasks };
 
 struct BmpHeader {
     uint32_t bytes, bits, packing = kPlain, colors = 0, dotsX = 0, dotsY = 0;  // dots per metre
-    int32_t width, height;                                                     // below 0: the top row comes first
+    int32_t width, height;                                                     // negative if the top row comes first
     std::array<uint32_t, 4> masks = {};                                        // red, green, blue, alpha
 };
 
@@ -40,7 +40,7 @@ bool ReadBmpInfoHeader(LByteReader& in, BmpHeader& header) {
         header.dotsY = in.Little(4);
         header.colors = in.Little(4);
         in.Skip(4);
-        // The masks belong to later headers; with the first one they stand behind it.
+        // Later headers include the masks; they follow the first kind of header.
         const bool behind = header.bytes == kHeaderBytes && header.packing == kMasks;
         uint32_t read = kHeaderBytes;
         if (behind || header.bytes >= kMaskedHeaderBytes) {
@@ -80,8 +80,8 @@ std::vector<uint32_t> ReadBmpPalette(LByteReader& in, const BmpHeader& header) {
     return palette;
 }
 
-// A line in packets of equal or of single indices. It has to be full where it ends; some programs also pack the bytes
-// that fill it up to whole words.
+// Reads a line that is packed as runs and single indices. It has to be complete at its end mark. Some programs also
+// pack the padding after a row.
 bool ReadBmpRuns(LByteReader& in, bool halfBytes, size_t width, std::vector<uint8_t>& line, bool isLast) {
     const auto indexOf = [&](uint8_t byte, size_t i) -> uint8_t {
         return !halfBytes ? byte : i % 2 == 0 ? byte >> 4 : byte & 15;
@@ -164,7 +164,7 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
             if (!ReadBmpRuns(in, header.packing == kRuns4, width, line, rowsLeft == 0)) return false;
         } else {
             const uint8_t* bytes = in.Bytes(rowBytes);
-            if (!bytes) {  // cut off: what there is shows, on black
+            if (!bytes) {  // cut off: the rest of the image is black
                 std::fill_n(row, width, 0xFF000000);
                 return true;
             }
@@ -177,7 +177,8 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         return IndicesToRow(line.data(), row, header.width, palette);
     };
     const LResult result = ReadRows(task, image, read, upwards);
-    if (result == LResult::Done && header.bits == 32) MakeOpaqueUnlessAlpha(image);  // many leave the fourth byte empty
+    if (result == LResult::Done && header.bits == 32)
+        MakeOpaqueUnlessAlpha(image);  // many programs don't use the fourth byte
     return result;
 }
 

@@ -12,7 +12,7 @@ class Progress {
 public:
     Progress(LTaskContext& task, int rows) : task_(task), rows_(rows) {}
 
-    // Asks a hundred times an image at most: a window may turn its loop in there.
+    // Asks at most a hundred times for an image, since a window may handle events each time.
     bool IsStoppedAfterRow() {
         if (++done_ < next_) return false;
         next_ = done_ + (rows_ + 99) / 100;

@@ -34,7 +34,7 @@ void AppendColourTable(std::string& file, const LImagePalette& palette, int bits
     file.append(((size_t{1} << bits) - palette.entries.size()) * 3, '\0');
 }
 
-// Pixels of a GIF are there or aren't. Soft shadows would become blocks if all that can be seen were there.
+// Pixels of a GIF are opaque or transparent. Soft shadows would become solid if faint pixels were opaque.
 bool CopyWithoutFaintPixels(const LImageBuffer& image, LImageBuffer& copy) {
     if (!copy.CopyFrom(image)) return false;
     for (int y = 0; y < copy.GetHeight(); ++y) {

@@ -1,22 +1,21 @@
-// Run lengths, as most formats pack their pixels: packets of bytes to copy or to repeat, which go on over the ends of
-// rows.
+// Reads run lengths, which most formats use: packets of bytes to copy or to repeat. They may continue in the next row.
 #pragma once
 
 #include "corelib/files/bytes.h"
 
 struct LPacket {
-    size_t count = 0;                   // of bytes; 0: this one says nothing
-    const uint8_t* repeated = nullptr;  // as long as a pixel; null: the bytes follow
+    size_t count = 0;                   // bytes; 0 for packets without pixels
+    const uint8_t* repeated = nullptr;  // a pixel to repeat; null if the bytes follow
 };
 
 class LPacketReader {
 public:
     using Next = LPacket (*)(LByteReader& in, size_t pixelBytes);
 
-    // Without `next` nothing is packed.
+    // `next` is null for data that isn't packed.
     LPacketReader(LByteReader& in, Next next, size_t pixelBytes = 1) : in_(in), next_(next), pixelBytes_(pixelBytes) {}
 
-    bool Read(uint8_t* to, size_t count) {  // whole pixels; false at the end of the file
+    bool Read(uint8_t* to, size_t count) {  // only whole pixels; false at the end of the file
         while (count > 0) {
             if (packet_.count == 0) packet_ = next_ ? next_(in_, pixelBytes_) : LPacket{count};
             const size_t piece = std::min(count, packet_.count);

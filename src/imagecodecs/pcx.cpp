@@ -1,4 +1,4 @@
-// The images of early paint programs: runs of bytes, a line of each colour after the other.
+// Images of early paint programs: run lengths, with a line for each colour.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -47,7 +47,7 @@ LPacket ReadPcxPacket(LByteReader& in, size_t) {
     return {count, in.Bytes(1)};
 }
 
-// Behind the pixels, which hold indices so far.
+// Reads the palette after the pixels, and replaces their indices by colours.
 bool ApplyPcxPalette(LByteReader& in, LImageBuffer& image) {
     if (in.Byte() != kPaletteMark) return false;
     std::array<uint32_t, 256> palette;

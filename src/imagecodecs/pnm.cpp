@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
 
-// With comments, which go on to the end of their line.
+// Also skips comments, which end with their line.
 void SkipPnmWhitespace(LByteReader& in) {
     while (in.Left() > 0 && (in.Peek() < '!' || in.Peek() == '#')) {
         if (in.Byte() != '#') continue;
@@ -19,7 +19,7 @@ void SkipPnmWhitespace(LByteReader& in) {
     }
 }
 
-// -1: there is none. Too large ones stay too large.
+// Returns -1 without a number. Too large ones are limited.
 int64_t ReadPnmNumber(LByteReader& in) {
     SkipPnmWhitespace(in);
     int64_t number = -1;
@@ -30,7 +30,7 @@ int64_t ReadPnmNumber(LByteReader& in) {
 
 struct PnmHeader {
     bool text, bitmap, color;
-    int64_t width, height, most;  // most: what a sample may be
+    int64_t width, height, most;  // most: the largest value of a sample
 };
 
 bool ReadPnmHeader(LByteReader& in, PnmHeader& header) {
@@ -47,7 +47,7 @@ bool ReadPnmHeader(LByteReader& in, PnmHeader& header) {
     return header.width > 0 && header.height > 0 && header.most > 0 && header.most <= 65535;
 }
 
-// 0 to 255; -1: there is none.
+// Returns 0 to 255, or -1 without a sample.
 int64_t ReadPnmSample(LByteReader& in, const PnmHeader& header) {
     const int64_t sample = header.text ? ReadPnmNumber(in) : in.Big(header.most > 255 ? 2 : 1);
     return sample < 0 || in.HasFailed() ? -1 : std::min(sample, header.most) * 255 / header.most;

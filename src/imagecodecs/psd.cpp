@@ -29,7 +29,7 @@ bool ReadPsdHeader(LByteReader& in, PsdHeader& header) {
            header.width <= kLongestSide && (header.depth == 8 || header.depth == 16);
 }
 
-// How many channels carry colour; 0: no such image can be shown. The next one is alpha.
+// The number of colour channels, which alpha follows. 0 for modes that can't be read.
 uint32_t ColorChannels(const PsdHeader& header) {
     uint32_t count = 0;
     if (header.mode == kGrey || (header.mode == kIndexed && header.depth == 8 && header.channels == 1)) count = 1;
@@ -53,14 +53,14 @@ bool ReadPsdPalette(LByteReader& in, std::array<uint32_t, 256>& palette) {
     return reds;
 }
 
-// How much of the paper the black ink leaves: 255 is all.
+// Applies the black channel. `left`: 255 without ink, 0 for black.
 uint32_t DarkenByInk(uint32_t color, uint32_t left) {
     const auto channel = [&](int shift) { return ((color >> shift & 255) * left * 257 + 255) >> 16; };
     return MakeArgb(255, channel(16), channel(8), channel(0));
 }
 
-// Photo editors put the merged image on white, keep its alpha beside it, and say so: their number of layers is below
-// 0. Moves behind the layers.
+// Skips the layers. Returns true if the merged image was blended with white and has alpha in an extra channel. Photo
+// editors mark this by a negative number of layers.
 bool SkipLayers(LByteReader& in) {
     const uint32_t bytes = in.Big(4);
     if (bytes < 6) {
@@ -73,7 +73,8 @@ bool SkipLayers(LByteReader& in) {
     return layers < 0;
 }
 
-// Some programs say so and leave the colours alone: where white is underneath, no channel can be darker than it.
+// Removes the white, unless there is none: some programs set the mark without it. With white, channels have a lower
+// limit.
 void TakeOffWhite(std::span<uint32_t> colors) {
     const auto isOnWhite = [](uint32_t color) {
         const uint32_t darkest = std::min({color >> 16 & 255, color >> 8 & 255, color & 255});
@@ -111,7 +112,7 @@ LResult DecodePsdImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     image.Fill(0xFF000000);
 
     LPacketReader bytes(in, packing == 1 ? ReadPackBits : nullptr);
-    const size_t sampleBytes = header.depth / 8;  // of 16 bits the upper ones count
+    const size_t sampleBytes = header.depth / 8;  // only the upper 8 of 16 bits are used
     std::vector<uint8_t> line(header.width * sampleBytes);
     for (uint32_t channel = 0; channel < channels; ++channel) {
         LRangeTaskContext part(task, 1.0 * channel / channels, 1.0 / channels);

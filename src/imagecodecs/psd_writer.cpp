@@ -23,7 +23,7 @@ uint32_t PutOnWhite(uint32_t color) {
     return PremultiplyColor(color) + white * 0x010101;
 }
 
-// All reds row by row, then greens, blues and alpha.
+// Splits an image into planes of red, green, blue and alpha.
 LResult SplitPsdChannels(LTaskContext& task, const LImageBuffer& image, bool onWhite, std::string& planes) {
     const size_t plane = static_cast<size_t>(image.GetWidth()) * static_cast<size_t>(image.GetHeight());
     planes.resize(plane * kChannels);
@@ -58,7 +58,7 @@ void AppendPackBits(std::string& to, std::string_view row) {
     }
 }
 
-// Packed where that is shorter. Rows are told by their lengths first.
+// Packs rows if that makes them shorter. The lengths of all rows come first.
 std::string PackBitsRows(std::string_view rows, size_t width) {
     std::string lengths, packed;
     for (size_t at = 0; at < rows.size(); at += width) {

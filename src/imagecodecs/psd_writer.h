@@ -1,4 +1,4 @@
-// Writes documents of layers, as photo editors open them.
+// Writes documents with layers for photo editors.
 #pragma once
 
 #include <string>
@@ -10,10 +10,10 @@
 
 class LPsdWriter {
 public:
-    // The lowest one first; each is of the whole document's size. Without a name it gets a number.
+    // Adds layers from the lowest to the highest, all of the same size. Without a name a layer gets a number.
     LResult AddLayer(LTaskContext& task, const LImageBuffer& image, std::string_view name = {});
 
-    // `merged`: all layers as they are seen together.
+    // `merged`: all layers blended together.
     LResult Write(LTaskContext& task, const LImageBuffer& merged, std::string& file) const;
 
 private:

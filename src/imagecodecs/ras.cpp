@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kMagic = 0x59A66A95, kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
-enum RasType : uint32_t { kOld, kStandard, kPacked, kRgb };  // all but the last have blue first
+enum RasType : uint32_t { kOld, kStandard, kPacked, kRgb };  // all but the last one start with blue
 constexpr uint8_t kRunMark = 0x80;
 
 struct RasHeader {
@@ -32,7 +32,7 @@ bool ReadRasHeader(LByteReader& in, RasHeader& header) {
     return header.type <= kRgb && ((mapped && header.mapType <= 1) || (colored && header.mapType == 0));
 }
 
-// A map has all reds first, then greens, then blues. Without one a set bit is black, and bytes are greys.
+// A map has all red values first, then green, then blue. Without a map, set bits are black and bytes are greys.
 bool ReadRasPalette(LByteReader& in, const RasHeader& header, std::vector<uint32_t>& palette) {
     const uint8_t* map = in.Bytes(header.mapBytes);
     const size_t third = header.mapBytes / 3;
@@ -85,7 +85,7 @@ LResult DecodeRasImage(LTaskContext& task, std::string_view file, LImageBuffer& 
 
 LResult EncodeRas(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings&, std::string& file) {
     const auto width = static_cast<uint32_t>(image.GetWidth()), height = static_cast<uint32_t>(image.GetHeight());
-    std::vector<uint8_t> line((width * 3 + 1) / 2 * 2);  // whole words
+    std::vector<uint8_t> line((width * 3 + 1) / 2 * 2);  // padded to 16 bits
     const auto bytes = static_cast<uint32_t>(line.size()) * height;
     for (const uint32_t number : {kMagic, width, height, 24u, bytes, uint32_t{kStandard}, 0u, 0u})
         AppendBig(file, number, 4);

@@ -1,4 +1,4 @@
-// The formats that the desktop reads and writes for us.
+// Formats that the platform reads and writes.
 #include <cmath>
 
 #include "corelib/threads/main_thread.h"
@@ -56,7 +56,7 @@ LResult DecodeImageData(LTaskContext& task, std::string_view file, LImageBuffer&
     return platform::decodeImage(source, target);
 }
 
-// Developing a photo takes seconds. On the main thread the windows have to stay alive meanwhile: another one works.
+// Developing a photo takes seconds. The main thread leaves it to another one, so that windows stay responsive.
 LResult DecodeRawImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     if (!IsMainThread()) return DecodeImageData(task, file, image);
     LResult result = LResult::Failed;
@@ -66,7 +66,7 @@ LResult DecodeRawImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     if (task.WaitSignal(thread.Finished()) == LWait::Stopped) {
         thread.SignalStop();
         task.SetStatusLine("Ожидание остановки процесса");
-        while (!thread.Finished().Wait(10)) task.ShouldStop();  // turns the loop
+        while (!thread.Finished().Wait(10)) task.ShouldStop();  // handles events
         result = LResult::Cancelled;
     }
     return result;

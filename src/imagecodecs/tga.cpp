@@ -1,4 +1,4 @@
-// Targa images: by palette, in colour or grey, plain or in packets, from any corner.
+// Targa images: with a palette, colours or greys, packed or not, starting at any corner.
 #include <algorithm>
 #include <unordered_set>
 #include <vector>
@@ -11,7 +11,7 @@
 
 namespace {
 
-enum TgaType { kMapped = 1, kColored = 2, kGrey = 3, kPacked = 8 };  // the last one beside the others
+enum TgaType { kMapped = 1, kColored = 2, kGrey = 3, kPacked = 8 };  // the last one is added to the others
 enum TgaDescriptor { kAlphaBits = 0x0F, kFromRight = 0x10, kFromTop = 0x20 };
 constexpr int kLongestPacket = 128, kRepeated = 0x80;
 constexpr size_t kMostColors = 256;
@@ -60,7 +60,7 @@ void UnpackTgaColors(int bits, const uint8_t* from, uint32_t* colors, int count)
     }
 }
 
-// Entries before the first index count as part of the map, but have no colour.
+// The length of the map includes entries before the first index, which have no colour.
 bool ReadTgaPalette(LByteReader& in, const TgaHeader& header, std::vector<uint32_t>& palette) {
     const auto entryBytes = static_cast<size_t>(header.mapBits + 7) / 8;
     const uint8_t* map = in.Bytes(static_cast<size_t>(header.mapLength) * entryBytes);
@@ -114,7 +114,7 @@ LResult AnalyseTgaColours(LTaskContext& task, const LImageBuffer& image, TgaColo
     return result;
 }
 
-// How many pixels the next packet takes, and whether they are all alike: three of them make a packet of their own.
+// Returns the number of pixels for the next packet. Three or more equal pixels become a repeated one.
 int ScanTgaPacket(const uint32_t* row, int count, bool& repeated) {
     count = std::min(count, kLongestPacket);
     int raw = 0;
@@ -145,7 +145,7 @@ LResult DecodeTgaImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     return ReadRows(task, image, read, !(header.descriptor & kFromTop));
 }
 
-// As palette, colours or greys, whatever takes the least room, and in packets where that takes even less.
+// Writes a palette, colours or greys, whichever is smallest, and packs them if that is smaller still.
 LResult EncodeTga(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings&, std::string& file) {
     if (image.GetWidth() > 65535 || image.GetHeight() > 65535) return LResult::Failed;
     TgaColors colors;

@@ -1,4 +1,4 @@
-// Black and white images of early mobile phones: a bit a pixel, set where it is white.
+// Black and white images for early mobile phones. Set bits are white.
 #include <algorithm>
 #include <cmath>
 #include <random>
@@ -8,7 +8,7 @@
 
 namespace {
 
-// Numbers have seven bits a byte, the highest first; all but the last byte have their top bit set.
+// Numbers have seven bits in each byte, the highest first. The top bit is set in all bytes but the last.
 uint64_t ReadWbmpInteger(LByteReader& in) {
     uint64_t value = 0;
     uint8_t byte;
@@ -25,8 +25,7 @@ void AppendWbmpInteger(std::string& to, uint64_t value) {
     while (groups-- > 0) to += static_cast<char>((value >> 7 * groups & 0x7F) | (groups > 0 ? 0x80 : 0));
 }
 
-// Greys become patterns of black and white: by chance a pixel follows either a regular one, or a threshold that wavers
-// about the middle.
+// Greys become patterns of black and white. Each pixel randomly follows a regular pattern, or a random threshold.
 bool IsWhite(uint32_t color, int64_t index, std::minstd_rand& random) {
     const double light = (0.3 * (color >> 16 & 255) + 0.59 * (color >> 8 & 255) + 0.11 * (color & 255)) / 255;
     if (light <= 0.1 || light >= 0.9) return light > 0.5;

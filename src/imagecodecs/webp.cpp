@@ -1,4 +1,4 @@
-// WebP images, which two programs turn into TIFF files and make of PNG files.
+// WebP images. The programs dwebp and cwebp convert them to TIFF files and from PNG files.
 #include <algorithm>
 
 #include "corelib/files/bytes.h"
@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int kLongestRunMs = 3'600'000;
-constexpr size_t kLargeImage = 30'000'000;  // as PNG: then the encoder gets less to remember
+constexpr size_t kLargeImage = 30'000'000;  // bytes as PNG, from which the encoder is told to use less memory
 
 struct Workplace {
     const std::string folder = MakeTemporaryFolder();
@@ -25,7 +25,7 @@ struct Workplace {
     }
 };
 
-// Hands a file to one of the programs and gives back what it makes of it.
+// Converts a file with one of the programs.
 LResult Convert(LTaskContext& task, std::string_view program, const LCommand& options, std::string_view from,
                 std::string& to) {
     const std::string found = FindComponent("webp");
@@ -52,7 +52,7 @@ constexpr uint32_t ChunkName(const char (&name)[5]) {
     return number;
 }
 
-// What is in the first chunk of that name; "": there is none.
+// The content of the first chunk with that name; empty if there is none.
 std::string_view FindChunk(std::string_view file, uint32_t name) {
     LByteReader chunks(file);
     for (chunks.Skip(12); chunks.Left() > 8;) {
@@ -63,7 +63,7 @@ std::string_view FindChunk(std::string_view file, uint32_t name) {
     return {};
 }
 
-// The program refuses files that move: it gets their first frame as a file of its own.
+// Makes a file of the first frame of an animation, since dwebp refuses those. Empty for other files.
 std::string TakeFirstFrame(std::string_view file) {
     constexpr size_t sizeAt = 6, sizeBytes = 6, start = 16;  // of the frame
     const std::string_view frame = FindChunk(file, ChunkName("ANMF"));
@@ -78,7 +78,7 @@ std::string TakeFirstFrame(std::string_view file) {
     return still + chunks;
 }
 
-// How the camera was held, 1 to 8, from a file's block of facts about the photo; 1: upright.
+// The orientation in a file's EXIF data, 1 to 8; 1 is upright.
 uint32_t ReadOrientation(std::string_view file) {
     constexpr uint32_t orientation = 0x112;
     std::string_view facts = FindChunk(file, ChunkName("EXIF"));
@@ -122,7 +122,7 @@ LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
 
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("Декодирования изображения WebP");
-    std::string tiff;  // isn't packed, which takes most of the time of a PNG file
+    std::string tiff;  // not compressed, since that would take most of the time
     const std::string still = TakeFirstFrame(file);
     LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, still.empty() ? file : std::string_view(still), tiff);
     if (result == LResult::Done) result = DecodeImageData(task, tiff, image);

@@ -1,5 +1,5 @@
-// LImageBuffer::ConvertFrom: the ways between the pixel types. Rows go in pieces that stay in the processor's nearest
-// cache between two steps.
+// LImageBuffer::ConvertFrom: conversions between the pixel types. Rows are converted in pieces that stay in the
+// processor's first-level cache between two steps.
 #include <algorithm>
 #include <cstring>
 
@@ -18,7 +18,7 @@ void ForRows(const LImageBuffer& image, Row row) {
     });
 }
 
-// pair(y, next, y / 2) for the rows that share chroma; at the end of an odd height `next` is `y` again.
+// Calls pair(y, next, y / 2) for rows that share chroma. If the height is odd, `next` equals `y` in the last call.
 template <class Pair>
 void ForRowPairs(const LImageBuffer& image, Pair pair) {
     const int height = image.GetHeight();
@@ -32,7 +32,7 @@ void ForPieces(int width, Piece piece) {
     for (int x = 0; x < width; x += kPiece) piece(x, std::min(kPiece, width - x));
 }
 
-// A piece of a row as words; an odd one repeats its last pixel, which then has its chroma to itself.
+// A piece of a row as words. The last pixel is repeated, so that a single one has chroma of its own.
 struct WordPiece {
     WordPiece(const LImageBuffer& image, int x, int y, int count) {
         UnpackRow(image.GetType(), image.Row(y) + x * BitsPerPixel(image.GetType()) / 8, words, count);

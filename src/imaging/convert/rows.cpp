@@ -13,7 +13,7 @@ constexpr int kPiece = 512;  // pixels that stay in the processor's nearest cach
 
 using Bytes = uint8_t __attribute__((vector_size(16)));
 
-// Pixels of 3 or 4 bytes to others, four at a time with one byte shuffle; a fourth byte that is missing becomes 255.
+// Converts between pixels of 3 and 4 bytes, four at once with a shuffle. Without alpha the fourth byte becomes 255.
 template <int fromBytes, int toBytes, bool swap>
 L_VECTORIZED void ShuffleRow(const uint8_t* from, uint8_t* to, int count) {
     static_assert(fromBytes == 3 || toBytes == 3);
@@ -127,7 +127,7 @@ void ConvertRow(LPixelType toType, uint8_t* to, LPixelType fromType, const uint8
     const int fromBytes = BitsPerPixel(fromType) / 8, toBytes = BitsPerPixel(toType) / 8;
     const bool from555 = fromType == PixelARGB1555 || fromType == PixelRGB555;
     const bool to555 = toType == PixelARGB1555 || toType == PixelRGB555;
-    if (fromType == toType || (from555 && to555)) {  // bit 15 goes along
+    if (fromType == toType || (from555 && to555)) {  // bit 15 is copied, too
         std::memcpy(to, from, static_cast<size_t>(count) * static_cast<size_t>(toBytes));
         return;
     }

@@ -18,7 +18,7 @@ __m256i Load32(const void* at) { return _mm256_loadu_si256(static_cast<const __m
 void Store16(uint8_t* at, __m128i value) { _mm_storeu_si128(reinterpret_cast<__m128i*>(at), value); }
 void Store32(uint8_t* at, __m256i value) { _mm256_storeu_si256(reinterpret_cast<__m256i*>(at), value); }
 
-// Blue, green and red of eight pixels; not yet held to 0..255.
+// Blue, green and red of eight pixels, not yet limited to 0..255.
 struct Channels {
     __m256i b, g, r;
 };
@@ -39,8 +39,8 @@ struct Factors {
     __m256i y, r, g, b;
 };
 
-// Types of 3 and 4 bytes: the channels become bytes, in either half four blues, reds, greens and alphas, and go to
-// their places from there.
+// For types of 3 and 4 bytes. Packing gives four blue bytes, four red, four green and four alpha bytes in each half;
+// a shuffle then puts them in the order of the type.
 template <int bytes>
 struct ByteWriter {
     explicit ByteWriter(LPixelType type) {
@@ -67,7 +67,7 @@ struct ByteWriter {
         }
     }
     static constexpr int kBytes = bytes;
-    static constexpr int kPixelsBeyond = bytes == 3 ? 2 : 0;  // that the last store writes over
+    static constexpr int kPixelsBeyond = bytes == 3 ? 2 : 0;  // pixels that the last store overwrites
     __m256i order;
 };
 

@@ -15,7 +15,7 @@ struct LYuvMatrix {
         constexpr int Of(int red, int green, int blue) const { return r * red + g * green + b * blue; }
     };
     Weights luma, cb, cr;
-    int lumaOffset;  // with a half for rounding
+    int lumaOffset;  // with 0.5 for rounding
 
     int yToRgb, yOffset;  // back to RGB
     int crToR, cbToG, crToG, cbToB;
@@ -23,7 +23,7 @@ struct LYuvMatrix {
     constexpr uint8_t Luma(int r, int g, int b) const {
         return static_cast<uint8_t>((luma.Of(r, g, b) + lumaOffset) >> 10);
     }
-    // Of the channel sums of 2^k pixels.
+    // From sums of each channel over 2^k pixels.
     constexpr uint8_t Cb(int r, int g, int b, int k = 0) const { return Chroma(cb.Of(r, g, b), k); }
     constexpr uint8_t Cr(int r, int g, int b, int k = 0) const { return Chroma(cr.Of(r, g, b), k); }
 

@@ -13,18 +13,18 @@ namespace {
 
 constexpr size_t kMostEntries = 256;
 
-// Finds the nearest entry. Colours are sorted into small cubes; which entries can be the nearest one anywhere in a cube
-// is found out once, and there are few of them.
+// Finds the nearest entry. The colour space is divided into small cubes. For each of them it lists once the few entries
+// that can be the nearest for any colour inside.
 class LPaletteIndexCache {
 public:
     explicit LPaletteIndexCache(const LImagePalette& palette) : palette_(palette) {}
 
-    // The first one of equally near ones.
+    // The first one if several are equally near.
     uint8_t Lookup(int red, int green, int blue) {
         std::vector<Candidate>& cube =
             cubes_[static_cast<size_t>(red / kSide << 8 | green / kSide << 4 | blue / kSide)];
         if (cube.empty()) FillCube(cube, {red / kSide * kSide, green / kSide * kSide, blue / kSide * kSide});
-        int best = INT_MAX;  // the distance, and the index below it
+        int best = INT_MAX;  // the distance in the upper bits, the index in the lower 8
         for (const Candidate& c : cube)
             best =
                 std::min(best, (Square(c.red - red) + Square(c.green - green) + Square(c.blue - blue)) << 8 | c.index);
@@ -39,7 +39,7 @@ private:
 
     static int Square(int value) { return value * value; }
 
-    // An entry is out when another one is nearer to the whole cube than this one is to any part of it.
+    // Leaves out entries for which another one is nearer to every colour of the cube.
     void FillCube(std::vector<Candidate>& cube, const std::array<int, 3>& corner) const {
         std::array<int, kMostEntries> nearest;
         int limit = INT_MAX;
@@ -98,7 +98,7 @@ LResult ConvertToIndexedImage(LTaskContext& task, const LImageBuffer& image, con
     LPaletteIndexCache cache(palette);
     LPixelIterator pixels(asItIs ? image : converted);
     std::vector<uint32_t> row(static_cast<size_t>(width));
-    std::vector<Error> errors(row.size() + 2), below(row.size() + 2);  // with a pixel more on either side
+    std::vector<Error> errors(row.size() + 2), below(row.size() + 2);  // with an extra pixel on both sides
     for (int y = 0; y < height; ++y) {
         if (task.ShouldStop()) return LResult::Cancelled;
         task.SetProgress(static_cast<double>(y) / height);
@@ -117,7 +117,7 @@ LResult ConvertToIndexedImage(LTaskContext& task, const LImageBuffer& image, con
             if (method == LIndexing::Nearest) continue;
             const LGuiColor chosen = palette.entries[index];
             const Error off = {red - chosen.red, green - chosen.green, blue - chosen.blue};
-            // One sixteenth is dropped: where the palette has nothing near, all of it would add up to stains.
+            // One sixteenth is dropped: where the palette has no similar colour, the full error would add up to stains.
             right->Add(off, 7);
             below[x].Add(off, 3);
             below[x + 1].Add(off, 4);

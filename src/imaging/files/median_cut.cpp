@@ -21,12 +21,10 @@ struct Sums {
         squares += weight * value * value;
     }
     double Mean() const { return values / pixels; }
-    double Error() const {
-        return squares - values * Mean();
-    }  // when one colour stands for all: squares of how far off
+    double Error() const { return squares - values * Mean(); }  // sum of squares if the mean stands for all
 };
 
-// Some of the entries, which stand side by side.
+// A range of the entries.
 struct Box {
     Box(Entry* firstEntry, Entry* lastEntry) : first(firstEntry), last(lastEntry) {
         std::array<Sums, 3> sums;
@@ -45,10 +43,10 @@ struct Box {
     Entry *first, *last;
     std::array<double, 3> mean{};
     size_t widest = 0;  // the channel with the largest error
-    double error = 0;   // of that one; 0: all are the same
+    double error = 0;   // of that channel; 0: all entries have the same colour
 };
 
-// Sorts the entries by the widest channel, and gives the place at which two colours serve them best; never an end.
+// Sorts the entries by the widest channel, and returns the cut with the smallest error, which is never at an end.
 Entry* FindCut(const Box& box) {
     const size_t channel = box.widest;
     std::stable_sort(box.first, box.last,

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int kDepth = 8;
-constexpr int kLeavesBeyond = 256;  // before the tree is reduced again
+constexpr int kLeavesBeyond = 256;  // extra leaves before the tree is reduced again
 
 }  // namespace
 
@@ -103,7 +103,7 @@ void LOctreeQuantizer::Reduce() {
         }
     };
     collect(collect, *root_, 1);
-    // Of equally full ones the deeper first: a branch always comes before the one that it grows from.
+    // The deepest first among equals, so that branches come before those that contain them.
     std::stable_sort(branches.begin(), branches.end(), [](const Branch& a, const Branch& b) {
         return a.pixels != b.pixels ? a.pixels < b.pixels : a.depth > b.depth;
     });

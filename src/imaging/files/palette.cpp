@@ -14,7 +14,7 @@ struct TransparentPixels {
     uint64_t count = 0, red = 0, green = 0, blue = 0;
 };
 
-// Runs of equal colours, row after row; false when stopped.
+// Adds runs of equal colours. False if stopped.
 template <class Quantizer>
 bool AddAllPixels(LTaskContext& task, const LImageBuffer& image, Quantizer& quantizer, TransparentPixels& transparent) {
     std::vector<uint32_t> row(static_cast<size_t>(image.GetWidth()));

@@ -1,4 +1,4 @@
-// The colours that show an image best when there may be only so many, for GIF frames and effects.
+// Chooses a limited number of colours for an image, for GIF frames and effects.
 #pragma once
 
 #include <vector>
@@ -13,9 +13,9 @@ struct LImagePalette {
     int transparentIndex = -1;  // the entry that stands for transparent pixels, always the last one
 };
 
-enum class LPaletteMethod { MedianCut, Octree };  // exact for images of few colours; the other suits even gradients
+enum class LPaletteMethod { MedianCut, Octree };  // MedianCut keeps the colours of images that have few
 
-// At most `colors` entries, the transparent one included. `ignoreTransparency`: transparent pixels are like all others.
-// Says what went wrong; the palette counts only when done.
+// Makes at most `colors` entries, including the transparent one. `ignoreTransparency`: treats transparent pixels like
+// all others. The palette is only valid if the result is Done.
 LResult GeneratePalette(LTaskContext& task, const LImageBuffer& image, int colors, LImagePalette& palette,
                         LPaletteMethod method = LPaletteMethod::MedianCut, bool ignoreTransparency = false);

@@ -1,4 +1,4 @@
-// The two ways to a palette, behind GeneratePalette. Both are given every pixel, then make `target` colours or fewer.
+// The two methods of GeneratePalette. Both get every pixel, and then make at most `target` colours.
 #pragma once
 
 #include <cstdint>
@@ -9,9 +9,9 @@
 #include "corelib/base/color.h"
 #include "corelib/threads/task_context.h"
 
-// Cuts the box around all colours in two again and again: always the one in which a single colour would be farthest off
-// for the most pixels. Every box makes one colour. An image with few colours keeps them exactly; else 6 bits of each
-// channel tell colours apart.
+// Repeatedly cuts a box of colours in two, starting with the one around all colours, and always the box with the
+// largest error. Each box then gives a colour. Images with few colours keep them exactly; in others only the upper 6
+// bits of each channel distinguish colours.
 class LMedianCutQuantizer {
 public:
     explicit LMedianCutQuantizer(int target) : target_(target) {}
@@ -21,17 +21,17 @@ public:
 
 private:
     struct Cell {
-        uint32_t pixels = 0, red = 0, green = 0, blue = 0;  // of the channels: sums of their lowest 2 bits
+        uint32_t pixels = 0, red = 0, green = 0, blue = 0;  // channels: sums of their lowest 2 bits
     };
 
     size_t target_;
     std::vector<Cell> cells_ = std::vector<Cell>(1 << 18);  // by the top 6 bits of blue, green and red
-    std::unordered_map<uint32_t, uint64_t> exact_;          // pixels by colour, while there may be few
+    std::unordered_map<uint32_t, uint64_t> exact_;  // the number of pixels by colour, while there are few colours
     bool hasManyColors_ = false;
 };
 
-// Sorts the colours into a tree, by one bit of each channel a level, and folds its emptiest branches into one colour
-// each.
+// Sorts the colours into a tree, by one bit of each channel on each level, and merges the branches with the fewest
+// pixels into single colours.
 class LOctreeQuantizer {
 public:
     explicit LOctreeQuantizer(int target);

@@ -11,7 +11,7 @@
 
 namespace {
 
-thread_local LGLContextLock* current = nullptr;  // whose context this thread has
+thread_local LGLContextLock* current = nullptr;  // the owner of this thread's context
 
 }  // namespace
 
@@ -27,7 +27,7 @@ LGLCurrentContextGuard::~LGLCurrentContextGuard() {
         if (previous_) {
             previous_->context_->makeCurrent();
         } else {
-            gl_.context_->release();  // or no other thread could take it
+            gl_.context_->release();  // otherwise no other thread could use it
         }
         current = previous_;
     }
@@ -69,7 +69,7 @@ bool LGLContextLock::CreateTargets(LSize size, int samples) {
     drawn_.Release();
     resolved_.Release();
     size_ = {};
-    CheckGLError();  // forgets what callers left
+    CheckGLError();  // clears errors of callers
 
     GLint most = 0;
     GL().GetIntegerv(GL_MAX_SAMPLES, &most);
@@ -106,7 +106,7 @@ bool LGLContextLock::Begin(const LImageFormat& format, int samples) {
 }
 
 void LGLContextLock::SetProjection(const LMatrix& projection) {
-    // The frame buffer's lowest row is read first: the image is drawn upside down there.
+    // The image is drawn upside down, since the lowest row of the frame buffer is read first.
     LMatrix upsideDown;
     upsideDown.m[1][1] = -1;
     const LGLFunctions& gl = GL();
@@ -124,7 +124,7 @@ void LGLContextLock::Clear(LGuiColorAlpha color) {
 }
 
 bool LGLContextLock::ReadBack(LImageBuffer& image) {
-    const std::lock_guard lock(lock_);  // another thread's frame isn't ours to end
+    const std::lock_guard lock(lock_);  // doesn't end the frame of another thread
     const auto frame = std::move(frame_);
     if (!frame) return false;
     const bool fits = image.HasPixels() && image.GetType() == PixelBGRA32 && image.GetSize() == size_;
@@ -146,7 +146,7 @@ bool LGLContextLock::ReadBack(LImageBuffer& image) {
 }
 
 bool IsOpenGLAvailable() {
-    static std::atomic<bool> worked = false;  // a failure may pass: it is tried again
+    static std::atomic<bool> worked = false;  // tried again after a failure, which may be temporary
     if (!worked) {
         LGLContextLock gl;
         LImageBuffer pixel;

@@ -1,12 +1,11 @@
-// Draws frames with OpenGL, without a window. One thread at a time has the context, from Begin to ReadBack; the next
-// one to come may be any.
+// Draws frames with OpenGL, without a window. Any thread may use it, but only one at a time, from Begin to ReadBack.
 //
 //     if (!gl.Begin(image.GetFormat())) return false;
 //     LGLTexture texture(gl);
 //     if (texture.Upload(image)) texture.Draw({}, {-1, -1, 1, 1});
 //     return gl.ReadBack(image);
 //
-// Colours are premultiplied all the way, and blended so: straight images are changed on their way in and out.
+// All colours are premultiplied. Straight images are converted when they are uploaded or read back.
 #pragma once
 
 #include <memory>
@@ -20,13 +19,13 @@
 bool IsOpenGLAvailable();
 
 struct LGLVersion {
-    int major = 0, minor = 0, patch = 0;  // 0.0.0: there is no OpenGL
+    int major = 0, minor = 0, patch = 0;  // 0.0.0 without OpenGL
 };
 LGLVersion GetOpenGLVersion();
 
 class LGLContextLock;
 
-// For OpenGL calls outside a frame: takes the context, and gives the thread back the one that it had.
+// For OpenGL calls outside of a frame: activates the context, and later the previous one of the thread.
 class LGLCurrentContextGuard {
 public:
     explicit LGLCurrentContextGuard(LGLContextLock& gl);
@@ -34,7 +33,7 @@ public:
     LGLCurrentContextGuard(const LGLCurrentContextGuard&) = delete;
     LGLCurrentContextGuard& operator=(const LGLCurrentContextGuard&) = delete;
 
-    explicit operator bool() const;  // false: there is no context
+    explicit operator bool() const;  // false without a context
 
 private:
     LGLContextLock& gl_;
@@ -47,17 +46,16 @@ public:
     LGLContextLock(const LGLContextLock&) = delete;
     LGLContextLock& operator=(const LGLContextLock&) = delete;
 
-    // A transparent frame of the format, which has to be BGRA32; no state of an earlier one stays. With 4 samples a
-    // pixel edges are smooth. Waits while another thread draws. False: nothing was begun.
+    // Begins a transparent frame of the format, which has to be BGRA32, with OpenGL's state reset. With 4 samples edges
+    // are smooth. Waits while another thread draws. False if it failed.
     bool Begin(const LImageFormat& format, int samples = 0);
 
-    // From the coordinates that are drawn with to those of the frame, which reaches from -1 to 1, upwards. A new frame
-    // has the identity.
+    // Maps coordinates for drawing to those of the frame, which go from -1 to 1, with y up. Initially the identity.
     void SetProjection(const LMatrix& projection);
     void Clear(LGuiColorAlpha color);
 
-    // Ends the frame. An image of its size is filled in the form of alpha that it has; any other becomes one of the
-    // format given to Begin. False when OpenGL failed meanwhile, or there was no frame.
+    // Ends the frame. An image of the same size keeps its form of alpha; any other one gets the format given to Begin.
+    // False if OpenGL reported an error, or there was no frame.
     bool ReadBack(LImageBuffer& image);
 
 private:
@@ -71,10 +69,10 @@ private:
     bool CreateTargets(LSize size, int samples);
 
     std::recursive_mutex lock_;
-    std::unique_ptr<platform::GlContext> context_;  // made when first needed
+    std::unique_ptr<platform::GlContext> context_;  // created when it is first needed
     std::unique_ptr<LGLCurrentContextGuard> frame_;
     LImageFormat format_;
-    Target drawn_, resolved_;  // the second one without samples, to read from
+    Target drawn_, resolved_;  // the second one has no samples, for reading
     LSize size_;               // of the targets
     int samples_ = 0;
 };

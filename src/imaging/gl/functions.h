@@ -1,4 +1,4 @@
-// OpenGL's functions, found by name when one is first needed: the program also starts where there is no OpenGL.
+// OpenGL's functions, which are looked up when the first one is needed, so that the program starts without OpenGL, too.
 //
 //     const LGLFunctions& gl = GL();
 //     gl.Enable(GL_STENCIL_TEST);
@@ -61,5 +61,5 @@ inline const LGLFunctions& GL() {
     return functions;
 }
 
-// True when nothing went wrong since it was last asked.
+// True if there was no error since the last call.
 inline bool CheckGLError() { return GL().GetError() == GL_NO_ERROR; }

@@ -1,4 +1,4 @@
-// Maps points of space for OpenGL.
+// A matrix for OpenGL.
 #pragma once
 
 #include <cmath>
@@ -18,7 +18,7 @@ struct LMatrix {
         return product;
     }
 
-    // Turns the points about an axis before all that the matrix did so far.
+    // Rotates points about an axis before they are mapped by the present matrix.
     void RotateX(float radians) { Rotate(1, 2, radians); }
     void RotateY(float radians) { Rotate(2, 0, radians); }
     void RotateZ(float radians) { Rotate(0, 1, radians); }

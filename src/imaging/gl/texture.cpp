@@ -8,7 +8,7 @@
 
 namespace {
 
-// The image itself when its pixels can go as they are, else a copy; null without memory or a way to convert it.
+// Returns the image if it can be uploaded unchanged, otherwise a converted copy. Null without a conversion or memory.
 const LImageBuffer* ForUpload(const LImageBuffer& image, LImageBuffer& converted, LImageBuffer& premultiplied) {
     const bool asItIs = image.GetType() == PixelBGRA32 && image.GetStride() % 4 == 0;
     if (!asItIs && !ConvertToPacked(image, PixelBGRA32, converted)) return nullptr;
@@ -62,7 +62,7 @@ std::vector<LGLTexture::Tile> LGLTexture::CutIntoTiles() const {
 
 bool LGLTexture::UploadTile(Tile& tile, const LImageBuffer& image, LScaleMode mode) const {
     const LGLFunctions& gl = GL();
-    CheckGLError();  // forgets what callers left
+    CheckGLError();  // clears errors of callers
     gl.GenTextures(1, &tile.texture);
     gl.BindTexture(GL_TEXTURE_2D, tile.texture);
     const GLint filter = mode == LScaleMode::Nearest ? GL_NEAREST : GL_LINEAR;

@@ -1,4 +1,4 @@
-// An image on the graphics card, to be drawn into frames of one context. The context has to outlive it.
+// An image on the graphics card, for frames of one context, which has to outlive it.
 #pragma once
 
 #include <vector>
@@ -6,7 +6,7 @@
 #include "imaging/gl/context_lock.h"
 #include "imaging/ops/scale.h"
 
-// A part of an image, upwards from its lower left corner: by default all of it. Or where it is drawn to.
+// An area of an image, by default all of it, or the area where it is drawn. y points up.
 struct LGLArea {
     double left = 0, bottom = 0, right = 1, top = 1;
 };
@@ -17,26 +17,27 @@ struct LGLPoint {
 
 class LGLTexture {
 public:
-    // Images wider or higher than a tile become several textures; 0: as large as the driver can.
+    // Larger images are split into several textures. A size of 0 means the limit of the driver.
     explicit LGLTexture(LGLContextLock& gl, int tileSize = 0) : gl_(gl), tileSize_(tileSize) {}
     ~LGLTexture() { Release(); }
     LGLTexture(const LGLTexture&) = delete;
     LGLTexture& operator=(const LGLTexture&) = delete;
 
-    // Any type that converts to BGRA32. `mode`: how pixels look when they are drawn larger.
+    // For any type that converts to BGRA32. `mode`: how the image looks if it is enlarged.
     bool Upload(const LImageBuffer& image, LScaleMode mode = LScaleMode::Smooth);
     void Release();
 
-    // Within a frame, in the coordinates of its projection. Where y points down, `to` has the larger one at the bottom.
+    // Call it within a frame. `to`: in the coordinates of its projection; if y points down there, `bottom` is the
+    // larger.
     void Draw(const LGLArea& part, const LGLArea& to, double opacity = 1) const;
-    // Onto any four corners: of the part's lower edge the left and the right end, then those of its upper edge.
+    // Draws to any four corners: lower left, lower right, upper left, upper right.
     void DrawQuad(const LGLArea& part, const LGLPoint (&corners)[4], double opacity = 1) const;
 
 private:
     struct Tile {
         uint32_t texture;
-        LRectangle shown;  // in pixels, rows as they lie in memory
-        LRectangle held;   // with the neighbours that smooth drawing looks at
+        LRectangle shown;  // in pixels, with rows in the order of memory
+        LRectangle held;   // with the neighbours that smooth drawing needs
     };
     std::vector<Tile> CutIntoTiles() const;
     bool UploadTile(Tile& tile, const LImageBuffer& image, LScaleMode mode) const;

@@ -10,11 +10,11 @@
 
 namespace {
 
-constexpr uint32_t kRowPlaces = 1 << 16;  // from a pixel's number to that of the one below
-constexpr int kPixelsAlone = 1 << 16;     // aren't worth several threads
+constexpr uint32_t kRowPlaces = 1 << 16;  // added to a pixel's number for the one below it
+constexpr int kPixelsAlone = 1 << 16;     // fewer are blended on one thread
 
-// Eight pixels, and every second channel of them: blue and red, or green and alpha. All channels are blended alike,
-// alpha as a colour that is as strong as can be.
+// Eight pixels, and every second channel of them: blue and red, or green and alpha. Alpha is blended like a colour of
+// full strength.
 using Pixels = uint32_t __attribute__((vector_size(32), aligned(32)));
 using Channels = uint16_t __attribute__((vector_size(32), aligned(32)));
 
@@ -36,8 +36,8 @@ Channels DivideBy255(Channels sum) {
     return (sum + (sum >> 8)) >> 8;
 }
 
-// 255 * above / below, to the nearest, for all channels of a pixel: multiplied by `above` instead of `below`, the alpha
-// that they have, colours stay within 16 bits.
+// 255 * above / below for all channels of a pixel. `below` is the alpha that their colours are multiplied by, so
+// products with this ratio fit 16 bits.
 Channels Ratio(Pixels above, Pixels below) {
     using Integers = int32_t __attribute__((vector_size(32), aligned(32)));
     using Floats = float __attribute__((vector_size(32), aligned(32)));
@@ -48,7 +48,7 @@ Channels Ratio(Pixels above, Pixels below) {
     return ForBoth(reinterpret_cast<Pixels>(__builtin_convertvector(ratio + 0.5f, Integers)));
 }
 
-// An operator makes pixels of the target from those of the layer and those that are there.
+// Operators return the new pixels of the target.
 struct MVBlendNormal {
     Pixels operator()(Pixels layer, Pixels target, uint32_t) const {
         const Channels rest = 255 - AlphaOf(layer);
@@ -112,8 +112,9 @@ struct MVBlendOverlay {
         const Channels alpha = AlphaOf(layer), targetAlpha = AlphaOf(target);
         return ForChannels(layer, target, [&](Channels s, Channels d) {
             const Channels darkness = alpha - s, targetDarkness = targetAlpha - d;
-            const Channels lost = d > targetDarkness ? s * d + darkness * targetDarkness  // a screen, else a product
-                                                     : s * targetDarkness + d * darkness;
+            const Channels lost = d > targetDarkness
+                                      ? s * d + darkness * targetDarkness  // like screen, otherwise like multiply
+                                      : s * targetDarkness + d * darkness;
             return s + d - DivideBy255(lost);
         });
     }
@@ -140,7 +141,7 @@ struct MVBlendSilhouetteLuma {
     Pixels operator()(Pixels layer, Pixels target, uint32_t) const { return Scaled(target, 255 - Luma(layer)); }
 };
 
-// `place` numbers the pixels. Flattened, as functions for narrow registers can't be called from here.
+// `place`: the number of the first pixel. Inlines all calls, since other functions aren't compiled for wide registers.
 template <class Operator>
 [[gnu::flatten]] L_VECTORIZED void BlendRow(Operator blend, const uint8_t* layer, uint8_t* target, uint32_t place,
                                             int count) {

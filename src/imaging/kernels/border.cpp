@@ -12,7 +12,7 @@ namespace {
 
 constexpr int64_t Square(int64_t value) { return value * value; }
 
-// What a border leaves free. All shapes are convex.
+// The area that a border leaves visible. All shapes are convex.
 struct Inside {
     Inside(LBorderShape kind, int width, int height, int border)
         : shape(kind), x0(border), y0(border), x1(width - border - 1), y1(height - border - 1) {
@@ -37,7 +37,7 @@ struct Inside {
     int size, corner;    // the longer side; the radius of round corners
 };
 
-// The distance from the middle decides: from 0 to 1 the colour gets denser.
+// Covers pixels by their distance from the centre: from 0 to 1 the colour gets denser.
 L_VECTORIZED void DarkenRow(uint32_t* pixels, int count, float x, float aspect, float fromSquare, float part,
                             float density, uint32_t color) {
     for (int i = 0; i < count; ++i) {
@@ -52,7 +52,7 @@ L_VECTORIZED void DarkenRow(uint32_t* pixels, int count, float x, float aspect, 
     }
 }
 
-// The same for a spotlight, whose opaque colour alone covers what is transparent.
+// The same for a spotlight. It only covers transparent pixels where its colour is opaque.
 L_VECTORIZED void CoverRow(uint32_t* pixels, int count, float x, float scale, float fromSquare, float part,
                            float density, float opacity, uint32_t color) {
     for (int i = 0; i < count; ++i) {
@@ -90,7 +90,7 @@ LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSe
     const int width = image.GetWidth(), height = image.GetHeight();
     const int middleX = width / 2, middleY = height / 2;
     const int inner = static_cast<int>((0.5 - std::clamp(settings.size, 0.0, 0.5)) * height);
-    const int outer = std::max(static_cast<int>(0.8 * height), inner + 1);  // of a flat image the edge is hard
+    const int outer = std::max(static_cast<int>(0.8 * height), inner + 1);  // flat images get a hard edge
     const auto part = 1 / static_cast<float>(Square(outer) - Square(inner));
     const auto aspect = static_cast<float>(width) / static_cast<float>(height);
     const uint32_t color = MakeArgb(255, settings.color.red, settings.color.green, settings.color.blue);
@@ -106,7 +106,7 @@ LResult LSpotlight::Apply(LTaskContext& task, LImageBuffer& image) const {
     const int width = image.GetWidth(), height = image.GetHeight();
     const double outer = radius / 100 * std::min(width, height), inner = 0.7 * outer;
     const double innerSquare = std::trunc(inner * inner), ring = std::trunc(outer * outer) - innerSquare;
-    const auto part = static_cast<float>(1 / std::max(ring, 0.001));  // of a tiny one the edge is hard
+    const auto part = static_cast<float>(1 / std::max(ring, 0.001));  // tiny spotlights get a hard edge
     const double middleX = std::trunc(width / 2.0 + width * x / 100),
                  middleY = std::trunc(height / 2.0 + height * y / 100);
     const uint32_t paint = MakeArgb(255, color.red, color.green, color.blue);

@@ -12,25 +12,25 @@ enum class LBorderShape { Rectangle = 1, RoundedRectangle = 2, Circle = 3, Diamo
 struct LBorderMask {
     LGuiColor color;
     LBorderShape shape = LBorderShape::Rectangle;
-    double width = 0;  // to the shorter side of the image, up to a half
+    double width = 0;  // relative to the shorter side of the image, up to 0.5
 
-    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // paints all that lies outside the shape
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // paints everything outside the shape
 };
 
 struct LVignetteSettings {
     LGuiColor color;
-    double size = 0;  // how far it reaches in: 0 to a half
+    double size = 0;  // how far it reaches into the image: 0 to 0.5
     double strength = 1;
 };
 LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSettings& settings);
 
-// Covers what lies outside of an ellipse of light.
+// Covers everything outside of an ellipse of light.
 struct LSpotlight {
     LGuiColor color;
-    double x = 0, y = 0;            // of its middle from that of the image, in percent of width and height
+    double x = 0, y = 0;            // distance from the centre of the image, in percent of its width and height
     double radius = 50;             // in percent of the image's shorter side ...
-    double wide = 100, high = 100;  // ... and what part of it the ellipse has, 1 to 100
-    double strength = 1;            // how soon it gets dark beyond the edge
+    double wide = 100, high = 100;  // ... and the axes of the ellipse in percent of that, 1 to 100
+    double strength = 1;            // how quickly it gets dark outside
     double opacity = 1;             // 0 to 1
 
     LResult Apply(LTaskContext& task, LImageBuffer& image) const;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kMostRadius = 16000;  // larger than images
 
-// An odd number of pixels, and some eighths of the ones on both sides.
+// The width of a box: an odd number of pixels, and a fraction of the next one on both sides.
 struct Width {
     int whole, eighths = 0;
 
@@ -29,12 +29,12 @@ using Widths = std::array<Width, 3>;
 
 double VarianceOf(const Widths& widths) { return widths[0].Variance() + widths[1].Variance() + widths[2].Variance(); }
 
-// Those that come nearest to a variance.
+// The widths whose variance is nearest to this one.
 Widths WidthsFor(double variance) {
     const int whole = static_cast<int>((std::sqrt(4 * variance + 1) - 1) / 2) * 2 + 1;
     Widths best = {};
     double least = HUGE_VAL;
-    for (int eighths = 0; eighths <= 24; ++eighths) {  // of all three
+    for (int eighths = 0; eighths <= 24; ++eighths) {  // in all three boxes
         const Widths widths = {{{whole, eighths / 3}, {whole, (eighths + 1) / 3}, {whole, (eighths + 2) / 3}}};
         const double miss = std::abs(VarianceOf(widths) - variance);
         if (miss < least) best = widths;
@@ -48,8 +48,8 @@ struct Step {
     int32_t values[kLineBytes];
 };
 
-// Takes a step into the sums of a box, in place of the one that leaves it. `to`: the sums in eighths, of which `outer`
-// aren't there at both ends.
+// Moves a box by a step: adds the entering values to its sums and subtracts the leaving ones. `to`: the sums in
+// eighths, without `outer` eighths of the values at both ends.
 template <class Value>
 inline void Move(const Value* __restrict entering, int32_t* __restrict leaving, const int32_t* __restrict last,
                  int32_t outer, int32_t* __restrict sums, int32_t* __restrict to) {
@@ -67,14 +67,14 @@ inline void Average(const int32_t* __restrict sums, float part, Value* __restric
         to[i] = static_cast<Value>(static_cast<int32_t>(static_cast<float>(sums[i]) * part + 0.5f));
 }
 
-// A width that moves along the lines.
+// A box that moves along the lines.
 struct Box {
-    Step sums = {};            // of all that is inside
-    std::vector<Step> inside;  // the outermost two count in part
+    Step sums = {};            // of all values inside
+    std::vector<Step> inside;  // the first and the last one count in part
     size_t first = 0;          // the next one to leave
-    int32_t outer = 0;         // eighths of those that don't count
+    int32_t outer = 0;         // eighths of these two that don't count
 
-    // As if the lines had been like their first step for ever, which has this weight.
+    // Fills the box with the first values of the lines. `weight`: that of the sums that it will get.
     void Start(const uint8_t* values, int weight, Width width) {
         outer = 8 - width.eighths;
         inside.resize(static_cast<size_t>(width.whole) + 2);
@@ -93,7 +93,7 @@ struct Box {
     }
 };
 
-// kLineBytes lines side by side: their first values, and the way to the next ones.
+// kLineBytes lines side by side. `step`: the distance from their first values to the next ones.
 template <class Value>
 struct Lines {
     Value* start;
@@ -102,8 +102,8 @@ struct Lines {
     Value* At(int i) const { return start + i * step; }
 };
 
-// Three boxes in one go, each over the sums of the one before. What would lie outside is like the edge. `one`: what a
-// level of the source becomes.
+// Applies three boxes at once, each to the sums of the one before. Outside of the image the pixels at its edge
+// continue. `one`: the value for a level of the source.
 template <class Value>
 L_VECTORIZED void Blur(Lines<const uint8_t> from, Lines<Value> to, int one, int length, const Widths& widths,
                        std::array<Box, 3>& boxes) {
@@ -135,9 +135,9 @@ private:
     std::array<Box, 3> boxes_;
 };
 
-constexpr double kWide = 37.5;  // a variance: half the image holds all that is left of it
+constexpr double kWide = 37.5;  // variance from which an image of half the size is exact enough
 
-// The rows of an image that HalveImage made, in place, then its columns.
+// Blurs an image that HalveImage made: its rows in place, then its columns.
 LResult BlurHalf(LTaskContext& task, LFineImage& to, LImageBuffer& half, const Widths& widths) {
     const LResult result = FilterRows(task, half, BoxLines(widths));
     if (result != LResult::Done) return result;
@@ -151,7 +151,7 @@ LResult BlurHalf(LTaskContext& task, LFineImage& to, LImageBuffer& half, const W
     return ForRows(task, static_cast<int>(to.stride / kLineBytes), blurColumns, 1);
 }
 
-// Of premultiplied or opaque pixels, into a LImageBuffer or a LFineImage of the same size.
+// For premultiplied or opaque pixels. `to`: a LImageBuffer or a LFineImage of the same size.
 template <class Image>
 LResult BlurWide(LTaskContext& task, Image& to, const LImageBuffer& from, double variance) {
     LImageBuffer half;

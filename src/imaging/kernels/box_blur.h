@@ -1,4 +1,4 @@
-// A blur by three boxes, one after the other, which come near Gauss's curve. Its time doesn't depend on their size.
+// Approximates a Gaussian blur by three box blurs. Its time doesn't depend on the radius.
 #pragma once
 
 #include <array>
@@ -9,6 +9,6 @@
 
 std::array<int, 3> BoxSizesForGauss(double sigma);  // odd widths in pixels
 
-// Blurs the image in place; colours are mixed by their alpha, whatever form they have. Where the image is smaller
-// than half a box it fades away. BGRA32, BGR24 and single channels (PixelIndex8), else Failed.
+// Blurs an image of BGRA32, BGR24 or a single channel (PixelIndex8) in place; fails for other types. Colours are
+// weighted by their alpha, in both forms.
 LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma);

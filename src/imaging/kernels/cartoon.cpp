@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr int kPiece = 256;  // pixels whose distances stay in the nearest cache
+constexpr int kPiece = 256;  // pixels whose distances fit the first-level cache
 
-// For each pixel the colour that is nearest to it, the first of equal ones.
+// Chooses the nearest colour for each pixel.
 L_VECTORIZED void ChooseColors(const LGuiColor* colors, size_t count, const uint32_t* pixels, uint32_t* chosen,
                                int width) {
     int distances[kPiece];

@@ -7,8 +7,8 @@
 
 struct LCartoon {
     int colors = 11;         // 1 to 64
-    int edgeThreshold = 58;  // weaker edges, of 0 to 255, aren't drawn
-    double blurRadius = 5;   // before the edges are looked for: only large ones stay
+    int edgeThreshold = 58;  // 0 to 255; weaker edges aren't drawn
+    double blurRadius = 5;   // applied before edges are detected, to keep only large ones
 
-    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // straight; it becomes BGRA32
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // a straight image, which becomes BGRA32
 };

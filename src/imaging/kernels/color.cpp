@@ -38,7 +38,7 @@ L_VECTORIZED void ApplyMatrix(const LColorMatrix& matrix, uint32_t* pixels, int 
     }
 }
 
-// From the old value to the new one by a part of the way.
+// Moves a value by a part of the way to another one.
 int Toward(float wanted, int old, float amount) {
     const auto value = static_cast<float>(old);
     return static_cast<int>((wanted - value) * amount + value);

@@ -8,7 +8,8 @@
 #include "imaging/kernels/tables.h"
 
 struct LColorMatrix {
-    uint8_t weights[3][3] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}};  // of an old channel in the new ones, in 1/256
+    uint8_t weights[3][3] = {
+        {255, 0, 0}, {0, 255, 0}, {0, 0, 255}};  // shares of each old channel in the new ones, in 1/256
 
     static LColorMatrix ForHue(int degrees);  // 120: red becomes green, green blue
     LResult Apply(LTaskContext& task, LImageBuffer& image) const;
@@ -18,16 +19,16 @@ struct LColorMatrix {
 LResult FilterGrayscaleMix(LTaskContext& task, LImageBuffer& image, double amount);
 LResult SepiaImage(LTaskContext& task, LImageBuffer& image, double amount);
 
-// Moves the channels of each pixel away from their mean by a factor, or with less than 1 towards it.
+// Multiplies the distance of the channels from their mean by a factor.
 LResult SaturateImage(LTaskContext& task, LImageBuffer& image, double factor);
 
 int GetMeanLuma(const LImageBuffer& image);  // of a BGRA32 image
 
-// Each pixel becomes `light` when it is brighter than the threshold, else `dark`.
+// Pixels brighter than the threshold become `light`, others `dark`.
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light);
 
 // The tones of old film. `monochrome`: the table is applied to the brightness, else to each channel.
 LResult ApplyToneTable(LTaskContext& task, LImageBuffer& image, const LColorTable& table, bool monochrome);
 
-// Multiplies alpha by factor / 255, and leaves the colours alone.
+// Multiplies only alpha by factor / 255.
 LResult ApplyAlphaFactor(LTaskContext& task, LImageBuffer& image, int factor);

@@ -52,7 +52,7 @@ inline uint32_t LColorKey::Apply(uint32_t pixel) const {
 uint32_t LColorKey::ApplyPixel(uint32_t pixel) const { return byChroma_ ? Apply<true>(pixel) : Apply<false>(pixel); }
 
 L_VECTORIZED void LColorKey::ApplyRow(uint32_t* pixels, int count) const {
-    const LColorKey key = *this;  // that the compiler knows to stay as it is
+    const LColorKey key = *this;  // a copy, so that the compiler knows that it doesn't change
     if (key.byChroma_) {
         for (int i = 0; i < count; ++i) pixels[i] = key.Apply<true>(pixels[i]);
     } else {

@@ -1,4 +1,4 @@
-// Makes what has the colour of a screen behind the actors transparent.
+// Makes the colour of a green screen transparent.
 #pragma once
 
 #include <cstdint>
@@ -8,12 +8,12 @@
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-enum class LKeyDistance { Color = 0, Chroma = 1, Automatic = 2 };  // Automatic: chroma, unless the key is a grey
+enum class LKeyDistance { Color = 0, Chroma = 1, Automatic = 2 };  // Automatic: chroma, or colour if the key is grey
 
 class LColorKey {
 public:
-    // Colours up to one tolerance vanish, from the other on they stay, between them they get translucent. Bytes, in
-    // any order.
+    // Colours become transparent up to the lower tolerance, translucent up to the higher one, and stay beyond. Both are
+    // 0 to 255, in any order.
     LColorKey(LGuiColor key, int tolerance, int otherTolerance, LKeyDistance distance = LKeyDistance::Automatic);
 
     uint32_t ApplyPixel(uint32_t pixel) const;

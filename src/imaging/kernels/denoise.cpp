@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr int kPatch = 3;                          // how far the surroundings of a pixel reach
-constexpr int kSearch = 10;                        // how far away pixels are looked for
-constexpr int kTileWidth = 256, kTileHeight = 64;  // what the sums of stay in the processor's cache
+constexpr int kPatch = 3;                          // radius of the surroundings that are compared
+constexpr int kSearch = 10;                        // radius in which similar pixels are searched
+constexpr int kTileWidth = 256, kTileHeight = 64;  // its sums fit the processor's cache
 
 // Squared distances of colours.
 L_VECTORIZED void Compare(const uint32_t* a, const uint32_t* b, int32_t* to, int count) {
@@ -47,8 +47,8 @@ inline float Exponential(float x) {
 }
 
 struct Decay {
-    float noise;   // distances that count for nothing
-    float factor;  // of the rest, negative
+    float noise;   // distances up to this one are ignored
+    float factor;  // for the rest; negative
 };
 
 // `columns` are sums over the height of the patches, and begin kPatch before the first of them.
@@ -105,13 +105,13 @@ public:
     }
 
 private:
-    // Each pixel and the one that lies so far to the right and down look alike to both of them.
+    // Adds each pixel to the one dx to the right and dy down, and vice versa, since both have the same weight.
     void AddPairs(int dx, int dy) {
         const int first = std::max(0, left_ - dx), last = std::min(right_, width_ - dx);
         const int above = std::max(0, top_ - dy), below = std::min(bottom_, height_ - dy);
         if (first >= last || above >= below) return;
 
-        // Sums over columns of a patch's height, moved down with the rows. Outside of the image they are 0.
+        // Sums over columns as high as a patch, which move down with the rows. They are 0 outside of the image.
         const int begin = std::max(0, first - kPatch), end = std::min(width_ - dx, last + kPatch), count = end - begin;
         columns_.fill(0);
         int32_t* const columns = columns_.data() + begin - (first - kPatch);
@@ -131,7 +131,7 @@ private:
         }
     }
 
-    // Adds the pixels that lie dx, dy from those of the row to their sums, as far as they belong to the tile.
+    // Adds the pixels at an offset of dx, dy to the sums of a row, for pixels inside the tile.
     void CollectRow(int y, int dx, int dy, const float* weights, int first, int last) {
         if (y < top_ || y >= bottom_) return;
         const int begin = std::max(first, left_), end = std::min(last, right_), at = begin - left_;

@@ -1,4 +1,4 @@
-// Takes the noise out of an image: each pixel becomes the mean of those nearby whose surroundings look alike.
+// Removes noise: each pixel becomes the mean of nearby pixels with similar surroundings.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -6,9 +6,9 @@
 #include "imaging/core/image_buffer.h"
 
 struct LDenoiseParams {
-    float strength = 0;  // how much noise there is, to the range of a channel
-    float spread = 1;    // how alike surroundings have to be; larger values smooth more
+    float strength = 0;  // the noise, relative to the range of a channel
+    float spread = 1;    // tolerance for different surroundings; larger values smooth more
 };
 
-// The image becomes BGRA32, or it fails; alpha stays. Up to 11 pixels wide or high it isn't changed.
+// The image becomes BGRA32; alpha stays. Images up to 11 pixels wide or high aren't changed.
 LResult DenoiseNonLocalMeans(LTaskContext& task, LImageBuffer& image, const LDenoiseParams& params);

@@ -14,7 +14,7 @@ constexpr int kMostBoxes = 50;
 constexpr double kMostRadius = 32000;  // larger than images
 constexpr double kLeastRadius = 0.01;  // smaller ones change nothing
 
-// Radii that grow by the same factor, up to the largest; as many as differ.
+// Radii that grow by the same factor up to the largest, without duplicates.
 std::vector<int> RadiiOf(double radius, int count) {
     for (;; --count) {
         std::vector<int> radii(static_cast<size_t>(count));
@@ -25,7 +25,7 @@ std::vector<int> RadiiOf(double radius, int count) {
     }
 }
 
-// How high each box is for the curve to lie on their steps.
+// The heights of boxes that together approximate the curve.
 std::vector<double> HeightsOf(const std::vector<int>& radii, double sigma) {
     const auto curve = [&](int x) { return std::exp(-x * x / (2 * sigma * sigma)); };
     std::vector<double> heights;
@@ -46,9 +46,9 @@ struct Step {
     Floats parts[kLineBytes / 8];
 };
 
-enum class Use { Blur, Sharpen, Soften };  // Soften: never where there was nothing
+enum class Use { Blur, Sharpen, Soften };  // Soften: like Blur, but zeros stay
 
-// What to make of the old and the filtered value. `amount`: up to 256.
+// Combines the old values with the filtered ones. `amount`: the share of the change, in 1/256.
 template <Use use>
 inline __attribute__((always_inline)) void Apply(const float* filtered, int amount, uint8_t* values) {
     for (int i = 0; i < kLineBytes; ++i) {
@@ -72,7 +72,7 @@ public:
     }
 
     L_VECTORIZED void operator()(uint8_t* lines, int length) {
-        // sums_[i]: of all values before i. The sum of a box is the difference of two of them.
+        // sums_[i]: the sum of all values before i. The sum of a box is the difference of two of these.
         sums_.resize(static_cast<size_t>(length) + 1);
         for (int i = 0; i < length; ++i) {
             const auto* const last = reinterpret_cast<const float*>(&sums_[i]);
@@ -87,7 +87,7 @@ public:
                 for (const Box& box : boxes_)
                     AddBox(sum, sums_[i - box.radius], sums_[i + box.radius + 1], box.valueWeight);
             } else {
-                for (const Box& box : boxes_) {  // the edge cuts some of them
+                for (const Box& box : boxes_) {  // the edge cuts off some of them
                     const int begin = std::max(0, i - box.radius), end = std::min(length, i + box.radius + 1);
                     AddBox(sum, sums_[begin], sums_[end], box.weight * shares_[end - begin]);
                 }
@@ -99,7 +99,7 @@ public:
 private:
     struct Box {
         int radius;
-        float weight, valueWeight;  // of its average; of each of its values
+        float weight, valueWeight;  // for its average; for each of its values
     };
 
     static inline __attribute__((always_inline)) void AddBox(Step& sum, const Step& begin, const Step& end,
@@ -108,7 +108,7 @@ private:
     }
 
     std::vector<Box> boxes_;
-    std::vector<float> shares_;  // of each value, by the number of values in a box
+    std::vector<float> shares_;  // 1 / n, by the number of values in a box
     std::vector<Step> sums_;
     int amount_ = 256;
 };
@@ -137,7 +137,7 @@ LGaussianKernel::LGaussianKernel(double radius, bool exact) : radius_(radius) {
     double weight = 0;
     for (size_t i = 0; i < radii.size(); ++i) {
         weight += heights[i] / sum;
-        if (weight < 1.0 / 512) continue;  // can't be seen, but costs as much as any: joins the next one
+        if (weight < 1.0 / 512) continue;  // wouldn't be visible, so it is merged with the next one
         boxes_.push_back({radii[i], static_cast<float>(weight * 65535 / 65536)});
         weight = 0;
     }

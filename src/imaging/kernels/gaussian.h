@@ -1,5 +1,5 @@
-// Gaussian blur, and sharpening by it, in a time that hardly depends on the radius: boxes of growing size, stacked on
-// each other, come near the curve.
+// Gaussian blur, and sharpening with it. A stack of boxes of growing size approximates the curve, so the time hardly
+// depends on the radius.
 #pragma once
 
 #include <vector>
@@ -10,30 +10,30 @@
 
 class LGaussianKernel {
 public:
-    // In pixels: negative radii blur, positive ones sharpen, as the effects have them. Below 6 the effect gets weaker,
-    // down to none at 0. `exact`: with as many boxes as differ from each other, else with a few.
+    // In pixels: negative radii blur, positive ones sharpen, as in effects. Below 6 the effect gets weaker, down to
+    // none at 0. `exact`: uses as many boxes as possible, otherwise only a few.
     explicit LGaussianKernel(double radius, bool exact = true);
 
     struct Box {
         int radius;
-        float weight;  // of its average; together nearly 1
+        float weight;  // for its average; all of them add up to nearly 1
     };
     double GetRadius() const { return radius_; }
-    const std::vector<Box>& GetBoxes() const { return boxes_; }  // none near radius 0
+    const std::vector<Box>& GetBoxes() const { return boxes_; }  // empty near radius 0
 
 private:
     double radius_;
     std::vector<Box> boxes_;
 };
 
-// Images of BGRA32 or BGR24, the same for both; a target without pixels is given them. Colours are mixed by their
-// alpha, whatever form they have. What was white comes out a little darker: the kernel cuts off fractions.
-// Failed: other types, different sizes, no source or no memory.
+// Both images have the same type and size; a target without pixels gets them. Colours are weighted by their alpha, in
+// both forms. White comes out a little darker, since fractions are cut off. Fails for other types, different sizes, a
+// source without pixels, or without memory.
 LResult FilterGaussian32(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
                          const LGaussianKernel& kernel);
 LResult FilterGaussian24(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
                          const LGaussianKernel& kernel);
 
-// Softens the edges of what is seen, inwards alone: transparent pixels stay so. BGRA32, straight; colours are copied.
+// Softens edges, but only inwards: transparent pixels stay transparent. For straight BGRA32; colours are copied.
 LResult BlurAlphaChannel(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source,
                          const LGaussianKernel& kernel);

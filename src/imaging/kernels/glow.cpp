@@ -18,7 +18,7 @@ uint32_t LumaOf(uint32_t pixel) {
 
 struct Brightness {
     uint32_t highest = 0;
-    uint64_t sum = 0, count = 0;  // of what isn't dark
+    uint64_t sum = 0, count = 0;  // of pixels that aren't dark
 
     L_VECTORIZED void AddRow(const uint32_t* pixels, int width) {
         uint32_t most = 0, rowSum = 0, rowCount = 0;
@@ -34,7 +34,7 @@ struct Brightness {
     }
 };
 
-// How bright each pixel is between the two levels takes the place of its alpha.
+// Replaces alpha by the brightness of the pixel, from 0 at `lowest` to 255 at `highest`.
 L_VECTORIZED void SelectLight(uint32_t* pixels, int width, float lowest, float highest) {
     const float scale = 255 / (highest - lowest);
     for (int x = 0; x < width; ++x) {
@@ -45,7 +45,7 @@ L_VECTORIZED void SelectLight(uint32_t* pixels, int width, float lowest, float h
     }
 }
 
-// Where nothing was the light is as dense as it is bright.
+// Transparent pixels get the alpha that the light needs.
 L_VECTORIZED void AddLight(const uint32_t* light, uint32_t* pixels, int width, float strength) {
     for (int x = 0; x < width; ++x) {
         const float shine = std::min(static_cast<float>(static_cast<int>(light[x] >> 24)) * strength, 255.0f);
@@ -80,7 +80,7 @@ LResult GlowImage(LTaskContext& task, LImageBuffer& image, double amount) {
     });
     if (result != LResult::Done || count == 0 || sum / count == highest) return result;
 
-    // The blur takes the bytes as they are: the light has the colours of everything around it.
+    // The blur treats this as premultiplied, so the light takes the colours of everything around it.
     LImageBuffer light, blurred;
     if (!light.CopyFrom(image)) return LResult::Failed;
     const auto mean = static_cast<float>(sum / count);

@@ -10,18 +10,18 @@
 
 namespace {
 
-constexpr int kAtOnce = 32;  // values: loops over rows of ours go on to a multiple of them
+constexpr int kAtOnce = 32;  // values: loops over our own rows process a multiple of this
 
 int Filled(int values) { return (values + kAtOnce - 1) / kAtOnce * kAtOnce; }
 
-// A row with room for the pixels beside it.
+// A row with room for extra pixels at both ends.
 template <class T>
 class Row {
 public:
     Row(int width, int channels)
         : values_(static_cast<size_t>(Filled(width * channels) + 2 * kAtOnce)), width_(width), channels_(channels) {}
     T* Start() { return values_.data() + kAtOnce; }
-    void Extend() {  // by one pixel before it and two behind it, which are like its own
+    void Extend() {  // repeats the first pixel once and the last one twice
         T* const start = Start();
         T* const end = start + width_ * channels_;
         std::copy_n(start, channels_, start - channels_);
@@ -34,7 +34,7 @@ private:
     int width_, channels_;
 };
 
-// A loop over all values: the compiler makes vectors of one whose length is a multiple of theirs.
+// Loops over all values. The first loop has a length that the compiler can vectorize completely.
 template <class Action>
 inline __attribute__((always_inline)) void ForValues(int count, Action action) {
     const int whole = count / kAtOnce * kAtOnce;
@@ -42,25 +42,25 @@ inline __attribute__((always_inline)) void ForValues(int count, Action action) {
     for (int i = whole; i < count; ++i) action(i);
 }
 
-// Each value from the two rows nearest to it and the two beyond them, times 8.
+// Weights four rows with 1, 3, 3, 1. The result is 8 times as large.
 L_VECTORIZED void MixFour(const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
                           uint16_t* __restrict to, int count) {
     ForValues(count, [=](int i) { to[i] = static_cast<uint16_t>(a[i] + 3 * (b[i] + c[i]) + d[i]); });
 }
 
-// The same from the pixels beside each other, for each of them and the next one.
+// Weights four neighbouring pixels of a row in the same way, for the centre between two of them.
 L_VECTORIZED void MixBeside(const uint16_t* __restrict values, int channels, uint8_t* __restrict to, int count) {
     count = count / kAtOnce * kAtOnce;
     const uint16_t *a = values - channels, *c = values + channels, *d = c + channels;
     for (int i = 0; i < count; ++i) to[i] = static_cast<uint8_t>((a[i] + 3 * (values[i] + c[i]) + d[i] + 32) >> 6);
 }
 
-// Three parts of the nearer row and one of the other, times 4.
+// Weights the nearer row with 3 and the other one with 1. The result is 4 times as large.
 L_VECTORIZED void MixTwo(const uint16_t* near, const uint16_t* far, uint16_t* __restrict to, int count) {
     ForValues(count, [=](int i) { to[i] = static_cast<uint16_t>(3 * near[i] + far[i]); });
 }
 
-// The same with the pixel before or behind each; sixteenths become bytes, or stay what they are.
+// Weights each pixel and a neighbour in the same way. Gives bytes, or values of a LFineImage.
 template <class Value>
 L_VECTORIZED void MixWith(const uint16_t* __restrict values, ptrdiff_t other, Value* __restrict to, int count) {
     constexpr int kShift = sizeof(Value) == 1 ? 8 : 4, kHalf = 1 << (kShift - 1);
@@ -101,7 +101,7 @@ LResult Halve(LTaskContext& task, LImageBuffer& half, const LImageBuffer& image)
     });
 }
 
-// `rowOf(y)`: where each row of the larger image goes.
+// rowOf(y): a row of the larger image.
 template <int channels, class Value, class RowOf>
 LResult Double(LTaskContext& task, LSize size, RowOf rowOf, const LFineImage& half) {
     const int width = half.size.width;

@@ -10,7 +10,8 @@
 
 constexpr double kHalvingVariance = 0.75;
 
-// Channels in steps of a sixteenth, so that a blurred image is rounded to bytes only once, at the very end.
+// Channels with 4 fraction bits, for blurred images on the way back to full size. Rounded to bytes, they would lose up
+// to half a level each time.
 class LFineImage {
 public:
     static constexpr int kOne = 16;
@@ -20,7 +21,7 @@ public:
 
     const LSize size;
     const int channels;
-    const ptrdiff_t stride;  // values from row to row: whole blocks of 32, which may be written to the end
+    const ptrdiff_t stride;  // values from one row to the next: whole blocks of 32, which may be overwritten
     uint16_t* Row(int y) { return static_cast<uint16_t*>(values_.get()) + y * stride; }
     const uint16_t* Row(int y) const { return const_cast<LFineImage*>(this)->Row(y); }
 
@@ -28,10 +29,10 @@ private:
     const std::shared_ptr<void> values_;
 };
 
-// Pixels of 1, 3 or 4 bytes. Their channels are independent: colours have to be premultiplied or opaque. Odd sides are
-// rounded up. The new rows are whole blocks of 32 bytes, too.
+// For pixels of 1, 3 or 4 bytes, premultiplied or opaque. Odd sizes are rounded up. Rows of the new image take whole
+// blocks of 32 bytes, too.
 LResult HalveImage(LTaskContext& task, LImageBuffer& half, const LImageBuffer& image);
 
-// Into an image of the size that HalveImage had.
+// `image` has the size of the one that was halved.
 LResult DoubleImage(LTaskContext& task, LImageBuffer& image, const LFineImage& half);
 LResult DoubleImage(LTaskContext& task, LFineImage& image, const LFineImage& half);

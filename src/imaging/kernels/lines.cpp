@@ -11,7 +11,7 @@
 
 namespace {
 
-// How to go through a plane: from one line to the next, and along them.
+// A plane as lines, which are its rows or its columns.
 struct Way {
     uint8_t* start;
     int lines, length;
@@ -26,8 +26,8 @@ Way ColumnsOf(const LPlane& plane, int pixel, int firstByte) {
     return {plane.top + firstByte, plane.width, plane.height, pixel, plane.stride};
 }
 
-// Calls `copy(strip, plane, bytes)` for all pixels of the lines side by side. Where there aren't enough of them the
-// last one fills the strip, so that their number is known to the compiler.
+// Calls `copy(strip, plane, bytes)` for all pixels of neighbouring lines. If there aren't enough of them, the last one
+// is repeated, so that the compiler knows their number.
 template <int bytes, class Copy>
 void ForStrip(const Way& way, int firstLine, uint8_t* strip, Copy copy) {
     constexpr int kBeside = kLineBytes / bytes;

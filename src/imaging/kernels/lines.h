@@ -1,5 +1,5 @@
-// Filters that run along the rows and then the columns of an image. Many lines are filtered side by side, so that the
-// processor's vectors are full in both directions.
+// Applies filters to the rows and then to the columns of an image. Many lines are filtered side by side, to fill the
+// processor's vectors in both directions.
 #pragma once
 
 #include <functional>
@@ -8,18 +8,18 @@
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-constexpr int kLineBytes = 32;  // side by side
+constexpr int kLineBytes = 32;  // lines side by side, each for one channel
 
-// Changes `length` steps of kLineBytes bytes, each of which belongs to a line of its own. A filter may keep memory for
-// its next call: it is copied for each thread.
+// Changes kLineBytes lines of `length` bytes, whose first bytes are followed by their second ones, and so on. A filter
+// may keep memory for its next call, since each thread gets a copy.
 using LLineFilter = std::function<void(uint8_t* lines, int length)>;
 
-// Both images have the same size and type, of 1, 3 or 4 bytes a pixel, and may be the same one. Colours are filtered
-// multiplied by their alpha, whatever form they have.
+// Both images have the same size and type, of 1, 3 or 4 bytes in a pixel, and may be the same one. Colours are
+// premultiplied for the filter.
 LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter);
 
-// The rows alone, in place. The channels are independent, whatever they mean.
+// Filters only the rows, in place, and every channel as it is.
 LResult FilterRows(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter);
 
-// Only the alpha of BGRA32 pixels.
+// Filters only the alpha of BGRA32 pixels.
 LResult FilterAlphaLines(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter);

@@ -13,7 +13,7 @@
 
 namespace {
 
-// `step`: from a value to that of the next pixel.
+// `step`: values in a pixel.
 L_VECTORIZED void DetectRow(const uint8_t* above, const uint8_t* row, const uint8_t* below, uint8_t* to, int count,
                             int step) {
     for (int i = step; i < count - step; ++i) {
@@ -29,9 +29,9 @@ void CopyAlpha(const uint8_t* from, uint8_t* to, int width) {
     for (int x = 0; x < width; ++x) to[4 * x + 3] = from[4 * x + 3];
 }
 
-constexpr uint32_t kUnseen = 0x00FFFFFF;  // a pixel without a colour: white would be as bright as can be
+constexpr uint32_t kUnseen = 0x00FFFFFF;  // marks transparent pixels; white has a brightness of 255
 
-// The colours of the pixels around one, by their brightness, which has the place of alpha.
+// The sums of neighbouring colours by their brightness, which is stored in place of alpha.
 class Window {
 public:
     Window() {
@@ -59,11 +59,11 @@ private:
     using Sums = uint32_t __attribute__((vector_size(16)));
     static Sums Unpack(uint32_t pixel) { return Sums{pixel, pixel >> 8, pixel >> 16, 0} & 255; }
 
-    std::array<uint32_t, 256> counts_;  // times 256, and 255 less the brightness: the darkest of equal ones wins
+    std::array<uint32_t, 256> counts_;  // times 256, plus 255 - brightness, so that the darkest of equal ones wins
     std::array<Sums, 256> colors_ = {};
 };
 
-// From the source's rows `top` to `bottom`.
+// Reads rows `top` to `bottom` of the source.
 [[gnu::flatten]] L_VECTORIZED void PaintRow(const LPlane& source, int top, int bottom, int reach, uint32_t* row) {
     Window window;
     const auto forColumn = [&](int x, auto change) {

@@ -1,4 +1,4 @@
-// Grains like those of a film.
+// Adds grains like those of photographic film.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -6,10 +6,10 @@
 #include "imaging/core/image_buffer.h"
 
 struct LNoise {
-    double strength = 0.25;  // of a grain over the image, 0 to 1 as the others
+    double strength = 0.25;  // opacity of the grains; 0 to 1, like the other values
     double colors = 0;       // 0: all grains are grey
-    double coverage = 1;     // of the image
-    int64_t time = 0;        // of the frame: each has grains of its own, the same ones whenever it is drawn
+    double coverage = 1;     // share of pixels with grains
+    int64_t time = 0;        // of the frame, which always gets the same grains
 
-    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // as the kernels of color.h
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // like the functions in color.h
 };

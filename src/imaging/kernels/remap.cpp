@@ -15,7 +15,7 @@ namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 
-// From one colour to the other by `part` / 256, two channels at a time.
+// Mixes two colours, two channels at a time. `part`: the share of the second one in 1/256.
 uint32_t Between(uint32_t from, uint32_t to, uint32_t part) {
     constexpr uint32_t kPair = 0x00FF00FF, kHalf = 0x00800080;
     const uint32_t even = (from & kPair) * (256 - part) + (to & kPair) * part + kHalf;
@@ -29,7 +29,7 @@ uint32_t FetchNearest(const LPlane& from, float x, float y) {
     return reinterpret_cast<const uint32_t*>(from.Row(static_cast<int>(y)))[static_cast<int>(x)];
 }
 
-// Pixels that lie between four of the source: these are fetched one by one, and mixed side by side.
+// The four source pixels around each position. They are read one by one, and mixed with vectors.
 struct Corners {
     static constexpr int kCount = 256;
 
@@ -65,7 +65,7 @@ struct Corners {
     float right[kCount], down[kCount];
 };
 
-// Within 0.00001, and in a form that the processor's vectors can do.
+// Exact to 0.00001, and without calls or branches, so that the compiler can vectorize it.
 float ArcTangent(float y, float x) {
     const float a = std::abs(x), b = std::abs(y), most = std::max(a, b);
     const float t = std::min(a, b) / (most > 0 ? most : 1), s = t * t;
@@ -88,17 +88,17 @@ struct Camera {
         sinA = std::sin(a), cosA = std::cos(a), sinB = std::sin(b), cosB = std::cos(b);
     }
 
-    // Where the rays through the pixels of a row meet the panorama around the camera.
+    // The positions in the panorama that the pixels of a row show.
     L_VECTORIZED void PlaceRow(int y, float* toX, float* toY) const {
         const float v = stepY * static_cast<float>(y) - 1;
         for (int i = 0; i < width; ++i) {
             const float u = stepX * (static_cast<float>(i) - static_cast<float>(width) / 2);
-            const float ahead = sinB * v + cosB;  // turned up or down, then sideways
+            const float ahead = sinB * v + cosB;  // rotated up or down, then sideways
             const float x = cosA * u + sinA * ahead, up = cosB * v - sinB, z = cosA * ahead - sinA * u;
             const float longitude = ArcTangent(x, z) / (2 * kPi) + 0.5f;
             const float latitude = ArcTangent(up, std::sqrt(x * x + z * z)) / kPi + 0.5f;
             const float column = std::floor(longitude * columns);
-            toX[i] = column < columns ? column : 0;  // all around
+            toX[i] = column < columns ? column : 0;  // continues on the left side
             toY[i] = std::clamp(std::floor(latitude * rows), 0.0f, rows - 1);
         }
     }
@@ -159,7 +159,7 @@ bool LLensDistortion::Apply(LImageBuffer& target, const LImageBuffer& source) co
     const double size = std::hypot(width, height) / strength;
     if (isNothing(size)) return false;
 
-    // How much nearer to the middle a pixel comes from, by its squared distance: an even step apart.
+    // The factor by which source pixels are nearer to the centre, for squared distances at even steps.
     constexpr int kSteps = 4096;
     const double most = static_cast<double>(middleX) * middleX + static_cast<double>(middleY) * middleY;
     std::vector<float> nearer(kSteps + 2, 1);

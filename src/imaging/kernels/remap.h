@@ -1,4 +1,4 @@
-// Effects that bend an image: each pixel is fetched from somewhere else.
+// Effects that distort an image: each pixel is read from another place.
 #pragma once
 
 #include <functional>
@@ -7,26 +7,26 @@
 
 enum class LSampling { Nearest, Bilinear };
 
-// Says for the pixels of row `y` where they come from: whole numbers are the middles of pixels, and what lies outside
-// of the source is transparent.
+// Gives the source position for each pixel of row `y`. Whole numbers are the centres of pixels. Outside of the source
+// it is transparent.
 using LPlaceRow = std::function<void(int y, float* sourceX, float* sourceY)>;
 
-// The target is BGRA32 or has yet to be made; its size counts. The source may have any type that converts to it.
-// False without a source, a size or memory.
+// Makes a BGRA32 image of the target's size. The source may have any type that converts to that. False if the source
+// has no pixels, the target has no size, or there is no memory.
 bool RemapImage(LImageBuffer& target, const LImageBuffer& source, LSampling sampling, const LPlaceRow& place);
 
-// Fish eye: the farther from the middle, the more is drawn towards it.
+// Fish eye: pixels are moved towards the centre, the more the farther away they are.
 struct LLensDistortion {
-    float strength = 0;  // negative: the middle is magnified instead
+    float strength = 0;  // negative: the centre is magnified instead
     float scale = 1;     // above 1 the image shrinks
     LSampling sampling = LSampling::Bilinear;
 
-    // The target gets the source's size. False also when the distortion is too strong to tell anything.
+    // The target gets the source's size. Also false if the distortion is too strong to show anything.
     bool Apply(LImageBuffer& target, const LImageBuffer& source) const;
 };
 
-// What a camera sees that stands in the middle of a 360-degree panorama. Angles in degrees; the image's middle shows
-// the panorama's at 0 and 0.
+// The view of a camera in the centre of a 360-degree panorama. Angles are in degrees; at 0 and 0 it looks at the centre
+// of the panorama.
 struct LPanoramaView {
     int horizontal = 0, vertical = 0;
 };

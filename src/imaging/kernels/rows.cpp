@@ -19,7 +19,7 @@ bool LRowBand::Loop::IsStopped() {
 }
 
 bool LRowBand::Next(int& y) {
-    // Now and then: all threads write there, and would wait for each other at every row.
+    // Not after each row, since threads wait for each other when they write to the same place.
     constexpr int kTimes = 64;
     if ((next_ - told_) * kTimes >= loop_.rows) loop_.done += next_ - std::exchange(told_, next_);
     if (next_ == last_ || loop_.IsStopped()) return false;

@@ -1,4 +1,4 @@
-// Loops over the rows of an image on all cores, for kernels that a task may stop and wants to hear of.
+// Loops over the rows of an image on all cores, with progress and cancelling.
 #pragma once
 
 #include <atomic>
@@ -10,16 +10,16 @@
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-// The rows that one call has to do: for (int y; rows.Next(y);) ...
+// The rows for one call: for (int y; rows.Next(y);) ...
 class LRowBand {
 public:
-    bool Next(int& y);  // false at the end, and once the task was stopped
+    bool Next(int& y);  // false at the end, and if the task was stopped
 
 private:
     friend LResult ForRows(LTaskContext&, int, const std::function<void(LRowBand&)>&, int);
 
     struct Loop {
-        bool IsStopped();  // asks the task, but now and then, and on the caller's thread alone
+        bool IsStopped();  // asks the task now and then, only on the caller's thread
 
         LTaskContext& task;
         const int rows;
@@ -34,14 +34,14 @@ private:
     int next_, told_, last_;
 };
 
-// Calls `work` for bands of 0..rows, side by side. Done or Cancelled; then some rows are done and some aren't.
+// Calls `work` for bands of 0..rows on several threads. Returns Done or Cancelled, which leaves some rows undone.
 LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand& rows)>& work, int minRows = 16);
 
-// Makes any image a BGRA32 one. False, and nothing changed: without pixels, memory, or a way there.
+// Converts an image to BGRA32. False without changes if it has no pixels, can't be converted, or there is no memory.
 bool ToColors(LImageBuffer& image);
 
-// Gives `change` all pixels of a straight image in pieces of rows, as 0xAARRGGBB words that it may change. Images
-// of packed RGB types keep their type, others become BGRA32. Failed, and nothing changed: without pixels, or no way
-// there. `change` is copied for each band of rows, so that it may gather something on its way.
+// Calls `change` for all pixels of a straight image, in pieces of rows, as 0xAARRGGBB words that it may change. Images
+// of packed RGB types keep their type, others become BGRA32. Fails without changes if there are no pixels or no
+// conversion. `change` is copied for each band of rows, so it may collect data.
 using LChangePixels = std::function<void(uint32_t* pixels, int count, int x, int y)>;
 LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixels& change);

@@ -15,7 +15,7 @@ LColorTable MakeTable(Function function) {
     return table;
 }
 
-// Counts the values of an image band by band: each copy its own pixels, which join the sum when it goes.
+// Counts the values of an image. Each copy counts the pixels of a band, and adds them to the sum at its end.
 class ValueCounter {
 public:
     struct Sum {

@@ -1,4 +1,4 @@
-// Effects that change each channel of a colour on its own: all are tables of 256 values. Images are straight; those
+// Effects that change each channel independently, with tables of 256 values. Images are straight; those
 // of packed RGB types keep their type, others become BGRA32. Alpha stays.
 #pragma once
 
@@ -15,8 +15,8 @@ LResult FilterApplyLut(LTaskContext& task, LImageBuffer& image, const LColorTabl
 LResult FilterApplyLut(LTaskContext& task, LImageBuffer& image, const LColorTable& red, const LColorTable& green,
                        const LColorTable& blue);
 
-LColorTable MakeToneTable(double exponent);  // exposure: above 1 it brightens, below it darkens
-// The same for images of every type, which they keep: of YUV ones the luma alone changes.
+LColorTable MakeToneTable(double exponent);  // exposure: brighter above 1, darker below
+// Changes the exposure of any image. The type stays; for YUV types only luma changes.
 LResult ApplyExposure(LTaskContext& task, LImageBuffer& image, double exponent);
 
 struct LColorLevels {
@@ -31,11 +31,11 @@ struct LColorLevels {
 LResult InvertImage(LTaskContext& task, LImageBuffer& image, double amount);         // 0 to 1
 LResult PosterizeImage(LTaskContext& task, LImageBuffer& image, double amount = 1);  // four values of each channel
 
-// Stretches each channel over all values; about 1 % of the pixels may lie beyond either end.
+// Stretches each channel to the full range. About 1 % of the pixels are cut off at both ends.
 LResult AutoLevelsImage(LTaskContext& task, LImageBuffer& image);
 
-// How many pixels have each value, and the value at which their sum reaches `pixels`: counted from below (255 when it
-// never does) and from above (0).
+// The number of pixels with each value. The functions return the value at which their sum reaches `pixels`, counted
+// from below (255 if it never does) or from above (0).
 using LHistogram = std::array<uint32_t, 256>;
 int HistogramLowIndex(const LHistogram& histogram, uint32_t pixels);
 int HistogramHighIndex(const LHistogram& histogram, uint32_t pixels);

@@ -46,7 +46,7 @@ bool IsInside(const Outline& outline, Point p) {  // on the same side of all edg
     return true;
 }
 
-// How light a pixel of a tile is, and whether the image shows there.
+// The light on a pixel of a tile, and the part that it belongs to.
 struct Relief {
     enum Part : uint8_t { None, Edge, Face };
     uint8_t light;
@@ -70,7 +70,7 @@ public:
     const Relief& At(int x, int y) const { return pixels_[static_cast<size_t>(y) * width + x]; }
 
     int width = 0, height = 0, edge = 0;
-    int step = 0;  // down to the next row of tiles
+    int step = 0;  // distance to the next row of tiles
 
 private:
     Outline Hexagon() const {
@@ -92,7 +92,7 @@ private:
     std::vector<Relief> pixels_;
 };
 
-// The tile is a flat face with a round slope around it, lit from the upper left.
+// Computes the light from the upper left on a flat face with a round slope around it.
 void Tile::Shade(const Outline& outline) {
     std::vector<uint8_t> heights(static_cast<size_t>(width) * height);
     pixels_.resize(heights.size());
@@ -108,7 +108,7 @@ void Tile::Shade(const Outline& outline) {
             }
     });
 
-    // How much higher it is towards the lower right.
+    // The slope towards the lower right.
     const auto slopeAt = [&](int x, int y) {
         constexpr int kLight[3][3] = {{-4, -2, 1}, {-2, 0, 2}, {-1, 2, 4}};  // doubled
         const int columns[] = {std::max(x - 1, 0), x, std::min(x + 1, width - 1)};
@@ -133,7 +133,7 @@ void Tile::Shade(const Outline& outline) {
         least = std::min(least, low);
         most = std::max(most, high);
     });
-    constexpr int kPlainLight = 128;  // leaves a colour as it is
+    constexpr int kPlainLight = 128;  // keeps colours unchanged
     const bool isFlat = most - least <= 1;
     ParallelRows(height, [&](int first, int last) {
         for (int y = first; y < last; ++y)
@@ -144,7 +144,7 @@ void Tile::Shade(const Outline& outline) {
     });
 }
 
-// Rows of tiles from above the image to its end, less than two tiles apart; every second one is moved by half a tile.
+// Rows of tiles that cover the image. Every second row is shifted by half a tile.
 struct Grid {
     Grid(const Tile& oneTile, LSize frame, LPoint origin)
         : tile(oneTile),
@@ -153,7 +153,7 @@ struct Grid {
           rows((frame.height - 1 - top) / tile.step + 2),
           columns((frame.width - left) / tile.width + 2) {}
 
-    // Up to 0, as many periods from the start.
+    // The last position up to 0 that is whole periods away from the start.
     static int LastBefore(int start, int period) { return (start % period - period) % period; }
 
     LPoint PlaceOf(int row, int column) const {
@@ -166,12 +166,12 @@ struct Grid {
     int left, top, rows, columns;
 };
 
-// Of the pixels in a rectangle, by their alpha. Black where there is nothing.
+// The mean colour in a rectangle, weighted by alpha. Black if everything is transparent.
 L_VECTORIZED uint32_t MeanColor(const LImageBuffer& premultiplied, const LRectangle& area) {
     uint64_t blue = 0, green = 0, red = 0, alpha = 0;
     for (int y = area.top; y < area.bottom; ++y) {
         const auto* const pixels = premultiplied.Row<uint32_t>(y);
-        uint32_t b = 0, g = 0, r = 0, a = 0;  // a row fits
+        uint32_t b = 0, g = 0, r = 0, a = 0;  // large enough for a row
         for (int x = area.left; x < area.right; ++x) {
             b += pixels[x] & 255;
             g += pixels[x] >> 8 & 255;
@@ -184,9 +184,9 @@ L_VECTORIZED uint32_t MeanColor(const LImageBuffer& premultiplied, const LRectan
     return MakeArgb(0, mean(red), mean(green), mean(blue));
 }
 
-constexpr uint32_t kGrey = 0x808080;  // of the joints, and of the edges before they are lit
+constexpr uint32_t kGrey = 0x808080;  // for joints, and for edges before light is applied
 
-// Light above the middle leads to white, below it to black.
+// Light above 128 makes colours brighter, below 128 darker.
 inline uint32_t Lit(uint32_t light, uint32_t color) {
     const auto channel = [&](int shift) {
         const uint32_t c = color >> shift & 255, turn = c < 128 ? 0 : 255;
@@ -216,7 +216,7 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
     std::vector<uint32_t> means(static_cast<size_t>(grid.rows) * grid.columns);
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
-    LImageBuffer made(image.GetFormat());  // when it is stopped, the image stays as it was
+    LImageBuffer made(image.GetFormat());  // the image stays unchanged if this is cancelled
     if (!colors || !made.HasPixels()) return LResult::NoMemory;
     ParallelRows(
         grid.rows,

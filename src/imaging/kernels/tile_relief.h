@@ -1,4 +1,4 @@
-// Covers an image with raised tiles, each in the mean colour of what lies under it.
+// Covers an image with raised tiles, each in the mean colour of the pixels below it.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -8,11 +8,12 @@
 enum class LTileLayout { Bricks = 0, Hexagons = 1 };
 
 struct LTileRelief {
-    double count = 20;    // tiles fit so many times into the height
-    double relief = 0.1;  // the width of their round edges, to their height
+    double count = 20;    // tiles in the height of the image
+    double relief = 0.1;  // the width of their round edges, relative to their height
     LTileLayout layout = LTileLayout::Bricks;
-    LPoint origin = {};  // where the first one lies, also outside of the image
+    LPoint origin = {};  // the place of one of them; may be outside of the image
 };
 
-// The image becomes BGRA32; alpha stays. Failed: also without a positive count, and for tiles far beyond its size.
+// The image becomes BGRA32; alpha stays. Also fails if the count isn't positive, or tiles are much larger than the
+// image.
 LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRelief& tiles);

@@ -1,5 +1,5 @@
-// A quick source of random numbers for the grains of an image. Seed it by the frame's time, so that a frame looks the
-// same whenever it is drawn.
+// Quick random numbers for the grains of an image. Use the frame's time as a seed, so that a frame always looks the
+// same.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 class LXorShift128 {
 public:
     LXorShift128(uint32_t a, uint32_t b, uint32_t c, uint32_t d) : x_(a | b | c | d ? a : 1), y_(b), z_(c), w_(d) {}
-    // Numbers that are near each other give rows of numbers that aren't alike.
+    // Seeds that are near each other give different sequences, too.
     explicit LXorShift128(int64_t time, int row = 0)
         : LXorShift128(static_cast<uint32_t>(time) * 0x9E3779B9 + 346544628, static_cast<uint32_t>(row) * 0x85EBCA6B,
                        static_cast<uint32_t>(time >> 32) + 264754636, 433753574) {

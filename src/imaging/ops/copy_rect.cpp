@@ -13,7 +13,7 @@ constexpr int kPiece = 512;  // pixels
 
 LRectangle WholeOf(const LImageBuffer& image) { return {0, 0, image.GetWidth(), image.GetHeight()}; }
 
-// Calls `copy(source part, target part)`, which have the same size, unless nothing is left of the rectangle.
+// Calls copy(source part, target part) with parts of the same size, unless the rectangle is outside.
 template <class Copy>
 bool WithParts(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at, Copy copy) {
     if (!source.HasPixels() || !target.HasPixels()) return false;
@@ -33,7 +33,7 @@ L_VECTORIZED void DrawOver(const uint32_t* source, uint32_t* target, int count) 
     }
 }
 
-// Faint colours that nothing was drawn over would not survive the way there and back. Alphas add up.
+// Restores pixels that nothing was drawn over, since faint colours change when they are converted twice. Adds up alpha.
 void FinishStraight(const uint32_t* source, const uint32_t* before, uint32_t* target, int count) {
     for (int i = 0; i < count; ++i) {
         const uint32_t alpha = std::min((source[i] >> 24) + (before[i] >> 24), 255u);

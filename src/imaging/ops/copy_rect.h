@@ -1,11 +1,11 @@
-// A rectangle of one image onto another, between any packed RGB types. What reaches out of either image is left
-// out. Rows count as they lie in memory.
+// Copies a rectangle of an image to another one. Parts outside of either image are left out. Rows are numbered in the
+// order of memory.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 
-// False for other types and without pixels.
+// False without a conversion between the types, and without pixels.
 bool BlitImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at);
 
-// Draws it over what is there, by the source's alpha. Packed RGB types alone. In a straight target both alphas add up.
+// Blends it over the target by the source's alpha. Only for packed RGB types. In a straight target both alphas add up.
 bool CopyImageRectAnyFormat(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at);

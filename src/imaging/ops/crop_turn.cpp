@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int kBlock = 16;  // pixels a side: reading down columns, a block's lines stay in the cache
+constexpr int kBlock = 16;  // pixels in the side of a block, whose rows stay in the cache while columns are read
 
-// A plane as it is seen, turned: the way to the next pixel and to the next row.
+// A rotated plane: its first pixel, and the distances to the next pixel and row.
 struct Turned {
     const uint8_t* origin;
     ptrdiff_t stepX, stepY;
@@ -28,7 +28,7 @@ Turned Turn(const LPlane& plane, int bytes, int angle) {
     }
 }
 
-// `part` of the turned plane to a place in the target.
+// Copies a part of the rotated plane.
 template <int bytes>
 void CopyPart(const Turned& from, const LRectangle& part, uint8_t* to, ptrdiff_t toStride) {
     const uint8_t* const start = from.origin + part.left * from.stepX + part.top * from.stepY;

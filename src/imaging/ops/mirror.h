@@ -1,12 +1,12 @@
-// Images turned over. Packed RGB types, and YUV with three planes.
+// Mirrors images of packed RGB types, and of YUV with three planes.
 #pragma once
 
 #include "corelib/base/result.h"
 #include "imaging/core/image_buffer.h"
 
-enum class LMirror { None, Horizontal, Vertical, Both };  // both: a half turn
+enum class LMirror { None, Horizontal, Vertical, Both };  // Both: a rotation by 180 degrees
 
 LResult MirrorInPlaceByMode(LMirror mode, LImageBuffer& image);
 
-// Into an image of the same type and size. YUV ones only turn upside down: asked for more, it fails.
+// Copies to an image of the same type and size. YUV images can only be mirrored vertically; other modes fail.
 LResult ConvertImagePixels(LMirror mode, LImageBuffer& to, const LImageBuffer& from);

@@ -33,7 +33,7 @@ void AdoptAlpha(LImageBuffer& image, LAlpha written) {
 
 void AdoptOvershotAlpha(LImageBuffer& image) {
     AdoptAlpha(image, LAlpha::Premultiplied);
-    if (!image.IsPremultiplied()) return;  // taking the colours back has limited them
+    if (!image.IsPremultiplied()) return;  // unpremultiplying has limited the colours
     ParallelRows(image.GetHeight(), [&](int first, int last) {
         for (int y = first; y < last; ++y) LimitRowToAlpha(image.Row<uint32_t>(y), image.GetWidth());
     });

@@ -1,16 +1,16 @@
-// For operations that mix neighbouring pixels channel by channel: only premultiplied colours may be mixed, or those of
-// transparent pixels shine into their neighbours.
+// For operations that mix pixels channel by channel. They need premultiplied colours, otherwise those of transparent
+// pixels would show.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 
-bool IsOpaque(const LImageBuffer& image);  // of BGRA32 and RGBA32 by their pixels
+bool IsOpaque(const LImageBuffer& image);  // looks at the pixels of BGRA32 and RGBA32
 
-// The image itself when it is premultiplied or opaque, else a premultiplied copy in `copy`; null without memory.
+// Returns the image if it is premultiplied or opaque, otherwise a premultiplied copy in `copy`. Null without memory.
 const LImageBuffer* WithPremultipliedColors(const LImageBuffer& image, LImageBuffer& copy);
 
-// Pixels of this form were written into the image: brings them into its own.
+// Call it after pixels of this form were written into the image. Converts them to the form of the image.
 void AdoptAlpha(LImageBuffer& image, LAlpha written);
 
-// The same for filters with negative weights: bright colours may have overshot the alpha beside them.
+// The same after filters with negative weights, whose premultiplied colours may be larger than alpha.
 void AdoptOvershotAlpha(LImageBuffer& image);

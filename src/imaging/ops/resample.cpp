@@ -1,8 +1,8 @@
-// Sixteen rows of the result are made at a time, in tiles that stay in the processor's nearest cache: the source rows
-// are weighed into them, the tile is turned on its side, so that columns are weighed in the same way, and turned back.
+// Computes sixteen rows of the result at a time, in tiles that fit the processor's first-level cache. It adds up
+// weighted source rows, transposes the tile to do the same with its columns, and transposes it back.
 //
-// Values are bytes times 128, 64 after the first and 32 after the second weighing: room for what bicubic weights
-// overshoot, and more than enough bits for an exact byte in the end.
+// Values are bytes times 128, times 64 after the first step and times 32 after the second one. This leaves room for the
+// overshoot of bicubic weights, and enough bits for an exact result.
 #include "imaging/ops/resample.h"
 
 #include <algorithm>
@@ -17,13 +17,13 @@
 
 namespace {
 
-constexpr int kRows = 16;  // of a tile
+constexpr int kRows = 16;  // in a tile
 
-// Pixels that a tile makes in a row; a multiple of 16 values.
+// Pixels in a row of a tile; a multiple of 16 values.
 constexpr int ColumnsOf(int channels) { return channels == 1 ? 512 : channels == 3 ? 80 : 64; }
 constexpr int kWeightOne = 1 << 14;
 
-// Which source positions make an output position, and by how much.
+// The source positions for each output position, and their weights.
 struct Weights {
     Weights(int source, int target);
 
@@ -43,12 +43,12 @@ Weights::Weights(int source, int target) : first(target) {
     const int most = std::min(source, static_cast<int>(std::ceil(2 * reach)));
     taps = (most + 3) / 4 * 4;
     values.resize(static_cast<size_t>(target) * taps);
-    std::vector<double> exact(most + 1);  // rounding may let in one more position, of no weight
-    // Positions repeat themselves: 1280 made of 1920 know only two ways to lie between their sources.
+    std::vector<double> exact(most + 1);  // rounding may add a position without weight
+    // Weights repeat: with 1280 positions from 1920, every second one has the same weights.
     const int common = std::gcd(source, target), shift = source / common, period = target / common;
     for (int i = 0; i < target; ++i) {
         const double center = (i + 0.5) * step - 0.5;
-        const int begin = static_cast<int>(std::floor(center - reach)) + 1;  // weights at the very reach are 0
+        const int begin = static_cast<int>(std::floor(center - reach)) + 1;  // weights at the distance `reach` are 0
         const int end = static_cast<int>(std::ceil(center + reach)) - 1;
         int16_t* const weights = &values[static_cast<size_t>(i) * taps];
         if (i >= period && begin > shift && begin < source - most && end < source - 1) {  // far from the edges
@@ -59,7 +59,7 @@ Weights::Weights(int source, int target) : first(target) {
         first[i] = std::clamp(begin, 0, source - most);
         std::fill(exact.begin(), exact.end(), 0);
         double sum = 0;
-        for (int j = begin; j <= end; ++j) {  // beyond the edges the last pixel goes on
+        for (int j = begin; j <= end; ++j) {  // outside, the last pixel repeats
             const double weight = Bicubic((j - center) * 2 / reach);
             exact[std::clamp(j, 0, source - 1) - first[i]] += weight;
             sum += weight;
@@ -73,7 +73,7 @@ Weights::Weights(int source, int target) : first(target) {
     }
 }
 
-// value * weight / 32768, rounded. The compiler knows this form as one instruction.
+// value * weight / 32768, rounded. The compiler makes one instruction of this.
 inline int Weigh(int16_t value, int16_t weight) { return static_cast<int16_t>(((value * weight >> 14) + 1) >> 1); }
 
 // to = (add ? to : 0) + the sum of four rows of values, each by its weight.
@@ -82,7 +82,7 @@ inline __attribute__((always_inline)) void WeighFour(int16_t* __restrict to, con
                                                      const int16_t* c, const int16_t* d, const int16_t* weights,
                                                      int count) {
     const int16_t wa = weights[0], wb = weights[1], wc = weights[2], wd = weights[3];
-    count = count / 16 * 16;  // it is a multiple; the compiler then leaves out the loop for a rest
+    count = count / 16 * 16;  // always a multiple, which saves the compiler a loop for the rest
     for (int i = 0; i < count; ++i)
         to[i] = static_cast<int16_t>((add ? to[i] : 0) + Weigh(a[i], wa) + Weigh(b[i], wb) + Weigh(c[i], wc) +
                                      Weigh(d[i], wd));
@@ -106,7 +106,7 @@ constexpr Eight kLow8 = {0, 8, 1, 9, 2, 10, 3, 11}, kHigh8 = {4, 12, 5, 13, 6, 1
 constexpr Sixteen kLow16 = {0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23};
 constexpr Sixteen kHigh16 = {8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31};
 
-// As many rows as each has values, turned on their side: by interleaving both halves until all are in place.
+// Transposes a square block, by interleaving both halves of its rows several times.
 template <class Row, int n>
 inline __attribute__((always_inline)) void Transpose(Row (&rows)[n], Row low, Row high) {
 #pragma GCC unroll 4
@@ -122,7 +122,7 @@ inline __attribute__((always_inline)) void Transpose(Row (&rows)[n], Row low, Ro
     }
 }
 
-// Memory that starts with a line of the cache, so that no vector lies across two.
+// Memory that is aligned to cache lines, so that vectors never cross two of them.
 template <class T>
 class Lines {
 public:
@@ -165,7 +165,7 @@ private:
     int span_;                // values of a source row that a tile needs, at most; a multiple of 16
     Lines<int16_t> source_;   // kHeld source rows, widened
     Lines<int16_t> rows_;     // kRows rows of the span
-    Lines<int16_t> columns_;  // the same on their side
+    Lines<int16_t> columns_;  // the same, transposed
     Lines<int16_t> result_;   // columns of the result
     Lines<uint8_t> bytes_;
 };
@@ -265,7 +265,7 @@ LResult Resample(LTaskContext& task, const LPlane& to, const LPlane& from, int c
         1);
 }
 
-// Images that shrink very much do so in several steps: of more than 80 weights a pixel the rounding would show.
+// Images shrink in several steps if a pixel would need more than 80 weights, since their rounding would be visible.
 int NextSize(int from, int to) { return from / to >= 20 ? from / 8 : to; }
 
 }  // namespace

@@ -10,10 +10,10 @@
 
 namespace {
 
-// Positions are whole pixels with 16 bits behind the point.
+// Positions have 16 fraction bits.
 constexpr int64_t kOne = 1 << 16;
 
-uint32_t Blend(uint32_t a, uint32_t b, uint32_t part) {  // part: 0 to 255 of b
+uint32_t Blend(uint32_t a, uint32_t b, uint32_t part) {  // part: the share of b in 1/256
     constexpr uint32_t redBlue = 0x00FF00FF, half = 0x00800080;
     const uint32_t rest = 256 - part;
     const uint32_t low = ((a & redBlue) * rest + (b & redBlue) * part + half) >> 8 & redBlue;
@@ -70,7 +70,7 @@ LResult RotateImageWithTask(LTaskContext& task, const LImageBuffer& source, LIma
     const auto stepX = static_cast<int64_t>(cosine * kOne), stepY = static_cast<int64_t>(-sine * kOne);
     const LResult result = ForRows(task, toPlane.height, [&](LRowBand& rows) {
         for (int y; rows.Next(y);) {
-            // From centre to centre, for the first pixel of the row.
+            // The source position for the first pixel of the row.
             const double dx = 0.5 - toPlane.width / 2.0, dy = y + 0.5 - toPlane.height / 2.0;
             auto fromX = static_cast<int64_t>((cosine * dx + sine * dy + width / 2 - 0.5) * kOne);
             auto fromY = static_cast<int64_t>((-sine * dx + cosine * dy + height / 2 - 0.5) * kOne);

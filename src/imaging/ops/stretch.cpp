@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr int kWhole = 256;  // what weights count in
+constexpr int kWhole = 256;  // the sum of weights
 
-// By how much a color moves with each of so many steps towards the next one.
+// The change of a weight for each step between two colours, by the number of steps.
 constexpr std::array<uint8_t, 256> GetScaleWeightTable() {
     std::array<uint8_t, 256> table = {};
     for (int steps = 1; steps < 256; ++steps) table[steps] = static_cast<uint8_t>(255 / steps);
@@ -23,7 +23,7 @@ uint32_t StepWeight(int steps) {
     return steps < 256 ? kTable[steps] : 0;
 }
 
-// Channel by channel, two of them at a time.
+// Mixes two channels at a time.
 uint32_t MixColors(uint32_t a, uint32_t b, uint32_t weight) {
     constexpr uint32_t kPair = 0x00FF00FF;
     const uint32_t even = (a & kPair) * (kWhole - weight) + (b & kPair) * weight;
@@ -31,9 +31,9 @@ uint32_t MixColors(uint32_t a, uint32_t b, uint32_t weight) {
     return (even >> 8 & kPair) | (odd & ~kPair);
 }
 
-// Spreads a line over one that is as long or longer, from its pixel `first` on. `place(pixel, source, gap)` puts a
-// source pixel there, and fills the gap of so many pixels between the one before and it. Returns the first pixel that
-// is left: from there on the last source pixel repeats.
+// Stretches a line to at least its length, starting at pixel `first`. `place(pixel, source, gap)` has to copy a source
+// pixel and to fill the `gap` pixels before it. Returns the first remaining pixel: from there on the last source pixel
+// repeats.
 template <class Place>
 int SpreadLine(int length, int sourceLength, int first, const Place& place) {
     const int steps = length - 1, sourceSteps = sourceLength - 1;
@@ -50,7 +50,7 @@ int SpreadLine(int length, int sourceLength, int first, const Place& place) {
     return length - gap;
 }
 
-// Gathers a line into a shorter one: `place(pixel, source, skipped)` says how many source pixels were passed over.
+// Shrinks a line. `place(pixel, source, skipped)` gets the number of source pixels skipped before this one.
 template <class Place>
 void GatherLine(int length, int sourceLength, const Place& place) {
     const int steps = length - 1, sourceSteps = sourceLength - 1;
@@ -64,7 +64,7 @@ void GatherLine(int length, int sourceLength, const Place& place) {
         skipped = 0;
         error -= 2 * sourceSteps;
     }
-    if (error < 0) place(pixel, sourceSteps, skipped);  // the last source pixel was passed over
+    if (error < 0) place(pixel, sourceSteps, skipped);  // the last source pixel was skipped
 }
 
 template <class Pixel>
@@ -96,11 +96,11 @@ void StretchRowDown(uint8_t* to, int width, const uint8_t* from, int sourceWidth
     });
 }
 
-// A row of single channels. One or two pixels in a gap lie exactly in its middle, or a quarter from its ends.
+// A row of single channels. One pixel in a gap gets the exact mean, two of them a quarter of the other side.
 void ScaleRow8(uint8_t* to, int width, const uint8_t* from, int sourceWidth) {
     if (width < sourceWidth) return StretchRowDown<LPixel<PixelIndex8>>(to, width, from, sourceWidth);
     to[0] = from[0];
-    const int first = 2 * (sourceWidth - 1) < width - 1 ? 0 : 1;  // the first gap may begin with the row
+    const int first = 2 * (sourceWidth - 1) < width - 1 ? 0 : 1;  // the row may begin with a gap
     const int rest = SpreadLine(width, sourceWidth, first, [&](int x, int source, int gap) {
         const uint8_t a = from[source - 1], b = from[source];
         const uint32_t weight = gap == 1 ? kWhole / 2 : StepWeight(gap + 1);
@@ -117,7 +117,7 @@ void ScaleRow8(uint8_t* to, int width, const uint8_t* from, int sourceWidth) {
     std::fill(to + rest, to + width, from[sourceWidth - 1]);
 }
 
-// The rows of a plane, in the same steps as the pixels of a row. In `mix(to, a, b, weight)` two rows may be the same.
+// Scales the rows of a plane like the pixels of a row. In mix(to, a, b, weight) `to` may be one of the others.
 template <class ScaleRow, class MixRows>
 void ScaleRows(const LPlane& to, const LPlane& from, const ScaleRow& scale, const MixRows& mix) {
     uint8_t* const last = to.Row(to.height - 1);
@@ -132,7 +132,7 @@ void ScaleRows(const LPlane& to, const LPlane& from, const ScaleRow& scale, cons
         return;
     }
     GatherLine(to.height, from.height, [&](int y, int source, int skipped) {
-        if (to.Row(y) == last) return;  // holds the row before meanwhile
+        if (to.Row(y) == last) return;  // is used for a skipped row meanwhile
         scale(to.Row(y), from.Row(source));
         if (skipped == 0) return;
         scale(last, from.Row(source - 1));
