@@ -134,6 +134,14 @@ TEST(MediaReader, SoundIsHeardWithItsPicture) {
     }
 }
 
+TEST(MediaReader, OneChannelIsAsLoudAsTwo) {
+    const std::string path = TestVideo("mono.mov", "-c:v mpeg4 -c:a pcm_s16le -ac 1");
+    std::vector<int32_t> copied;
+    for (const int32_t sample : ReadAt(OpenMediaSound(path), kTestSoundRate, 1000))
+        copied.insert(copied.end(), 2, sample);
+    EXPECT_EQ(ReadAt(OpenMediaSound(path, 2), kTestSoundRate, 1000), copied);
+}
+
 // Recordings are cut anywhere: what is heard before the first whole picture belongs to none.
 TEST(MediaReader, VideosThatStartAfterTheirSound) {
     const std::string whole = *ReadWholeFile(TestVideo("video.ts", OptionsOf("video.ts")));

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "audio/core/convert.h"
 #include "audio/core/process.h"
 #include "audio/core/samples.h"
 #include "media/ffmpeg/input.h"
@@ -46,7 +47,8 @@ public:
         if (!frame_ || !decoder_.Open(path, AVMEDIA_TYPE_AUDIO, index)) return false;
         const AVStream& stream = decoder_.GetStream();
         sound_.sampleRate = stream.codecpar->sample_rate;
-        sound_.channels = channels > 0 ? channels : stream.codecpar->ch_layout.nb_channels;
+        const int stored = stream.codecpar->ch_layout.nb_channels;
+        sound_.channels = channels > 0 && stored > 1 ? channels : stored;
         sound_.peak = HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
 
         std::optional<int64_t> videoStart;
@@ -208,5 +210,6 @@ LSoundSource OpenMediaSound(const std::string& path, int channels, int stream) {
     auto decoder = std::make_unique<LFFmpegDecoder>();
     if (!decoder->Open(path, channels, stream)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
     const LDecodedSound sound = decoder->GetSound();
-    return MakeDecoderSource(sound, std::move(decoder));
+    // A single channel is copied as it is; FFmpeg would make it quieter.
+    return LSoundChannelsEffect(channels).Apply(MakeDecoderSource(sound, std::move(decoder)));
 }
