@@ -167,6 +167,7 @@ TEST(MediaReader, VideosThatStartAfterTheirSound) {
 TEST(MediaReader, LengthOfWhatKeepsTheTimesOfALongerRecording) {
     const std::string path = TestVideo("live.mkv", "-pix_fmt yuv420p -output_ts_offset 100");
     EXPECT_NEAR(OpenMediaSource(path)->GetDuration(), 10000, 50);
+    EXPECT_NEAR(ProbeMediaDurationMs(path), 10000, 50);
 }
 
 // The episodes of a DVD, for example: their times start anew.
@@ -178,6 +179,7 @@ TEST(MediaReader, JoinedStreams) {
         ASSERT_TRUE(WriteWholeFile(joined, whole + whole));
         const LMediaSourceRef video = OpenMediaSource(joined);
         EXPECT_NEAR(video->GetDuration(), 20000, 100);
+        EXPECT_NEAR(ProbeMediaDurationMs(joined), 20000, 100);
         LVideoFrame frame;
         for (const int64_t time : {17000, 4000}) {
             ASSERT_TRUE(video->Seek(time));

@@ -43,13 +43,23 @@ const AVCodec* FindDecoder(const AVStream& stream) {
     return decoder ? decoder : ffmpeg.avcodec_find_decoder(id);
 }
 
+// What was cut out of a longer recording may keep its times. Then some files tell their end instead of their length.
+bool MayTellItsEnd(const AVFormatContext& file) {
+    return file.start_time != AV_NOPTS_VALUE && file.start_time > kLateStart &&
+           file.duration_estimation_method != AVFMT_DURATION_FROM_PTS;
+}
+
 }  // namespace
 
 bool EnsureFFmpegComponent() { return LoadFFmpeg(); }
 
 int64_t ProbeMediaDurationMs(const std::string& path) {
     const LInputFile file = OpenInputFile(path);
-    return file && file->duration > 0 ? file->duration / 1000 : 0;
+    if (!file || file->duration <= 0) return 0;
+    if (!MayTellItsEnd(*file) && !LJoinedParts::Find(path, *file)) return file->duration / 1000;
+    const AVStream* const video = FindStream(*file, AVMEDIA_TYPE_VIDEO);
+    const LTimeSpan span = MeasureTimeSpan(path, video ? video->index : 0);
+    return (span.end - span.start) / 1000;
 }
 
 bool HoldsVideoOrSound(const std::string& path) {
