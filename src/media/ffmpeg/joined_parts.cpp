@@ -15,12 +15,18 @@ constexpr size_t kMostRemembered = 16;
 
 bool IsJump(int64_t step) { return step < -kSecond || step > kLongestGap; }
 
-// Of the next packet that has a time.
-std::optional<int64_t> ReadTime(AVFormatContext& file, AVPacket& packet) {
+// Other streams may belong to other programmes, with clocks of their own.
+const AVStream* FindLeadingStream(AVFormatContext& file) {
+    const AVStream* const video = FindStream(file, AVMEDIA_TYPE_VIDEO);
+    return video ? video : FindStream(file, AVMEDIA_TYPE_AUDIO);
+}
+
+// Of the stream's next packet that has a time.
+std::optional<int64_t> ReadTime(AVFormatContext& file, const AVStream& stream, AVPacket& packet) {
     std::optional<int64_t> time;
     while (!time && ffmpeg.av_read_frame(&file, &packet) >= 0) {
-        if (packet.dts != AV_NOPTS_VALUE)
-            time = ToMicroseconds(packet.dts, file.streams[packet.stream_index]->time_base);
+        if (packet.stream_index == stream.index && packet.dts != AV_NOPTS_VALUE)
+            time = ToMicroseconds(packet.dts, stream.time_base);
         ffmpeg.av_packet_unref(&packet);
     }
     return time;
@@ -30,13 +36,14 @@ std::optional<int64_t> ReadTime(AVFormatContext& file, AVPacket& packet) {
 bool MayBeJoined(const std::string& path) {
     const LInputFile file = OpenInputFile(path);
     const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
-    if (!file || !packet) return false;
+    const AVStream* const stream = file ? FindLeadingStream(*file) : nullptr;
+    if (!stream || !packet) return false;
     const int64_t bytes = ffmpeg.avio_size(file->pb);
     if (bytes < kSmallFile) return true;
     std::vector<int64_t> times;
     for (int64_t i = 0; i < kProbes; ++i) {
         if (ffmpeg.av_seek_frame(file.get(), -1, bytes / kProbes * i, AVSEEK_FLAG_BYTE) < 0) return false;
-        if (const auto time = ReadTime(*file, *packet)) times.push_back(*time);
+        if (const auto time = ReadTime(*file, *stream, *packet)) times.push_back(*time);
     }
     if (times.empty()) return false;
     const auto [least, greatest] = std::ranges::minmax(times);
@@ -95,10 +102,8 @@ bool LJoinedParts::Measure(const std::string& path) {
     };
     const LInputFile file = OpenInputFile(path);
     const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
-    if (!file || !packet) return false;
-    const AVStream* leading = FindStream(*file, AVMEDIA_TYPE_VIDEO);
-    if (!leading) leading = FindStream(*file, AVMEDIA_TYPE_AUDIO);
-
+    const AVStream* const leading = file ? FindLeadingStream(*file) : nullptr;
+    if (!leading || !packet) return false;
     std::vector<Stream> streams;
     parts_ = {{0, 0}};
     span_ = {INT64_MAX, INT64_MIN};
@@ -115,10 +120,10 @@ bool LJoinedParts::Measure(const std::string& path) {
         const int64_t duration = ToMicroseconds(packet->duration, from.time_base);
         int64_t delay = GetDelay(stream.place);
         if (stream.end && IsJump(time + delay - *stream.end)) {
-            if (IsJump(time + parts_.back().delay - *stream.end)) {
+            if (!IsJump(time + parts_.back().delay - *stream.end)) {
+                parts_.back().place = stream.place;  // another stream's packet was read first, but stands behind it
+            } else if (stream.place > parts_.back().place) {
                 parts_.push_back({stream.place, span_.end - shown});
-            } else {  // another stream's packet was read first, but stands behind this one
-                parts_.back().place = stream.place;
             }
             delay = parts_.back().delay;
         }
