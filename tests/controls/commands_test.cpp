@@ -1,4 +1,4 @@
-// What controls tell their window, by mouse and by keyboard.
+// The commands that controls send to their window, by mouse and by keyboard.
 #include "controls/lists/tab_view.h"
 #include "controls/text/edit_view.h"
 #include "platform/clipboard.h"
@@ -128,12 +128,12 @@ TEST_F(CommandsTest, OtherEventsOnRequest) {
         user.onMain([&] { window.SetDefaultButton(kButton); });
         user.key("Return");
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kRight, kEnter, kFocus)) << "and nothing of the default button";
-        user.click({.tag = kSlider, .at = Point{8, 12}});  // on the knob: it stays where it is
+        user.click({.tag = kSlider, .at = Point{8, 12}});  // on the knob, which therefore stays in place
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kFocus, kRelease));
     });
 }
 
-// A command may end the window that its control lies in.
+// A command may close the window that contains its control.
 TEST_F(CommandsTest, EndOfTheWindow) {
     for (const int id : {kButton, kCheck, kSecond, kList, kCombo, kSlider, kField, kLink, kText}) {
         window.command = [&](int command) {

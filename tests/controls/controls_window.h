@@ -1,4 +1,4 @@
-// A window for tests of controls: what it holds is made by the test, and every command that reaches it is noted.
+// A window for testing controls. Each test builds its content, and the window records the commands.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,7 @@ public:
 
 class ControlsTest : public testing::Test {
 protected:
-    // Shows the window and runs the script beside it.
+    // Shows the window and runs the script.
     void Drive(const std::function<void(platform::Driver&)>& script) {
         EXPECT_EQ(platform::runDriven([&](platform::Driver& user) {
                       user.onMain([&] {

@@ -21,7 +21,7 @@ constexpr int kText = 1, kOther = 2;
 
 class EditViewTest : public ControlsTest {
 protected:
-    // The window has the view beside a field.
+    // Runs the script in a window with the view and a field.
     void DriveView(const LEditFlags& flags, const std::function<void(Driver&, LEditView&)>& script) {
         window.build = [=, this] {
             window.CreateEditView(kText, flags, {10, 10, 300, 100});
@@ -34,7 +34,7 @@ protected:
     }
 };
 
-// The runs of a text, as "text|family size bold".
+// The runs of a text as "text|family size bold".
 std::vector<std::string> Runs(const LEditView& view) {
     std::vector<std::string> runs;
     for (Range run; run.end() < view.length();) {
@@ -47,7 +47,7 @@ std::vector<std::string> Runs(const LEditView& view) {
 
 }  // namespace
 
-// What is typed and pasted is filtered; each step is undone to exactly what was there before.
+// Typed and pasted text is filtered, and undo restores exactly what was there before.
 TEST_F(EditViewTest, FiltersAndUndo) {
     const struct {
         LEditFlags flags;
@@ -194,7 +194,7 @@ TEST_F(EditViewTest, RtfKeepsTheFormsOfParagraphs) {
                 EXPECT_EQ(view.styleAt(6).back, (platform::Colour{1, 1, 0}));
             }
             EXPECT_EQ(view.GetRtfText(), rtf);
-            // Another program's: a new paragraph begins with the usual form.
+            // A text from another program: each paragraph starts with the default format.
             EXPECT_TRUE(view.SetRtfText("{\\rtf1\\pard\\qc one\\par\\pard two}"));
             EXPECT_EQ(view.paraAt(0).align, TextBox::Centre);
             EXPECT_EQ(view.paraAt(5).align, TextBox::Left);
@@ -238,7 +238,7 @@ TEST_F(EditViewTest, Lines) {
     });
 }
 
-// Who comes back into what was selected finds it selected.
+// The selection is still there when the focus returns.
 TEST_F(EditViewTest, TheSelectionOutlivesAWayOut) {
     DriveView({}, [&](Driver& user, LEditView& view) {
         user.onMain([&] { view.SetText("одно длинное слово"); });
@@ -252,7 +252,7 @@ TEST_F(EditViewTest, TheSelectionOutlivesAWayOut) {
     });
 }
 
-// In fields, too.
+// Fields report clicks, too.
 TEST_F(EditViewTest, ClicksAndDoubleClicks) {
     constexpr int kClick = 7, kDouble = 8;
     DriveView({}, [&](Driver& user, LEditView&) {

@@ -1,5 +1,5 @@
-// A dialog and tips as people see them: GALLERY=folder controls_tests --gtest_filter='Gallery*' writes the pictures
-// there, with QT_SCALE_FACTOR=2 those of a fine screen.
+// Saves pictures of a dialog and of tips:
+//   GALLERY=folder controls_tests --gtest_filter='Gallery*'      QT_SCALE_FACTOR=2 for fine screens
 #include <gtest/gtest.h>
 
 #include "gui/tool_tip.h"
@@ -110,7 +110,7 @@ TEST(Gallery, Dialog) {
               0);
 }
 
-// Around a button, and at the pointer.
+// Tips beside a button and at the pointer.
 TEST(Gallery, Tips) {
     const platform::App app("gallery");
     LWindow window;

@@ -8,7 +8,7 @@ using platform::Rect;
 using testing::ElementsAre;
 
 TEST(IconGrid, ArrowKeysGoToTheNeighbourThatIsSeen) {
-    // Three columns: a group of four with a title, an empty one, a group of two.
+    // Three columns. A group of four items with a title, an empty group with a title, and one of two items.
     const LIconGrid grid({{4, true}, {0, true}, {2, false}}, {100, 50}, 350);
     ASSERT_EQ(grid.GetColumnCount(), 3);
     const struct {
@@ -57,7 +57,7 @@ protected:
         };
     }
 
-    static platform::Target At(int item) {  // three in a row
+    static platform::Target At(int item) {  // there are three in a row
         return {.tag = kList, .at = Point{60 + item % 3 * 108.0, 80 + item / 3 * 102.0}};
     }
     std::vector<int> Selected() const {
@@ -148,7 +148,7 @@ TEST_F(IconListTest, ItemsGoToTheirGroups) {
             EXPECT_EQ(list.AddImage({}), 2) << "a missing image keeps its number";
             list.AddGroup(9, "Ещё пустая");
         });
-        user.settle();  // paints it
+        user.settle();  // until the list has been painted
         user.onMain([&] { EXPECT_EQ(list.AddItem("В ней", 0, 0, 9), 6); });
     });
 }

@@ -70,7 +70,7 @@ TEST_F(InPlaceEditTest, ReturnCommitsAndEscapeCancels) {
 TEST_F(InPlaceEditTest, AClickElsewhereCommitsAndDoesNoMore) {
     Drive([&](Driver& user) {
         Begin(user);
-        user.click({.tag = kField});  // inside: the caret
+        user.click({.tag = kField});  // inside the field: moves the caret
         EXPECT_TRUE(IsShown());
         user.press({.tag = kButton});
         EXPECT_THAT(window.TakeCommands(), IsEmpty());
@@ -81,7 +81,7 @@ TEST_F(InPlaceEditTest, AClickElsewhereCommitsAndDoesNoMore) {
     });
 }
 
-// It waits while its owner asks the user something.
+// The field stays open while its owner shows a dialog.
 TEST_F(InPlaceEditTest, ADialogGetsItsInput) {
     int asked = 0;
     window.command = [&](int id) {
@@ -104,7 +104,7 @@ TEST_F(InPlaceEditTest, ADialogGetsItsInput) {
     });
 }
 
-// The menu may be asleep for somebody else's dialog.
+// The menu may be disabled for another dialog. Then the end of the edit must not enable it.
 TEST_F(InPlaceEditTest, OnlyItsOwnEndWakesTheMenu) {
     Drive([&](Driver& user) {
         user.onMain([&] {

@@ -1,5 +1,4 @@
-// A dialog with a tree and a list, as people use it: with the keyboard alone, or with the mouse alone. Its pictures are
-// kept like those of gallery.cpp.
+// Saves pictures of a dialog with a tree and a list, used with the keyboard alone and with the mouse alone.
 #include "controls/lists/list_view.h"
 #include "controls/lists/tree_view.h"
 #include "gui/windows/dialog.h"

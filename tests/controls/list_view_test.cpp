@@ -108,7 +108,7 @@ TEST_F(ListViewTest, TenThousandRows) {
     });
 }
 
-// Rows show together, however often the event loop turns in between.
+// Rows added in one update appear together, even if the event loop runs in between.
 TEST_F(ListViewTest, RowsThatAreAddedInAnUpdate) {
     Build({"а"});
     Drive([this](Driver& user) {

@@ -37,7 +37,7 @@ protected:
 
 }  // namespace
 
-// Against a plain vector, with titles that repeat and separators anywhere.
+// Compares with a plain vector. Titles repeat, and separators are anywhere.
 TEST_F(ListsTest, PullDownListUnderRandomEdits) {
     const auto list = platform::makeRef<LPullDownList>();
     Texts expected;
@@ -123,7 +123,7 @@ TEST_F(ListsTest, NumericComboBox) {
     });
 }
 
-// As in every other field.
+// The limits of other fields hold here, too.
 TEST_F(ListsTest, ComboBoxesHaveLimits) {
     Drive([&](Driver& user) {
         user.onMain([&] { window.SetMaxTextLength(kCombo, 3); });

@@ -1,4 +1,4 @@
-// Fields for numbers, with arrows and without.
+// Fields for numbers, with and without arrows.
 #include "controls/text/up_down_input.h"
 #include "tests/controls/controls_window.h"
 #include "tests/support/scratch.h"
@@ -78,7 +78,7 @@ TEST_F(NumberTest, WhatIsOutsideTheRangeIsCorrectedAtTheEnd) {
     });
 }
 
-// It stands for several values, and the user only passes it.
+// An empty field stands for several values. Passing through it with Tab must not change them.
 TEST_F(NumberTest, AnEmptyFieldStaysEmpty) {
     Drive([&](Driver& user) {
         user.onMain([&] { window.SetControlText(kNumber, ""); });
@@ -109,7 +109,7 @@ TEST_F(NumberTest, ArrowsAndKeysStepIt) {
         user.click({.tag = kNumber, .at = platform::Point{96, 6}});  // the upper arrow
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kNumber));
         EXPECT_EQ(window.GetSpinValue(kNumber), 6);
-        user.key("Down");  // the field has the keys now
+        user.key("Down");  // the click has given the field the focus
         user.key("Down");
         EXPECT_EQ(window.GetSpinValue(kNumber), 4);
         for (int i = 0; i < 7; ++i) user.key("Up");
@@ -159,7 +159,7 @@ TEST_F(NumberTest, RangesWithoutWidthAndHugeNumbers) {
     });
 }
 
-// Its field is a control of its own, unless another one has the number.
+// The text field inside has the next id, unless another control has it.
 TEST_F(NumberTest, TheFieldHasTheNextNumber) {
     constexpr int kField = kNumber + 1, kChanged = 50;
     Drive([&](Driver& user) {

@@ -1,4 +1,4 @@
-// Painted controls as people see them: GALLERY=folder controls_tests --gtest_filter='Gallery*'.
+// Saves pictures of the painted controls: GALLERY=folder controls_tests --gtest_filter='Gallery*'
 #include <gtest/gtest.h>
 
 #include "controls/help_overlay.h"

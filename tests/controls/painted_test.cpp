@@ -90,7 +90,7 @@ TEST_F(PaintedTest, TabsTellWhatTheUserWants) {
 TEST_F(PaintedTest, TabsSlideUntilOneIsWhole) {
     LTabBar tabs;
     window.build = [&] {
-        Show(tabs, {0, 0, 248, 30});  // 200 between the arrows
+        Show(tabs, {0, 0, 248, 30});  // 200 points between the arrows
         tabs.tabWidth = 70;
         for (int i = 0; i < 10; ++i) tabs.AddTab({.name = std::to_string(i)});
         tabs.SelectTab(0);
@@ -100,7 +100,7 @@ TEST_F(PaintedTest, TabsSlideUntilOneIsWhole) {
             user.click(At(x, 10));
             return tabs.GetSelectedIndex();
         };
-        user.click(At(240, 10));  // it settles when the slide is over
+        user.click(At(240, 10));  // the tabs stop on a whole tab after the slide
         const int last = tabAt(223);
         EXPECT_EQ(tabAt(223 - 69), last) << "the last one ends at the arrow";
         EXPECT_EQ(tabAt(223 - 71), last - 1);
@@ -139,7 +139,7 @@ TEST_F(PaintedTest, PointsSnapToTheGridOnBothAxes) {
     LTwoPointPicker picker;
     std::string told;
     window.build = [&] {
-        Show(picker, {0, 0, 212, 212});  // 200 between the margins of 6
+        Show(picker, {0, 0, 212, 212});  // 200 points between the margins of 6
         picker.SetPoints({0, 0}, {1, 1});
         picker.onDragStart = [&] { told += '('; };
         picker.onChange = [&] { told += '.'; };
@@ -169,7 +169,7 @@ TEST_F(PaintedTest, PointsSnapToTheGridOnBothAxes) {
 TEST_F(PaintedTest, MarkersStayInOrder) {
     LMarkerBarControl bar;
     window.build = [&] {
-        Show(bar, {0, 0, 50, 216});  // 200 between the margins of 8
+        Show(bar, {0, 0, 50, 216});  // 200 points between the margins of 8
         bar.SetMarkers({{1, {1, 0, 0}}, {0.25, {2, 0, 0}}, {0.25, {3, 0, 0}}});
         bar.newColor = {9, 0, 0};
     };

@@ -1,5 +1,5 @@
-// Every control in every state, in one window: GALLERY=folder controls_tests --gtest_filter='Gallery*' writes its
-// pictures there. The same window is used with the keyboard alone, and with the mouse alone.
+// Saves pictures of every control in every state: GALLERY=folder controls_tests --gtest_filter='Gallery*'
+// The same window is then used with the keyboard alone, and with the mouse alone.
 #include "controls/lists/list_view.h"
 #include "controls/lists/tab_view.h"
 #include "controls/lists/tree_view.h"
@@ -19,19 +19,19 @@ namespace {
 struct Press {
     Point at;
     int button = 0;
-    const char* item = nullptr;        // of the menu that opens
-    std::optional<Point> second = {};  // of the calendar that opens, as seen from the control
+    const char* item = nullptr;        // to choose in the menu that opens
+    std::optional<Point> second = {};  // a second click in the calendar that opens; relative to the control
 };
 constexpr Press kFirst{{20, 12}}, kPaste{{20, 12}, 1, "Вставить"};
 
 struct Kind {
     const char* name;
-    std::vector<const char*> keys;  // that change it; none: the keyboard doesn't go there
-    std::optional<Press> press;     // does the same; none: the mouse can't
+    std::vector<const char*> keys;  // that change the control; none: it doesn't take the focus
+    std::optional<Press> press;     // that does the same; none: the mouse can't change it
     double height = 24;
 };
 
-enum State { Focused, Normal, Hovered, Pressed, Disabled };  // in the order in which the keyboard goes there
+enum State { Focused, Normal, Hovered, Pressed, Disabled };  // the columns of the picture
 constexpr const char* kStateNames[] = {"с клавиатуры", "обычное", "под указателем", "нажато", "недоступно"};
 constexpr int kPerState = 100;
 
@@ -54,14 +54,14 @@ protected:
         while (view && view->tag <= 0) view = view->parent();
         return view ? static_cast<int>(view->tag) : 0;
     }
-    // A date has the keyboard for its day, its month and so on.
+    // Moves the focus to the control. In a date, Tab first passes through day, month and so on.
     void GoTo(Driver& user, int id) const {
         const int before = FocusedId();
         for (int i = 0; i < 5 && FocusedId() != id && FocusedId() == before; ++i) user.key("Tab");
         EXPECT_EQ(FocusedId(), id);
     }
 
-    // All that the window knows of it.
+    // The control's state as the window knows it.
     std::string Describe(int id) const {
         const auto* const tabs = window.FindControl<LTabView>(id);
         const LListItem* const item = window.GetSelectedTreeItem(id);
@@ -73,7 +73,7 @@ protected:
     }
 
     std::vector<Kind> kinds;
-    std::vector<Rect> cells;  // of the last column, with the rings around the controls
+    std::vector<Rect> cells;  // the places of the focused controls, including their focus rings
 };
 
 void GalleryOfControls::MakeColumn(State state) {
@@ -178,7 +178,7 @@ void GalleryOfControls::MakeColumn(State state) {
     window.AddTreeItem(id, nature, "Море")->checked = true;
     window.ExpandTreeItem(id, nature);
     window.SelectTreeItem(id, nature);
-    next({"Текст", {"я"}, {}, 56});  // the last one: it takes Tab for itself
+    next({"Текст", {"я"}, {}, 56});  // the last one, since it takes Tab for itself
     window.CreateEditView(id, {}, at);
     window.SetControlText(id, "Заголовок\nи текст под ним");
     window.GetEditView(id)->setStyle({0, 9}, platform::TextView::Bold, {.bold = true});
@@ -245,7 +245,7 @@ TEST_F(GalleryOfControls, WithTheMouseAlone) {
     });
 }
 
-// A long text, put into everything that has the keyboard.
+// Pastes a long text into every control that takes the focus.
 TEST_F(GalleryOfControls, WithTextWhereItDoesNotBelong) {
     std::string text;
     for (int i = 0; i < 2000; ++i) text += "Ёлка ";

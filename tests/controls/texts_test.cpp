@@ -1,4 +1,4 @@
-// Labels, and how much room texts take.
+// Labels, and how much room texts need.
 #include "controls/text/label.h"
 #include "paint/font.h"
 #include "platform/desktop.h"
@@ -49,7 +49,7 @@ TEST_F(TextsTest, ShortenedUntilTheyFit) {
                 const std::string shown = window.FitTextWithEllipsis(0, kText, {width, 0});
                 EXPECT_LE(window.MeasureLabelText(shown), width);
                 EXPECT_EQ(shown.empty(), width < 20);
-                const size_t oneMore = shown.empty() ? 2 : shown.size() - 1;  // bytes, of letters that have two
+                const size_t oneMore = shown.empty() ? 2 : shown.size() - 1;  // in bytes; these letters have two
                 EXPECT_GT(window.MeasureLabelText(kText.substr(0, oneMore) + "..."), width) << shown;
             }
             EXPECT_EQ(window.FitTextWithEllipsis(0, "да", {100, 0}), "да");
@@ -91,7 +91,7 @@ TEST_F(TextsTest, WhatIsNotThereIsLeftAlone) {
     });
 }
 
-// 10,000 characters are a text like any other.
+// A text of 10,000 characters.
 TEST_F(TextsTest, LongTexts) {
     Drive([&](Driver& user) {
         const std::string text(10'000, 'W');

@@ -1,4 +1,4 @@
-// Toolbars as people see them: GALLERY=folder controls_tests --gtest_filter='Gallery*'.
+// Saves pictures of toolbars: GALLERY=folder controls_tests --gtest_filter='Gallery*'
 #include <gtest/gtest.h>
 
 #include "controls/toolbar/status_bar.h"

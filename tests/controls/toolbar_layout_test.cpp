@@ -11,7 +11,8 @@ namespace {
 
 constexpr Item kButton{Item::Button, 70}, kHidden{Item::Button, 70, true}, kLine{Item::Separator}, kSpace{Item::Space};
 
-// The row as text: B and | for what shows, . for what has no place, and > for the button of the menu.
+// The row as text: B for a visible button,
+// for a line, . for a hidden item, > for the button of the overflow menu.
 std::string Describe(const std::vector<Item>& items, double width) {
     const LToolBarLayout layout = LayOutToolBar({.items = items}, width);
     std::string text;
@@ -38,8 +39,8 @@ TEST(ToolBarLayout, LinesStandBetweenButtons) {
     for (const auto& row : cases) EXPECT_EQ(Describe(row.items, 1000), row.shown);
 }
 
-// From far too narrow to more than wide enough: what shows lies side by side between the ends of the row; the rest is
-// in the menu, and then its button shows.
+// At any width, the visible items lie side by side within the row. The others are in the overflow menu, whose button
+// is then visible.
 TEST(ToolBarLayout, EveryButtonIsInTheRowOrInTheMenu) {
     const std::vector<std::vector<Item>> bars{
         {kButton, kButton, kLine, {Item::Button, 130}, kLine, kButton, kHidden, kButton},

@@ -36,7 +36,7 @@ protected:
         };
     }
 
-    // Of a button, a part of its width from its left end.
+    // A point on a button; `across` is the part of its width from the left.
     platform::Target At(int command, double across = 0.5) {
         const Rect button = bar.GetCommandRect(command), whole = bar.GetScreenRect();
         return {.tag = kBar, .at = Point{button.x - whole.x + across * button.w, button.y - whole.y + 20}};
@@ -163,7 +163,7 @@ TEST_F(ToolBarTest, MenuOfWhatDoesNotFit) {
         user.pick("Открыть...");
         user.onMain([&] { bar.EnableCommand(kUndo, false); });
         user.press(more);
-        user.key("End");  // a line that can't be chosen is passed by
+        user.key("End");  // skips a separator
         user.key("Up");
         user.key("Escape");
         EXPECT_THAT(window.TakeCommands(), ElementsAre(kGrid, kRecent));

@@ -1,4 +1,4 @@
-// Runs a dialog on the main thread while a script plays the user.
+// Runs a dialog on the main thread while a script acts as the user.
 #pragma once
 
 #include <functional>
@@ -12,8 +12,7 @@
 
 class DialogsTest : public testing::Test {
 protected:
-    // `dialog` runs in a window that owns it, as from one of its commands; the script begins when something modal
-    // shows.
+    // Runs `dialog` as a command of a window would. The script begins when a modal window opens.
     void Drive(const std::function<void()>& dialog, const std::function<void(platform::Driver&)>& script) {
         bool over = false;
         EXPECT_EQ(platform::runDriven([&](platform::Driver& user) {

@@ -23,7 +23,7 @@ protected:
         user.key("Return");
     }
 
-    // A list is read by a thread.
+    // Waits until the folder has been read, since a thread does it.
     static void SelectAll(Driver& user, const std::string& name) {
         for (int i = 0; i < 100 && user.tree({.tag = kList}).find(name) == std::string::npos; ++i)
             user.waitFor([] { return false; }, 20);
@@ -36,7 +36,8 @@ protected:
 
 }  // namespace
 
-// However long its path is, the file is the one that the user chose, and they are asked once whether to replace it.
+// Files with very long paths are saved where the user wants them, and only one question is asked before a file is
+// replaced.
 TEST_F(FilePanelsTest, SavesAnywhere) {
     std::string deep = folder, letters;
     for (int i = 0; i < 100; ++i) letters += "Ю";
@@ -63,11 +64,11 @@ TEST_F(FilePanelsTest, SavesAnywhere) {
     EXPECT_EQ(path, JoinPath(deep, "Другой.mov"));
 }
 
-// Where no type adds the extension, the user decides.
+// If no type adds an extension, the user is asked.
 TEST_F(FilePanelsTest, AsksAboutTheExtension) {
     const struct {
         const char* typed;
-        const char* question;  // null: none
+        const char* question;  // null: no question expected
         int button;            // 1: choose again, 2: cancel, 3: go on
         const char* saved;
     } cases[] = {

@@ -1,5 +1,5 @@
-// Every dialog as people see it: GALLERY=folder dialogs_tests --gtest_filter='*Gallery*' writes the pictures there,
-// with QT_SCALE_FACTOR=2 those of a fine screen.
+// Saves pictures of every dialog:
+//   GALLERY=folder dialogs_tests --gtest_filter='*Gallery*'      QT_SCALE_FACTOR=2 for fine screens
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "dialogs/back_button_page.h"
@@ -19,7 +19,7 @@ class Gallery : public DialogsTest {
 protected:
     void Show(const char* file, const std::function<void()>& dialog) {
         Drive(dialog, [&](platform::Driver& user) {
-            user.waitFor([] { return false; }, 100);  // a thread reads what is in a folder
+            user.waitFor([] { return false; }, 100);  // gives a thread the time to read the folder
             user.grab({}, GalleryPath(file));
             user.key("Escape");
         });

@@ -1,4 +1,4 @@
-// Property sheets and wizards: who is asked, who is shown, and how they end.
+// Property sheets and wizards: which pages are asked and shown, and how they end.
 #include "dialogs/back_button_page.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wizard.h"
@@ -87,7 +87,7 @@ TEST_F(PagesTest, WizardForwardAndBack) {
     bool refuses = true;
     second.ok = [&] { return !std::exchange(refuses, false); };
     EXPECT_TRUE(RunWizard([&](Driver& user) {
-        user.type("раз");  // the page has the keyboard
+        user.type("раз");  // into the page, which has the focus
         user.key("Return");
         EXPECT_THAT(TakeLog(), ElementsAre("1 entered", "1 ok", "1 left", "2 entered"));
         user.key("Return");
@@ -111,7 +111,7 @@ TEST_F(PagesTest, WizardPassesOverPages) {
         user.key("Return");
         user.click({.tag = LWizard::kBack});
         user.onMain([&] { third.enabled = false; });
-        user.key("Return");  // there is none left
+        user.key("Return");  // no page is left, so this ends the wizard
     }));
     EXPECT_THAT(log, ElementsAre("1 entered", "1 ok", "1 left", "3 entered", "3 left", "1 entered", "1 ok", "1 left"));
 
@@ -126,7 +126,7 @@ TEST_F(PagesTest, WizardPassesOverPages) {
     }));
 }
 
-// A page may keep it open; and it may end while a page still asks something.
+// A page may refuse to close the wizard. The wizard may also be closed while a page asks a question.
 TEST_F(PagesTest, WizardIsClosed) {
     first.mayCancel = false;
     first.ok = [&] {
@@ -144,7 +144,7 @@ TEST_F(PagesTest, WizardIsClosed) {
     EXPECT_THAT(log, ElementsAre("1 entered", "1 ok"));
 }
 
-// A page that goes on by other means hides "Далее" until then; what can't be taken back leaves "Готово" alone.
+// A page may hide "Далее" until its work is done. After a step that can't be undone, only "Готово" is left.
 TEST_F(PagesTest, WizardFollowsItsPage) {
     EXPECT_TRUE(RunWizard([&](Driver& user) {
         user.onMain([&] {
@@ -197,7 +197,7 @@ TEST_F(PagesTest, SheetAsksAllPages) {
     EXPECT_EQ(first.text, "раз");
     EXPECT_THAT(log, ElementsAre("2 left", "1 entered", "1 ok", "2 ok"));
 
-    // Again, from another page; and one without pages.
+    // Runs the sheet again, starting with another page, and then one without pages.
     Drive([&] { accepted = sheet.DoModal(&owner, "Свойства", 1); },
           [&](Driver& user) {
               EXPECT_EQ(log.back(), "2 entered");
@@ -208,7 +208,7 @@ TEST_F(PagesTest, SheetAsksAllPages) {
     Drive([&] { EXPECT_TRUE(empty.DoModal(nullptr, "Пусто")); }, [](Driver& user) { user.key("Return"); });
 }
 
-// A wide page has room for both panes; a narrow one leads from one to the other and back.
+// A wide page shows both panes. A narrow one shows one of them, with a way to the other and back.
 TEST_F(PagesTest, PanesTakeTurns) {
     enum { kFolders = 1, kSounds, kBackButton = 1502 };
     struct Sounds : LBackButtonPage {
@@ -247,7 +247,7 @@ TEST_F(PagesTest, PanesTakeTurns) {
     page.Fill();
     EXPECT_TRUE(shown(kSounds));
 
-    // What the folders need, they get.
+    // The folders get the width that they need.
     page.firstShare = {.weight = 0, .needsWidth = true};
     page.SetFirstContent(std::make_unique<LGUILayoutControlItem>(&page, kFolders, LLayoutSize{.width = 500}));
     EXPECT_EQ(page.GetControlRect(kFolders).w, 500);

@@ -1,4 +1,4 @@
-// Message boxes, choices and questions for a text.
+// Message boxes, lists of choices, and questions for a text.
 #include "dialogs/command_link_dialog.h"
 #include "dialogs/jpeg_quality.h"
 #include "dialogs/message_box.h"
@@ -17,7 +17,7 @@ using PromptsTest = DialogsTest;
 
 }  // namespace
 
-// What can't be undone happens only to those who name it.
+// A dangerous action is confirmed only by its own button, not by Return.
 TEST_F(PromptsTest, ConfirmedByItsOwnButtonAlone) {
     const struct {
         const char* key;  // null: a click on the second button
@@ -31,8 +31,8 @@ TEST_F(PromptsTest, ConfirmedByItsOwnButtonAlone) {
     }
 }
 
-// An empty second button leaves the third one its number. The menu sleeps until the box has gone, and the box lies over
-// the window that holds the page which asks.
+// An empty second button doesn't change the number of the third one. The menu is disabled until the box closes, and
+// the box is centred on the window that contains the page.
 TEST_F(PromptsTest, MessageBoxOverAPage) {
     const auto menu = platform::makeRef<platform::Menu>();
     menu->items.push_back(platform::makeRef<platform::MenuItem>());
@@ -63,7 +63,7 @@ TEST_F(PromptsTest, Choices) {
     const struct {
         int defaultChoice;
         bool mayCancel;
-        std::vector<const char*> keys;  // none: a click on the second choice
+        std::vector<const char*> keys;  // none: the second choice is clicked
         int answer;
     } cases[] = {
         {0, true, {"Return"}, 10}, {20, true, {"Return"}, 20}, {99, true, {"Return"}, 10},
@@ -84,7 +84,7 @@ TEST_F(PromptsTest, Choices) {
     }
 }
 
-// "Don't show this again" counts, whatever the answer.
+// "Don't show this again" is stored whatever the answer is.
 TEST_F(PromptsTest, ChoicesWithACheckBox) {
     LCommandLinkDialog dialog{.title = "Совет", .message = "Попробуйте", .checkText = kShowAgainText};
     Drive([&] { EXPECT_EQ(dialog.DoModal(&owner), -1); },
@@ -102,7 +102,7 @@ TEST_F(PromptsTest, TextInput) {
         Drive([&] { accepted = RunTextInputDialog(&owner, {.title = "Имя"}, text); },
               [&](Driver& user) {
                   EXPECT_THAT(user.tree({}), testing::HasSubstr("Имя:"));
-                  user.type("новое");  // over the old text, which is selected
+                  user.type("новое");  // replaces the old text, which is selected
                   user.key(key);
               });
         return accepted;

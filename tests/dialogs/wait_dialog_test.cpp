@@ -1,4 +1,4 @@
-// Long jobs under a dialog: how soon they wake, how soon they stop, and what the dialog tells.
+// Long tasks with a dialog: when it appears, how fast the task stops, and what the dialog says.
 #include "dialogs/wait_dialog.h"
 
 #include <cmath>
@@ -31,13 +31,13 @@ TEST(TimeLeftTest, GrowsCalmly) {
         double fraction, now;
         const char* text;
     } reports[] = {
-        {0.5, 100.5, ""},  // too early to tell
+        {0.5, 100.5, ""},  // too early for an estimate
         {0.5, 160, "50% Готово, Осталось примерно: 00:01:00"},
-        {0.51, 160.1, ""},                                      // nobody can read that fast
-        {0.5, 165, "50% Готово, Осталось примерно: 00:01:00"},  // a little more is unrest
-        {0.5, 171, "50% Готово, Осталось примерно: 00:01:11"},  // more is news
+        {0.51, 160.1, ""},                                      // updates are at least a moment apart
+        {0.5, 165, "50% Готово, Осталось примерно: 00:01:00"},  // small increases of the estimate are ignored
+        {0.5, 171, "50% Готово, Осталось примерно: 00:01:11"},  // large ones are shown
         {0.9, 190, "90% Готово, Осталось примерно: 00:00:10"},  //
-        {0, 200, ""},                                           // the next step
+        {0, 200, ""},                                           // the next step begins
         {0.01, 260, "1% Готово, Осталось примерно: 01:39:00"},  //
         {1, 270, "100% Готово, Осталось примерно: 00:00:00"},
     };
@@ -68,7 +68,7 @@ TEST_F(WaitDialogTest, WakesWhenAWorkerIsDone) {
     EXPECT_EQ(result, LResult::Done);
 }
 
-// However the job spends its time. What is posted to the main thread runs meanwhile.
+// Whatever the task is doing. Functions posted to the main thread run meanwhile.
 TEST_F(WaitDialogTest, StopsWhenTheUserSaysSo) {
     const std::function<bool(LTaskContext&)> waits[] = {
         [](LTaskContext& task) { return task.ShouldStop(); },

@@ -51,7 +51,7 @@ struct Frame : LWindow {
 
 }  // namespace
 
-// Threads know a window by its number only: one that ends takes nothing more, and its successor isn't confused with it.
+// Threads address windows by number. A closed window gets no more commands, and neither does its successor.
 TEST(Commands, FromFourThreads) {
     const platform::App app("test");
     constexpr int kThreads = 4, kPosts = 1000;

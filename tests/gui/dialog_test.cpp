@@ -70,7 +70,7 @@ protected:
     DialogTest() { TestDialog::log.clear(); }
     ~DialogTest() override { SetMainMenu(nullptr); }
 
-    // Runs `main` on the main thread while the script plays the user.
+    // Runs `main` on the main thread while the script acts as the user.
     static void Drive(const std::function<void()>& main, const std::function<void(Driver&)>& user) {
         bool over = false;
         EXPECT_EQ(platform::runDriven([&](Driver& driver) {
@@ -89,7 +89,7 @@ protected:
 
 }  // namespace
 
-// The text that is still being typed counts, and the same object runs again with what it had.
+// Text that is still being typed is stored, and a dialog object can run again with its old values.
 TEST_F(DialogTest, RunsTwice) {
     TestDialog dialog;
     std::vector<bool> results;
@@ -100,7 +100,7 @@ TEST_F(DialogTest, RunsTwice) {
         [&](Driver& user) {
             for (const char* answer : {"Return", "Escape"}) {
                 user.waitFor([&] { return dialog.IsVisible() && TestDialog::log.back() == "dialog: ready"; });
-                user.type("text");  // the first control has the keys
+                user.type("text");  // into the first control, which has the focus
                 user.key(answer);
             }
         });
@@ -120,7 +120,7 @@ TEST_F(DialogTest, EndsWhileItIsBuilt) {
     EXPECT_EQ(dialog.GetView(), nullptr);
 }
 
-// A box over a dialog over the main window: the menu sleeps until the last has gone, whichever ends first.
+// A message box over a dialog over the main window: the menu stays disabled until both have closed, in any order.
 TEST_F(DialogTest, Nested) {
     const auto menu = makeRef<platform::Menu>();
     menu->items = {makeRef<platform::MenuItem>(), makeRef<platform::MenuItem>()};
@@ -175,7 +175,7 @@ TEST_F(DialogTest, StaysWhileItObjects) {
                                              "dialog: ok ", "dialog: tear down"));
 }
 
-// As when its owner is closed by something else: the run returns, and nobody touches the object any more.
+// The owner may delete the dialog while it runs. Then the run returns without touching the object again.
 TEST_F(DialogTest, DeletedWhileItRuns) {
     auto dialog = std::make_unique<TestDialog>();
     dialog->ready = [&] { dialog = nullptr; };
@@ -195,7 +195,7 @@ TEST_F(DialogTest, EndedByItsPage) {
     EXPECT_TRUE(result);
 }
 
-// A layout that needs more than the dialog's data says gets it.
+// If the layout needs more room than the dialog's data says, the dialog grows.
 TEST_F(DialogTest, GrowsWithItsLayout) {
     struct Wide : TestDialog {
         void Build() override {

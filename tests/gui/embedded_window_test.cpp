@@ -16,7 +16,7 @@ namespace {
 
 constexpr double kScroller = 15;
 
-// Fills its page, needs a certain room and notes the areas that it gets.
+// Fills its page, needs a given size, and records the areas that it gets.
 struct Picture : LGUILayoutItem {
     Picture(Size needed, std::vector<Rect>& areas) : areas(areas) {
         size.width = needed.w;
@@ -51,7 +51,7 @@ protected:
 
 }  // namespace
 
-// A scroller takes room from the other direction; the content never gets smaller than what shows.
+// A scroll bar takes room from the other direction. The content is never smaller than the visible area.
 TEST_F(EmbeddedWindowTest, ScrollsWhatDoesNotFit) {
     const struct {
         bool horizontal, vertical;
@@ -61,7 +61,11 @@ TEST_F(EmbeddedWindowTest, ScrollsWhatDoesNotFit) {
         {true, true, {100, 180}, {200 - kScroller, 150}, {200 - kScroller, 180}},
         {true, true, {250, 100}, {200, 150 - kScroller}, {250, 150 - kScroller}},
         {true, true, {250, 180}, {200 - kScroller, 150 - kScroller}, {250, 180}},
-        {true, true, {250, 140}, {200 - kScroller, 150 - kScroller}, {250, 140}},  // each scroller calls for the other
+        {true,
+         true,
+         {250, 140},
+         {200 - kScroller, 150 - kScroller},
+         {250, 140}},  // each scroll bar makes the other one necessary
         {false, true, {250, 180}, {200 - kScroller, 150}, {200 - kScroller, 180}},
         {false, false, {250, 180}, {200, 150}, {200, 150}},
     };
@@ -81,7 +85,7 @@ TEST_F(EmbeddedWindowTest, ScrollsWhatDoesNotFit) {
     }
 }
 
-// Nothing lies under scrollers that are there for good.
+// The content doesn't extend below scroll bars that are always shown.
 TEST_F(EmbeddedWindowTest, AlwaysShowsItsScrollers) {
     Page page(true, true, {100, 100});
     page.SetAlwaysShowScrollers(true);
@@ -118,7 +122,7 @@ TEST_F(EmbeddedWindowTest, LetsTheBackgroundOfItsHostThrough) {
     EXPECT_FALSE(inPage.GetView()->opaque());
 }
 
-// It may be shown again, elsewhere, and goes with its host.
+// A page can move to another host, and is destroyed with it.
 TEST_F(EmbeddedWindowTest, MovesToAnotherHost) {
     Page page(false, true, {100, 100});
     page.CreateAndFit(host_);
@@ -136,7 +140,7 @@ TEST_F(EmbeddedWindowTest, MovesToAnotherHost) {
     EXPECT_EQ(page.GetView(), nullptr);
 }
 
-// A field's last words go to its page, never to the host, which may know another control by the same id.
+// A field that is left reports its changes to its own page. The host may have another control with the same id.
 TEST_F(EmbeddedWindowTest, CommitsItsEditsToNobodyElse) {
     struct Field : platform::View {
         bool acceptsFocus() const override { return true; }
@@ -157,7 +161,7 @@ TEST_F(EmbeddedWindowTest, CommitsItsEditsToNobodyElse) {
     EXPECT_EQ(host.commands, 0);
 }
 
-// Of the controls below a disabled window, those come back that were on before.
+// When a disabled window is enabled again, only those controls are enabled that were before.
 TEST_F(EmbeddedWindowTest, DisablesItsControls) {
     struct Control : platform::View {
         bool enabled() const override { return on; }
@@ -176,7 +180,7 @@ TEST_F(EmbeddedWindowTest, DisablesItsControls) {
     EXPECT_FALSE(grey->on);
 }
 
-// It disables what scrolls in it, too, and hears of keys before its host does.
+// A disabled page also disables the page inside it. A focused page gets keys before its host.
 TEST_F(EmbeddedWindowTest, DisabledPagesTakeNoClicksAndFocusedOnesKeys) {
     int clicks = 0;
     struct Button : platform::View {

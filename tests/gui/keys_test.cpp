@@ -73,7 +73,7 @@ TEST(KeysTest, HeldNow) {
     EXPECT_THAT(window.held, ElementsAre("Пробел", "Shift", "Shift", "Shift+A"));
 }
 
-// What every window knows, and both keys that delete for the one that the table names.
+// The shortcuts of every window. Delete and Backspace both stand for the key that the table names.
 TEST(KeysTest, StandardShortcuts) {
     struct TestWindow : LWindow {
         void OnCommand(int id, int) override { last = id; }

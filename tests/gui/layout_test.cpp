@@ -16,7 +16,7 @@ void PrintTo(const Rect& r, std::ostream* to) { *to << r.x << ' ' << r.y << ' ' 
 
 namespace {
 
-// Remembers where it was put.
+// Records where it was placed.
 struct Piece : LGUILayoutItem {
     Piece(int pieceId, const LLayoutSize& itemSize) : LGUILayoutItem(itemSize), id(pieceId) {}
     void Place(Rect area) override { place = area; }
@@ -46,7 +46,7 @@ TEST(LayoutTest, WhatIsLeftGoesByWeight) {
     EXPECT_EQ(grows.place, (Rect{5, 7, 90, 10}));
     EXPECT_EQ(stays.place, (Rect{95, 7, 30, 10}));
 
-    // Thirds of 100 have no gap and no overlap, and lie on whole points.
+    // Thirds of 100 points have no gaps or overlaps, and begin at whole points.
     LGUILayoutTable thirds;
     Piece* pieces[] = {&Add(thirds, Growing(0)), &Add(thirds, Growing(0)), &Add(thirds, Growing(0))};
     thirds.Place({0, 0, 100, 10});
@@ -113,7 +113,7 @@ TEST(LayoutTest, LevelsOfWidths) {
     for (const auto& c : cases) EXPECT_EQ(GetLayoutLevel(c.cells * kCellWidth), c.level) << c.cells;
 }
 
-// Columns go, then the rest stacks up, until it fits.
+// As the width shrinks, first columns are hidden, then items are stacked, until the table fits.
 TEST(LayoutTest, StepsDownUntilItFits) {
     LGUILayoutTable table;
     Piece& name = Add(table, Fixed(300));
@@ -133,7 +133,7 @@ TEST(LayoutTest, StepsDownUntilItFits) {
                  {100, {0, 10, 100, 10}, false, 300}};
     for (const auto& c : cases) {
         table.Place({0, 0, c.width, 20});
-        if (c.width == 400) value.place.x -= 50;  // stacked things keep to the middle
+        if (c.width == 400) value.place.x -= 50;  // stacked items are centred
         EXPECT_EQ(value.place, c.value) << c.width;
         EXPECT_EQ(hint.shown, c.hintShows) << c.width;
         EXPECT_EQ(table.size.width, c.needed) << c.width;
@@ -168,8 +168,8 @@ TEST(LayoutTest, OneOfTwoForms) {
 
 namespace {
 
-// A table of random items, some of which span columns and rows or are tables themselves. With levels, inner tables take
-// other forms where there is little room.
+// A table of random items. Some span several cells or are tables themselves. With levels, inner tables choose
+// simpler forms in narrow places.
 class RandomTable {
 public:
     explicit RandomTable(unsigned seed, bool hasLevels = false) : random_(seed), hasLevels_(hasLevels) {
@@ -271,7 +271,7 @@ TEST(LayoutTest, NeitherDoThoseThatChangeWithTheirWidth) {
     }
 }
 
-// Where there is room, the buttons keep their width at the right; else they share what there is.
+// The buttons keep their width at the right; if there is too little room, they share it.
 TEST(LayoutTest, ButtonsOfADialog) {
     const platform::App app("test");
     LWindow window;
@@ -295,7 +295,7 @@ TEST(LayoutTest, ButtonsOfADialog) {
     window.DestroyWindow();
 }
 
-// By the width of its cell, not by that of the table around it.
+// The choice depends on the width of its cell, not on the table's.
 TEST(LayoutTest, AChoiceGoesByItsOwnWidth) {
     LGUILayoutTable table;
     auto& choice = table.Add(std::make_unique<LGUILayoutLevelChoice>(0.6));

@@ -31,7 +31,7 @@ constexpr MenuTableRow kMenuBar[] = {
     {kPencil, "Карандаш"}, kCloseSubmenu,
 };
 
-// Title and shortcut of each item, submenus in brackets.
+// Titles and shortcuts of the items, with submenus in brackets.
 std::string Describe(const Menu& menu) {
     std::string text;
     for (const auto& item : menu.items) {
@@ -130,7 +130,7 @@ TEST_F(MenuTest, MenuBarAndShortcuts) {
                 ElementsAre("window 8", "window 6", "window 3", "window 7", "window 4", "in a field", "window 1"));
 }
 
-// The command works with what has been typed, whether it was chosen with the mouse or by its key.
+// Text that is still being typed is stored before a command runs, whether the mouse or a shortcut chose it.
 TEST_F(MenuTest, CommitsWhatIsBeingTyped) {
     struct Field : platform::TextField {
         explicit Field(Log& events) : TextField({10, 10, 100, 24}), log(events) {}

@@ -18,7 +18,7 @@ namespace {
 
 using Log = std::vector<std::string>;
 
-// Writes down what it hears.
+// Records the events that it gets.
 struct Recorder : LPaintControl {
     Recorder(Log& events, const char* controlName) : log(events), name(controlName) {}
 
@@ -133,7 +133,7 @@ TEST_F(PaintControlTest, CaptureBringsAllMoves) {
 }
 
 TEST_F(PaintControlTest, AClickElsewhereGivesItNoKeyboard) {
-    left_.onPress = [this] {  // as when a window opens that has such controls
+    left_.onPress = [this] {  // as when a click opens a window with such controls
         platform::Window& native = *window_.GetNativeWindow();
         native.setFocus(nullptr);
         native.moveFocus(true);
@@ -142,8 +142,8 @@ TEST_F(PaintControlTest, AClickElsewhereGivesItNoKeyboard) {
     Drive([](Driver& user) { user.click({.tag = 1}); });
 }
 
-// A control has the keyboard after a click, not by Tab. The window gets what it leaves. Letters are those of the keys,
-// whatever is typed with them.
+// Painted controls take the focus by click, not by Tab. The window gets the keys that they don't use. Letters are
+// those of the keys, whatever the layout types.
 TEST_F(PaintControlTest, KeysScript) {
     Drive([&](Driver& user) {
         user.key("Tab");
@@ -190,7 +190,7 @@ TEST_F(PaintControlTest, IsDimmedWhileItIsDisabled) {
     EXPECT_THAT(log_, ElementsAre()) << "disabled, it hears nothing";
 }
 
-// As when a click closes the panel that the control belongs to. The pointer has left, so that more is due.
+// A click may close the panel that contains the control. More events follow, since the pointer leaves.
 TEST_F(PaintControlTest, MayGoInItsOwnHandler) {
     struct Brief : Recorder {
         using Recorder::Recorder;
@@ -210,7 +210,7 @@ TEST_F(PaintControlTest, MayGoInItsOwnHandler) {
     EXPECT_THAT(log_, ElementsAre("brief enter", "brief move 40 40", "brief down 40 40", "left enter", "left leave"));
 }
 
-// What the dialog's caller reads afterwards.
+// The dialog's caller can still read the control's values.
 TEST_F(PaintControlTest, OutlivesItsWindow) {
     window_.DestroyWindow();
     EXPECT_EQ(left_.GetView(), nullptr);
@@ -281,7 +281,7 @@ TEST_F(PaintControlTest, DrawsInUnitsOfItsOwn) {
     const struct {
         platform::Size given;
         bool keepShape;
-        platform::Size design, pixels;  // how large a pixel is then
+        platform::Size design, pixels;  // the size of a pixel
     } cases[] = {
         {{160, 20}, false, {2, 0.5}, {160, 20}},
         {{160, 20}, true, {4, 4}, {20, 20}},

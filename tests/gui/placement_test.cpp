@@ -14,7 +14,7 @@ using platform::Size;
 TEST(Placement, Sums) {
     const Rect screen{100, 20, 800, 600};
     const struct {
-        Rect window, kept, centered;  // centred on an owner at the screen's right
+        Rect window, kept, centered;  // `centered`: on an owner at the right edge of the screen
     } cases[] = {
         {{200, 100, 300, 200}, {200, 100, 300, 200}, {600, 220, 300, 200}},
         {{800, 500, 300, 200}, {600, 420, 300, 200}, {600, 220, 300, 200}},
@@ -59,7 +59,7 @@ TEST(Placement, TellsWhichEdgeIsDragged) {
     for (const auto& [now, edge] : cases) EXPECT_EQ(FindDraggedEdge(before, now), edge) << now.x << ' ' << now.y;
 }
 
-// What the title bar offers, and what the window hears of it.
+// Minimising and maximising with the title bar's buttons, and the events that the window gets.
 TEST(Placement, MinimizesAndZooms) {
     const platform::App app("test");
     using platform::Window;
@@ -98,7 +98,7 @@ TEST(Placement, StaysWhereItWasLeft) {
         LWindow window;
         window.CreateNativeWindow({400, 300}, platform::Window::Titled | platform::Window::Resizable);
         window.RestorePlacement("PlacementTest", {400, 300}, {100, 100});
-        window.GetNativeWindow()->setMenuBar(menu);  // as the program's own, which is built late
+        window.GetNativeWindow()->setMenuBar(menu);  // the main window also gets its menu late
         window.ShowModeless(nullptr, LPlacement::AsItIs);
         if (run == 0) window.MoveWindow(left);
         EXPECT_EQ(window.GetWindowRect(), left);
@@ -128,12 +128,12 @@ TEST(Placement, RestoresOnlyWhatFits) {
         window.RestorePlacement("PlacementTest", {400, 300}, {100, 100});
         EXPECT_EQ(window.GetNativeWindow()->contentFor(window.GetWindowRect()), c.content) << c.x;
     }
-    // Nothing is out of reach on a small screen.
+    // On a small screen the whole window stays reachable.
     window.SetMinimumSize({5000, 5000});
     window.RestorePlacement("PlacementTest", {400, 300}, {5000, 5000});
     EXPECT_EQ(window.GetWindowRect(), GetScreenWorkArea(nullptr));
 
-    // Zoomed, it still knows its place.
+    // A maximised window still stores its normal place.
     WriteSetting("PlacementTest", "Maximized", "1");
     window.RestorePlacement("PlacementTest", {400, 300}, {100, 100});
     EXPECT_TRUE(window.GetNativeWindow()->isZoomed());

@@ -11,7 +11,7 @@ using platform::Rect;
 
 namespace {
 
-// Rows of 20 points, as wide as the control.
+// A list with rows of 20 points, as wide as the control.
 struct List : LScrollPaintControl {
     List() : LScrollPaintControl(false, true) {}
     void Paint(LPaintContext&) override { painted = GetDirtyArea(); }

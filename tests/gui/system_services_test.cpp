@@ -16,7 +16,7 @@
 
 namespace {
 
-// Programs of ours come first while it lives.
+// While it lives, our stand-ins are found before the system's programs.
 class ToolsFolder {
 public:
     explicit ToolsFolder(std::string path) : path(std::move(path)) {
@@ -40,7 +40,7 @@ TEST(SystemServicesTest, ToolsAreFoundByName) {
     for (const char* none : {"notes", "", "no-such-tool", "my tool; ls"}) EXPECT_EQ(ResolveToolPath(none), "") << none;
 }
 
-// What the user enters their password for is the tool's full path, and no argument can become a command.
+// The password dialog names the tool's full path, and arguments can't become commands.
 TEST(SystemServicesTest, RunsAsAdministrator) {
     const ToolsFolder tools(ScratchFolder());
     tools.Add("tool", "");
@@ -55,7 +55,7 @@ TEST(SystemServicesTest, RunsAsAdministrator) {
     EXPECT_EQ(RunWithPrivileges(task, {}).result, LResult::Failed);
 }
 
-// Its entry says how it starts; paths may hold anything, and arrive as they are.
+// Applications are started as their desktop entries say. Paths with any characters arrive unchanged.
 TEST(SystemServicesTest, FindsApplications) {
     const ToolsFolder tools(ScratchFolder());
     const std::string entry = JoinPath(GetParentFolder(GetAppDataFolder()), "applications/org.example.Sonvelt.desktop");

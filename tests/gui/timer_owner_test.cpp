@@ -27,7 +27,7 @@ struct Clock : LTimerOwner {
 
 }  // namespace
 
-// Starting one anew moves it; what is due earlier comes first, however late the program is.
+// Restarting a timer moves its time. Timers fire in the order of their times, even if the program is late.
 TEST(TimerOwner, FiresOnceAStart) {
     const platform::App app("test");
     Clock clock;

@@ -1,4 +1,4 @@
-// Tips: where they open, and when they go.
+// Tips: where they open, and when they close.
 #include <gtest/gtest.h>
 
 #include "gui/tip_placement.h"
@@ -52,9 +52,9 @@ TEST(TipPlacementTest, AtControls) {
     } rows[] = {
         {{400, 100, 80, 24}, 0.5, 0},  // below
         {{400, 770, 80, 24}, 0.5, 1},  // above
-        {{900, 0, 80, 800}, 1, 0.5},   // at its left
-        {{0, 0, 80, 800}, 0, 0.5},     // at its right
-        {{0, 0, 1000, 800}, 0, 0},     // in its middle
+        {{900, 0, 80, 800}, 1, 0.5},   // at the button's left
+        {{0, 0, 80, 800}, 0, 0.5},     // at the button's right
+        {{0, 0, 1000, 800}, 0, 0},     // in the middle of a control that fills the screen
     };
     for (const auto& row : rows) {
         const LTipPlace place = PlaceTipAtControl(row.control, kBox, kArrow, kScreen);

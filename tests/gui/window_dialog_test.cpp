@@ -42,7 +42,7 @@ TEST(WindowDialog, LaysOutBetweenItsBars) {
     EXPECT_EQ(bar, (Rect{0, 310, 480, 30}));
 }
 
-// In the middle of the screen at first, then where it was, never smaller than it must be.
+// The window opens centred the first time, then at its last place, and never smaller than its minimum.
 TEST(WindowDialog, OpensWhereItWas) {
     const platform::App app("test");
     DeleteSettingSection("BrowserTest");

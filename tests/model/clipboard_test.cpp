@@ -84,7 +84,7 @@ TEST_F(Clipboard, ObjectsKeepTheirOrderAndParents) {
 TEST_F(Clipboard, NoCompositionShowsItself) {
     MVSourceComposition& middle = AddComposition();
     AddShown(middle, other);
-    MVObject& shown = AddShown(composition, middle);  // composition > middle > other
+    MVObject& shown = AddShown(composition, middle);  // `composition` shows `middle`, which shows `other`
     MVObject& child = AddNull(composition, "ребёнок", {1, 2});
     shown.GetTransform().GetPosition().constant = {5, 5};
     child.GetTransform().LinkParent(&shown.GetTransform());
@@ -106,7 +106,7 @@ TEST_F(Clipboard, OutlivesWhatItShows) {
     Copy({&AddShown(composition, other)});
     EXPECT_EQ(clipboard.CountItemsUsing(other), 1);
 
-    // Undo takes the composition away, redo brings it back: each time it is another one with the same number.
+    // Undo removes the composition and redo restores it, each time as a new object with the same serial number.
     const MVSerial serial = other.Serial();
     const std::unique_ptr<MVProject> redone = project.MakePrivateCopy(), undone = project.MakePrivateCopy();
     undone->compositions.pop_back();
@@ -142,7 +142,7 @@ TEST_F(Clipboard, Keys) {
     EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(1500, 2500)) << "the first key counts, selected or not";
     EXPECT_EQ(to.GetVolume().Keys()[0].value, 2);
 
-    // Back to where they come from: as keys, since some are selected.
+    // Pasting into the same property adds keys, since some are selected.
     composition.SelectObject(from);
     composition.currentTime = 4000;
     clipboard.Paste(&composition);

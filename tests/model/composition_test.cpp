@@ -21,7 +21,7 @@ MVObject& AddNull(MVSourceComposition& composition, std::string name) {
     return composition.AppendChild(std::make_unique<MVObjectNull>(std::move(name)));
 }
 
-// Objects called a, b, c ... from the front to the back.
+// A composition with objects called a, b, c ... from front to back.
 class Composition : public testing::Test {
 public:
     MVObject& operator[](char name) {
@@ -116,7 +116,7 @@ TEST_F(Composition, DescendantsFollowTheirParents) {
     EXPECT_TRUE(composition.HasChildObjects((*this)['b']) && !composition.HasChildObjects((*this)['a']));
 }
 
-// Whatever happens to their parents, objects stay where they are at the current time.
+// Objects stay where they are at the current time when their parents are changed, moved or deleted.
 TEST(CompositionParents, ObjectsStayWhereTheyAre) {
     std::mt19937 random(11);
     const auto between = [&](double low, double high) { return std::uniform_real_distribution(low, high)(random); };
@@ -262,7 +262,7 @@ TEST_F(Composition, SoloObjectsHideAndMuteOthers) {
 }
 
 TEST_F(Composition, CompositionsWithinEachOther) {
-    // 40 compositions, each showing the next one twice: 2^40 ways to the last.
+    // 40 compositions that each show the next one twice: the last one is reached in 2^40 ways.
     std::vector<std::unique_ptr<MVSourceComposition>> chain;
     for (int i = 0; i < 40; ++i) {
         chain.push_back(std::make_unique<MVSourceComposition>("", LAspectRatio{9, 16}, 3000));
@@ -305,7 +305,8 @@ TEST_F(Composition, Copies) {
     EXPECT_EQ(exact->FindObject((*this)['c'].Serial()), &exact->Objects()[2]);
 }
 
-// Shows the composition at another speed: at t is seen what the original has at t * speed, from its end when below 0.
+// At time t the scaled composition shows what the original has at t * speed, counted from its end if the speed is
+// negative.
 TEST_F(Composition, ScaledSpeed) {
     MVVideoSource video("a.mp4", {}, 6000);
     auto& clip = Show<MVObjectVideo>(composition, video);

@@ -9,7 +9,7 @@ TEST(RecentAspectRatios, LatestFirst) {
     list.Load();
     EXPECT_TRUE(list.GetRatios().empty());
     for (int width = 1; width <= 6; ++width) list.Add({width * 2, 14});
-    list.Add({12, 28});  // 3:7 again
+    list.Add({12, 28});  // the same ratio as 3:7
     list.Add({0, 5});
 
     RecentAspectRatioList loaded;

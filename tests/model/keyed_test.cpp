@@ -56,7 +56,7 @@ TEST(Keyed, NumbersOverTime) {
 }
 
 TEST(Keyed, CurvesFindTheirTime) {
-    // When the value runs along the time's own curve, every time must give itself.
+    // If the value's curve equals the curve of time, the value at each time is the time itself.
     std::mt19937 random(3);
     std::uniform_real_distribution<double> part(0, 1);
     for (int round = 0; round < 2000; ++round) {

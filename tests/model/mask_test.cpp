@@ -27,7 +27,7 @@ TEST(Mask, Rendered) {
     EXPECT_EQ(image.Row<uint32_t>(10)[50], 0xFF000000);
 
     mask->GetExpansion().constant = 50;
-    ASSERT_TRUE(mask->Render(task, image, kPixels, 0, 0.01));  // by 10.24 pixels
+    ASSERT_TRUE(mask->Render(task, image, kPixels, 0, 0.01));  // the edge moves by 10.24 pixels
     EXPECT_EQ(Grey(image, 50, 16), 128);
     EXPECT_EQ(Grey(image, 50, 13), 0);
     mask->GetExpansion().constant = -50;

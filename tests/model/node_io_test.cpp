@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t kDocument = 25;
 
-// What chunks are called in files, also in old ones.
+// Tags of chunks in files, including old ones.
 enum Tag : uint16_t {
     kType = 2,
     kBody = 3,
@@ -39,7 +39,7 @@ std::string Written(Write write) {
     return file.Finish();
 }
 
-// Reads the records under the file's root.
+// Reads the records in the file's root.
 class Reader {
 public:
     explicit Reader(std::string bytes) { chunks.Open(std::move(bytes), kDocument); }
@@ -56,7 +56,7 @@ void AddKeys(Parameter& parameter) {
     parameter.SetKeyHandleMode(parameter.AddKeyAtTime(1000.25), MVHandleMode::Automatic);
 }
 
-// A mask and an effect in which everything differs from a new one.
+// A mask and an effect without any default values.
 void Fill(MVMaskList& masks, MVEffectList& effects) {
     MVMask& mask = masks.AppendChild(MVMask::CreateRectangular({0, 0, 2, 1}, "Лицо & шея"));
     mask.selected = true;
@@ -149,7 +149,7 @@ TEST(NodeIo, TextsKeepTheirFormatting) {
 TEST(NodeIo, RecordsOfOldFiles) {
     const std::string bytes = Written([](MVModelWriter& writer) {
         LChunkFile& file = writer.file;
-        file.WriteString(kMaskFeather, "value=12.5&keys=0");  // a text in place of a record
+        file.WriteString(kMaskFeather, "value=12.5&keys=0");  // a text instead of a record
         file.BeginChunk(kMaskPath);
         file.BeginChunk(kOldPath);
         file.BeginChunk(kOldVertices);
@@ -191,9 +191,9 @@ TEST(NodeIo, FreeStandingRecords) {
     const std::string bytes = Written([](MVModelWriter& writer) {
         LChunkFile& file = writer.file;
         file.BeginChunk(kElement);
-        file.BeginChunk(kBody);  // before its type
+        file.BeginChunk(kBody);  // the body comes before the type
         file.CloseChunk();
-        file.WriteInt32(kType, static_cast<int32_t>(MVNodeType::Point));  // never stands alone
+        file.WriteInt32(kType, static_cast<int32_t>(MVNodeType::Point));  // never appears as a node of its own
         file.BeginChunk(kBody);
         file.CloseChunk();
         file.WriteInt32(kType, static_cast<int32_t>(MVNodeType::Color));

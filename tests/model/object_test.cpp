@@ -49,7 +49,7 @@ TEST(Object, SeenThroughItsMasks) {
     clip.GetTransform().GetScale().constant = {2, 2};
     EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{-1, -1, 1, 1}));
     clip.GetMasks().AppendChild(MVMask::CreateRectangular({0.1, 0.1, 0.2, 9}, ""));
-    clip.GetMasks().AppendChild(std::make_unique<MVMask>());  // empty: doesn't count
+    clip.GetMasks().AppendChild(std::make_unique<MVMask>());  // an empty mask doesn't count
     EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{0.2, 0.2, 0.4, 1}));
 
     const MVQuad before = clip.GetQuadAtTime(0);
@@ -66,8 +66,8 @@ TEST(Object, SpeedMovesKeysAndTimes) {
         int64_t inPoint, duration;
         std::vector<double> keys;
     } cases[] = {
-        {2, 500, 1500, {500, 2000}},     // what was seen from 1000 to 4000
-        {-1, 6000, 3000, {6000, 9000}},  // the same from its end, counted in the clip played backwards
+        {2, 500, 1500, {500, 2000}},     // shows the same as the original from 1000 to 4000
+        {-1, 6000, 3000, {6000, 9000}},  // the same, counted from the end, since the clip runs backwards
         {-2, 3000, 1500, {3000, 4500}},
     };
     for (const auto& c : cases) {

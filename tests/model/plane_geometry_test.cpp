@@ -19,7 +19,7 @@ TEST(PlaneGeometry, Segments) {
         MVPoint a, b;
         bool meets;
     } cases[] = {
-        {{-1, -1}, {3, 3}, true},     {{-1, 1}, {1, 3}, false},    {{-1, 0}, {1, 2}, true},  // at the corner
+        {{-1, -1}, {3, 3}, true},     {{-1, 1}, {1, 3}, false},    {{-1, 0}, {1, 2}, true},  // touches the corner
         {{1, 5}, {1, -5}, true},      {{3, 5}, {3, -5}, false},    {{-1, 2}, {5, 2}, false},
         {{0.5, 0.5}, {1, 0.5}, true}, {{3, 0.5}, {-1, 0.5}, true},
     };

@@ -17,7 +17,7 @@ namespace {
 constexpr uint32_t kDocument = 25;
 constexpr const char* kFolder = "/home/Анна/Фильм";
 
-// What chunks are called in files, also in old ones.
+// Tags of chunks in files, including old ones.
 enum Tag : uint16_t {
     kType = 2,
     kBody = 3,
@@ -82,7 +82,7 @@ void AddKeys(MVAnimationBase& parameter) {
     parameter.SetEaseHandles(parameter.AddKeyAtTime(3000));
 }
 
-// Every kind of object, parameter and key, and nothing as it is in a new project.
+// A project with every kind of object, parameter and key, and without default values.
 void Fill(MVProject& project) {
     auto& inner = *project.compositions.emplace_back(
         std::make_unique<MVSourceComposition>("Небо", LAspectRatio{21, 9}, 7'000'000'000, 29.97));
@@ -144,7 +144,7 @@ void Fill(MVProject& project) {
     composition.previousKeyOverlay = true;
 }
 
-// Writes the record of a project by hand.
+// Reads a project whose compositions are written by hand.
 template <class Write>
 std::unique_ptr<MVProject> ReadCompositions(Write write) {
     LChunkFile file(kDocument, 4);
@@ -201,7 +201,7 @@ TEST(ProjectIo, ASelectedTransformStaysSelected) {
     EXPECT_EQ(same.duration, 0) << "no time lies before its start";
 }
 
-// A second of sound at such a speed would take hours to mix.
+// Mixing a second of sound at such a speed would take hours.
 TEST(ProjectIo, ImpossibleSpeedsAreForgotten) {
     MVProject project;
     auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
@@ -275,14 +275,14 @@ TEST(ProjectIo, DamagedFilesDoNoHarm) {
 
 TEST(ProjectIo, LinksThatCloseCirclesAreDropped) {
     const auto project = ReadCompositions([](LChunkFile& file) {
-        // Three compositions that show each other in turn, and 300 in a row.
+        // Three compositions that show each other in a circle, and a chain of 300.
         for (int i = 1; i <= 303; ++i) {
             WriteNode(file, MVNodeType::CompositionItem, [&] {
                 file.WriteInt64(kIdentity, i);
                 file.WriteContainer(kObjects, [&] {
                     WriteNode(file, MVNodeType::CompositionObject,
                               [&] { file.WriteInt64(kComposition, i <= 3 ? i % 3 + 1 : i + 1); });
-                    for (const int parent : {1002, 1003, 1001}) {  // identities of transforms
+                    for (const int parent : {1002, 1003, 1001}) {  // serial numbers of transforms
                         WriteNode(file, MVNodeType::NullObject, [&] {
                             file.WriteContainer(kTransform, [&] {
                                 file.WriteInt64(kTransformIdentity, i == 1 ? (parent - 1001 + 2) % 3 + 1001 : 0);
@@ -317,7 +317,7 @@ TEST(ProjectIo, ValuesThatOthersRelyOn) {
             file.WriteDouble(kViewZoom, 0);
             file.WriteContainer(kObjects, [&] {
                 WriteNode(file, MVNodeType::NullObject, [&] { file.WriteDouble(kSpeed, NAN); });
-                WriteNode(file, MVNodeType::CompositionItem, [] {});  // isn't an object
+                WriteNode(file, MVNodeType::CompositionItem, [] {});  // a composition, where objects are expected
             });
         });
     });
@@ -328,7 +328,7 @@ TEST(ProjectIo, ValuesThatOthersRelyOn) {
     EXPECT_GT(composition.duration + composition.duration, 0);
     EXPECT_EQ(composition.Objects().size(), 1u);
     EXPECT_EQ(composition.Objects()[0].speed, 1);
-    Written(*project);  // succeeds without the image
+    Written(*project);  // saves the project without the image
 }
 
 TEST(ProjectIo, NewObjectsGetNewSerialNumbers) {
@@ -336,7 +336,7 @@ TEST(ProjectIo, NewObjectsGetNewSerialNumbers) {
     Fill(project);
     const std::string bytes = Written(project);
     const int32_t last = LastObjectSerial();
-    SetLastObjectSerial(0);  // as after a new start
+    SetLastObjectSerial(0);  // as after a restart of the program
     const auto opened = Read(bytes);
     EXPECT_EQ(LastObjectSerial(), last);
     EXPECT_EQ(opened->FindObject(MVObjectNull("").Serial()), nullptr);
@@ -352,7 +352,7 @@ TEST(ProjectIo, NoTwoObjectsHaveTheSameSerialNumber) {
                         file.WriteInt32(kSerial, 7);
                         file.WriteContainer(kTransform, [&] {
                             file.WriteInt64(kTransformIdentity, 100 + i);
-                            file.WriteInt64(kParent, 101 + i);  // the next one is its parent
+                            file.WriteInt64(kParent, 101 + i);  // the parent is the next object
                         });
                     });
                 }
@@ -375,7 +375,7 @@ TEST(ProjectIo, ObjectsOfOldFiles) {
                 WriteNode(file, MVNodeType::ShapeObject, [&] {
                     file.WriteString(kFillColor, "value=0.5+0+1");
                     file.WriteContainer(kStroke, [&] {
-                        file.WriteByte(kHasStroke, 0);  // no stroke, whatever its width
+                        file.WriteByte(kHasStroke, 0);  // no stroke, although it has a width
                         file.WriteString(kStrokeWidth, "keys=1&value0=3");
                     });
                 });

@@ -22,7 +22,7 @@ LPathBounds Bounds(const MVString& text, MVTextAlign align = MVTextAlign::Left) 
     return LayoutLines(text, kFont, align).GetBounds();
 }
 
-int LineAt(const MVString& text) {  // of its last letter
+int LineAt(const MVString& text) {  // the line of the last letter
     return static_cast<int>(Bounds(text).bottom / 100);
 }
 
@@ -41,12 +41,12 @@ TEST_F(TextLayout, Breaks) {
 TEST_F(TextLayout, StylesChangeInsideALine) {
     MVString mixed;
     mixed.AppendText("а ");
-    mixed.AddCommand(LTextFormat::Underline, 0);  // changes nothing
+    mixed.AddCommand(LTextFormat::Underline, 0);  // has no effect
     mixed.AppendText("б");
     EXPECT_NEAR(Bounds(mixed).Width(), Bounds(Text("а б")).Width(), 0.01) << "blanks count before a change";
 
     mixed.AddCommand(LTextFormat::Bold, 1);
-    mixed.AddCommand(LTextFormat::Size, 400);  // half points
+    mixed.AddCommand(LTextFormat::Size, 400);  // in half points
     mixed.AppendText("Ж");
     MVString large;
     large.AddCommand(LTextFormat::Size, 400);
@@ -89,7 +89,7 @@ TEST_F(TextLayout, Tabs) {
 TEST_F(TextLayout, Alignment) {
     const MVString lines = Text("ЖЖЖЖ\nЖ");
     const double wide = Bounds(Text("ЖЖЖЖ")).Width(), narrow = Bounds(Text("Ж")).Width();
-    // Of the second line alone.
+    // The left edge of the second line.
     const auto left = [&](MVTextAlign align) {
         const LPathBuilder outline = LayoutLines(lines, kFont, align);
         double result = 1e9;

@@ -87,7 +87,7 @@ TEST_F(TextObject, MovesWithEachParameter) {
 }
 
 TEST_F(TextObject, LettersMoveWithTheirAccents) {
-    text.GetText().constant.SetText("и\xCC\x86");  // й of two characters, as some file systems have it
+    text.GetText().constant.SetText("и\xCC\x86");  // "й" as two characters, as some file systems store it
     const MVRectangle still = text.GetBoundsAtTime(0);
     text.animationMode = MVTextAnimation::Wave;
     EXPECT_NEAR(text.GetBoundsAtTime(0).top, still.top, 1e-3);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// A full turn of 360 degrees misses by 4e-9, since angles are turned with eleven digits.
+// A rotation by 360 degrees has an error of 4e-9, since angles are converted with eleven digits.
 void ExpectSame(const MVMatrix& a, const MVMatrix& b, const char* what) {
     for (const MVPoint corner : {MVPoint{-1, -1}, MVPoint{1, -1}, MVPoint{1, 1}}) {
         EXPECT_NEAR(a.Map(corner).x, b.Map(corner).x, 1e-7) << what;
@@ -61,7 +61,7 @@ TEST(Transform, WorldMatrix) {
 TEST(Transform, NewParentsMoveNothing) {
     RandomTransforms random;
     for (int round = 0; round < 200; ++round) {
-        // The parents stand still and the objects move: then a new parent changes nothing at any time.
+        // The parents stand still and only the objects move, so a new parent changes nothing at any time.
         std::vector<std::unique_ptr<MVTransform>> parents, objects;
         for (int i = 0; i < 5; ++i) {
             parents.push_back(random.Make(false));

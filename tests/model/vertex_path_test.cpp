@@ -51,7 +51,7 @@ double DistanceTo(const std::vector<Curve>& curves, MVPoint p) {
     return nearest;
 }
 
-// Every point of one outline lies on the other.
+// Checks that every point of one outline lies on the other one.
 void ExpectSameOutline(const std::vector<Curve>& a, const std::vector<Curve>& b, const std::string& what) {
     for (const auto& [from, to] : {std::pair{&a, &b}, {&b, &a}}) {
         for (const Curve& curve : *from) {
@@ -62,7 +62,7 @@ void ExpectSameOutline(const std::vector<Curve>& a, const std::vector<Curve>& b,
 
 enum Layout { Usual, Open, Stroke, Chain };
 
-// Seven vertices with two keys and curved ways between them.
+// Seven vertices with two keys, which move along curves.
 std::unique_ptr<MVVertexPath> Moving(Layout layout) {
     auto made = std::make_unique<MVVertexPath>();
     MVVertexPath& path = *made;
@@ -70,7 +70,7 @@ std::unique_ptr<MVVertexPath> Moving(Layout layout) {
     path.flatLayout = layout == Chain;
     path.smoothedStroke = layout == Stroke;
     if (layout == Stroke) path.curveFlags = {1, 0, 1, 1, 0, 1};
-    if (layout == Chain) path.curveFlags = {1, 0, 0, 1};  // two curves in a row
+    if (layout == Chain) path.curveFlags = {1, 0, 0, 1};  // two curves, one after another
     const auto vertices = [](double size) {
         MVVertices result;
         for (double i = 0; i < 7; ++i) {
@@ -168,7 +168,7 @@ TEST(VertexPath, RemovingLeavesTheOtherSegments) {
         ExpectSameOutline({after[0]}, {before[0]}, "before it");
         ExpectSameOutline({after[2]}, {before[3]}, "behind it");
     }
-    // Of two curves in a row, the vertex in the middle goes with the control points beside it.
+    // If two curves share the removed vertex, its control points go, too.
     for (const auto& [removed, vertices, curves] : {std::tuple{3, 4u, 1u}, {0, 4u, 1u}, {6, 4u, 1u}, {1, 5u, 2u}}) {
         const auto path = Moving(Chain);
         path->RemoveVertex(static_cast<size_t>(removed));
@@ -227,7 +227,7 @@ TEST(VertexPath, HitsAndBoxes) {
     EXPECT_EQ(MVVertexPath().GetBoxAtTime(0), MVRectangle());
 }
 
-// Damaged files have them. Nothing sensible can come out, but nothing may break either.
+// Damaged files have such keys. The result doesn't matter, but nothing may crash.
 TEST(VertexPath, KeysWithDifferentNumbersOfVertices) {
     for (const Layout layout : {Usual, Open, Stroke, Chain}) {
         for (size_t first = 0; first < 6; ++first) {
@@ -253,7 +253,7 @@ TEST(VertexPath, KeysWithDifferentNumbersOfVertices) {
 }
 
 TEST(VertexPath, PencilStrokes) {
-    // Waves, as a hand draws them on whole points of the screen.
+    // Waves, drawn by hand on whole pixels.
     for (const int points : {2, 3, 40, 5000}) {
         MVVertexPath path;
         path.flatLayout = true;
