@@ -39,7 +39,7 @@ Samples Noise(int64_t frames, int channels, int32_t peak, uint32_t seed) {
 
 Samples ReadSamples(const LSoundSource& source, int64_t frames, int64_t block) {
     const int channels = source->GetChannels();
-    Samples samples(frames * channels, 0x5A5A5A5A);  // what is left of it wasn't written
+    Samples samples(frames * channels, 0x5A5A5A5A);  // a pattern that shows samples which weren't written
     for (int64_t done = 0; done < frames; done += block)
         source->Read(samples.data() + done * channels, std::min(block, frames - done));
     return samples;
@@ -82,7 +82,7 @@ void ExpectSteadySource(const std::function<LSoundSource()>& make, bool exactSee
 }
 
 void TryDamaged(const std::string& file, const std::function<void(const std::string& damaged)>& read, int times) {
-    constexpr size_t kHead = 64;  // where formats say the most
+    constexpr size_t kHead = 64;  // half of the damage is done to the headers
     std::mt19937 random(5);
     for (int i = 0; i < times; ++i) {
         std::string damaged = file;

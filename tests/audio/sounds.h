@@ -1,4 +1,4 @@
-// Sounds that tests are made of, and what holds for every source whatever it does.
+// Sounds for tests, and checks that hold for every source.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@
 
 using Samples = std::vector<int32_t>;  // interleaved
 
-// Plays what it is given.
+// Plays the given samples.
 class MemorySound : public LSoundSourceBase {
 public:
     explicit MemorySound(Samples samples, int32_t sampleRate = 44100, int channels = 1, int32_t peak = kUnknownPeak);
@@ -30,16 +30,16 @@ LSoundSource MakeSound(Samples samples, int32_t sampleRate = 44100, int channels
 Samples Tone(double hertz, int64_t frames, int32_t sampleRate = 44100, int channels = 1, double level = 200000);
 Samples Noise(int64_t frames, int channels = 1, int32_t peak = 200000, uint32_t seed = 1);
 
-// The next frames of the source, read in blocks of that size.
+// Reads the next frames in blocks of the given size.
 Samples ReadSamples(const LSoundSource& source, int64_t frames, int64_t block = kSoundBlock);
 
-// How strong a tone is in one channel: 1 when that channel is Tone(hertz) with a level of 1.
+// The level of a tone in one channel: 1 if the channel is Tone(hertz) with a level of 1.
 double ToneLevel(const Samples& samples, double hertz, int32_t sampleRate = 44100, int channels = 1, int channel = 0);
 
-// Checks that neither the size of the blocks nor seeking changes what is heard, and that the position follows. `make`
-// gives a new source each time. With `exactSeek` off, a seek need only lead to the right position: what an oscillator
-// or a delay line does there depends on what was before.
+// Checks that block sizes and seeking don't change the sound, and that the position is right. `make` creates a new
+// source each time. Without `exactSeek` only the position is checked after a seek, since oscillators and delay lines
+// depend on what came before.
 void ExpectSteadySource(const std::function<LSoundSource()>& make, bool exactSeek = true);
 
-// Gives `read` a file as it is after accidents: cut, and with wrong bytes in up to a few places.
+// Calls `read` with damaged copies of the file: cut off, or with a few wrong bytes.
 void TryDamaged(const std::string& file, const std::function<void(const std::string& damaged)>& read, int times = 400);

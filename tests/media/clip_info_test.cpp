@@ -7,7 +7,7 @@
 #include "corelib/files/file.h"
 #include "tests/support/scratch.h"
 
-// libbluray reads it, and each entry leads to a picture to start at.
+// libbluray must read the file, and each entry must lead to a key frame.
 TEST(ClipInfo, LeadsToTheKeyFrames) {
     const std::string folder = ScratchFolder(), stream = folder + "/00001.m2ts", path = folder + "/00001.clpi";
     RunTool(

@@ -43,7 +43,7 @@ TEST(Clips, FollowEachOther) {
     EXPECT_EQ(video.video->GetDuration(), 3 * kLength);
     EXPECT_EQ(video.sound->GetLength(), 3 * kLength * 441 / 10);
 
-    // The sound is read ahead of its pictures.
+    // The sound may be read ahead of the frames.
     std::vector<int32_t> samples(static_cast<size_t>(video.sound->GetLength()) * 2);
     video.sound->Read(samples.data(), video.sound->GetLength());
     std::vector<int64_t> clicks;
@@ -61,7 +61,7 @@ TEST(Clips, FollowEachOther) {
     EXPECT_THAT(begun, ElementsAre(Pair(0, 0), Pair(1, kLength), Pair(2, 2 * kLength)));
     EXPECT_TRUE(video.video->IsAtEnd() && !video.video->IsFailed());
 
-    // Encoders with two passes want all of it once more.
+    // Encoders with two passes read everything twice.
     ASSERT_TRUE(video.video->Seek(0));
     EXPECT_EQ(ReadNumbers(video.video), numbers);
     EXPECT_EQ(begun.size(), 3u);

@@ -34,21 +34,21 @@ LOutputSettings Settings(LOutputKind kind) {
     return settings;
 }
 
-// A video as FFmpeg's own programs see it.
+// A written file as FFmpeg's programs see it.
 struct WrittenVideo {
     explicit WrittenVideo(const std::string& path);
 
     std::string video, sound;    // "h264,320,240,75" and "aac,44100,2"
-    std::vector<int> numbers;    // of the pictures
-    int colorError = 0;          // how far any colour is from what was given
-    std::vector<double> clicks;  // milliseconds after the start of the first picture
+    std::vector<int> numbers;    // of the frames
+    int colorError = 0;          // the largest error of any colour
+    std::vector<double> clicks;  // milliseconds after the first frame
 
 private:
     void Probe(const std::string& path);
     void ReadPictures(std::string_view pixels);
     void FindClicks(const std::string& file);
 
-    double pictureStart_ = 0;  // seconds in the file's time
+    double pictureStart_ = 0;  // seconds, in the file's time
 };
 
 WrittenVideo::WrittenVideo(const std::string& path) {
@@ -123,7 +123,7 @@ struct Video {
     int64_t lengthLimit = 0;
 };
 
-// The path of the file.
+// Returns the file's path.
 std::string Export(const LOutputSettings& settings, const Video& video = {}) {
     const std::string path = ScratchFolder() + "/video";
     LExportSession session;
@@ -136,7 +136,7 @@ std::string Export(const LOutputSettings& settings, const Video& video = {}) {
 
 }  // namespace
 
-// Every kind with the settings that it starts with.
+// Every kind of file with its default settings.
 TEST(ExportKinds, AreReadBack) {
     const struct {
         LOutputKind kind;
@@ -184,19 +184,19 @@ TEST(ExportKinds, AreReadBack) {
         for (int i = 0; TimeOf(i, rate) < kLength; ++i)
             shown.push_back(static_cast<int>((TimeOf(i, rate) + 1) * kRate / 1000));
         EXPECT_EQ(written.numbers, shown);
-        const bool isReadable = kind != LOutputKind::Hls;  // lists of other files never are
+        const bool isReadable = kind != LOutputKind::Hls;  // HLS files only list others
         EXPECT_EQ(ReadNumbers(OpenMediaSource(path)), isReadable ? shown : std::vector<int>());
         const LMediaSourceRef read = OpenMediaSource(path);
         LVideoFrame picture;
         if (read->ReadFrame(task, picture) && read->ReadFrame(task, picture))
-            EXPECT_NEAR(static_cast<double>(picture.time), 1000 / rate, 7);  // GIF files know hundredths of a second
+            EXPECT_NEAR(static_cast<double>(picture.time), 1000 / rate, 7);  // GIF counts in hundredths of a second
         if (written.sound.empty()) continue;
         EXPECT_THAT(written.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
     }
 }
 
 TEST(Export, Discs) {
-    // The playlist of a disc says when each of its streams begins.
+    // Discs' playlists tell when each of their streams begins.
     LOutputSettings bluray = Settings(LOutputKind::M2ts);
     bluray.m2ts.ptsOffset = 61'250;
     LOutputSettings dvd = Settings(LOutputKind::Dvd);
@@ -211,7 +211,7 @@ TEST(Export, Discs) {
     }
 }
 
-// The first pass leaves nothing in the file.
+// The first pass must not write anything into the file.
 TEST(Export, TwoPasses) {
     LOutputSettings settings = Settings(LOutputKind::Dvd);
     settings.dvd.twoPass = true;
@@ -221,7 +221,7 @@ TEST(Export, TwoPasses) {
     EXPECT_THAT(video.clicks, ElementsAre(DoubleNear(1000, 1), DoubleNear(2000, 1)));
 }
 
-// Players that read a video while it arrives get sound and pictures at about the same time.
+// Players that play while loading need sound and frames of the same time close together.
 TEST(Export, SoundStaysWithItsPictures) {
     for (const LOutputKind kind : {LOutputKind::Mkv, LOutputKind::Flv, LOutputKind::Mpeg, LOutputKind::Avi}) {
         std::istringstream packets(ProbeVideo(Export(Settings(kind)), "packet=codec_type,dts_time"));
@@ -235,7 +235,7 @@ TEST(Export, SoundStaysWithItsPictures) {
     }
 }
 
-// Nothing is left of a video that isn't complete, and the older file of its name stays.
+// An export that fails or is cancelled leaves no file, and doesn't change an older one.
 TEST(Export, StoppedAndFailed) {
     for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mkv, LOutputKind::Mpeg, LOutputKind::Gif,
                                    LOutputKind::Hls, LOutputKind::Apng}) {
@@ -253,7 +253,7 @@ TEST(Export, StoppedAndFailed) {
             expectUntouched("stopped", [&](LExportSession& session) {
                 StoppedTask stopped(questions);
                 const LResult result = EncodePump(stopped, session);
-                // It may have been finished already when the last question was answered.
+                // The file may have been finished before the task was asked for the last time.
                 EXPECT_TRUE(result == LResult::Done || (result == LResult::Cancelled && stopped.WasStopped()));
                 return result;
             });
@@ -274,7 +274,7 @@ TEST(Export, StoppedAndFailed) {
     }
 }
 
-// Where no graphics card can encode, the processor does.
+// Without a suitable graphics card the processor encodes.
 TEST(Export, HardwareIsTried) {
     WriteSetting("Settings", "HardwareEncoder", "1");
     for (const int codec : {LCodec::H264, LCodec::H265}) {
@@ -285,7 +285,7 @@ TEST(Export, HardwareIsTried) {
     DeleteSetting("Settings", "HardwareEncoder");
 }
 
-// The numbers are those of FFmpeg's older versions: today some of them mean other codecs.
+// Stored numbers are those of old FFmpeg versions. Today some of them stand for other codecs.
 TEST(Export, StoredCodecs) {
     const std::pair<int, const char*> codecs[] = {
         {1, "mpeg1video"}, {2, "mpeg2video"}, {5, "h263"},    {7, "rv20"},       {13, "mpeg4"},  {22, "flv1"},
@@ -327,7 +327,7 @@ TEST(Export, ImageSequences) {
     }
 }
 
-// A red video that one can half see through: files that know no transparency show it on black.
+// A half transparent red video. Formats without alpha show it on black.
 TEST(Export, Transparency) {
     RegisterImageCodecs();
     const auto video = [](bool premultiplied) {
@@ -418,7 +418,7 @@ TEST(ExportSettings, ReachTheFile) {
     }
 }
 
-// Pictures that no codec can make small, so that each takes the room that it is given.
+// Noise, which no codec can compress, so that each frame takes all the room it may.
 class NoisyVideo : public NumberedVideo {
 public:
     using NumberedVideo::NumberedVideo;
@@ -434,7 +434,7 @@ private:
     std::minstd_rand random_;
 };
 
-// By the sizes of the packets: what containers tell of their rates is what the encoder was asked for.
+// Computed from the packets, since containers only repeat what the encoder was asked for.
 TEST(ExportSettings, BitratesAndKeyFrames) {
     static constexpr LVideoQuality kTyped = {.useQuality = false, .bitrate = 900, .keyFrameInterval = 20};
     const struct {
@@ -488,7 +488,7 @@ TEST(ExportSettings, HalfOfTheRowsAtATime) {
     }
 }
 
-// The sound of a video may go on after its last picture, for as long as it likes.
+// The sound may be longer than the video.
 TEST(Export, SoundOutlastsThePictures) {
     const std::string path = ScratchFolder() + "/video.mkv";
     LExportSession session;
@@ -498,7 +498,7 @@ TEST(Export, SoundOutlastsThePictures) {
     EXPECT_NEAR(std::stod(ProbeVideo(path, "format=duration")), 10, 0.1);
 }
 
-// Pictures whose lowest row comes first in memory.
+// Frames that are stored bottom-up.
 TEST(Export, BottomUpPictures) {
     LImageFormat format(PixelBGRA32, 64, 64);
     format.SetBottomUp(true);

@@ -63,7 +63,7 @@ TEST(ImportSoundFile, WhateverTheUserHas) {
     }
 }
 
-// Their last packet is cut to less than nothing.
+// These files cut their last packet to a negative length.
 TEST(ImportSoundFile, ShortOggFiles) {
     const std::string path = JoinPath(ScratchFolder(), "a.ogg");
     RunTool("ffmpeg -v error -f lavfi -i sine=sample_rate=48000:duration=0.5 -c:a libvorbis " + path);
@@ -77,7 +77,7 @@ TEST(ImportSoundFile, OggFilesThatAreJoinedOrDamaged) {
     const std::string folder = ScratchFolder(), path = JoinPath(folder, "a.ogg");
     RunTool("ffmpeg -v error -f lavfi -i sine=sample_rate=44100:duration=2 -c:a libvorbis " + path);
     const std::string whole = *ReadWholeFile(path);
-    std::string damaged = whole;  // its last page is said to end weeks later
+    std::string damaged = whole;  // the last page claims to end weeks later
     damaged[damaged.rfind("OggS") + 6 + 5] = 1;
     const std::pair<std::string, double> cases[] = {{whole, 2}, {whole + whole, 4}, {damaged, 2}};
     for (const auto& [bytes, seconds] : cases) {
@@ -111,7 +111,7 @@ TEST(ImportSoundFile, SpeechOfTelephones) {
     EXPECT_NEAR(double(sound->GetLength()), 3 * 8000, 400);
 }
 
-// FFmpeg guesses the length of these files, and guesses wrong.
+// FFmpeg estimates the length of these files, and is wrong.
 TEST(ImportSoundFile, LengthThatNobodyKnows) {
     std::string voc("Creative Voice File\x1A\x1A\0\x14\1\x1F\x11\x09", 27);
     constexpr uint32_t samples = 24000, head = 12, codec = 0x200;

@@ -15,7 +15,7 @@ namespace {
 
 LPlainTaskContext task;
 
-constexpr size_t kPci = 45, kDsi = 1031;  // where their content begins in a pack
+constexpr size_t kPci = 45, kDsi = 1031;  // offsets of their content in a pack
 constexpr uint32_t kNone = 0x3FFFFFFF;
 
 std::string EmptyNavPack() {
@@ -35,7 +35,7 @@ std::string EmptyNavPack() {
     return pack;
 }
 
-// Units of 15 frames and 40 sectors each, whose files hold nothing but their navigation packs.
+// Units of 15 frames and 40 sectors. The files contain only navigation packs.
 struct MadeUpTitle {
     explicit MadeUpTitle(int count, int inFirstFile) {
         constexpr uint32_t kSectors = 40;
@@ -73,7 +73,7 @@ uint32_t Read(const std::string& pack, size_t at, int bytes = 4) {
 
 }  // namespace
 
-// A player that searches stays in its cell and lands near the time that it wants to.
+// A player that searches must stay within its cell and land near the wanted time.
 TEST(NavPacks, LeadToTheirNeighbours) {
     MadeUpTitle title(300, 170);
     LChapterList chapters;
@@ -126,7 +126,7 @@ TEST(NavPacks, LeadToTheirNeighbours) {
     EXPECT_EQ(ReadWholeFile(title.files.GetPath(2)), before);
 }
 
-// A disc whose packs aren't all written is never a success.
+// If some packs can't be written, the result is a failure.
 TEST(NavPacks, FailWithoutTheirFiles) {
     MadeUpTitle title(4, 2);
     ASSERT_TRUE(WriteWholeFile(title.files.GetPath(2), std::string(3000, '\0')));
@@ -136,7 +136,7 @@ TEST(NavPacks, FailWithoutTheirFiles) {
     EXPECT_FALSE(ReadWholeFile(title.files.GetPath(2)));
 }
 
-// Units of a video that FFmpeg has written, as ffprobe sees its key frames.
+// The units of a video written by FFmpeg must begin at the key frames that ffprobe finds.
 TEST(VobScan, FindsWhatIsThere) {
     const LVobFiles files = {ScratchFolder(), 3};
     const std::string path = files.GetPath(1);
@@ -172,7 +172,7 @@ TEST(VobScan, FindsWhatIsThere) {
     EXPECT_THAT(found.GetTimes(), testing::ElementsAre(0, 1800));
 }
 
-// Whatever a pack claims, nothing behind its end is read.
+// Damaged packs must not lead to reading beyond their end.
 TEST(VobScan, TakesDamagedPacks) {
     std::mt19937 random(1);
     const std::string whole = EmptyNavPack();

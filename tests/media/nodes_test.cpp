@@ -8,7 +8,7 @@ namespace {
 
 LPlainTaskContext task;
 
-// Pictures that start at the given times, each with its number as its colour.
+// Frames that start at the given times. Each has its number as its colour.
 class Pictures : public LMediaSource {
 public:
     Pictures(std::vector<int64_t> starts, int64_t end) : starts_(std::move(starts)) {
@@ -44,11 +44,12 @@ private:
 
 uint32_t NumberIn(LVideoFrame& frame) {
     const uint32_t number = frame.image.Row<uint32_t>(0)[0] & 0xFFFFFF;
-    frame.image.Fill(0);  // as effects do
+    frame.image.Fill(0);  // changes the frame in place, as effects do
     return number;
 }
 
-LMediaSourceRef HalfGreen(int width, int height, LPixelType type = PixelBGRA32) {  // the left half; the other one red
+LMediaSourceRef HalfGreen(int width, int height,
+                          LPixelType type = PixelBGRA32) {  // green on the left, red on the right
     LImageBuffer image(PixelBGRA32, width, height);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) image.Row<uint32_t>(y)[x] = x < width / 2 ? 0xFF00FF00 : 0xFFFF0000;
@@ -71,7 +72,7 @@ TEST(MediaNodes, EachPictureAtItsTimeWhateverTheRate) {
         const auto expectNext = [&](LVideoFrame& frame) {
             const auto time = static_cast<int64_t>(count++ * 1000 / rate);
             ASSERT_EQ(frame.time, time);
-            // Through two nodes: the picture of the evenly timed video that is shown then.
+            // With two nodes: the frame that the video with an even frame rate shows at this time.
             const auto inner = static_cast<int64_t>(time * speed) + (speed == 1 ? 0 : kFrameTolerance);
             auto number = static_cast<int64_t>(inner * rate / 1000);
             while (static_cast<int64_t>((number + 1) * 1000 / rate) <= inner) ++number;
@@ -147,7 +148,7 @@ TEST(MediaNodes, PixelsThatAreNotSquare) {
     EXPECT_EQ(frame.image.Row<uint32_t>(10)[0], 0xFF123456) << "fills it without bars";
     EXPECT_TRUE(frame.image.GetFormat().HasSquarePixels());
 
-    // Half of the rows are bars.
+    // Half of the rows are black bars.
     const LMediaSourceRef wide = CreateScaleNode(HalfGreen(80, 20, PixelBGRA32), {20, 20}, LResizeType::Bars, {2, 1});
     ASSERT_TRUE(wide->ReadFrame(task, frame));
     EXPECT_EQ(frame.image.GetFormat().GetPixelAspect(), (LRational{2, 1}));
@@ -176,7 +177,7 @@ TEST(MediaNodes, GoingBackReadsAStretchAtOnce) {
     for (int64_t time = 9999; time > 5000; time -= 17) ASSERT_EQ(read(time), video->ValidAt(time)) << time;
     EXPECT_LT(video->seeks, 40) << "for 295 pictures";
 
-    // Whatever comes after it.
+    // Reading goes on from any place.
     EXPECT_TRUE(back->ReadFrame(task, frame));
     EXPECT_EQ(NumberIn(frame), video->ValidAt(5000) + 1);
     std::mt19937 random(1);

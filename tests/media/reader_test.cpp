@@ -16,11 +16,11 @@ namespace {
 
 LPlainTaskContext task;
 
-// What the containers do to times, and what codecs do to the order of pictures.
+// How containers store times, and how codecs reorder frames.
 struct Container {
     const char* name;
     const char* options;
-    bool hasExactSound = true;  // false: it can't say how late the sound starts
+    bool hasExactSound = true;  // false: it doesn't store how late the sound starts
 };
 constexpr Container kContainers[] = {
     {"video.mp4", "-pix_fmt yuv420p -bf 3"},
@@ -121,7 +121,7 @@ TEST(MediaReader, SoundIsHeardWithItsPicture) {
         }
         for (const int64_t frame : {7 * rate + 11, 3 * rate - 500, 9 * rate - 200}) {
             const std::vector<int32_t> part = ReadAt(sound, frame, 1000);
-            const auto same = [&](int64_t shift) {  // a millisecond where times are cut to that
+            const auto same = [&](int64_t shift) {  // within a millisecond where times are rounded
                 int64_t difference = 0;
                 for (int64_t i = 0; i < 1000 * channels; ++i)
                     difference = std::max<int64_t>(difference, std::abs(part[i] - all[(frame + shift) * channels + i]));
@@ -142,7 +142,7 @@ TEST(MediaReader, OneChannelIsAsLoudAsTwo) {
     EXPECT_EQ(ReadAt(OpenMediaSound(path, 2), kTestSoundRate, 1000), copied);
 }
 
-// Recordings are cut anywhere: what is heard before the first whole picture belongs to none.
+// A recording may begin anywhere. The sound before the first complete frame is dropped.
 TEST(MediaReader, VideosThatStartAfterTheirSound) {
     const std::string whole = *ReadWholeFile(TestVideo("video.ts", OptionsOf("video.ts")));
     const std::string cut = ScratchFolder() + "/cut.ts";
@@ -155,7 +155,7 @@ TEST(MediaReader, VideosThatStartAfterTheirSound) {
         ASSERT_TRUE(OpenMediaSource(path)->ReadFrame(task, frame));
         const int number = NumberInPicture(frame.image);
         ASSERT_GT(number, kTestVideoRate);
-        const int second = number / kTestVideoRate + 1;  // of the next click
+        const int second = number / kTestVideoRate + 1;  // the time of the next click
         const LSoundSource sound = OpenMediaSound(path);
         const std::vector<int32_t> samples = ReadAt(sound, 0, sound->GetSampleRate());
         const auto loudest = std::ranges::max_element(samples) - samples.begin();
@@ -170,7 +170,7 @@ TEST(MediaReader, LengthOfWhatKeepsTheTimesOfALongerRecording) {
     EXPECT_NEAR(ProbeMediaDurationMs(path), 10000, 50);
 }
 
-// The episodes of a DVD, for example: their times start anew.
+// Joined streams, such as the episodes of a DVD: their times start anew.
 TEST(MediaReader, JoinedStreams) {
     for (const char* const name : {"video.ts", "video.mpg"}) {
         SCOPED_TRACE(name);
@@ -186,7 +186,7 @@ TEST(MediaReader, JoinedStreams) {
             do ASSERT_TRUE(video->ReadFrame(task, frame));
             while (NumberInPicture(frame.image) % kTestVideoRate != 0);
             EXPECT_NEAR(frame.time, time, 1100);
-            const LSoundSource sound = OpenMediaSound(joined);  // it clicks with that picture
+            const LSoundSource sound = OpenMediaSound(joined);  // the click comes with this frame
             const int rate = sound->GetSampleRate();
             const std::vector<int32_t> samples = ReadAt(sound, (frame.time - 500) * rate / 1000, rate);
             const auto loudest = (std::ranges::max_element(samples) - samples.begin()) / sound->GetChannels();
@@ -195,7 +195,7 @@ TEST(MediaReader, JoinedStreams) {
     }
 }
 
-// Phones and cameras store pictures as they were held; ffmpeg turns them upright, too.
+// Phones and cameras store frames as they were held. ffmpeg also turns them upright.
 TEST(MediaReader, TurnedAndMirrored) {
     const std::string path = ScratchFolder() + "/turned.mp4";
     const std::string original =
@@ -318,7 +318,7 @@ TEST(MediaReader, DamagedFiles) {
         for (int round = 0; round < 6; ++round) {
             std::string damaged = whole.substr(0, round % 3 == 0 ? random() % whole.size() : whole.size());
             for (int i = 0; i < round * 16; ++i) {
-                // Half of them in the headers, which say most.
+                // Half of the damage is done to the headers.
                 const size_t place = random() % std::max<size_t>(i % 2 ? damaged.size() : damaged.size() / 50, 1);
                 if (!damaged.empty()) damaged[place] = static_cast<char>(random());
             }
@@ -328,7 +328,7 @@ TEST(MediaReader, DamagedFiles) {
     }
 }
 
-// An open video goes on when its file is deleted; one that is cut short meanwhile does as long as it can.
+// An open video can still be read when its file is deleted. If the file is cut short, it can be read up to there.
 TEST(MediaReader, FileThatVanishesOrChanges) {
     const std::string path = ScratchFolder() + "/video.mp4";
     ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestVideo("video.mkv", OptionsOf("video.mkv")))));

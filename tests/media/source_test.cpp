@@ -14,7 +14,7 @@ LImageBuffer Colored(uint32_t argb) {
     return image;
 }
 
-// Makes every picture darker, in place.
+// Darkens every frame in place.
 class Darker : public LMediaFilter {
 public:
     using LMediaFilter::LMediaFilter;
@@ -43,7 +43,7 @@ TEST(MediaSource, StillImage) {
     EXPECT_FALSE(chain->IsFailed());
 }
 
-// Some containers don't say how long their video is.
+// Some containers don't store their duration.
 TEST(MediaSource, DurationsAreLearntLate) {
     class Video : public LMediaSource {
     public:

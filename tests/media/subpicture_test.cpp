@@ -9,7 +9,7 @@
 
 namespace {
 
-// What a player adds to a unit of a menu: a colour for each value, and an end after a second.
+// What a player adds to a menu's unit: a colour for each value, and an end after one second.
 std::string MakeVisible(std::string unit) {
     const auto commands = static_cast<size_t>(LByteReader(unit.substr(2)).Big(2));
     unit.replace(commands + 6, 2, "\x01\x23");
@@ -24,7 +24,7 @@ std::string MakeVisible(std::string unit) {
     return unit.replace(0, 2, end);
 }
 
-// One red, green and blue for each pixel of a white picture with the unit on it.
+// The colours of each pixel when the unit is shown over white.
 std::string Decode(const std::string& unit, LSize size) {
     const std::string path = ScratchFolder() + "/unit";
     std::string stream("\0\0\1\xBA\x44\0\4\0\4\1\1\x89\xC3\xF8\0\0\1\xBD", 18);
@@ -47,7 +47,7 @@ TEST(Subpicture, IsDecodedToTheSamePicture) {
     constexpr LSize kPicture{720, 25}, kFrame{720, 64};
     constexpr int kTop = 30;
     LImageBuffer image(PixelIndex8, kPicture.width, kPicture.height);
-    for (int y = 0; y < kPicture.height; ++y) {  // runs of every length up to the whole line
+    for (int y = 0; y < kPicture.height; ++y) {  // runs of every length
         const int run = y < 8 ? y + 1 : y * y;
         for (int x = 0; x < kPicture.width; ++x) image.Row(y)[x] = static_cast<uint8_t>((x / run + y) % 4);
     }

@@ -1,4 +1,4 @@
-// A video whose pictures tell their numbers, and a sound that goes with it.
+// A video whose frames show their numbers, and a matching sound.
 #pragma once
 
 #include <vector>
@@ -14,7 +14,8 @@ constexpr uint32_t kColors[8] = {0xFFFF0000, 0xFF00C000, 0xFF2020FF, 0xFFFFE000,
 
 inline int64_t TimeOf(int64_t number, double rate = kRate) { return static_cast<int64_t>(number * 1000 / rate); }
 
-// Its pictures carry their numbers in the upper half, as stripes that are white where a bit is set, and colours below.
+// The upper half of each frame shows its number as stripes, which are white where a bit is set. The lower half shows
+// colours.
 class NumberedVideo : public LMediaSource {
 public:
     explicit NumberedVideo(LSize size) {
@@ -44,7 +45,7 @@ private:
     int64_t number_ = 0;
 };
 
-// Longer than the video, with clicks at 1 s and 2 s.
+// A sound that is longer than the video, with clicks at 1 s and 2 s.
 class Clicks : public LSoundSourceBase {
 public:
     Clicks() : LSoundSourceBase(44100, 2, kPeak16Bit) {}
@@ -61,7 +62,7 @@ private:
     int64_t position_ = 0;
 };
 
-// What such a video shows, whatever has been done to it.
+// The numbers of the frames, whatever was done to the video.
 inline std::vector<int> ReadNumbers(const LMediaSourceRef& source) {
     const LMediaSourceRef video = MakePixelFormatNode(source, PixelBGRA32);
     LPlainTaskContext task;

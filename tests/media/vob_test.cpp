@@ -1,4 +1,4 @@
-// Videos as they go onto a DVD, judged by FFmpeg's own programs.
+// Videos for DVDs, checked with FFmpeg's programs.
 #include <map>
 #include <random>
 #include <sstream>
@@ -28,7 +28,7 @@ LOutputSettings Pal() {
     return settings;
 }
 
-// Nothing is harder to encode.
+// Noise is the hardest content to encode.
 class Noise : public NumberedVideo {
 public:
     Noise() : NumberedVideo({768, 576}) { duration_ = 8000; }
@@ -45,7 +45,7 @@ private:
 
 }  // namespace
 
-// A video that was fitted to a disc has to stay as small, and no player reads faster than at the peak rate.
+// A video must have the size that was planned for the disc, and never exceed the players' peak rate.
 TEST(DvdVideo, KeepsItsBitRate) {
     const std::string path = ScratchFolder() + "/noise.vob";
     LExportSession session;
@@ -69,7 +69,7 @@ TEST(DvdVideo, KeepsItsBitRate) {
     for (const auto& [second, kilobits] : seconds) EXPECT_LT(kilobits, 9000) << second;
 }
 
-// What doesn't fit into a file goes into the next one.
+// What doesn't fit into one file goes into the next.
 TEST(DvdVideo, GoesOnInOtherFiles) {
     const LVobFiles files = {ScratchFolder(), 2};
     LExportSession session;
@@ -97,7 +97,7 @@ TEST(DvdVideo, GoesOnInOtherFiles) {
     ASSERT_EQ(ScanVobFiles(task, files, 25, units, chapters), LResult::Done);
     EXPECT_EQ(units.back().file, count);
     EXPECT_EQ(units.back().end - units.front().start, 3 * 90000);
-    EXPECT_EQ(units[2].start - units[0].start, 1040 * 90);  // the chapter's first picture
+    EXPECT_EQ(units[2].start - units[0].start, 1040 * 90);  // the chapter's first frame
 }
 
 TEST(Subtitles, AreShownOverTheVideo) {

@@ -30,7 +30,7 @@ TEST_F(AudioCacheTest, OnlyItsOwnFilesAreTouched) {
     EXPECT_EQ(first->GetFileName(".aud"), Path("1.aud"));
     EXPECT_EQ(second->GetFileName(".aud"), Path("3.aud"));
     Touch("1.aud");
-    Touch("1.audinfo");  // incomplete, but in use
+    Touch("1.audinfo");  // incomplete, but kept because it is in use
 
     cache_.CleanUpUnused();
     for (const char* name : {"notes.aud", "017.aud", "70000.aud", "9.txt", "1.aud", "1.audinfo"})

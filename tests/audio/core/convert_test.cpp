@@ -39,7 +39,7 @@ TEST(SoundChannels, EachLayoutIsMixedByItsPlaces) {
 }
 
 TEST(SoundChannels, AMixOfLoudChannelsSaysThatItIsLoud) {
-    // Both at full scale: whoever writes it to a file limits it only when the peak tells to.
+    // Both channels are at full scale. The sum is louder, and `peak` tells writers to limit it.
     const LSoundSource stereo = MakeCounted<MemorySound>(Samples(60000, kPeak16Bit), 44100, 2, kPeak16Bit);
     const LSoundSource mono = LSoundChannelsEffect(1).Apply(stereo);
     EXPECT_GE(mono->GetPeak(), 2 * kPeak16Bit);
@@ -76,7 +76,7 @@ TEST(Resample, FilterOfKnownRates) {
         EXPECT_EQ(table.taps[31], centre);
     }
     EXPECT_TRUE(BuildResampleFilter(44100, 48000, 14, false, false).IsEmpty());
-    // Rates without a common divisor get a ratio that is nearly theirs, not a table of megabytes.
+    // Rates without a common divisor get an approximate ratio instead of a table of megabytes.
     const auto nearly = BuildResampleFilter(95999, 96001, 63, false, false);
     EXPECT_LE(nearly.phases, 255);
     EXPECT_NEAR(double(nearly.step) / nearly.phases, 95999.0 / 96001, 0.0001);
@@ -103,7 +103,7 @@ TEST(Resample, ATonePassesAndWhatIsTooHighDoesNot) {
 }
 
 TEST(Resample, RatesThatNobodyExpects) {
-    // What a broken or hostile file claims: the sound keeps its length in time.
+    // Damaged files claim such rates. The sound keeps its length in time.
     for (const int32_t rate : {1, 99, 7919, std::numeric_limits<int32_t>::max()}) {
         LSoundSource source = MakeSound(Samples(1000, 5000), rate);
         ConvertSoundSource(44100, 1, source);
@@ -121,7 +121,7 @@ TEST(Resample, PositionsFollowTheInput) {
     source->SetPosition(48000);
     EXPECT_EQ(source->GetPosition(), 48000);
 
-    // A click stays where it is in time, also when the source had been read already.
+    // A click keeps its time, even if the source had been read before.
     Samples click(44100);
     click[22050] = 400000;
     const LSoundSource started = MakeSound(click);

@@ -38,7 +38,7 @@ TEST(CopySound, CopiesTheRestOfASound) {
     EXPECT_EQ(CopySoundToWriter(task, job), LResult::Failed);
 }
 
-// Half of it is there at first; the rest comes while somebody waits.
+// Half of the sound exists at first. The rest is added while the reader waits.
 class GrowingSound : public MemorySound {
 public:
     using MemorySound::MemorySound;
@@ -92,7 +92,7 @@ TEST(Waveform, EachPointHasItsShareOfTheFrames) {
     Stopping task(1000);
     Samples samples(30000);
     samples[100] = 2048;
-    samples[20000] = std::numeric_limits<int32_t>::min();  // the loudest there is
+    samples[20000] = std::numeric_limits<int32_t>::min();  // the largest possible value
     samples[29999] = std::numeric_limits<int32_t>::max();
     const LSoundSource sound = MakeSound(samples, 44100, 2);
     std::vector<LWaveformPeak> peaks(3);

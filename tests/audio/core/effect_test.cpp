@@ -39,7 +39,7 @@ TEST(SoundEffect, PresetsSetAndRecogniseValues) {
     effect.ApplyPreset(1);
     EXPECT_EQ(effect.GetCurrentPreset(), 1);
     EXPECT_EQ(Values(effect), (std::vector<double>{40, 0, 1.5, 400}));
-    effect.SetParameter(1, -6);  // isn't asked for
+    effect.SetParameter(1, -6);  // a parameter that the effect ignores
     effect.SetParameter(2, 1.495);
     EXPECT_EQ(effect.GetCurrentPreset(), 1);
     effect.SetParameter(3, 401);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Each sample plus the one before it: what it gives depends on everything it has seen.
+// Adds to each sample the result before it, so that the output depends on everything read so far.
 class Adding : public LSoundProcessor {
 public:
     using LSoundProcessor::LSoundProcessor;
@@ -20,7 +20,7 @@ private:
     int32_t last_ = 0;
 };
 
-// Each block plus the second one after it.
+// Adds to each block the second one after it.
 class LookingAhead : public LSoundBlockProcessor {
 public:
     explicit LookingAhead(LSoundSource input) : LSoundBlockProcessor(std::move(input), 441, 2) {}
@@ -31,7 +31,7 @@ private:
     }
 };
 
-// Gives its own frame numbers, in blocks of odd sizes, and finds only every thousandth frame.
+// Returns frame numbers as samples, in blocks of odd sizes. It can only seek to every thousandth frame.
 class Counting : public LSoundDecoder {
 public:
     explicit Counting(int64_t end) : end_(end) {}

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kRate = 44100;
 
-// Twenty seconds pass in one.
+// The device runs twenty times as fast as real time.
 class SoundPlayerTest : public testing::Test, protected LSoundPlayerNotify {
 protected:
     SoundPlayerTest() { platform::setAudioClock({.speed = 20}); }
@@ -53,7 +53,7 @@ protected:
     LSoundPlayer player_{this};
 };
 
-// What the device is given for a sound: in two channels, at its own scale.
+// The samples that the device gets: two channels, at its own scale.
 std::vector<int32_t> ToDevice(const Samples& samples, int channels) {
     std::vector<int32_t> device;
     for (size_t i = 0; i < samples.size(); i += channels) {

@@ -1,4 +1,4 @@
-// What each effect does to tones and clicks.
+// The effects, applied to tones and clicks.
 #include "audio/effects/effects.h"
 
 #include <algorithm>
@@ -58,7 +58,7 @@ TEST(Envelope, FadesBetweenItsPoints) {
 }
 
 TEST(Envelope, ReachesTheEndOfALongFade) {
-    // Over ten minutes the gain of a frame changes by less than its smallest step.
+    // The gain of a fade over ten minutes changes by less than its smallest step from frame to frame.
     const LSoundSource source = MakeCounted<LSoundEnvelopeSource>(
         MakeSound(Samples(600 * 8000, 100000), 8000), std::vector<LSoundEnvelopePoint>{{0, 0}, {600000, -1}});
     source->SetPosition(300 * 8000);
@@ -87,7 +87,7 @@ TEST(Echo, RepeatsMoreAndMoreQuietly) {
             EXPECT_EQ(samples[repeat * delay + channel], height);
     EXPECT_EQ(std::ranges::count_if(samples, [](int32_t sample) { return sample != 0; }), 10);
 
-    // At its loudest it reaches the end of the numbers, and doesn't wrap.
+    // The loudest result is limited and doesn't overflow.
     const Samples loud = Applied(LSoundEchoEffect(99, 1), Samples(50000, 1 << 28));
     EXPECT_GT(*std::ranges::min_element(loud), 0);
 }
@@ -101,7 +101,7 @@ TEST(Reverb, IsATailThatDecays) {
     const Samples bathroom = Applied(LSoundReverbEffect(250, 50), Click(400000, kRate));
     const Samples hangar = Applied(LSoundReverbEffect(4000, 50), Click(400000, kRate));
     EXPECT_EQ(bathroom[0], 800000);
-    EXPECT_THAT(Slice(bathroom, 1, 1000), Each(0));  // the nearest wall
+    EXPECT_THAT(Slice(bathroom, 1, 1000), Each(0));  // silent until the nearest wall reflects the sound
     EXPECT_GT(energy(bathroom, 2000), 1e6);
     EXPECT_LT(energy(bathroom, 30000), energy(bathroom, 2000) / 1000);
     EXPECT_GT(energy(hangar, 30000), energy(bathroom, 30000) * 100);
@@ -110,7 +110,7 @@ TEST(Reverb, IsATailThatDecays) {
     EXPECT_NEAR(dry[0], 400950, 1);
     EXPECT_THAT(Slice(dry, 1, kRate - 1), Each(0));
 
-    // Stored decays go further than rooms do.
+    // Stored projects may hold longer decays than the dialog allows.
     const Samples endless = Applied(LSoundReverbEffect(5000, 0), Click(400000, 10 * kRate));
     EXPECT_LT(energy(endless, 9 * kRate), energy(endless, kRate));
 }
@@ -124,7 +124,7 @@ TEST(Chorus, AddsTwoCopies) {
 }
 
 TEST(Flanger, SweepsItsDelay) {
-    // Clicks 100 ms apart; the copy of each comes 10 ms later, give or take up to 5 ms.
+    // Clicks every 100 ms. The copy of each one comes 10 ms later, varying by up to 5 ms.
     Samples clicks(kRate);
     for (int i = 0; i < kRate; i += kRate / 10) clicks[i] = 100000;
     const Samples samples = Applied(LSoundFlangerEffect(10, 1, 50, 100), clicks);
@@ -143,7 +143,7 @@ TEST(Flanger, TakesSettingsBeyondAllRanges) {
 }
 
 TEST(Compressor, LevelsLoudSounds) {
-    // Levels count as in the player's meter, where this tone reads about 0 dB.
+    // Levels count as in the player's meter, where this tone shows about 0 dB.
     const double zeroDecibels = std::sqrt(8388626.0 * 2) * 32;
     const auto response = [&](const LSoundEffect& effect, double decibels) {
         return Response(effect, 1000, zeroDecibels * std::pow(10, decibels / 20));
@@ -152,12 +152,12 @@ TEST(Compressor, LevelsLoudSounds) {
     EXPECT_NEAR(response(limit, 10), -6, 0.3);
     EXPECT_NEAR(response(limit, 0), 0, 0.1);
 
-    const LSoundCompressorEffect compressor(-20, 0.5, 45, 0);  // half of what is above the threshold
+    const LSoundCompressorEffect compressor(-20, 0.5, 45, 0);  // halves what exceeds the threshold
     EXPECT_NEAR(response(compressor, -30), 10, 0.3);
     EXPECT_NEAR(response(compressor, -10), 5, 0.3);
     EXPECT_NEAR(response(compressor, 0), 0, 0.3);
 
-    // Gains that 32 bits can't hold: quiet passages stay there.
+    // Gains for quiet passages are limited to 32 bits.
     EXPECT_NEAR(response(LSoundCompressorEffect(), -40), 42, 0.5);
 }
 
@@ -170,7 +170,7 @@ TEST(Compressor, RecoversAfterALoudPassage) {
         return ToneLevel(Slice(samples, int64_t(second * kRate), kRate / 10), 1000);
     };
     EXPECT_LT(level(0.8), 200000);
-    EXPECT_LT(level(1), 10000);  // still turned down
+    EXPECT_LT(level(1), 10000);  // the gain is still reduced
     EXPECT_LT(level(1), level(1.2));
     EXPECT_NEAR(level(3), 20000, 200);
 }
@@ -181,7 +181,7 @@ TEST(Distortion, BendsTheWave) {
     EXPECT_THAT(Applied(LSoundDistortionEffect(100, -20), {13107, 500000, -500000}), ElementsAre(13105, 13105, -13105));
     const Samples noise = Noise(1000);
     EXPECT_EQ(Applied(LSoundDistortionEffect(0, -20), noise), noise);
-    // Overtones are what is heard of it.
+    // Distortion adds overtones.
     const Samples tone = Applied(LSoundDistortionEffect(100, -20), Tone(441, kRate));
     EXPECT_GT(ToneLevel(tone, 3 * 441), 3000);
     EXPECT_LT(ToneLevel(tone, 2 * 441), 30);
@@ -204,7 +204,7 @@ TEST(HighPass, TakesAwayLowTones) {
     EXPECT_NEAR(Response(filter, 1000), -3, 0.3);
     EXPECT_NEAR(Response(filter, 250), -24, 0.5);
 
-    // The lowest frequencies need the most exact numbers. 0 counts as 10 Hz.
+    // The lowest frequencies need the highest precision. 0 means 10 Hz.
     for (const int hertz : {1, 0, 30}) {
         const Samples samples = Applied(LSoundHighPassEffect(hertz), Tone(1000, 4 * kRate));
         double sum = 0;
@@ -216,10 +216,10 @@ TEST(HighPass, TakesAwayLowTones) {
 }
 
 TEST(NoiseRemoval, ClosesTheBandsThatHoldOnlyNoise) {
-    const LSoundNoiseRemovalEffect effect(-20);  // bands are closed up to a peak of 13107 or so
+    const LSoundNoiseRemovalEffect effect(-20);  // bands below a peak of about 13107 are closed
     EXPECT_THAT(Applied(effect, Noise(kRate, 1, 5000)), Each(0));
 
-    // A loud tone keeps its own band open, and the hiss above it goes.
+    // A loud tone keeps its own band open, while the hiss above it is removed.
     Samples sound = Tone(700, 2 * kRate, kRate, 1, 400000);
     const Samples hiss = Tone(9000, 2 * kRate, kRate, 1, 5000);
     std::ranges::transform(sound, hiss, sound.begin(), std::plus());
@@ -227,7 +227,7 @@ TEST(NoiseRemoval, ClosesTheBandsThatHoldOnlyNoise) {
     EXPECT_GT(ToneLevel(samples, 700), 250000);
     EXPECT_LT(ToneLevel(samples, 9000), 2500);
 
-    // The quietest level still has a factor.
+    // The lowest level still has a valid factor.
     EXPECT_GT(ToneLevel(Applied(LSoundNoiseRemovalEffect(-127), Tone(700, kRate)), 700), 150000);
 }
 

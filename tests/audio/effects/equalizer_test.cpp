@@ -20,7 +20,7 @@ std::vector<double> Response(std::vector<LEqualizerPoint> points, std::vector<LE
     return BuildEqualizerResponse(points, bands, sampleRate);
 }
 
-double GainAt(const std::vector<double>& response, double hertz) {  // dB
+double GainAt(const std::vector<double>& response, double hertz) {  // in dB
     return 20 * std::log10(response[size_t(hertz / kRate * 4096)] / 100);
 }
 
@@ -38,7 +38,8 @@ TEST(Equalizer, ResponseFollowsPointsOrBands) {
     EXPECT_NEAR(GainAt(bells, 2000), 12, 0.1);
     EXPECT_NEAR(GainAt(bells, 2500), 6, 0.1);  // the bell is 1000 Hz wide
     EXPECT_NEAR(GainAt(bells, 9000), -6, 0.1);
-    EXPECT_NEAR(GainAt(Response({{1000, 6}}, {{500, 0, 5}, {2000, 12, 2}}), 9000), 6, 0.01);  // too few bands
+    EXPECT_NEAR(GainAt(Response({{1000, 6}}, {{500, 0, 5}, {2000, 12, 2}}), 9000), 6,
+                0.01);  // ignored, since there are too few bands
 
     EXPECT_THAT(GetDefaultEqualizerBands(10), ElementsAre(30, 60, 120, 240, 480, 960, 1920, 3840, 7680, 15360));
 }

@@ -54,7 +54,7 @@ TEST(Fft, PeaksAndPhases) {
     std::vector<int> peaks;
     FindSpectralPeaks(std::vector<double>{1, 3, 2, 1}, -60, peaks);
     EXPECT_THAT(peaks, ElementsAre(1));
-    // A flat top counts from its end; the last peak is too faint behind it.
+    // The position of a flat peak is its end. The last peak is too faint beside the one before it.
     const std::vector<double> magnitudes = {0, 5, 5, 1, 100, 50, 0, 0.5, 0.4};
     FindSpectralPeaks(magnitudes, -41, peaks);
     EXPECT_THAT(peaks, ElementsAre(2, 4));

@@ -1,4 +1,4 @@
-// Presets and stored forms of the effects that people set up.
+// Presets of effects, and how their settings are stored.
 #include <gmock/gmock.h>
 
 #include "audio/core/samples.h"
@@ -28,7 +28,7 @@ std::vector<std::unique_ptr<LSoundEffect>> AllEffects() {
     return effects;
 }
 
-// The chunks of an effect as a file holds them.
+// An effect's chunks, as stored in a file.
 class Stored {
 public:
     explicit Stored(const LSoundEffect& effect) {
@@ -86,7 +86,7 @@ TEST(SoundSettings, OlderForms) {
     LChunkReader reader;
     ASSERT_TRUE(reader.Open(file.Finish(), 1));
     LSoundEchoEffect echo;
-    echo.ReadChunks(reader.Root());  // without the delay's longer form
+    echo.ReadChunks(reader.Root());  // a file without the newer field for long delays
     EXPECT_THAT(Values(echo), ElementsAre(70, 300));
     echo.ReadLegacyChunks(reader.Root());
     EXPECT_THAT(Values(echo), ElementsAre(70, 250));

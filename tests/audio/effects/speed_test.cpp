@@ -21,7 +21,7 @@ TEST(Speed, KeepsThePitch) {
         EXPECT_NEAR(double(source->GetLength()), double(length) / std::abs(speed), 1);
 
         const Samples samples = ReadSamples(source, kRate);
-        const double share = std::abs(speed) > 8 ? 0.7 : 0.97;  // grains can't meet in phase
+        const double share = std::abs(speed) > 8 ? 0.7 : 0.97;  // at such speeds the grains' phases can't match
         EXPECT_GT(ToneLevel(samples, 440), share * 200000);
         EXPECT_LT(ToneLevel(samples, 440), 1.03 * 200000);
         const double steepest = 200000 * 2 * std::numbers::pi * 440 / kRate;

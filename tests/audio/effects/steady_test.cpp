@@ -1,4 +1,4 @@
-// What holds for every source and effect: the size of the blocks and seeking don't change what is heard.
+// For every source and effect: block sizes and seeking must not change the sound.
 #include <gtest/gtest.h>
 
 #include "audio/core/convert.h"

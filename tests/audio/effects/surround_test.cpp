@@ -40,7 +40,7 @@ TEST(Surround, ChannelsKeepTheirPlacesAndAssignments) {
 }
 
 TEST(Surround, MovesAlongItsPath) {
-    // From the left to the right, and back in no time.
+    // From left to right, then back at once.
     const LSoundPlace place = {.isMoving = true,
                                .xPath = {{0, 200}, {1000, 0}, {1000, 200}},
                                .yPath = {{0, 100}},

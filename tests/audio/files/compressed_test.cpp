@@ -1,4 +1,4 @@
-// MP3 and FLAC files, judged by ffmpeg.
+// MP3 and FLAC files, compared with ffmpeg.
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kStep = 16;  // of 16 bits
 
-// Tones, noise and clicks: encoders need all kinds of blocks for them.
+// Tones, noise and clicks, so that encoders use all kinds of blocks.
 std::string MakeWave(int sampleRate, int channels, int64_t frames) {
     Samples samples = Noise(frames, channels, 20000);
     for (int channel = 0; channel < channels; channel++) {
@@ -42,7 +42,7 @@ std::string Encode(const std::string& wave, const std::string& name, const std::
     return path;
 }
 
-// As ffmpeg decodes it.
+// The file decoded by ffmpeg.
 Samples Judge(const std::string& path) {
     const std::string bytes = RunTool("ffmpeg -v error -i " + path + " -f s32le -");
     Samples samples(bytes.size() / 4);
@@ -77,7 +77,7 @@ TEST(Mp3, DecodesLikeOthers) {
 }
 
 TEST(Mp3, SeeksToTheSample) {
-    // Short frames keep their bits in many earlier ones.
+    // Short frames keep their data in many earlier frames.
     const std::string files[] = {Encode(MakeWave(44100, 2, 60000), "sound.mp3", "-q:a 4"),
                                  Encode(MakeWave(24000, 1, 60000), "sound.mp3", "-b:a 8k")};
     for (const std::string& path : files) ExpectSteadySource([&] { return OpenSoundFile(path); });
@@ -111,7 +111,7 @@ TEST(Mp3, WhatStandsAroundTheSound) {
         EXPECT_TRUE(ReadSamples(source, 50000) == expected);
     }
 
-    // Cut in the middle of a frame: what is there is heard.
+    // A file that ends within a frame can be heard up to there.
     ASSERT_TRUE(WriteWholeFile(path, sound.substr(0, sound.size() / 2)));
     const LSoundSource half = OpenSoundFile(path);
     EXPECT_NEAR(double(half->GetLength()), 25000, 3000);
@@ -154,21 +154,21 @@ TEST(Flac, DamageStaysWhereItIs) {
     EXPECT_TRUE(std::equal(&expected[450000], &expected[460000], ReadSamples(source, 10000).begin()));
 }
 
-// A copy of it must not fill the disk with silence.
+// Copying such a file must not fill the disk with silence.
 TEST(Flac, IsAsLongAsItsFrames) {
     const std::string path = Encode(MakeWave(44100, 2, 100000), "sound.flac", "-frame_size 4096");
     std::string bytes = *ReadWholeFile(path);
-    bytes[21] = char(bytes[21] | 15);  // 15 * 2^32 frames more
+    bytes[21] = char(bytes[21] | 15);  // claims 15 * 2^32 more frames
     ASSERT_TRUE(WriteWholeFile(path, bytes));
     EXPECT_EQ(OpenSoundFile(path)->GetLength(), 100000);
     ASSERT_TRUE(WriteWholeFile(path, bytes.substr(0, bytes.size() / 2)));
     EXPECT_NEAR(double(OpenSoundFile(path)->GetLength()), 50000, 8192);
-    bytes[43] = '\x7F';  // the size of the block behind the first one: the sound would start after the end
+    bytes[43] = '\x7F';  // now the second block of the header ends after the file
     ASSERT_TRUE(WriteWholeFile(path, bytes));
     EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::Malformed);
 }
 
-// As it is when a broadcast was recorded: only frames, whose numbers don't start at 0.
+// A recorded broadcast: only frames, and their numbers don't start at 0.
 TEST(Flac, FramesWithoutHead) {
     const std::string path = Encode(MakeWave(44100, 2, 100000), "sound.flac", "-frame_size 4096");
     const Samples expected = ReadSamples(OpenSoundFile(path), 100000);
@@ -186,7 +186,7 @@ TEST(Flac, FramesWithoutHead) {
     }
 }
 
-// Of 32 bits, with channels so far apart that their difference has 33.
+// Samples of 32 bits. The difference between the channels needs 33.
 TEST(Flac, WidestSamples) {
     constexpr unsigned char bytes[] = {
         0x66, 0x4C, 0x61, 0x43, 0x80, 0x00, 0x00, 0x22, 0x00, 0x18, 0x00, 0x18, 0x00, 0x00, 0x24, 0x00,

@@ -1,4 +1,5 @@
-// Dictations, and projects of another sound editor. No other program reads them, so the files are made here.
+// Dictations, and projects of another sound editor. No other program here reads them, so the tests make their own
+// files.
 #include <numeric>
 #include <random>
 
@@ -74,7 +75,7 @@ std::string Save(const std::string& name, const std::string& bytes) {
     return path;
 }
 
-// Whatever it is now, it has an answer, and no end of sound.
+// Damaged files must give an unusable sound or one of limited length.
 void ReadSome(const LSoundSource& sound) {
     EXPECT_LT(sound->GetLength(), 100'000'000);
     if (sound->IsUsable()) ReadSamples(sound, 5000);
@@ -131,7 +132,8 @@ TEST(Dictation, SaysWhatIsWrong) {
     }
 }
 
-// Tables in which a code stands for a plain number: the tract changes nothing, and pulses are as loud as their code.
+// With these tables each code stands for a plain number, the filter changes nothing, and pulses are as loud as their
+// code.
 TEST(Dictation, OfRecordersIsDecoded) {
     std::string tables;
     const auto add = [&](int bits, auto value) {
@@ -143,12 +145,12 @@ TEST(Dictation, OfRecordersIsDecoded) {
     for (const int bits : {7, 7, 6, 6, 5, 5, 5, 5, 5, 4, 4, 4, 4, 3, 3, 3}) add(bits, zero);
     add(6, zero), add(6, [](int code) { return code * 100; });
 
-    // Frames of the 12 kHz mode: pulses on the positions 0 to 6 (code 0), the first of them on 6.
+    // Frames of the 12 kHz mode, with pulses at the positions 0 to 6 (code 0), the first one at 6.
     std::string bits;
     const auto put = [&](int value, int count) {
         while (count-- > 0) bits += char('0' + (value >> count & 1));
     };
-    constexpr int kFrames = 13;  // more than a block holds
+    constexpr int kFrames = 13;  // more than one block
     for (int frame = 0; frame < kFrames; ++frame) {
         put(0, 30), put(0, 22);
         for (int subframe = 0; subframe < 4; ++subframe) {

@@ -1,4 +1,4 @@
-// Files of plain samples and of simple codecs, judged by sox and ffmpeg.
+// Uncompressed files and simple codecs, compared with sox and ffmpeg.
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -29,7 +29,7 @@ std::string MakeWave(int channels) {
     return path;
 }
 
-// As another program decodes it: what stands behind its options, in 32 bits.
+// Samples of 32 bits that another program has decoded; its options come first.
 Samples Judge(const std::string& command) {
     const std::string bytes = RunTool(command);
     Samples samples(bytes.size() / 4);
@@ -41,7 +41,7 @@ Samples SoxDecodes(const std::string& path) {
     return Judge("sox -V1 " + path + " -t raw -e signed-integer -b 32 -L -");
 }
 
-// 1 when both have the same shape, whatever their loudness.
+// The correlation of two sounds: 1 if they have the same shape, whatever their loudness.
 double Likeness(const Samples& a, const Samples& b) {
     double ab = 0, aa = 0, bb = 0;
     for (size_t i = 0; i < std::min(a.size(), b.size()); i++) {
@@ -221,7 +221,7 @@ TEST(SoundFiles, CreativeVoice) {
     EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::TooManyBlocks);
 }
 
-// One segment of a MOH file: groups of eight errors, each with the width that it has here.
+// One segment of a MOH file. Each group has eight prediction errors, stored with the given number of bits.
 std::string MohSegment(int32_t count, const std::vector<std::pair<int, std::vector<int>>>& groups) {
     std::string bits;
     const auto add = [&](int value, int width) {
@@ -244,8 +244,8 @@ std::string MohSegment(int32_t count, const std::vector<std::pair<int, std::vect
 }
 
 TEST(SoundFiles, Moh) {
-    // The first samples are their own errors: nothing is known yet. Then a1 = 24 * 5 * 3 / (25 + 9 + 1) = 10 foretells
-    // nothing of 5, as 5 * 10 / 256 rounds to 0.
+    // There is no prediction for the first samples. Then a1 = 24 * 5 * 3 / (25 + 9 + 1) = 10, which predicts 0,
+    // since 5 * 10 / 256 is rounded to 0.
     const std::string head = std::string(4, 0) + std::string("\2\0\0\0", 4) + std::string(14 + 2, 0);
     const std::string bytes = MohSegment(3, {{4, {3, 5, 2}}}),
                       words = MohSegment(-9, {{5, {3, 0, 0, 0, 0, 0, 0, 0}}, {0, {}}});
@@ -265,7 +265,7 @@ TEST(SoundFiles, Moh) {
     EXPECT_EQ(OpenSoundFile(path)->GetStatus(), LSoundStatus::Malformed);
 }
 
-// Whatever they claim, damaged files have an end, and neither reading nor seeking does any harm.
+// Damaged files must have an end, and reading and seeking must be safe.
 TEST(SoundFiles, SurviveDamage) {
     const std::pair<const char*, const char*> cases[] = {
         {"a.mp3", ""},  {"a.flac", ""}, {"a.voc", ""}, {"a.wav", "-c:a adpcm_ima_wav"}, {"a.wav", "-c:a libmp3lame"},

@@ -53,7 +53,7 @@ void WriteSound(const std::string& path, const Samples& samples, int channels, i
     EXPECT_TRUE(writer->Finish());
 }
 
-// As a file stores it and we read it again.
+// Samples after they were stored and read again.
 Samples Rounded(Samples samples, int32_t unit = 16) {
     for (int32_t& sample : samples) sample = (sample + unit / 2) & -unit;
     return samples;
@@ -91,7 +91,7 @@ TEST(Wave, ReadingIsSteady) {
 }
 
 TEST(Wave, SoundBeyondFourGigabytes) {
-    // Frames of 10 bytes: one of them stands in two chunks.
+    // Frames have 10 bytes, so one of them is split between two chunks.
     const std::string path = JoinPath(ScratchFolder(), "long.wav");
     WriteSound(path, {0, 0, 0, 0, 0}, 5);
     LFile file;
@@ -119,7 +119,7 @@ TEST(Wave, AFileThatIsStillWritten) {
     const LSoundSource source = OpenWaveReader(path);
     EXPECT_TRUE(source->IsGrowing());
     EXPECT_EQ(source->GetLength(), 1000);
-    ReadSamples(source, 1500);  // more than there is
+    ReadSamples(source, 1500);  // more than the file has
 
     writer->Write(samples.data() + 1000, 2000);
     source->SetPosition(900);
@@ -133,7 +133,8 @@ TEST(Wave, KeepingAndCuttingFrames) {
     const std::string path = JoinPath(ScratchFolder(), "a.wav");
     const Samples samples = Rounded(Noise(100));
     WriteSound(path, samples, 1);
-    const LSoundWriterRef writer = CreatePcmFileWriter(path, 44100, 1, 16, 1000);  // more than the file has
+    const LSoundWriterRef writer =
+        CreatePcmFileWriter(path, 44100, 1, 16, 1000);  // the header promises more frames than are written
     EXPECT_EQ(writer->GetFramesWritten(), 100);
     writer->Truncate(200);
     EXPECT_EQ(writer->GetFramesWritten(), 100);

@@ -48,7 +48,7 @@ std::string Save(const LMidiFile& song) {
     return path;
 }
 
-// Half a second a quarter note up to tick 96, then half of that.
+// A quarter note lasts half a second up to tick 96, then a quarter of a second.
 LMidiFile MakeSong() {
     LMidiFile song;
     song.division = 96;
@@ -75,7 +75,7 @@ TEST(MidiFile, IsReadAsItWasWritten) {
 
     LMidiFile again;
     EXPECT_EQ(Read(*ReadWholeFile(path), again), LResult::Done);
-    ASSERT_EQ(again.tracks.size(), 2);  // the last one was written first
+    ASSERT_EQ(again.tracks.size(), 2);  // the last track is written first
     EXPECT_EQ(again.tracks[0].events, song.tracks[1].events);
     EXPECT_EQ(again.tracks[1].events, song.tracks[0].events);
     EXPECT_EQ(again.tracks[1].name, "Piano");
@@ -88,7 +88,7 @@ TEST(MidiFile, TracksHoldWhatIsPlayed) {
     LMidiFile song;
     EXPECT_EQ(Read(Header(0, 1) + Chunk("MTrk", note + Bytes({0, 0x99, 35, 90, 0, 0xFF, 0x2F, 0, 1, 2, 3})), song),
               LResult::Done);
-    ASSERT_EQ(song.tracks.size(), 10);  // one for each channel
+    ASSERT_EQ(song.tracks.size(), 10);  // a track for each channel
     EXPECT_THAT(song.tracks[0].events, ElementsAre(Event{0, 0x90, 60, 100}, Event{48, 0x90, 60, 0}));
     EXPECT_THAT(song.tracks[9].events, ElementsAre(Event{48, 0x99, 35, 90}));
 
@@ -158,7 +158,7 @@ TEST(MidiFile, PlaysFromAnyPlace) {
     for (size_t i = 0; i < std::size(expected); ++i)
         EXPECT_EQ(std::pair(played[i].kind, played[i].message), expected[i]) << i;
     EXPECT_EQ(song.GetPosition(), 550);
-    // Pedals that were sent again are taken out again, and nothing else is.
+    // Seeking adds pedal events. They are removed again, and nothing else is.
     song.Seek(0);
     song.Seek(400);
     song.Seek(0);
@@ -193,5 +193,5 @@ TEST(MidiPlayer, PlaysOneTrackAlone) {
     EXPECT_TRUE(isHeardAtFirst({}));
     EXPECT_TRUE(isHeardAtFirst(0));
     EXPECT_FALSE(isHeardAtFirst(1));
-    EXPECT_TRUE(isHeardAtFirst(2));  // there is none: all play
+    EXPECT_TRUE(isHeardAtFirst(2));  // no track is solo, so all play
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Of Debian's ladspa-sdk.
+// Opens a plug-in of Debian's package ladspa-sdk.
 LSPAudioUnitPlugin Open(const std::string& name) {
     for (const LSoundPluginInfo& info : ListSoundPlugins())
         if (info.GetName().ends_with(": " + name)) return LSPAudioUnitPlugin(info);
@@ -69,7 +69,7 @@ TEST(SoundPlugin, IsStoredWithItsState) {
     EXPECT_NEAR(echo.Clone()->GetParameterInfo(1).value, 0.75, 1e-6);
 }
 
-// A project may come from a machine with other plug-ins, and go back there.
+// A project from a machine with other plug-ins keeps their settings.
 TEST(SoundPlugin, KeepsWhatIsNotInstalled) {
     LChunkFile file(1, 1);
     LSoundPluginInfo::MakeEffect(0xFFFFFF).WriteComponent(file);

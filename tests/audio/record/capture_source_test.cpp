@@ -10,7 +10,7 @@ TEST(CaptureSoundSource, GivesWhatTheDeviceHears) {
     const auto voice = MakeCounted<LCaptureSoundSource>(ParseRecordDevice("clock-line", 0), kRate, 2);
     ASSERT_TRUE(voice->IsUsable() && voice->IsGrowing());
     Samples heard;
-    for (int i = 0; i < 30; i++) {  // six seconds: once and a half around
+    for (int i = 0; i < 30; i++) {  // six seconds: one and a half times the ring buffer
         platform::advanceAudio(kRate / 5);
         EXPECT_EQ(voice->GetLength() - voice->GetPosition(), kRate / 5);
         const Samples part = ReadSamples(voice, kRate / 5, 1000);

@@ -13,7 +13,8 @@ using testing::IsEmpty;
 namespace {
 
 constexpr int kRate = 44100;
-constexpr double kPitch = 441, kLevel = kFullScale / 2.0;  // of the first channel; the second has twice the pitch
+constexpr double kPitch = 441,
+                 kLevel = kFullScale / 2.0;  // of the first channel; the second one has twice the frequency
 
 class MemoryWriter : public LSoundWriter {
 public:
@@ -31,7 +32,7 @@ public:
     int64_t room = 1'000'000'000;
 };
 
-// The devices run twenty times as fast as the clock.
+// The devices run twenty times as fast as real time.
 class SoundRecorderTest : public testing::Test, protected LSoundRecorderNotify {
 protected:
     SoundRecorderTest() { platform::setAudioClock({.speed = 20}); }
