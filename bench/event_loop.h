@@ -2,7 +2,7 @@
 
 #include "platform/loop.h"
 
-// Shows what a change did to the windows, as the event loop does between two events of the user.
+// Handles all waiting events, which also paints what has changed.
 inline void HandleEvents() {
     while (platform::runOnce(0) == platform::Pass::Handled) {
     }

@@ -1,5 +1,5 @@
-// The program as its user starts it: on the screen of DISPLAY, or on none with QT_QPA_PLATFORM=offscreen. Its window is
-// to stand within 300 ms, to need less than 150 MB, and to use no processor time while nobody does anything.
+// Starts the program as a user does, on the screen of DISPLAY, or without one if QT_QPA_PLATFORM=offscreen. The
+// window should appear within 300 ms, need less than 150 MB, and use no processor time while idle.
 #include <chrono>
 #include <cstdio>
 #include <ctime>
@@ -29,7 +29,7 @@ double ReadProcessorSeconds(int process) {
     return static_cast<double>(used.tv_sec) + static_cast<double>(used.tv_nsec) * 1e-9;
 }
 
-// Only the driver tells when the window stands.
+// Only the test driver can tell when the window has appeared.
 bool HasDriver([[maybe_unused]] benchmark::State& state) {
 #ifdef PLATFORM_DRIVER
     return true;
@@ -46,7 +46,7 @@ static void BM_Start(benchmark::State& state) {
     const FreshHome home;
     for (auto _ : state) {
         RunningProgram program;
-        for (int pass = 0; pass < 2; ++pass) program.Do("tree");  // it answers once before its first paint
+        for (int pass = 0; pass < 2; ++pass) program.Do("tree");  // the first answer comes before the first paint
         state.PauseTiming();
         program.Tell("quit");
         program.Wait();

@@ -1,5 +1,5 @@
-// From Ctrl+Z until all panes show 1,000 objects with 20 keyed properties each as they were, all rows unfolded: 100 ms
-// at most. Run it with QT_QPA_PLATFORM=offscreen.
+// The time from Ctrl+Z until all panes show 1,000 objects with 20 keyed properties each, with all rows unfolded. It
+// should be at most 100 ms. Run it with QT_QPA_PLATFORM=offscreen.
 #include <benchmark/benchmark.h>
 
 #include "app/main_window.h"

@@ -1,5 +1,5 @@
-// Decoding MP3 and FLAC files, beside ffmpeg and flac. All read the file and keep nothing. Processor seconds are
-// compared, so a busy machine does no harm.
+// Decodes MP3 and FLAC files, compared with ffmpeg and flac. Both sides only read. Processor time is compared, so
+// other programs don't disturb the result.
 #include <cstdlib>
 #include <filesystem>
 #include <random>
@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kRate = 44100;
 
-// Chords that fade away over some noise: about as hard to compress as music.
+// Chords that fade over some noise: about as hard to compress as music.
 std::vector<Samples> MakeChords() {
     std::vector<Samples> chords;
     std::mt19937 random(1);
@@ -65,7 +65,7 @@ void Decode(benchmark::State& state, const char* extension, const std::string& d
 BENCHMARK_CAPTURE(Decode, Mp3, ".mp3", "ffmpeg -v error -threads 1 -f s16le /dev/null -y -i ")->Iterations(5);
 BENCHMARK_CAPTURE(Decode, Flac, ".flac", "flac -d -s -c ")->Iterations(5);
 
-// Anywhere in an hour, which is a shorter piece again and again.
+// Random seeks in an hour of sound.
 void SeekInMp3(benchmark::State& state) {
     const std::string piece = MakeFile(60, ".mp3"), path = piece + ".mp3";
     LFile file;

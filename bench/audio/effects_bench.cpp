@@ -1,4 +1,4 @@
-// How many seconds of a stereo sound each effect gets through in one second.
+// How many seconds of stereo sound each effect processes in one second.
 #include <benchmark/benchmark.h>
 
 #include "audio/effects/effects.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kRate = 44100;
 
-// One second of two tones and hiss, again and again, at no cost.
+// Repeats one second of two tones and noise, which costs nothing.
 class Loop : public LSoundSourceBase {
 public:
     Loop() : LSoundSourceBase(kRate, 2, kPeak16Bit), samples_(Tone(440, kRate + kSoundBlock, kRate, 2, 150000)) {

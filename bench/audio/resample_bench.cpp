@@ -1,5 +1,5 @@
-// Changing the rate of a WAVE file, beside `rate -m` of sox. Both read the file and keep nothing. Processor seconds are
-// compared, so a busy machine does no harm.
+// Resamples a WAVE file, compared with `rate -m` of sox. Both sides only read. Processor time is compared, so other
+// programs don't disturb the result.
 #include <cstdlib>
 #include <filesystem>
 

@@ -21,7 +21,7 @@ struct Display : MVCanvasDisplay {
     using MVCanvasDisplay::Paint;
 };
 
-// A composition of 30 shapes, painted as often as it can be, after whatever `change` does to it.
+// Paints a composition of 30 shapes after each call of `change`.
 template <class Change>
 void paint(benchmark::State& state, Change change) {
     const platform::App app("canvas_bench");
@@ -64,7 +64,7 @@ void unchanged(benchmark::State& state) {
     paint(state, [](MVSourceComposition&, Display&) {});
 }
 
-// Frame after frame of a sample, as it is played for the first time: from the next time to the painted canvas.
+// Plays a sample for the first time: from the next time to the painted canvas.
 void played(benchmark::State& state, const std::string& name) {
     constexpr LSize size = {1920, 1080};
     const platform::App app("canvas_bench");
@@ -75,7 +75,7 @@ void played(benchmark::State& state, const std::string& name) {
         state.SkipWithError("no sample");
         return;
     }
-    session.GetRender().SetEffectThreads(false);  // as playback has it
+    session.GetRender().SetEffectThreads(false);  // as during playback
     LWindow window;
     Display display(session);
     window.CreateNativeWindow({1.0 * size.width, 1.0 * size.height}, platform::Window::Titled);
@@ -93,7 +93,7 @@ void played(benchmark::State& state, const std::string& name) {
     window.DestroyWindow();
 }
 
-// A project of 1,000 objects, half of them selected when `selects` is set.
+// A project with 1,000 objects. `selects`: half of them are selected.
 class Editor {
 public:
     explicit Editor(bool selects = false) {
@@ -117,7 +117,7 @@ public:
     }
 
     void Paint() { display.Paint(painter_.Context()); }
-    void MoveTo(int step) {  // all over the canvas, a little further each time
+    void MoveTo(int step) {  // across the canvas in small steps
         display.OnMouseMove({600.0 + step * 7 % 1300, 400.0 + step * 3 % 600});
         Paint();
     }
@@ -136,7 +136,7 @@ private:
     LImagePainter painter_{screen_};
 };
 
-// From a move of the mouse to the painted canvas, in the middle of a drag with that tool.
+// From a move of the mouse to the painted canvas, during a drag with that tool.
 void drag(benchmark::State& state) {
     Editor editor;
     editor.session.GetComposition()->SelectObject(*editor.session.GetComposition()->ListObjects().front());
@@ -154,7 +154,7 @@ void dragMany(benchmark::State& state) {
     for (auto _ : state) editor.MoveTo(++step);
 }
 
-// With the step of undo that it records.
+// The start of a drag, including its undo step.
 void beginDrag(benchmark::State& state) {
     Editor editor;
     int step = 0;
@@ -173,7 +173,7 @@ void hover(benchmark::State& state) {
     for (auto _ : state) editor.display.OnMouseMove({600.0 + ++step * 7 % 1300, 400.0 + step * 3 % 600});
 }
 
-// The next points of a pencil stroke that has so many.
+// Adds points to a long pencil stroke.
 void draw(benchmark::State& state) {
     Editor editor;
     editor.session.SetTool(MVTool::Pencil);

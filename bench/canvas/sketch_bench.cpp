@@ -24,7 +24,8 @@ void sketch(benchmark::State& state) {
     canvas.OnLButtonDown({800, 450});
     int step = 0;
     for (auto _ : state) {
-        canvas.OnMouseMove({200.0 + ++step * 170 % 1200, 200.0 + step * 60 % 500});  // 180 points further, or more
+        canvas.OnMouseMove(
+            {200.0 + ++step * 170 % 1200, 200.0 + step * 60 % 500});  // at least 180 points away from the last place
     }
     canvas.DetachView();
     window.DestroyWindow();

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kText = 1;
 
-// 100 KB of text, a bold word in every line, beside buttons that show the style of what is selected.
+// A view with 100 KB of text and a bold word in every line, beside buttons for the selection's style.
 struct Window : LWindow {
     Window() {
         CreateNativeWindow({600, 400}, platform::Window::Titled);
@@ -61,7 +61,7 @@ static void BM_TypedLetter(benchmark::State& state) {
 }
 BENCHMARK(BM_TypedLetter)->Unit(benchmark::kMillisecond);
 
-// At most: all of the text is selected.
+// The worst case: all of the text is selected.
 static void BM_SelectionStyle(benchmark::State& state) {
     const platform::App app("bench");
     Window window;

@@ -29,7 +29,7 @@ struct FilesWindow : LWindow {
     }
     void Fill() {
         for (const std::string& name : names) AddListViewRow(kList, {name, "Видео", "00:12:41"}, 1);
-        GetSelectedListRows(kList);  // as a dialog asks soon: the rows are there now
+        GetSelectedListRows(kList);  // inserts the rows now, as any question about them does
     }
     std::vector<std::string> names;
 };

@@ -29,7 +29,7 @@ std::string tree() {
     return writeTree(file);
 }
 
-// What the same bytes cost when nobody makes chunks of them.
+// Writes the same bytes without chunks, for comparison.
 void plainBufferedWrite(benchmark::State& state) {
     const std::string bytes = tree();
     for (auto _ : state) {

@@ -1,4 +1,4 @@
-// What a job pays for the dialog that it runs in.
+// What a task's calls cost when it runs in a wait dialog.
 #include <benchmark/benchmark.h>
 
 #include "corelib/text/format.h"
@@ -20,7 +20,7 @@ void AskWhetherToStop(benchmark::State& state) {
 }
 BENCHMARK(AskWhetherToStop);
 
-void WaitForNothing(benchmark::State& state) {  // one pass of the event loop each
+void WaitForNothing(benchmark::State& state) {  // one pass of the event loop for each call
     InDialog(state, [](LTaskContext& task, int) { benchmark::DoNotOptimize(task.WaitAny({}, 0)); });
 }
 BENCHMARK(WaitForNothing);

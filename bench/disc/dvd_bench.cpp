@@ -1,4 +1,4 @@
-// Titles of DVDs, beside FFmpeg's own program with the same frames ready-made.
+// Makes titles of DVDs, compared with FFmpeg's program, which gets the same rendered frames.
 #include <cstdlib>
 #include <filesystem>
 
@@ -12,7 +12,7 @@ namespace {
 
 LPlainTaskContext task;
 constexpr int kStoredFrames = 75, kRounds = 8,
-              kFrames = kStoredFrames * kRounds;  // the stored ones come again and again
+              kFrames = kStoredFrames * kRounds;  // the stored frames are repeated
 
 const std::filesystem::path& Folder() {
     static const std::filesystem::path folder = [] {
@@ -27,7 +27,7 @@ void Run(const std::string& command) {
     if (std::system(command.c_str()) != 0) std::exit(1);
 }
 
-// As they lie in memory.
+// The raw pixels of the frames.
 const std::string& StoredFrames() {
     static const std::string pixels = [] {
         const std::string path = Folder() / "frames";

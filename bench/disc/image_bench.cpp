@@ -1,4 +1,4 @@
-// Images of data discs, beside a plain copy of the same files. Both end when the bytes are on the disk.
+// Writes images of data discs, compared with copying the same files. Both end when the disk has the bytes.
 #include <cstdlib>
 #include <filesystem>
 
@@ -13,7 +13,7 @@ namespace {
 constexpr int kFiles = 4, kRounds = 3;
 constexpr size_t kPart = 16 << 20, kParts = 64;  // each file has 1 GB
 
-// Removed when the program ends.
+// Deletes the files when the program ends.
 class Videos {
 public:
     Videos() {
@@ -37,7 +37,7 @@ const Videos& GetVideos() {
     return videos;
 }
 
-// With that of programs which have ended.
+// Includes the processor time of other programs that were started and have ended.
 double GetProcessorSeconds() {
     double seconds = 0;
     for (const int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
@@ -74,7 +74,7 @@ void Image(benchmark::State& state) {
 }
 
 void Copy(benchmark::State& state) {
-    MakeCopy(state);  // the first one takes longer, while a virtual machine gets its memory
+    MakeCopy(state);  // a first copy, since a virtual machine is slow while it gets its memory
     const double start = GetProcessorSeconds();
     for (auto _ : state) MakeCopy(state);
     state.counters["processor"] = (GetProcessorSeconds() - start) / kRounds;

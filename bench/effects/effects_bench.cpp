@@ -28,7 +28,7 @@ LImageBuffer MakePhoto() {
     return image;
 }
 
-// Gives a picture away that was made before the clock ran.
+// Returns an image that was made before the measurement.
 class OnePicture : public LMediaSource {
 public:
     OnePicture() { format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, kSize.width, kSize.height)); }
@@ -57,7 +57,7 @@ struct Times {
     }
 };
 
-// Of the programs that have ended.
+// The processor time of programs that were started and have ended.
 double ProcessorSecondsOfOthers() {
     rusage usage;
     getrusage(RUSAGE_CHILDREN, &usage);
@@ -67,7 +67,7 @@ double ProcessorSecondsOfOthers() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-// Of one frame: what a run of the program takes with the filter, less what it takes without.
+// The time of one frame: a run of the program with the filter, minus one without.
 Times TimesOfFilter(const std::string& filter) {
     constexpr int kFrames = 50;
     static const std::string photo = [] {

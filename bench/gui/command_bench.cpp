@@ -15,7 +15,7 @@ struct Receiver : LWindow {
 
 }  // namespace
 
-// From one thread to the main thread, which waits for events, and back: twice the way that a command takes.
+// Sends a command from a thread to the main thread, which waits for events, and one back.
 static void BM_CommandThereAndBack(benchmark::State& state) {
     const platform::App app("bench");
     Receiver window;

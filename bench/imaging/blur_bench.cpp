@@ -17,7 +17,7 @@ void Gaussian(benchmark::State& state) {
         [&] { FilterGaussian32(task, other, image, yardstick); });
 }
 
-// The time that the program needs with the blur, less that without.
+// The program's time with the blur, minus that without.
 void GaussianAndImageMagick(benchmark::State& state) {
     const auto picture = std::filesystem::temp_directory_path() / "blur_bench.mpc";
     const auto run = [](const std::string& arguments) {

@@ -1,5 +1,5 @@
-// Times a piece of work beside a yardstick, in turns, so that both see the same machine. For figures of one core start
-// the program under `taskset -c 1`.
+// Measures work and a yardstick in turns, so that other programs disturb both alike. Start it with `taskset -c 1`
+// for figures of one core.
 #pragma once
 
 #include <algorithm>
@@ -15,15 +15,15 @@ double Seconds(Work&& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Of all threads of the program.
+// Of all threads of this program.
 inline double ProcessorSeconds() {
     timespec time;
     clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// `ratio` compares the best times: below 1 our work is the faster. `processor_ratio` compares the work of all threads:
-// near 1 they lose nothing by sharing it, which shows on a busy machine, too.
+// `ratio` compares the best times: below 1 our work is faster. `processor_ratio` compares the processor time of all
+// threads; it also holds on a busy machine.
 // `idle`: seconds of the yardstick that don't count.
 template <class Ours, class Yardstick>
 void Compare(benchmark::State& state, Ours&& ours, Yardstick&& yardstick, double idle = 0) {

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 constexpr uint64_t kBytes = 1 << 30, kBlock = 1 << 20;
 
-// Trusts itself: its certificate is its own authority.
+// A server with a certificate that it has signed itself.
 class Server {
 public:
     Server() {
@@ -61,7 +61,7 @@ void Measure(benchmark::State& state, const std::function<bool(LTaskContext& tas
     state.SetBytesProcessed(static_cast<int64_t>(kBytes) * state.iterations());
     rusage used;
     getrusage(RUSAGE_SELF, &used);
-    state.counters["MB"] = static_cast<double>(used.ru_maxrss) / 1024;  // the most that we have ever needed
+    state.counters["MB"] = static_cast<double>(used.ru_maxrss) / 1024;  // the peak of the whole run
 }
 
 void Download(benchmark::State& state) {

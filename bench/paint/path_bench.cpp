@@ -18,7 +18,7 @@ void wave(Path& path, Curve curve) {
     }
 }
 
-// A path built and filled, beside the same by the platform alone.
+// Builds and fills a path, compared with the platform's own calls.
 void pathBesideNative(benchmark::State& state) {
     struct Builder : LPathBuilder {
         void moveTo(LPathPoint p) { MoveTo(p); }

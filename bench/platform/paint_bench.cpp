@@ -45,7 +45,7 @@ void gradientPathBesideQt(benchmark::State& state) {
         state, [&] { painter.fill(path, true, brush); }, [&] { native.fillPath(nativePath, gradient); });
 }
 
-// 20 large, half transparent shapes by all threads; the yardstick is one thread.
+// Paints 20 large half transparent shapes on all threads, compared with one thread.
 void shapesInBands(benchmark::State& state) {
     struct Shape {
         Path path;

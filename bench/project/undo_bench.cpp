@@ -10,7 +10,7 @@ namespace {
 
 NoEvents events;
 
-// One object after the other is moved.
+// Moves one object after another.
 class UndoBench : public benchmark::Fixture {
 public:
     void SetUp(benchmark::State& state) override {
@@ -81,7 +81,7 @@ BENCHMARK_DEFINE_F(UndoBench, EndEdit)(benchmark::State& state) {
 }
 BENCHMARK_REGISTER_F(UndoBench, EndEdit)->Apply(Sizes);
 
-// Until the disk has it, beside the work of the main thread.
+// The time until the snapshot is on the disk. The main thread isn't blocked.
 BENCHMARK_DEFINE_F(UndoBench, WriteForRecovery)(benchmark::State& state) {
     for (auto _ : state) {
         state.PauseTiming();
@@ -102,7 +102,7 @@ BENCHMARK_DEFINE_F(UndoBench, UndoAndRedo)(benchmark::State& state) {
 }
 BENCHMARK_REGISTER_F(UndoBench, UndoAndRedo)->Apply(Sizes);
 
-// While the user waits for the disk.
+// The user waits for this.
 BENCHMARK_DEFINE_F(UndoBench, SaveProject)(benchmark::State& state) {
     const std::string path = std::filesystem::temp_directory_path() / "undo_bench.apj";
     for (auto _ : state) {

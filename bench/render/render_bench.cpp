@@ -25,7 +25,7 @@ std::string makePhoto() {
     for (int y = 0; y < 1080; ++y)
         for (int x = 0; x < 1920 * 3; ++x) image.Row(y)[x] = static_cast<uint8_t>(x / 8 + y / 4);
     const std::string path = std::filesystem::temp_directory_path() / "render_bench.bmp";
-    (void)SaveImageFile(image, path);  // else there is nothing to measure
+    (void)SaveImageFile(image, path);  // fails only if there is no disk space
     return path;
 }
 
@@ -36,7 +36,7 @@ double timeOf(clockid_t clock) {
 }
 
 void renderFrames(benchmark::State& state, const MVSourceComposition& composition, LSize size = kSize) {
-    // Once a large block was given back, the allocator keeps memory for the next frame, as it does in the editor.
+    // Once a large block has been freed, the allocator keeps memory for later frames, as it does in the editor.
     benchmark::DoNotOptimize(std::vector<char>(16 << 20).data());
     MVManagerRender render;
     render.SetEffectThreads(false);  // every frame is finished
@@ -53,10 +53,10 @@ void renderFrames(benchmark::State& state, const MVSourceComposition& compositio
         bestCpu = std::min(bestCpu, timeOf(CLOCK_PROCESS_CPUTIME_ID) - beganCpu);
         time = (time + 33) % composition.duration;
     }
-    // Of the frame during which others left the machine alone.
+    // The best frame is the one that other programs disturbed least.
     state.counters["best_ms"] = best * 1e3;
     state.counters["best_cpu_ms"] = bestCpu * 1e3;
-    // What one thread does alone sets the limit for any number of cores.
+    // The main thread's share limits the speed on any number of cores.
     state.counters["main_ms"] =
         (timeOf(CLOCK_THREAD_CPUTIME_ID) - start) * 1e3 / static_cast<double>(state.iterations());
     state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);

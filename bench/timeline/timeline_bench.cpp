@@ -1,6 +1,6 @@
-// The rows of 1,000 objects with 20 keyed properties each, all of them unfolded. Run it with QT_QPA_PLATFORM=offscreen.
-// Whatever only changes what shows is to take less than 8 ms, a step of dragging 1,000 keys less than 16 ms, and a
-// frame of playback less than 1 ms.
+// The rows of 1,000 objects with 20 keyed properties each, all unfolded. Run it with QT_QPA_PLATFORM=offscreen.
+// Changes of the view should take less than 8 ms, a step of dragging 1,000 keys less than 16 ms, and a frame of
+// playback less than 1 ms.
 #include <benchmark/benchmark.h>
 
 #include "bench/event_loop.h"
@@ -73,7 +73,7 @@ void DragKeys(benchmark::State& state) {
     Timeline timeline;
     MVDragKeys drag(timeline.session, timeline.scale, 400);
     double x = 402;
-    drag.Move({{x, 0}});  // keeps the state for undo
+    drag.Move({{x, 0}});  // stores the undo state
     HandleEvents();
     for (auto _ : state) {
         drag.Move({{x = x > 500 ? 401 : x + 3, 0}});
@@ -81,7 +81,7 @@ void DragKeys(benchmark::State& state) {
     }
 }
 
-// The line of the current time moves on; all else stays.
+// Only the line at the current time moves.
 void PlayFrame(benchmark::State& state) {
     Timeline timeline;
     double x = kTimelineCaptionWidth;

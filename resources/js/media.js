@@ -1,6 +1,6 @@
 // Pictures, videos and sounds. The page holds an element for each of them, named by the object's id.
 
-// A video or sound that keeps to the time of the scene.
+// Keeps a video or sound in time with the scene.
 class Playback {
     constructor(element, firstTime) {
         this.element = element;
@@ -9,11 +9,11 @@ class Playback {
         playedMedia.push(this);
     }
 
-    // To be called in each frame in which it is seen or heard.
+    // Called in each frame that shows or plays it.
     follow(time) {
         this.isWanted = true;
         const element = this.element, seconds = time / 1000;
-        // A jump would be seen and heard: while it plays, small differences are left alone.
+        // Seeking can be seen and heard, so small differences are accepted during playback.
         const tolerance = player.isPlaying ? 0.2 : 0.001;
         if (seconds < element.duration && Math.abs(element.currentTime - seconds) > tolerance) {
             element.currentTime = seconds;
@@ -23,7 +23,7 @@ class Playback {
 
     endFrame() {
         if (!this.isWanted || !player.isPlaying) this.element.pause();
-        // Its first picture is ready when the scene begins again.
+        // Seeks to the start in time, so that the first frame is ready when the scene repeats.
         if (!this.isWanted && Math.abs(this.element.currentTime - this.firstSecond) > 0.001) {
             this.element.currentTime = this.firstSecond;
         }
@@ -49,7 +49,7 @@ class Picture extends SceneObject {
 
     paint(context, time, opacity) {
         const element = this.element, m = this.toUnits;
-        if (!element.naturalWidth) return;  // it couldn't be loaded
+        if (!element.naturalWidth) return;  // the image couldn't be loaded
         context.transform(m[0], m[1], m[2], m[3], m[4], m[5]);
         context.globalAlpha = opacity;
         context.drawImage(element, 0, 0, element.naturalWidth, element.naturalHeight);

@@ -30,7 +30,7 @@ function showNextFrame(now) {
     requestAnimationFrame(showNextFrame);
 }
 
-const kLongestWait = 5000;  // milliseconds. Some browsers load nothing before it is played
+const kLongestWait = 5000;  // milliseconds; some browsers load nothing before playback starts
 
 // Ends when the video or sound can be shown and played, or can't be loaded.
 function loadElement(element) {
@@ -68,7 +68,7 @@ async function loadMedia() {
     player.start();
 }
 
-// The first picture under a button: the scene begins with a click.
+// Shows the first frame with a button, and starts the scene after a click.
 function displayIntro() {
     drawFrame(0);
     const radius = canvas.height / 8;

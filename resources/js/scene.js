@@ -5,7 +5,7 @@
 
 const canvas = document.getElementById('mainCanvas');
 
-// Canvases as large as that of the page, for what has to be painted by itself. Return them in reverse order.
+// Canvases as large as the page's, for parts that are painted separately. Give them back in reverse order.
 const layers = {
     contexts: [],
     taken: 0,
@@ -27,7 +27,7 @@ const layers = {
         return context;
     },
 
-    // Paints it over another canvas, or as `operation` says.
+    // Paints the layer onto another canvas.
     put(layer, context, opacity, operation = 'source-over') {
         context.resetTransform();
         context.globalAlpha = opacity;
@@ -53,14 +53,14 @@ function makeColorFilter(rows) {
     return `url(#${id})`;
 }
 
-// The classes of objects by their type in data.js. Files that only some pages need add theirs.
+// Classes of objects by their type in data.js. Optional files add theirs.
 const objectClasses = {};
 
-// Functions that take the data of an object and list what changes its picture: things with an
-// apply(layer, object, time). Those that leave little of it have a limit(layer, time), too: the rest isn't painted.
+// Functions that take an object's data and return what changes its look: things with apply(layer, object, time).
+// Those that hide most of the object also have limit(layer, time), so that the rest isn't painted.
 const pictureChanges = [];
 
-// Videos and sounds. Each is told when a frame is complete.
+// Videos and sounds, which are told when a frame is complete.
 const playedMedia = [];
 
 class SceneObject {
@@ -83,7 +83,7 @@ class SceneObject {
 
     isShownAt(time) { return time >= this.firstTime && time < this.endTime; }
 
-    // From now on the canvas paints in the object's own units.
+    // Sets the canvas to the object's own units.
     place(context) {
         if (!this.position) return context.resetTransform();
         this.composition.place(context);
@@ -117,7 +117,7 @@ class SceneObject {
         layers.put(layer, context, seen);
     }
 
-    // For others to say: whether parts of it would shine through each other, and what it looks like.
+    // Subclasses tell whether parts of the object would shine through each other, and paint it.
     overlapsItself(time) { return false; }
     paint(context, time, opacity) {}
 }
@@ -144,7 +144,7 @@ objectClasses[1000] = NestedComposition;
 objectClasses[1006] = SceneObject;  // of which only others are seen: those that it is the parent of
 
 class Composition {
-    // `shownBy` is the object that shows it; without one it is the page itself.
+    // `shownBy`: the object that shows this composition; none for the page's own one.
     constructor(data, shownBy) {
         this.aspect = data.aspect;
         this.duration = data.duration;

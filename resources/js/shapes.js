@@ -10,7 +10,7 @@ function addCurveToBox(box, axis, p0, p1, p2, p3) {
     addToBox(box, axis, p0);
     addToBox(box, axis, p3);
     if (Math.min(p1, p2) >= box[axis] && Math.max(p1, p2) <= box[axis + 2]) return;
-    // It turns where its slope, a * t * t + b * t + c, is zero.
+    // The curve turns where its slope, a * t * t + b * t + c, is zero.
     const a = p3 - p0 + 3 * (p1 - p2), b = 2 * (p0 - 2 * p1 + p2), c = p1 - p0;
     const q = -(b + (b < 0 ? -1 : 1) * Math.sqrt(b * b - 4 * a * c)) / 2;
     for (let t = q / a, i = 0; i < 2; t = c / q, ++i) {
@@ -30,7 +30,7 @@ class Outline {
         this.box = [0, 0, 0, 0];
     }
 
-    // Makes it the path of the canvas.
+    // Makes the outline the current path of the canvas.
     trace(context, time) {
         const vertices = this.vertices;
         context.beginPath();
@@ -46,7 +46,7 @@ class Outline {
         if (!this.isOpen) context.closePath();
     }
 
-    // Around its line. The next call changes it.
+    // The box around the outline. The next call reuses the array.
     boxAt(time, lineWidth) {
         const {vertices, box} = this;
         box.fill(Infinity, 0, 2).fill(-Infinity, 2);
@@ -100,7 +100,7 @@ class Mask {
     constructor(data) {
         this.outline = new Outline(data.vertexList, false);
         this.feather = new KeyedValue(data.feather);
-        this.blurredFeather = 0;  // that `blur` is for
+        this.blurredFeather = 0;  // the value that `blur` was made for
         this.opacity = new KeyedValue(data.opacity);
         this.expansion = new KeyedValue(data.expansion);
     }
@@ -113,13 +113,13 @@ class Mask {
         layer.rect(box[0] - across, box[1] - down, box[2] - box[0] + 2 * across, box[3] - box[1] + 2 * down);
     }
 
-    // Paints what it lets through.
+    // Paints the area that the mask lets through.
     paint(layer, object, time, operation) {
         const feather = this.feather.numberAt(time), expansion = this.expansion.numberAt(time);
         const opacity = Math.min(Math.max(this.opacity.numberAt(time), 0), 1);
         if (feather > 1) layer.filter = this.blurFor(feather);
         if (expansion === 0) {
-            // The outline itself is blurred, with what lies beside the canvas.
+            // Blurs the outline itself, including what lies outside the canvas.
             object.place(layer);
             this.outline.trace(layer, time);
             layer.fillStyle = 'black';
@@ -150,7 +150,7 @@ class Mask {
     }
 }
 
-// The object is seen where any of them lets it through.
+// The object is visible where at least one of its masks lets it through.
 class Masks {
     constructor(masks) { this.masks = masks.map((mask) => new Mask(mask)); }
 

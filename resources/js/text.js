@@ -2,7 +2,7 @@
 
 const kTextUnit = 0.01;
 
-// Of a font size of 1, as in most fonts: from the baseline down to the line under a text, and how thick it is.
+// For a font size of 1, as in most fonts: the distance from the baseline to the underline, and its thickness.
 const kUnderlineTop = 0.03, kUnderlineThickness = 0.08;
 
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
@@ -21,7 +21,7 @@ class TextRun {
         this.ascent = measured.fontBoundingBoxAscent;
         this.isBlank = characters.trim() === '';
         this.isUnderlined = isUnderlined && !this.isBlank;
-        // From x to where its letters, or the line under them, begin and end.
+        // Where the letters or the underline begin and end, relative to x.
         this.inkLeft = this.isUnderlined ? 0 : -measured.actualBoundingBoxLeft;
         this.inkRight = this.isUnderlined ? measured.width : measured.actualBoundingBoxRight;
     }

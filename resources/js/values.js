@@ -7,7 +7,7 @@ const kNoHandle = {
     value: [0, 0, 0]
 };
 
-// Where on a curve a time is reached, from 0 to 1. The times of the curve lead from 0 over two handles to `end`.
+// Finds the point of a curve, from 0 to 1, at which it reaches a time. The curve's times run from 0 to `end`.
 function solveCurveTime(handle1, handle2, end, time) {
     const c = 3 * handle1;
     const b = 3 * (handle2 - handle1) - c;
@@ -31,7 +31,7 @@ class KeyedValue {
         this.blend = [...keys[0].value];
     }
 
-    // The next call may change the list that it gives.
+    // The next call may reuse the returned array.
     at(time) {
         const keys = this.keys, next = this.findKey(time);
         if (next === keys.length) return keys[next - 1].value;
@@ -42,7 +42,7 @@ class KeyedValue {
 
     numberAt(time) { return this.at(time)[0]; }
 
-    // The first key that isn't before the time; the number of keys when all are.
+    // The index of the first key at or after the time, or the number of keys.
     findKey(time) {
         let first = 0, end = this.keys.length;
         while (first < end) {
@@ -56,7 +56,7 @@ class KeyedValue {
         return first;
     }
 
-    // Along a Bezier curve of time and value when one of the keys has a handle there, else straight.
+    // Follows the Bezier curve between two keys if they have handles, or else a straight line.
     mix(a, b, time) {
         const length = b.time - a.time, passed = time - a.time;
         if (!a.cp2 && !b.cp1) return this.mixStraight(a, b, passed / length);
@@ -77,7 +77,7 @@ class KeyedValue {
 }
 
 class KeyedColor extends KeyedValue {
-    // As a canvas takes it.
+    // The colour as a canvas style.
     styleAt(time) {
         let rgb = 0;
         const channels = this.at(time);
@@ -90,7 +90,7 @@ class KeyedColor extends KeyedValue {
     }
 }
 
-// Between two keys only the colours are mixed. Everything else is that of the second one.
+// Only the colours are mixed between two keys. Everything else is taken from the second one.
 class KeyedGradient {
     constructor(keys) {
         this.keys = keys;
@@ -101,12 +101,14 @@ class KeyedGradient {
         }));
     }
 
-    // Fills the path of the canvas. The gradient's points are relative to the box [left, top, right, bottom].
+    // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,
+    // bottom].
     fill(context, time, box) {
         const {type, from, to, stops} = this.keys[Math.min(this.colors.findKey(time), this.keys.length - 1)].value;
         const width = box[2] - box[0], height = box[3] - box[1];
         const x = box[0] + from[0] * width, y = box[1] + from[1] * height;
-        // The style always leads from 0 to 1. The canvas brings it into its place: it serves as long as its colours do.
+        // The gradient always runs from 0 to 1, and a transform moves it into place. So it can be reused
+        // while its colours stay the same.
         context.save();
         if (type === 0) {
             const across = (to[0] - from[0]) * width || 1e-9, down = (to[1] - from[1]) * height;

@@ -1,4 +1,5 @@
-// Picture files that ImageMagick and netpbm wrote, in every variant of each format, against what ImageMagick reads.
+// Image files written by ImageMagick and netpbm, in every variant of each format. We must read the same pixels as
+// ImageMagick.
 #include <fstream>
 
 #include <gmock/gmock.h>
@@ -16,7 +17,7 @@
 
 namespace {
 
-// No more than half a gigabyte beside what there is.
+// Limits the memory to half a gigabyte more than is in use.
 class LittleMemory {
 public:
     LittleMemory() {
@@ -112,8 +113,8 @@ TEST_F(Decode, WhatOthersWrote) {
     WritePictures("37x23", folder, wanted);
     RunTool(commands);
 
-    // ImageMagick loses the end of packed raster files, turns black and white round, and expects white below the
-    // merged picture that it wrote without: its layer has the true colours.
+    // ImageMagick has faults of its own here: it loses the end of packed raster files, swaps black and white,
+    // and expects a white background below merged images, which it writes without.
     std::vector<std::string> readable;
     commands = "exec 2>/dev/null; cd " + folder;
     for (const auto& [name, tolerance] : files) {
@@ -137,7 +138,8 @@ TEST_F(Decode, WhatOthersWrote) {
 
 TEST_F(Decode, PhotosStandUpright) {
     WritePictures("8x4", folder, {{"-quality 100", "a.webp"}});
-    const char facts[] = "MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\5\0\0\0\0\0";  // lies on its side, mirrored
+    const char facts[] =
+        "MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\5\0\0\0\0\0";  // orientation: mirrored and turned by 90 degrees
     ASSERT_TRUE(WriteWholeFile(folder + "facts", std::string(facts, sizeof facts)));
     RunTool("webpmux -set exif " + folder + "facts " + folder + "a.webp -o " + folder + "b.webp 2>&1");
     LImageBuffer image;
@@ -155,7 +157,7 @@ TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
     }
 }
 
-// Small files by hand: what no program here writes, and what has to be refused.
+// Files that no program here writes, and files that must be refused.
 TEST_F(Decode, FilesByHand) {
     const auto ras = [](int width, int depth, int type, const std::string& map, const std::string& pixels) {
         std::string file;
@@ -193,7 +195,7 @@ TEST_F(Decode, FilesByHand) {
     const struct {
         const char* extension;
         std::string file;
-        Row pixels;  // of the first row; none: refused
+        Row pixels;  // of the first row; empty: the file is refused
     } cases[] = {
         {"ppm", "P3 # colours\n2 1\n255\n255 0 0 0 0 255", {kRed, kBlue}},
         {"pbm", "P1 3 1 010", {kWhite, kBlack, kWhite}},
@@ -235,7 +237,7 @@ TEST_F(Decode, FilesByHand) {
         {"xyz", "P1 1 1 0", {}},
     };
     for (const auto& c : cases) {
-        LImageBuffer image(PixelBGRA32, 1, 1);  // must not be taken for the result
+        LImageBuffer image(PixelBGRA32, 1, 1);  // must not remain as the result
         const bool loaded = DecodeImageMemory(image, c.file, c.extension);
         const auto* row = image.Row<uint32_t>(0);
         EXPECT_EQ(loaded, !c.pixels.empty()) << c.extension << testing::PrintToString(c.file);
@@ -244,8 +246,8 @@ TEST_F(Decode, FilesByHand) {
     }
 }
 
-// Every beginning of a file, and hundreds of times with a few bytes changed. With little memory: an answer is what
-// counts.
+// Every beginning of a file, and many copies with a few wrong bytes, read with little memory. Reading must always
+// end with an answer.
 TEST_F(Decode, DamageIsSurvived) {
     WritePictures("9x7", folder,
                   {{"-type TrueColor", "a.pcx"},
@@ -279,7 +281,8 @@ TEST_F(Decode, DamageIsSurvived) {
         for (size_t size = 0; size < whole.size(); ++size) DecodeImageMemory(image, whole.substr(0, size), extension);
         for (int round = 0; round < 300; ++round) {
             std::string damaged = whole;
-            const size_t reach = round % 2 ? std::min<size_t>(whole.size(), 40) : whole.size();  // headers matter most
+            const size_t reach = round % 2 ? std::min<size_t>(whole.size(), 40)
+                                           : whole.size();  // half of the damage is done to the headers
             for (int i = 0; i < 3; ++i) damaged[random() % reach] = static_cast<char>(random() % 3 ? random() : 0xFF);
             DecodeImageMemory(image, damaged, extension);
         }

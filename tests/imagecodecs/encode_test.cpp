@@ -1,4 +1,4 @@
-// Our picture files, as ImageMagick reads them.
+// Image files that we write, read by ImageMagick.
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
@@ -92,7 +92,7 @@ TEST_F(Encode, BlackAndWhite) {
     EXPECT_EQ(ReadPictures(files), written);
 }
 
-// A half is a half, seen from afar.
+// On average, the pattern must be as bright as the grey.
 TEST_F(Encode, GreysBecomePatterns) {
     for (const uint32_t grey : {64, 128, 192}) {
         LImageBuffer image(PixelBGRA32, 300, 100), back;
@@ -112,9 +112,9 @@ TEST_F(Encode, VideosOfManyFrames) {
     std::string file, whole;
     const LImageBuffer noise = Picture(100, 50, Content::Noise, false);
     LImageBuffer hole = Picture(100, 50, Content::Flat, false);
-    hole.Row<uint32_t>(0)[0] = 0x40123456;  // too faint to be kept
+    hole.Row<uint32_t>(0)[0] = 0x40123456;  // nearly transparent, so its colour is lost
     ASSERT_EQ(writer.WriteFrame(task, noise, 40, file), LResult::Done);
-    whole.swap(file);  // as whoever writes it away
+    whole.swap(file);  // takes the result, as callers may
     ASSERT_EQ(writer.WriteFrame(task, hole, 250, file, {20, 10}), LResult::Done);
     EXPECT_EQ(writer.WriteFrame(task, noise, 40, file, {65500, 0}), LResult::Failed);
     ASSERT_EQ(writer.WriteFrame(task, Picture(120, 60, Content::Stripes, false), 40, file), LResult::Done);

@@ -1,4 +1,4 @@
-// Codecs that have others work for them: programs, and a thread.
+// Codecs that use other programs or a thread.
 #include <gmock/gmock.h>
 #include <stdlib.h>
 
@@ -41,7 +41,7 @@ protected:
 }  // namespace
 
 TEST_F(CodecHelpers, PhotosAreDevelopedBesideTheMainThread) {
-    ASSERT_TRUE(WriteWholeFile(folder + "a.dng", png));  // decoders look at what a file holds
+    ASSERT_TRUE(WriteWholeFile(folder + "a.dng", png));  // the decoder recognises the content, whatever the file's name
     EXPECT_TRUE(LoadImageFile(image, folder + "a.dng"));
     EXPECT_EQ(image.GetWidth(), 20);
     Impatient task;

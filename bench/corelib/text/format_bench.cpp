@@ -1,4 +1,4 @@
-// FormatString must not be slower than snprintf, which it stands in for everywhere.
+// FormatString must not be slower than snprintf, which it replaces.
 #include <cstdio>
 
 #include <benchmark/benchmark.h>
@@ -12,7 +12,7 @@ namespace {
 template <class... Args>
 void viaSnprintf(benchmark::State& state, const char* format, Args... args) {
     for (auto _ : state) {
-        benchmark::DoNotOptimize(format);  // or the compiler prints it itself
+        benchmark::DoNotOptimize(format);  // hides the format from the compiler, which would print it itself
         char text[512];
         const int length = snprintf(text, sizeof text, format, args...);
         std::string result(text, static_cast<size_t>(length));

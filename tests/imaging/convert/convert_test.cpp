@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint8_t kCanary = 0xA5;
 
-// An image whose rows have room behind them; all of it is filled with canary bytes first.
+// An image with room after each row. All memory is filled with random bytes first, so that stray writes are found.
 struct GuardedImage {
     explicit GuardedImage(LPixelType type, int width, int height) {
         LImageFormat format(type, width, height);
@@ -43,7 +43,7 @@ struct GuardedImage {
     LImageBuffer image;
 };
 
-// The conversions once more, one pixel after the other.
+// The same conversions, written for a single pixel.
 struct Color {
     int r, g, b, a;
 };
@@ -168,7 +168,7 @@ void SlowConvert(LImageBuffer& to, LImageBuffer& from) {
     }
 }
 
-// Row: from, column: to.
+// Rows: from; columns: to.
 constexpr const char* kPossible[kPixelTypes] = {
     "++++++++++...", "++++++++++...", "++++++++++...", "++++++++++...", "++++++++++...",
     "++++++++++...", "++++++++++...", "++++++++++...", "++++++++++...", "++++++++++...",
@@ -187,7 +187,7 @@ TEST(Convert, EveryPairOfTypesAsPixelByPixel) {
                 GuardedImage expected(static_cast<LPixelType>(b), size.width, size.height);
                 from.Randomize();
                 to.Randomize();
-                expected.Randomize();  // bits that a conversion leaves alone
+                expected.Randomize();  // some conversions don't write all bits
                 const auto source = from.memory;
                 const bool possible = kPossible[a][b] == '+';
                 ASSERT_EQ(to.image.ConvertFrom(from.image), possible);
@@ -221,7 +221,7 @@ TEST(Convert, KnownYuvColors) {
     }
 }
 
-// Sizes around the one where the colour matrix changes: every way there and back gives the colours again.
+// At these sizes the colour matrix changes. Converting there and back must give the same colours.
 TEST(Convert, ColorsComeBackAtEverySize) {
     for (const LSize size : {LSize{720, 576}, {1280, 719}, {1280, 720}, {1281, 721}})
         for (const LPixelType yuv : {PixelYUYV422, PixelYUV420P, PixelYUVJ420P})

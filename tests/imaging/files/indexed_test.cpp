@@ -39,7 +39,7 @@ TEST(Indexed, TheNearestColorAndTheFirstOfEquals) {
     }
 }
 
-// Black and white make every grey, brighter and darker ones alike.
+// Every grey becomes a mixture of black and white with the same brightness.
 TEST(Indexed, ErrorsAreMadeUpFor) {
     const LImagePalette palette = {{{0, 0, 0}, {255, 255, 255}}, -1};
     LPlainTaskContext task;
@@ -51,7 +51,7 @@ TEST(Indexed, ErrorsAreMadeUpFor) {
     }
 }
 
-// An evening sky with a few stars: these don't take the sky's colours away, and nothing gets stained.
+// An evening sky with a few stars. The stars must not cost the sky its colours, nor leave stains.
 TEST(Indexed, GradientsStaySmooth) {
     LImageBuffer image(PixelBGRA32, 320, 180), indexed;
     for (int y = 0; y < 180; ++y)

@@ -70,7 +70,7 @@ TEST(Palette, NeverMoreThanAskedFor) {
 }
 
 TEST(Palette, FollowsThePixels) {
-    // Two thirds dark greys, one third light ones: two colours are the means of either side.
+    // Two thirds of the pixels are dark greys, one third light ones. Two colours are the means of both groups.
     LImageBuffer image(PixelBGR24, 300, 1);
     for (int x = 0; x < 300; ++x)
         std::fill_n(image.Row(0) + 3 * x, 3, static_cast<uint8_t>(x < 200 ? x % 20 : 200 + x % 20));

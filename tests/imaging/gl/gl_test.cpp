@@ -14,7 +14,7 @@ namespace {
 
 constexpr LGLArea kAll, kFrame = {-1, -1, 1, 1};
 
-// No two pixels are alike, so that none can be at another's place.
+// All pixels differ, so that misplaced ones are found.
 LImageBuffer Picture(const LImageFormat& format) {
     LImageBuffer image(format);
     std::mt19937 random(3);
@@ -32,7 +32,7 @@ LImageFormat Format(int width, int height, LAlpha alpha, bool bottomUp = false, 
     return format;
 }
 
-// The largest difference of a channel, as it is seen: straight colours count by their alpha.
+// The largest visible difference of a channel: straight colours are multiplied by their alpha first.
 int Difference(const LImageBuffer& a, const LImageBuffer& b) {
     if (a.GetSize() != b.GetSize()) return 999;
     int largest = 0;
@@ -151,7 +151,7 @@ TEST(OpenGL, BlendsOverWhatIsThere) {
     }
 }
 
-// Each thread draws its own picture again and again; frames of one context never mix.
+// Each thread draws its own image repeatedly. The frames must never mix.
 TEST(OpenGL, ThreadsTakeTurns) {
     LGLContextLock gl;
     const auto draw = [&](int width) {
@@ -167,7 +167,7 @@ TEST(OpenGL, ThreadsTakeTurns) {
     other.join();
 }
 
-// An effect draws with a context of its own while the painter's frame waits.
+// An effect draws in its own context while the painter's frame is unfinished.
 TEST(OpenGL, FramesNest) {
     const LImageBuffer outer = Picture(Format(20, 20, LAlpha::Premultiplied));
     const LImageBuffer inner = Picture(Format(9, 5, LAlpha::Premultiplied));

@@ -17,7 +17,7 @@ LImageBuffer Noise(LPixelType type, int width, int height) {
     return image;
 }
 
-// The same along one line, box by box and value by value.
+// The same filter for one line, value by value.
 std::vector<uint8_t> Filtered(const LGaussianKernel& kernel, const std::vector<uint8_t>& line) {
     const auto length = static_cast<int>(line.size());
     const double radius = kernel.GetRadius(),

@@ -1,4 +1,4 @@
-// What holds for all kernels.
+// Rules that all kernels keep.
 #include <gtest/gtest.h>
 
 #include "imaging/kernels/blend.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// Stops as soon as something was done.
+// Stops the work as soon as it reports progress.
 class ImpatientTask : public LPlainTaskContext {
 public:
     bool ShouldStop() override { return progress > 0; }
@@ -78,7 +78,7 @@ TEST(Kernels, KeepToTheirPixels) {
         format.SetStrides(stride);
         const LImageBuffer source = Noise(PixelBGRA32, size.width, size.height, false);
         for (const auto& kernel : kernels) {
-            // Without the last row's padding: behind it the sanitizer watches.
+            // Memory without padding after the last row, so that the sanitizer finds access beyond it.
             std::vector<uint8_t> memory(stride * static_cast<size_t>(size.height) - padding, 0xA5);
             LImageBuffer image;
             image.AttachStore(format, memory.data());
@@ -93,7 +93,7 @@ TEST(Kernels, KeepToTheirPixels) {
 }
 
 TEST(Kernels, StopAndTell) {
-    LImageBuffer image = Noise(PixelBGRA32, 4000, 2000), before;  // too much to be done before it asks
+    LImageBuffer image = Noise(PixelBGRA32, 4000, 2000), before;  // large enough to be stopped on the way
     before.CopyFrom(image);
     ImpatientTask impatient;
     EXPECT_EQ(DenoiseNonLocalMeans(impatient, image, {0.1f, 1}), LResult::Cancelled);

@@ -42,7 +42,7 @@ TEST(Lens, AsInDoublePrecision) {
                              sy = dy * part * c.scale + cy;
                 const int x0 = static_cast<int>(std::floor(sx)), y0 = static_cast<int>(std::floor(sy));
                 const double slack = std::min({sx, sy, width - 1 - sx, height - 1 - sy});
-                if (std::abs(slack) < 0.01) continue;  // on the very edge either answer is right
+                if (std::abs(slack) < 0.01) continue;  // exactly at the edge both answers are right
                 if (slack < 0) {
                     ASSERT_EQ(PixelAt(target, x, y), 0u) << c.strength << ": " << x << ", " << y;
                     continue;
@@ -84,7 +84,7 @@ TEST(Panorama, AsInDoublePrecision) {
                 const double column = (std::atan2(rx, rz) / (2 * std::numbers::pi) + 0.5) * 400;
                 const double row = (std::asin(ry / std::sqrt(u * u + v * v + 1)) / std::numbers::pi + 0.5) * 200;
                 const uint32_t found = PixelAt(target, x, y);
-                // In the middle of the panorama's pixels, or next to it. Around its poles columns mean nothing.
+                // At the poles of the panorama all columns are the same.
                 ASSERT_NEAR(found & 255, row - 0.5, 0.52) << view.horizontal << ": " << x << ", " << y;
                 const double off = std::abs((found >> 8 & 0xFFFF) + 0.5 - column);
                 if (std::hypot(rx, rz) < 0.01) continue;

@@ -14,7 +14,7 @@ uint8_t Wave(double x, double y, int channel) {
     return static_cast<uint8_t>(127.5 + 90 * std::sin(x * 0.11 + channel) * std::cos(y * 0.07 - channel));
 }
 
-// The same scaling in floating point, one pixel after the other.
+// The same scaling in floating point, pixel by pixel.
 double Bicubic(double x) {
     x = std::abs(x);
     return x < 1 ? 1.5 * x * x * x - 2.5 * x * x + 1 : x < 2 ? -0.5 * x * x * x + 2.5 * x * x - 4 * x + 2 : 0;
@@ -40,13 +40,13 @@ TEST(Scale, AsInFloatingPoint) {
     const struct {
         LPixelType type;
         LSize from, to;
-        double tolerance = 0.6;  // more than a half: the weights are rounded, too
+        double tolerance = 0.6;  // 0.5 for rounding, and some for the rounded weights
     } cases[] = {
         {PixelBGR24, {37, 23}, {50, 61}},    {PixelBGR24, {301, 40}, {97, 13}},
         {PixelYUV420P, {41, 31}, {83, 17}},  {PixelRGB24, {3, 2}, {70, 40}},
         {PixelYUVJ420P, {1, 1}, {40, 33}},   {PixelBGRA32, {90, 9}, {91, 10}},
         {PixelBGR24, {40, 20}, {40, 30}},    {PixelRGB24, {64, 135}, {16, 33}},
-        {PixelYUV420P, {2000, 2}, {600, 1}}, {PixelYUV420P, {700, 300}, {9, 200}, 1.5},  // averaged first
+        {PixelYUV420P, {2000, 2}, {600, 1}}, {PixelYUV420P, {700, 300}, {9, 200}, 1.5},  // reduced by averaging first
     };
     for (const auto& c : cases) {
         LImageBuffer source(c.type, c.from.width, c.from.height), target(LImageFormat(c.type, c.to.width, c.to.height));
@@ -103,7 +103,8 @@ TEST(Scale, TransparentPixelsKeepTheirColorToThemselves) {
     }
 }
 
-// Fine patterns beside an edge: bicubic weights would make them brighter than their alpha, and blending overflows.
+// Fine patterns beside an edge. Bicubic weights would make colours brighter than their alpha, and blending would
+// overflow.
 TEST(Scale, NoColorExceedsItsAlpha) {
     LImageBuffer source(PixelBGRA32, 32, 32, LAlpha::Premultiplied), target;
     for (uint32_t i = 0; i < 32 * 32; ++i)

@@ -73,7 +73,7 @@ TEST(CropTurn, QuarterTurns) {
     }
 }
 
-// Rectangles inside, partly outside and wholly outside, in all types, against pixel by pixel.
+// Rectangles inside, partly outside and fully outside the image, in all pixel types, compared pixel by pixel.
 TEST(CropTurn, EveryRectangle) {
     constexpr LOrientation ways[] = {LOrientation::RightDown, LOrientation::UpRight, LOrientation::LeftUp,
                                      LOrientation::DownLeft};
