@@ -1,4 +1,4 @@
-// Projects go to a cloud and come back.
+// Projects saved to a cloud storage and opened from there.
 #include "corelib/settings/settings.h"
 #include "editor/command_ids.h"
 #include "tests/app/editor.h"
@@ -12,7 +12,7 @@ using CloudTest = EditorTest;
 TEST_F(CloudTest, ProjectsComeBackAsCopies) {
     const Service service("dropbox_server.py", {"DropboxApi", "DropboxContent", "DropboxSignIn"});
     Run({MakeProject()}, [&](Driver& user) {
-        // Dialogs that only show progress come and go before it.
+        // Waits for a dialog, past those that only show progress.
         const auto awaitDialog = [&](const char* title) {
             const auto isOnTop = [&] {
                 const platform::Window* const top = platform::modalWindow();
@@ -40,7 +40,7 @@ TEST_F(CloudTest, ProjectsComeBackAsCopies) {
         EXPECT_THAT(user.tree({}), HasSubstr("Моя сцена.apj"));
         user.click({.tag = 101, .at = platform::Point{60, 36}}, 0, 0, 2);
         awaitDialog("Morvane");
-        user.click({.tag = 3});  // without saving
+        user.click({.tag = 3});  // "Don't save"
         EXPECT_TRUE(user.waitFor([] { return !platform::modalWindow(); }));
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
         EXPECT_THAT(Title(), HasSubstr("Без имени")) << "the next save asks where to";

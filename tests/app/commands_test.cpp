@@ -1,4 +1,4 @@
-// What the editor's commands do to a project, and when they can be given.
+// The editor's commands: what they do to a project, and when they are enabled.
 #include <thread>
 
 #include "app/command_tables.h"
@@ -27,7 +27,7 @@ protected:
         std::string bytes;
         user.onMain([&] {
             const std::string path = JoinPath(folder_, "Состояние.apj");
-            const int32_t last = LastObjectSerial();  // it never goes back
+            const int32_t last = LastObjectSerial();  // undo doesn't take serial numbers back
             SetLastObjectSerial(1000);
             EXPECT_TRUE(SaveProject(path, editor_->GetProject()));
             SetLastObjectSerial(last);
@@ -38,7 +38,7 @@ protected:
 };
 
 TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
-    enum Least { NoProject, Composition, Object, Effect, Never };  // from there on
+    enum Least { NoProject, Composition, Object, Effect, Never };  // what must exist before a command is enabled
     struct Row {
         int command;
         Least least;
@@ -72,7 +72,7 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
         Send(user, kCmdFirstVideoEffect);
         check(Effect);
 
-        Send(user, kCmdStop);  // the object is selected, not its effect
+        Send(user, kCmdStop);  // selects the object instead of its effect
         Send(user, kCmdCut);
         EXPECT_THAT(EnabledCommands(), AllOf(Contains(int{kCmdPaste}), Not(Contains(int{kCmdCut}))));
         Send(user, kCmdUndo);
@@ -81,7 +81,7 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
 }
 
 TEST_F(CommandsTest, AllHaveSomebodyWhoRunsThem) {
-    std::set<int> offered{kCmdOpenProjectMenu};  // the arrow beside a button
+    std::set<int> offered{kCmdOpenProjectMenu};  // by the arrow beside a button
     for (const MenuTableRow& row : MenuBarTable) offered.insert(row.command);
     for (const LToolBar::ToolBarItem& button : ToolBarButtons) offered.insert(button.command);
     for (const LKeyToCommandMap& key : MainWindowKeyTable) offered.insert(key.command);
@@ -92,7 +92,7 @@ TEST_F(CommandsTest, AllHaveSomebodyWhoRunsThem) {
 }
 
 TEST_F(CommandsTest, NoneIsDisabledWhateverIsSelected) {
-    std::set<int> enabled{kCmdExportToClipvane, kCmdCharacter};  // shown to some users only
+    std::set<int> enabled{kCmdExportToClipvane, kCmdCharacter};  // only some users see these
     Run({}, [&](Driver& user) {
         Send(user, kCmdNewProject);
         user.onMain([&] {
@@ -112,7 +112,7 @@ TEST_F(CommandsTest, NoneIsDisabledWhateverIsSelected) {
     }
 }
 
-// The panel of the pencil has the keyboard when it opens.
+// The pencil's panel takes the keyboard focus when it opens.
 TEST_F(CommandsTest, KeysWorkBesideThePanelOfATool) {
     Run({MakeProject()}, [&](Driver& user) {
         for (const auto& [key, tool] :
@@ -127,7 +127,7 @@ TEST_F(CommandsTest, KeysWorkBesideThePanelOfATool) {
     });
 }
 
-// Each of them is one step, and undo and redo lead through the very same states.
+// Each command makes one step, and undo and redo pass through the same states.
 TEST_F(CommandsTest, CanAllBeUndoneAndRedone) {
     Run({MakeProject()}, [&](Driver& user) {
         std::vector<std::string> states{Saved(user)};
@@ -150,7 +150,7 @@ TEST_F(CommandsTest, CanAllBeUndoneAndRedone) {
     });
 }
 
-// What the mouse still does then must not change the project that came back.
+// A drag that goes on after undo must not change the restored project.
 TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
     const auto at = [](double x, double y) { return platform::Target{.tag = 100, .at = platform::Point{x, y}}; };
     Run({MakeProject()}, [&](Driver& user) {
@@ -170,7 +170,7 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
     });
 }
 
-// Quick typing is one step, but never one with what was done or undone in between.
+// Quick typing makes one step, unless something was done or undone in between.
 TEST_F(CommandsTest, WhatIsTypedIsUndoneByItself) {
     MVProject project;
     auto composition = std::make_unique<MVSourceComposition>("Сцена");
@@ -222,7 +222,7 @@ TEST_F(CommandsTest, GoThroughTime) {
         platform::postWait([&] { now = editor_->GetProject().GetActiveComposition()->currentTime; });
         return now;
     };
-    Run({MakeProject()}, [&](Driver& user) {  // 5 seconds of 30 frames
+    Run({MakeProject()}, [&](Driver& user) {  // 5 seconds at 30 frames a second
         for (const auto& [key, expected] : std::initializer_list<std::pair<const char*, int64_t>>{{"PageDown", 33},
                                                                                                   {"PageDown", 66},
                                                                                                   {"Right", 100},

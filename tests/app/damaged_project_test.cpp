@@ -1,5 +1,5 @@
-// Projects that a disk or a transfer has damaged, in a user's hands: opened, played, edited, saved and exported.
-//   DAMAGE="7 3600" build/asan/app_tests --gtest_filter="Damaged*"     begins with seed 7, and goes on for an hour
+// Projects with random damage are opened, played, edited, saved and exported.
+//   DAMAGE="7 3600" build/asan/app_tests --gtest_filter="Damaged*"     begins with seed 7 and runs for an hour
 #include <random>
 #include <thread>
 
@@ -20,9 +20,9 @@ using std::chrono::seconds;
 
 constexpr uint32_t kDocumentKind = 25;
 constexpr int kProjects = 3, kEdits = 5;
-constexpr auto kPatience = seconds(60);  // of a user; a loaded machine with sanitizers needs most of it
+constexpr auto kPatience = seconds(60);  // the sanitizers on a loaded machine need most of it
 
-// Somebody who cancels an export soon.
+// A task that is cancelled after a moment, for exports.
 struct ShortTask : LPlainTaskContext {
     bool ShouldStop() override { return Clock::now() > end; }
     LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
@@ -49,7 +49,7 @@ protected:
         return file.Finish();
     }
 
-    // Some chunks are missing or come twice, others have wrong values.
+    // Leaves out or repeats some chunks, and damages the values of others.
     void CopyDamaged(const LChunk& from, LChunkFile& to) {
         for (const LChunk& chunk : from) {
             for (unsigned times = random_() % oneIn_ ? 1 : random_() % 3; times > 0; --times) {
@@ -66,7 +66,7 @@ protected:
     }
 
     std::string DamageValue(std::string_view value) {
-        constexpr char kBytes[] = {'\0', '\1', '\x7F', '\x80', '\xFF'};  // of small, huge and negative numbers
+        constexpr char kBytes[] = {'\0', '\1', '\x7F', '\x80', '\xFF'};  // appear in small, huge and negative numbers
         if (value.size() <= 8 && random_() % 2) return std::string(value.size(), kBytes[random_() % std::size(kBytes)]);
         return DamageBytes(std::string(value));
     }
@@ -83,7 +83,7 @@ protected:
         Leave(user);
     }
 
-    static void Leave(Driver& user) {  // whatever it has to say
+    static void Leave(Driver& user) {  // closes all dialogs
         user.settle();
         for (bool open = true; open;) {
             user.onMain([&] { open = platform::modalWindow(); });
@@ -119,10 +119,10 @@ protected:
         if (job.composition) std::ignore = RunExportJob(task, job);
     }
 
-    int opened_ = 0;  // so many could be
+    int opened_ = 0;  // damaged projects that could be opened
     const std::string path_ = JoinPath(folder_, "Всё.apj");
     std::mt19937 random_;
-    unsigned oneIn_ = 0;  // so many chunks is damaged
+    unsigned oneIn_ = 0;  // one chunk in so many is damaged
 };
 
 TEST_F(DamagedProjectTest, IsSurvived) {
@@ -133,7 +133,7 @@ TEST_F(DamagedProjectTest, IsSurvived) {
     const auto end = Clock::now() + seconds(length);
     Run({path_}, [&](Driver& user) {
         Command(user, kCmdSelectAll);
-        user.onMain([&] { ASSERT_TRUE(editor_->GetSession().SaveProject(path_)); });  // now with the panes' state
+        user.onMain([&] { ASSERT_TRUE(editor_->GetSession().SaveProject(path_)); });  // with the panes' state
         const std::string whole = *ReadWholeFile(path_);
         for (int i = 0; (i < kProjects || Clock::now() < end) && !HasFailure(); ++i, ++seed) {
             random_.seed(seed);

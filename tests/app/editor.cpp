@@ -16,7 +16,7 @@ EditorTest::EditorTest() : folder_(ScratchFolder()) {
     DeleteSettingSection("RecentFileList");
     DeleteSettingSection("Settings");
     WriteSetting("Settings", "EnableWelcomeDialog", "0");
-    WriteSetting("Settings", "Runs", "100");  // of somebody who needs no hints
+    WriteSetting("Settings", "Runs", "100");  // an experienced user gets no hints
     DeleteSetting("Software", "SVar");
 }
 
@@ -29,7 +29,7 @@ void EditorTest::Run(const std::vector<std::string>& arguments, const std::funct
                   script(user);
                   user.onMain([&] {
                       editor_->DestroyWindow();
-                      editor = nullptr;  // the tips of its panes last as long as they do
+                      editor = nullptr;  // here, since the tips of its panes need the event loop
                   });
               }),
               0);

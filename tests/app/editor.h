@@ -1,4 +1,4 @@
-// The whole editor, as a user has it in front of them.
+// Runs the whole editor, with all its windows.
 #pragma once
 
 #include <functional>
@@ -15,24 +15,24 @@
 
 class EditorTest : public testing::Test {
 protected:
-    EditorTest();  // every feature in its usual form, nothing left by earlier tests
+    EditorTest();  // resets the feature variants and what earlier tests left behind
 
     struct Editor : MainDialog {
         using LMainWindow::menu_;
         using LMainWindow::toolBar_;
     };
 
-    // Starts it, runs the script, and closes it without a question.
+    // Starts the editor, runs the script, and closes the editor without asking about changes.
     void Run(const std::vector<std::string>& arguments, const std::function<void(platform::Driver&)>& script);
 
-    // Of the running editor; the script may ask, too.
+    // About the running editor. Scripts may call these.
     std::string Title();
-    std::string ObjectNames();             // of the active composition: "круг, текст"; "-": there is none
-    std::set<int> EnabledCommands();       // in the menu bar and on the toolbar
-    int AnyCommand(std::mt19937& random);  // mostly one that can be used now
-    void ChooseFile(platform::Driver& user, const std::string& path);  // in the file panel that is open
+    std::string ObjectNames();        // of the active composition: "круг, текст"; "-" without a composition
+    std::set<int> EnabledCommands();  // in the menu bar and on the toolbar
+    int AnyCommand(std::mt19937& random);                              // usually an enabled one
+    void ChooseFile(platform::Driver& user, const std::string& path);  // in the open file panel
 
-    std::string MakeProject(const std::string& name = "Сцена.apj");  // with a circle and a square; its path
+    std::string MakeProject(const std::string& name = "Сцена.apj");  // with a circle and a square; returns its path
 
     platform::App app_{"test"};
     const std::string folder_;

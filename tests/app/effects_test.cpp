@@ -1,4 +1,4 @@
-// What users do with each effect that objects can have, and whether the video shows it as the canvas does.
+// Every effect, as users apply, animate, switch off and copy it. The exported video must look like the canvas.
 #include "app/command_tables.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
@@ -32,7 +32,7 @@ protected:
 
     MVManagerRender& render() { return session.GetRender(); }
 
-    // When no thread works on it any more.
+    // The canvas's frame, once the effect threads have finished.
     std::string OnCanvas(int64_t time) {
         LPlainTaskContext task;
         MVMatrix view;
@@ -68,10 +68,10 @@ protected:
     void Give(int command) { EXPECT_TRUE(session.commands.Run(session, command)) << command; }
     MVTimelineLine AllEffects() { return {{Object(0).Serial(), MVRowId::Effects}}; }
 
-    // From what it is to the end of its range that is farther away.
+    // Adds keys from the present value to the farther end of its range.
     void Animate(const MVTimelineLine& line) {
         auto* const parameter = As<MVAnimationBase>(Object(0).FindBySerial(line.parameter));
-        if (!parameter->allowsKeys) return;  // a whole number
+        if (!parameter->allowsKeys) return;  // whole numbers have no keys
         session.SetCurrentTime(kFirstKey);
         PressLineButton(session, line, MVLineSpot::ToggleKey);
         session.SetCurrentTime(kLastKey);
@@ -91,7 +91,7 @@ TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
     const LConnection unfolding = session.requests.Take<editor::ShowPartValues>([](const auto&) {}),
                       fetching = session.requests.Take<editor::DoLongTask>([](const auto&) {});
     std::vector<int> commands = {VideoEffectCommand(EffectBalloons), VideoEffectCommand(EffectSnowflakes),
-                                 VideoEffectCommand(EffectSnow)};  // old projects have them
+                                 VideoEffectCommand(EffectSnow)};  // only old projects have these
     for (const MenuTableRow& row : MenuBarTable) {
         if (row.command >= kCmdFirstVideoEffect && row.command <= kCmdLastVideoEffect) commands.push_back(row.command);
     }

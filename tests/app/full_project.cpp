@@ -46,7 +46,7 @@ void AddMedia(MVSourceComposition& composition) {
     }
 }
 
-// Every object gets a few, so that each effect is there once for pictures and once for sound.
+// Gives each object a few effects, so that every effect is there once for images and once for sound.
 void AddEffects(MVSourceComposition& composition) {
     size_t next = 0;
     const std::vector<MVObject*> objects = composition.ListObjects();

@@ -1,4 +1,4 @@
-// The program installs itself, and offers itself in other languages.
+// Installs the program, and offers versions in other languages.
 #include "app/install/install.h"
 
 #include <filesystem>
@@ -31,9 +31,9 @@ bool WaitFor(const std::function<bool()>& condition) {
     return condition();
 }
 
-constexpr int kOtherLanguage = 1002, kRussian = 1003;  // buttons of the page
+constexpr int kOtherLanguage = 1002, kRussian = 1003;  // buttons on the page
 
-// Programs that are installed lie in this home; nothing is left of earlier tests.
+// Programs are installed into this home folder, which is empty at first.
 class Install : public EditorTest {
 protected:
     Install() : home_(ScratchFolder()), usualHome_(getenv("HOME")) {
@@ -52,7 +52,7 @@ protected:
     const std::string home_, usualHome_;
 };
 
-// A server of the maker with a build in German: a script that leaves a file.
+// A download server with a German version: a script that writes a file.
 class LanguageTest : public Install {
 protected:
     LanguageTest() {
@@ -67,7 +67,7 @@ protected:
                       FormatString("HTTP/1.1 200 OK\r\nContent-Length: %d\r\n\r\n", bytes.size()) + bytes);
     }
 
-    // What the page's buttons lead to.
+    // Shows the page and runs the script. True if the user chose another language.
     bool Offer(const std::function<void(Driver&)>& script) {
         bool isOtherChosen = false;
         EXPECT_EQ(platform::runDriven([&](Driver& user) {
@@ -108,7 +108,7 @@ TEST_F(Install, CopiesItselfAndStartsTheCopy) {
         ReadWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings")).value_or(""),
         AllOf(HasSubstr("=" + video), HasSubstr("/CurrentVersion=7.55"), HasSubstr("/ContinueInstallAtExit=0")));
 
-    // A newer one stays, an older one doesn't.
+    // A newer version stays, an older one is replaced.
     for (const auto& [version, isReplaced] : {std::pair{"7.100", false}, {"7.6", true}}) {
         EXPECT_TRUE(WriteWholeFile(JoinPath(GetApplicationsFolder(), "morvane/resources/version.txt"), version));
         EXPECT_TRUE(WriteWholeFile(program, "#!/bin/sh\n", 0755));

@@ -1,6 +1,6 @@
-// Somebody who presses everything that the program shows, in whatever order. Whatever they do to a project is an undo
-// step, and leads back and forth through the very same states.
-//   MONKEY="7 3600" build/asan/app_tests --gtest_filter="Monkey*"      begins with seed 7, and goes on for an hour
+// A random user: clicks, drags, types and chooses commands in any order. Each change of the project must be one undo
+// step, and undo and redo must pass through the same states.
+//   MONKEY="7 3600" build/asan/app_tests --gtest_filter="Monkey*"      begins with seed 7 and runs for an hour
 #include <random>
 #include <thread>
 
@@ -29,10 +29,10 @@ extern "C" size_t __attribute__((weak)) __sanitizer_get_current_allocated_bytes(
 namespace {
 
 constexpr int kActsInRound = 80;
-constexpr int kMostActsInDialogs = 2000;  // somebody who finds no way out by then has found a trap
-constexpr size_t kMostGrowth = 64 << 20;  // bytes, from the third round on
+constexpr int kMostActsInDialogs = 2000;  // a dialog that can't be left within so many acts is a trap
+constexpr size_t kMostGrowth = 64 << 20;  // bytes, after the second round
 
-constexpr int64_t kDurations[] = {2000, 5000, 0, 36'000'000};  // milliseconds of the first composition
+constexpr int64_t kDurations[] = {2000, 5000, 0, 36'000'000};  // in milliseconds, of the first composition
 
 constexpr const char* kKeys[] = {
     "Ctrl+Z", "Ctrl+Shift+Z", "Ctrl+X", "Ctrl+C", "Ctrl+V",       "Ctrl+A",         "Ctrl+S",   "Ctrl+Tab", "Delete",
@@ -40,7 +40,7 @@ constexpr const char* kKeys[] = {
     "Up",     "Down",         "PageUp", "Tab",    "Shift+PageUp", "Shift+PageDown", "Alt+Down", "Backspace"};
 
 size_t GetUsedMemory() {
-    std::ignore = platform::playedAudio();  // which the test's speakers keep
+    std::ignore = platform::playedAudio();  // frees what the test's speakers have recorded
     if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
     const struct mallinfo2 heap = mallinfo2();
     return heap.uordblks + heap.hblkhd;
@@ -87,8 +87,8 @@ protected:
         return open;
     }
 
-    // In the main window, or in the one that the user has been led to. Half of the places are in any control, however
-    // small it is.
+    // A random place in the open dialog or the main window. Half of the places lie in a random control, so that
+    // small ones are found, too.
     Target AnyPlace(const char* act) {
         Target place{.at = platform::Point{}};
         platform::postWait([&] {
@@ -132,7 +132,7 @@ protected:
     }
     void DropFile(Driver& user) { user.dropFiles(AnyPlace("drop"), {Any(texts_)}); }
 
-    // With any tool. In the middle comes a key, or the mouse is taken away.
+    // Drags with a random tool. On the way a key is pressed, or the drag is interrupted.
     void Drag(Driver& user) {
         const Target from = AnyPlace("drag");
         user.onMain([&] {
@@ -140,7 +140,7 @@ protected:
             const MVToolRow& tool = Any(GetTools());
             Log(FormatString("  with tool %d", static_cast<int>(tool.tool)));
             if (tool.command) editor_->SendCommand(tool.command);
-            if (random_() % 2) editor_->GetSession().SetTool(tool.tool);  // also where it isn't offered
+            if (random_() % 2) editor_->GetSession().SetTool(tool.tool);  // even if the toolbar doesn't offer it
         });
         user.press(from);
         user.moveTo(AnyPlace("  to"));
@@ -154,17 +154,18 @@ protected:
     }
 
     void RunCommand(Driver& user) {
-        user.key("Escape");  // nobody gets at a command while a menu is open
+        user.key("Escape");  // closes an open menu, which would block commands
         user.onMain([&] {
             const int command = AnyCommand(random_);
             Log(FormatString("command %d", command));
             editor_->QueueCommand(command);
         });
         user.settle();
-        if (!IsDialogOpen()) random_() % 2 ? ChooseFromMenu(user) : user.key("Escape");  // it may have been a menu
+        if (!IsDialogOpen())
+            random_() % 2 ? ChooseFromMenu(user) : user.key("Escape");  // the press may have opened a menu
     }
 
-    // Of a menu that has opened, or of a list. It may have none.
+    // Chooses a random item of the open menu or list, if there is one.
     void ChooseFromMenu(Driver& user) {
         const std::string way = random_() % 2 ? "Down" : "Up";
         for (unsigned i = random_() % 7 + 1; i > 0; --i) user.key(way);
@@ -176,11 +177,11 @@ protected:
         &MonkeyTest::Click,      &MonkeyTest::Click,      &MonkeyTest::UseMenu,   &MonkeyTest::Wheel,
         &MonkeyTest::PressKey,   &MonkeyTest::Type,       &MonkeyTest::Drag,      &MonkeyTest::DropFile,
         &MonkeyTest::RunCommand, &MonkeyTest::RunCommand, &MonkeyTest::RunCommand};
-    static constexpr size_t kActsInDialogs = 7;  // the first of them
+    static constexpr size_t kActsInDialogs = 7;  // the first ones of kActs work in dialogs, too
 
     std::string Save(const MVProject& project) {
         const int32_t last = LastObjectSerial();
-        SetLastObjectSerial(1'000'000);  // the same in all of them
+        SetLastObjectSerial(1'000'000);  // so that every round gives the same serial numbers
         EXPECT_TRUE(SaveProject(file_, project, {.flush = false}));
         SetLastObjectSerial(last);
         return *ReadWholeFile(file_);
@@ -193,7 +194,7 @@ protected:
         SetLastObjectSerial(last);
     }
 
-    // What can be lost: not what is selected, and not how the project is looked at.
+    // The project as saved, without the selection and the state of the view.
     std::string GetContents(MVProject& project) {
         for (const auto& composition : project.compositions) {
             composition->DeselectAllKeys();
@@ -208,8 +209,8 @@ protected:
         return Save(project);
     }
 
-    // Whether a crash would lose nothing: the present state is on the disk, in the project's file or beside it, or it
-    // never changed. It is written beside the program's work.
+    // True if a crash would lose nothing: the present state is in the project's file or in a snapshot, or the
+    // project never changed. Snapshots are written in the background, so this waits for a while.
     bool IsKept(const std::string& contents) {
         for (int i = 0; i < 500; ++i) {
             std::string kept = MVManagerUndo::FindLatestSnapshot();
@@ -224,7 +225,7 @@ protected:
         return false;
     }
 
-    // A saved project is the same when it is opened. It changes only in a step of undo.
+    // Saving and opening must give the same project, and only undo steps may change it.
     void Check() {
         MVProject opened;
         const std::string saved = Save(editor_->GetProject());
@@ -237,7 +238,7 @@ protected:
         contents_ = contents;
     }
 
-    // All the way, with a look at every state. How many steps it was.
+    // Repeats undo or redo to the end, checking each state. Returns the number of steps.
     int Repeat(Driver& user, int command) {
         for (int steps = 0;; ++steps) {
             bool more = false;
@@ -253,8 +254,8 @@ protected:
 
     std::mt19937 random_;
     const std::string file_ = JoinPath(folder_, "Проверка.apj");
-    const std::string project_ = JoinPath(folder_, "Всё.apj");  // that each round begins with
-    // What the user types: words, numbers, and files that are there.
+    const std::string project_ = JoinPath(folder_, "Всё.apj");  // each round starts with this project
+    // What the user types: words, numbers and paths of existing files.
     const std::vector<std::string> texts_ = {
         "Привет, мир",
         "12,5",
@@ -282,7 +283,7 @@ TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
         log_.clear();
         Log(FormatString("seed %d", seed));
         contents_.clear();
-        EXPECT_TRUE(WriteWholeFile(project_, whole));  // the user may have saved another one there
+        EXPECT_TRUE(WriteWholeFile(project_, whole));  // the last round may have overwritten it
         DeleteSetting("Software", "SVar");
         setenv("SPLIT_VARIANTS", seed % 2 ? "off" : "on", 1);
         Run({project_}, [&](Driver& user) {
@@ -296,7 +297,7 @@ TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
                 Act(user);
                 user.onMain([&] { Check(); });
             }
-            std::ignore = user.takeFailures();  // a window may have gone before the mouse was there
+            std::ignore = user.takeFailures();  // clicks fail if their window has closed meanwhile
             if (Title() == "closed") return;
             Repeat(user, kCmdRedo);
             const std::string last = contents_;

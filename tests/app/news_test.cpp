@@ -1,4 +1,4 @@
-// What the maker's download server tells the user: new versions and notifications.
+// New versions and notifications from the download server.
 #include <ctime>
 
 #include "app/news/push_notifications.h"
@@ -42,7 +42,7 @@ protected:
 
 class NotificationTest : public News {
 protected:
-    // Until something was shown; what that was.
+    // Polls until a notification appears, and returns its text.
     std::string Poll(LPushNotificationClient& client) {
         std::string shown;
         client.show = [&](const std::string& text, const std::vector<LInfoBar::Button>& buttons, int) {

@@ -1,4 +1,4 @@
-// The panes of the main window, as the mouse uses them.
+// The panes of the main window, used with the mouse.
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
@@ -15,7 +15,7 @@ class PanesTest : public EditorTest {
 protected:
     static constexpr double kRow = 22, kFirstRow = 15;
 
-    static Target Row(int row, double part = 0.5) {  // of the object list
+    static Target Row(int row, double part = 0.5) {  // in the object list
         return {.tag = 1000, .at = platform::Point{60, kFirstRow + (row + part - 0.5) * kRow}};
     }
     std::string Parent(size_t object) {
@@ -42,7 +42,7 @@ TEST_F(PanesTest, ObjectsAreDraggedToAnotherParentOrPlace) {
     });
 }
 
-// Rows must not outlive the objects that they show.
+// The list must not keep rows of deleted objects.
 TEST_F(PanesTest, TheListFollowsDeletionAndUndo) {
     Run({MakeProject()}, [&](Driver& user) {
         user.click(Row(0));
@@ -62,7 +62,7 @@ TEST_F(PanesTest, TheListFollowsDeletionAndUndo) {
     });
 }
 
-// And not the object that is selected on the canvas.
+// Delete removes the focused file of the media bin, not the object selected on the canvas.
 TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
     enum Bin { kToggleView = 500, kList = 503 };
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
@@ -76,7 +76,7 @@ TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
     });
 }
 
-// In the bin, on the left, and on the canvas.
+// The changed image appears in the media bin, in the object list and on the canvas.
 TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
     const std::string photo = JoinPath(folder_, "фото.png"), screen = JoinPath(folder_, "экран.png");
@@ -129,7 +129,7 @@ TEST_F(PanesTest, CompositionsAreMadeCopiedAndDeleted) {
         user.click({.tag = kNew});
         user.key("Return");
         EXPECT_EQ(names(), "Сцена Композиция 1 *Композиция 2 ");
-        user.click({.tag = kDelete});  // it is empty: no question
+        user.click({.tag = kDelete});  // an empty composition is deleted without a question
         EXPECT_EQ(names(), "Сцена *Композиция 1 ");
         user.click({.tag = kDelete});
         user.key("Escape");

@@ -1,4 +1,4 @@
-// Projects from the user's side: new, opened, edited, saved, closed.
+// Projects as users create, open, edit, save and close them.
 #include <filesystem>
 #include <fstream>
 
@@ -115,7 +115,7 @@ TEST_F(ProjectTest, ANewOneIsSavedWhereTheUserWants) {
     EXPECT_EQ(ReadSetting("RecentFileList", "File0"), path);
 }
 
-// Save, stay, or go without saving.
+// The choices are: save, stay, and close without saving.
 TEST_F(ProjectTest, AsksBeforeChangesAreLost) {
     const std::string path = MakeProject();
     Run({path}, [&](Driver& user) {
@@ -158,7 +158,7 @@ TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
         user.key("Ctrl+Backspace");
         for (const auto& c : cases) {
             user.dropFiles({}, {c.path});
-            if (c.path.ends_with(".apj")) user.click({.tag = 3});  // without saving
+            if (c.path.ends_with(".apj")) user.click({.tag = 3});  // "Don't save"
             EXPECT_THAT(user.tree({}), HasSubstr(c.told)) << c.path;
             user.key("Return");
             EXPECT_THAT(Title(), HasSubstr("Сцена.apj"));
@@ -200,12 +200,12 @@ TEST_F(ProjectTest, RecentOnesStandInTheMenu) {
     EXPECT_EQ(ReadSetting("RecentFileList", "File1"), "");
 }
 
-// What a crash left behind waits until the user has finished with the document that the program was opened with.
+// Recovery waits until the user has closed the document that the program was started with.
 TEST_F(ProjectTest, WhatWasLeftBehindOutlastsAnotherProject) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     std::filesystem::copy_file(MakeProject(), left);
     { const MainDialog closedBeforeItCouldAsk; }
-    MVRecovery::StashLastAutosave();  // by a run that crashed, too
+    MVRecovery::StashLastAutosave();  // as a crashed run leaves it
     std::filesystem::remove(left);
     { const MainDialog closedAsUsual; }
     Run({MakeProject("Другой.apj")}, [&](Driver& user) {
@@ -258,7 +258,7 @@ TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
     });
 }
 
-// The mistake of a later start mustn't end the editor that the user works in.
+// A second start with wrong options must not close the editor that is already running.
 TEST_F(ProjectTest, WrongOptionsEndOnlyWhatWasStartedWithThem) {
     const auto confirm = [this](Driver& user) {
         EXPECT_THAT(user.tree({}), HasSubstr("недопустимая команда: --version"));
@@ -273,7 +273,7 @@ TEST_F(ProjectTest, WrongOptionsEndOnlyWhatWasStartedWithThem) {
     Run({"--version"}, [&](Driver& user) { EXPECT_EQ(confirm(user), "closed"); });
 }
 
-// A composition of another program goes back to it as a video.
+// A composition handed over by another program is returned to it as a video.
 TEST_F(ProjectTest, HandedOverCompositionsAreExported) {
     const std::string path = MakeProject(), video = JoinPath(folder_, "Фильм.apng");
     WriteSetting("ExportDialog", "Computer_FilePath", video);

@@ -43,8 +43,8 @@ protected:
         return opened_;
     }
 
-    std::vector<std::string> opened_;  // without their queries
-    std::string query_;                // of the last one
+    std::vector<std::string> opened_;  // addresses without their queries
+    std::string query_;                // of the last address
 };
 
 }  // namespace

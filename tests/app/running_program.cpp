@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int kLongestMs = 60'000;  // on a machine that has much else to do
+constexpr int kLongestMs = 60'000;  // even on a busy machine
 
 LDescriptor OpenFifo(const std::string& path) {
     mkfifo(path.c_str(), 0600);
@@ -35,7 +35,7 @@ FreshHome::FreshHome()
 FreshHome::~FreshHome() {
     setenv("HOME", usualHome_.c_str(), 1);
     setenv("XDG_RUNTIME_DIR", usualRuntime_.c_str(), 1);
-    std::error_code ignored;  // a program that ends may still write there
+    std::error_code ignored;  // the program may still write there while it ends
     std::filesystem::remove_all(folder, ignored);
 }
 

@@ -1,4 +1,4 @@
-// The program itself, in a process of its own.
+// Runs the program in a process of its own.
 #pragma once
 
 #include <optional>
@@ -7,7 +7,7 @@
 
 #include "corelib/os/descriptor.h"
 
-// While it lives, programs that are started have a home folder and a session that are empty and theirs alone.
+// Gives the programs that are started an empty home folder and session of their own.
 class FreshHome {
 public:
     FreshHome();
@@ -24,18 +24,18 @@ private:
 class RunningProgram {
 public:
     explicit RunningProgram(const std::vector<std::string>& arguments = {});
-    ~RunningProgram();  // kills it
+    ~RunningProgram();  // kills the program
     RunningProgram(const RunningProgram&) = delete;
     RunningProgram& operator=(const RunningProgram&) = delete;
 
-    // A command for its driver, as "key Return" or "tree", and the answer. After a crash the process that asks about it
-    // is the one to answer.
+    // Sends a command such as "key Return" or "tree" to the program's driver, and returns the answer. After a
+    // crash the process that asks about it answers.
     std::string Do(const std::string& command) const;
-    void Tell(const std::string& command) const;  // one that ends it, so that no answer may come
+    void Tell(const std::string& command) const;  // without waiting for an answer, for commands that end the program
 
     int Id() const { return id_; }
     bool IsRunning();
-    int Wait();  // for its end: the exit code, or the signal that ended it as a negative number
+    int Wait();  // until it ends; returns its exit code, or the negative number of the signal that killed it
 
 private:
     bool Reap(int options);

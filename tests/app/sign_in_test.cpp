@@ -1,4 +1,4 @@
-// The browser ends a sign-in by starting the program with an address.
+// After a sign-in the browser starts the program with an address as its argument.
 #include <memory>
 
 #include "app/program/hand_over.h"

@@ -48,7 +48,7 @@ protected:
         return path;
     }
 
-    // The settings list what has been opened.
+    // Waits until the file is in the settings' list of recent files.
     bool WaitUntilOpened(const std::string& path) {
         return WaitFor([&] {
             const auto settings = ReadWholeFile(JoinPath(GetSettingsFolder(), "morvane.settings"));
@@ -127,10 +127,10 @@ TEST_F(StartTest, WhatComesWhileItEndsIsOpenedByTheNext) {
     program.Do("key Ctrl+Q");
     EXPECT_THAT(program.Do("tree"), HasSubstr("Вы хотите сохранить текущий проект?"));
     EXPECT_EQ(RunningProgram({second}).Wait(), 0);
-    program.Tell("click \"\" 3");  // no
+    program.Tell("click \"\" 3");  // "No"
     EXPECT_EQ(program.Wait(), 0);
     EXPECT_TRUE(WaitUntilOpened(second));
-    program.Tell("quit");  // the next one, which answers in its place
+    program.Tell("quit");  // the program that was started next answers now
     RunMarker marker;
     EXPECT_TRUE(WaitFor([&] { return marker.Acquire(); }));
 }
@@ -165,18 +165,18 @@ TEST_F(StartTest, TakesOverFromTheDeadButNotFromWhoHangs) {
 }
 
 TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
-    for (int i = 0; i < 2; ++i) {  // a crash after a crash, too
+    for (int i = 0; i < 2; ++i) {  // the second time after a crash report
         RunningProgram program;
         if (i) program.Do("key Escape");
         EXPECT_THAT(program.Do("tree"), HasSubstr("LWindowView"));
-        syscall(SYS_tgkill, program.Id(), program.Id(), SIGSEGV);  // any thread would take that of `kill`
+        syscall(SYS_tgkill, program.Id(), program.Id(), SIGSEGV);  // `kill` would let any thread take the signal
         EXPECT_EQ(program.Wait(), -SIGSEGV);
         EXPECT_THAT(program.Do("tree"), HasSubstr("Заявить об ошибке"));
         program.Do("key Return");
         EXPECT_THAT(program.Do("tree"), HasSubstr(GetCrashLogFolder()));
         program.Tell("key Escape");
     }
-    std::string log;  // of both: when they are of one second, only one is made readable
+    std::string log;  // of both crashes; if they happen within the same second, only one report is written
     int logs = 0;
     for (LDirectoryIterator file(GetCrashLogFolder()); file.Next(); ++logs)
         log += ReadWholeFile(file.Path()).value_or("");
@@ -209,9 +209,9 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
     kill(program.Id(), SIGKILL);
     program.Wait();
 
-    for (const char* answer : {"key Escape", "click \"\" 2"}) {  // only the button declines
+    for (const char* answer : {"key Escape", "click \"\" 2"}) {  // only this button declines
         RunningProgram next;
-        if (answer == std::string_view("key Escape")) next.Do("key Escape");  // what happened?
+        if (answer == std::string_view("key Escape")) next.Do("key Escape");  // closes the question about what happened
         EXPECT_TRUE(WaitFor(
             [&] { return next.Do("tree").find("Найден автоматически сохраненный проект") != std::string::npos; }));
         next.Do(answer);
@@ -221,7 +221,7 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
     EXPECT_THAT(RunningProgram().Do("tree"), StartsWith("0 LWindowView"));
 }
 
-// As at the end of most sessions: nothing is lost, and nobody asks about a crash.
+// At the end of a desktop session nothing is lost, and the next start doesn't speak of a crash.
 TEST_F(StartTest, WhatWasToldToEndIsOfferedAtOnce) {
     const std::string video = MakeProject(JoinPath(home_, "video.apj"));
     RunningProgram program({video});

@@ -1,4 +1,4 @@
-// What the program offers by itself: its welcome in both forms, sample projects, the help overlay.
+// What the program shows by itself: both forms of the welcome, sample projects, the help overlay.
 #include <filesystem>
 
 #include "app/start/start_screen.h"
@@ -16,7 +16,7 @@ using testing::Not;
 
 namespace {
 
-// Controls of the dialog.
+// Control ids of the dialog.
 constexpr int kShowsAtStart = 3000, kNewProject = 3002, kOpenSample = 3005, kFiles = 3007, kOpenRecent = 3008;
 constexpr int kStartScreen = 9997, kSamples = 3001;
 
@@ -56,7 +56,7 @@ TEST_F(StartUp, StartScreenDoesTheSame) {
     UseStartScreen();
     Run({}, [&](Driver& user) {
         user.grab({}, GalleryPath("start-screen"));
-        user.click({.tag = kStartScreen, .at = Point{60, 200}});  // the first file, where it isn't missing
+        user.click({.tag = kStartScreen, .at = Point{60, 200}});  // the first existing file
         EXPECT_THAT(Title(), HasSubstr("Сцена.apj"));
     });
     Run({}, [&](Driver& user) {

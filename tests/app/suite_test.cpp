@@ -1,4 +1,4 @@
-// Other programs of the maker: starting them, handing work to them, and the dialog that offers them.
+// Other programs of the maker: starting them, sending them work, and the dialog that offers them.
 #include <future>
 
 #include "app/suite/launcher.h"
@@ -25,9 +25,10 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr int kPrograms = 102, kSearchText = 105, kSearch = 106;  // of the dialog
+constexpr int kPrograms = 102, kSearchText = 105, kSearch = 106;  // controls of the dialog
 
-// Programs that write their arguments down, a line each, and end when a file "end" is there or the test is over.
+// Stand-ins for these programs: each writes its arguments to a file, and ends when a file called "end" appears or
+// the test is over.
 class Suite : public EditorTest {
 protected:
     Suite() : home_(ScratchFolder()), usualHome_(getenv("HOME")) {
@@ -99,7 +100,7 @@ TEST_F(Suite, TheSoundEditorGetsItsRequest) {
         EXPECT_TRUE(user.waitFor([&] { return isStarted; }));
         EXPECT_EQ(Read("given"), song + "\n");
 
-        // Once it listens, nobody starts it again. It may read slowly.
+        // A program that is already listening isn't started again, even if it reads slowly.
         std::promise<std::string> heard;
         LPipeListenerWithThreads sonvelt;
         sonvelt.Start("Sonvelt", [&](LTaskContext& task, int socket) {
@@ -148,7 +149,7 @@ TEST_F(Suite, LauncherStartsWhatIsInstalled) {
         user.click({.tag = kPrograms, .at = Point{40, 20}});
         EXPECT_EQ(opened, "https://second.example/vidomorf/ru/index.html?ref=tessalysuite");
 
-        user.click({.tag = kPrograms, .at = Point{650, 30}});  // isn't installed
+        user.click({.tag = kPrograms, .at = Point{650, 30}});  // a program that isn't installed
         EXPECT_TRUE(user.waitFor([&] { return user.tree({}).find("не может запустить") != std::string::npos; }));
         user.grab({}, GalleryPath("launcher-missing"));
         user.key("Return");
