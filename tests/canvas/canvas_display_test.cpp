@@ -28,7 +28,7 @@ struct Display : MVCanvasDisplay {
     int paints = 0;
 };
 
-// A video whose frames take their time, each of one colour.
+// A video that takes a while for each frame. All pixels of a frame have one colour.
 class SlowVideo : public LMediaSource, public MVMediaBackend {
 public:
     SlowVideo() {
@@ -72,7 +72,7 @@ protected:
         return image.Row<uint32_t>(y)[x];
     }
 
-    // Sooner or later: this machine may be busy.
+    // Waits until the pixel has that colour.
     bool Shows(uint32_t color, int x, int y = 100) {
         for (int tries = 0; tries < 500; ++tries) {
             if (Pixel(x, y) == color) return true;
@@ -92,7 +92,7 @@ protected:
 
 TEST_F(CanvasDisplay, IsPaintedOnceForEachChange) {
     Drive([&](Driver& user) {
-        // On a busy machine a frame may come late, and is painted when it does.
+        // On a busy machine a frame may come late and is painted then.
         for (int tries = 0; tries < 50 && display.paints != 1; ++tries) {
             user.settle();
             display.paints = 0;
@@ -203,7 +203,7 @@ TEST_F(CanvasDisplay, AVideoPlaysWithoutMarks) {
 TEST_F(CanvasDisplay, PlaysOnWhileItsWindowIsHidden) {
     Drive([&](Driver& user) {
         user.onMain([&] {
-            GetNativeWindow()->orderOut();  // as a minimised one, it is never painted
+            GetNativeWindow()->orderOut();  // hidden windows are never painted, nor are minimised ones
             session.GetPlayback().mode = MVPlaybackMode::EveryFrame;
             session.GetPlayback().Play(Composition(), {.start = 0, .end = 200});
         });
@@ -220,7 +220,7 @@ TEST_F(CanvasDisplay, CanStayAsItLooks) {
     EXPECT_NE(Pixel(160, 100), 0xFFFF0000);
 }
 
-// The last key before now, half hidden behind what is there now.
+// The frame of the previous key is shown half transparent.
 TEST_F(CanvasDisplay, ThePreviousKeyShinesThrough) {
     auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     shape.GetVertexPath().SetRectangle(-0.1, -0.1, 0.2, 0.2);
@@ -257,7 +257,7 @@ TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
         video->isHeld = false;
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == blue; }));
 
-        // What changes meanwhile is shown as soon as it can be.
+        // Changes made meanwhile are shown as soon as possible.
         video->isHeld = true;
         video->color = green;
         user.onMain([&] { Composition().currentTime = 100; });
@@ -268,7 +268,7 @@ TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
         video->isHeld = false;
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == green; }));
 
-        // While it plays, frames are seen though each one comes too late.
+        // During playback frames are shown even if each one is late.
         video->color = blue;
         video->delay = 1200;
         EXPECT_TRUE(user.waitFor([&] {

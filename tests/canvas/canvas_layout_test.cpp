@@ -17,7 +17,8 @@ TEST(CanvasLayout, TheCompositionFillsTheCanvas) {
     EXPECT_EQ(GetViewMatrix(composition, {0, 1000}), MVMatrix());
 }
 
-// At any zoom, place, scale and quality the picture shows what is seen, on whole pixels and no larger than the canvas.
+// Whatever the zoom, offset, scale and quality: the image covers what is visible, on whole pixels, and isn't larger
+// than the canvas.
 TEST(CanvasLayout, OnlyWhatShowsIsRendered) {
     struct Case {
         LAspectRatio aspect;
@@ -47,7 +48,7 @@ TEST(CanvasLayout, OnlyWhatShowsIsRendered) {
         EXPECT_NEAR(area.size.width, place.w * c.scale * c.quality, 0.51);
         EXPECT_NEAR(area.size.height, place.h * c.scale * c.quality, 0.51);
 
-        // The corners of the picture are those of its place, and nothing is a pixel off where the view matrix has it.
+        // The corners of the image match its place on the canvas, and its pixels match the view matrix.
         MVMatrix toUnits = area.toPixels;
         ASSERT_TRUE(toUnits.Invert());
         for (const MVPoint corner : {MVPoint{}, MVPoint{1, 1}}) {

@@ -33,7 +33,7 @@ enum ControlId {
     kFrameRate = 1015,
 };
 
-// The main window, as far as the canvas knows it.
+// Stands for the main window.
 struct Editor : LWindow {
     Editor() { session.CreateProject(); }
     void Build() override { canvas.CreateAndFit(*this); }
@@ -42,7 +42,7 @@ struct Editor : LWindow {
     MVSourceComposition& Composition() { return *session.GetComposition(); }
     LWindow& Bar() { return *GetWindowOfView(canvas.GetView()->children().back()); }
     std::string LastStep() const { return session.GetUndoSteps().GetUndoCaption(); }
-    void Refresh() {  // as a pass of the event loop does
+    void Refresh() {  // lets the event loop run once
         session.Notify({MVChange::View});
         while (platform::runOnce(0) == platform::Pass::Handled) {
         }
@@ -85,7 +85,7 @@ TEST_F(CanvasWindow, ItsBarShowsTheZoom) {
     }
     editor.Composition().currentTime = 61'500;
     editor.Composition().format.frameRate = 25;
-    editor.Composition().previewQuality = 0.3;  // not offered any more
+    editor.Composition().previewQuality = 0.3;  // an old value that the bar no longer offers
     editor.Refresh();
     EXPECT_EQ(editor.Bar().GetEditText(kTimecode), "00:01:01.13");
     EXPECT_EQ(editor.Bar().GetLabelText(kQuality), "Полный Качество");
@@ -196,10 +196,10 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         user.settle();
         user.type("b");
         EXPECT_EQ(text(), "b") << "what was undone doesn't come back";
-        std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // no pause makes this a step of its own
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Ctrl+Z still changes the typing's step
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "");
-        user.key("Ctrl+Z");  // the typing, of which nothing is left
+        user.key("Ctrl+Z");  // undoes that step, which changes nothing now
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "none") << "steps before the typing are undone, too";
     });

@@ -1,4 +1,4 @@
-// The figures of the character wizard: their outlines, and the objects that they become.
+// The character wizard: the outlines of its figures, and the objects made of them.
 #include <map>
 
 #include "canvas/character/character_drawings.h"
@@ -18,7 +18,7 @@ namespace {
 
 constexpr LCharacterBody kBodies[] = {LCharacterBody::Man, LCharacterBody::Woman};
 
-// The two ends of every slider.
+// Where a slider's two ends are.
 struct Slider {
     LProportion proportion;
     double steps;
@@ -85,7 +85,7 @@ TEST(CharacterColors, FollowOneAnother) {
     EXPECT_EQ(woman.GetColor(BackHair), blond);
 }
 
-// Where one part turns in another, both must be there: else a gap opens as soon as it turns.
+// Where one part turns inside another, both must cover the joint, or a gap opens when it turns.
 TEST(CharacterLayout, JointsLieInBothParts) {
     using enum LCharacterPart;
     for (const LCharacterBody body : kBodies) {
@@ -137,7 +137,8 @@ TEST_F(CharacterObjects, StandAsInThePreview) {
         AddCharacter(session, character);
 
         const std::vector<LPlacedPart> parts = LayOutCharacter(character);
-        const std::vector<MVObject*> objects = Composition().ListObjects();  // from the front, behind the figure itself
+        const std::vector<MVObject*> objects =
+            Composition().ListObjects();  // front to back; the figure itself is the last one
         ASSERT_EQ(objects.size(), before + parts.size() + 1);
         double scale = 0;
         for (size_t i = 0; i < parts.size(); ++i) {
@@ -158,7 +159,7 @@ TEST_F(CharacterObjects, StandAsInThePreview) {
 }
 
 TEST_F(CharacterObjects, HangTogether) {
-    Object(0).SetName("Голова");  // the user's own
+    Object(0).SetName("Голова");  // renamed by the user
     AddCharacter(session, LCharacter());
     EXPECT_EQ(Composition().GetSelectedObjects(), std::vector{&Find("Мужчина")});
     EXPECT_EQ(PathOf(*Composition().ListObjects().back()), "правый");
@@ -169,7 +170,7 @@ TEST_F(CharacterObjects, HangTogether) {
               "Мужчина/Нижняя часть тела/Левое бедро/Левая голень/Левый ботинок/Левый шнурок_1");
     EXPECT_EQ(PathOf(Find("Волосы слева")), "Мужчина/Верхняя часть тела/Голова/Лицо/Волосы на макушке/Волосы слева");
 
-    // The raised arm takes the hand to the other side of the shoulder, as far away as it was.
+    // When the arm is raised, the hand moves to the other side of the shoulder, at the same distance.
     MVObject &shoulder = Find("Левое плечо"), &finger = Find("Палец левой руки"), &other = Find("Правая ладонь");
     const auto at = [](const MVObject& object) { return object.LocalToWorld({}, 0); };
     const MVPoint joint = at(shoulder), before = at(finger) - joint, still = at(other);
@@ -191,8 +192,8 @@ TEST_F(CharacterObjects, SecondFigureGetsItsOwnComposition) {
 
 TEST_F(CharacterWizard, LeadsToTheFigure) {
     Run([&](platform::Driver& user) {
-        user.key("Right");   // the woman
-        user.key("Return");  // face, body, colours
+        user.key("Right");   // chooses the woman
+        user.key("Return");  // through the pages for face, body and colours
         user.key("Return");
         user.key("Return");
         EXPECT_EQ(session.GetComposition(), nullptr);
@@ -210,8 +211,8 @@ TEST_F(CharacterWizard, CancelChangesNothing) {
     EXPECT_EQ(session.GetComposition(), nullptr);
 }
 
-// GALLERY=folder canvas_tests --gtest_filter='*Gallery*' writes every page, and both figures with each slider at both
-// ends.
+// GALLERY=folder canvas_tests --gtest_filter='*Gallery*' saves pictures of every page, and of both figures with each
+// slider at both ends.
 TEST_F(CharacterWizard, Gallery) {
     Run([&](platform::Driver& user) {
         for (const char* const page : {"choice", "face", "body", "style"}) {

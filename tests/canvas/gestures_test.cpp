@@ -1,4 +1,4 @@
-// Tools and their gestures, from press to release, without a window.
+// Tools and gestures from press to release, tested without a window.
 #include <cmath>
 
 #include "canvas/gestures/transform_objects.h"
@@ -21,7 +21,7 @@ class Gestures : public EditorSessionTest {
 protected:
     Gestures() { SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", false); }
 
-    // With the tool that is chosen, between places in composition units.
+    // Drags with the current tool. Places are in composition units.
     void Drag(MVPoint from, std::initializer_list<MVPoint> to, uint32_t modifiers = 0) {
         Press(from, modifiers);
         for (const MVPoint place : to) gesture.Move(At(place, modifiers));
@@ -57,7 +57,7 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
 }
 
 TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
-    // The second one belongs to the first, which is twice as large as it was, and has a key.
+    // The second object is a child of the first, which has twice the size, and has a key.
     MVObject &parent = Object(0), &child = Object(1);
     parent.GetTransform().GetScale().constant = {2, 2};
     child.GetTransform().SetParent(&parent.GetTransform(), 0);
@@ -96,7 +96,7 @@ TEST_F(Gestures, UndoEndsThem) {
 TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
     struct Case {
         int grip;
-        MVPoint to;  // times the size of the frame, from the opposite handle on
+        MVPoint to;  // times the frame's size, seen from the opposite handle
         uint32_t modifiers;
         MVPoint scale;
     };
@@ -125,7 +125,7 @@ TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
 TEST_F(Gestures, PathsAreDrawnPointByPoint) {
     struct Case {
         MVTool tool;
-        size_t vertices;  // after three clicks and one on the first vertex
+        size_t vertices;  // after three clicks and a fourth one on the first vertex
         int32_t fill;
         bool isCurved;
     };
@@ -167,7 +167,7 @@ TEST_F(Gestures, OnlyWhatShowsCanBeGripped) {
     Drag({0.4, 0}, {{0.2, 0}});
     EXPECT_EQ(position.Keys().size(), 2U) << "the first key was hit instead, though there is no way yet";
 
-    // A child of a child comes along once, whoever else is selected.
+    // A grandchild moves once, even if its parent is selected, too.
     auto& last = Composition().AppendChild(std::make_unique<MVObjectNull>("последний"));
     Object(0).GetTransform().SetParent(&Object(1).GetTransform(), 1000);
     last.GetTransform().SetParent(&Object(0).GetTransform(), 1000);
@@ -243,7 +243,7 @@ TEST_F(Gestures, ObjectsTurnWithThePointer) {
     EXPECT_THAT(UndoAll(), ElementsAre("Повернуть объект", "Повернуть объект"));
 }
 
-// Its last key lies under it: a drag is to add one at the current time, not to move that one.
+// The object is at its last key's position. A drag must add a key at the current time instead of moving that one.
 TEST_F(Gestures, AnObjectThatRestsGetsAnotherKey) {
     MVObject& object = *Composition().ListObjects().front();
     MVPointParameter& position = object.GetTransform().GetPosition();
@@ -282,7 +282,7 @@ TEST_F(Gestures, TextsMoveByTheirTemplates) {
     EXPECT_LT(Composition().duration, 90'000);
 }
 
-// Nothing jumps, and every number stays one.
+// Extreme sizes and scales must give finite numbers, and nothing may jump.
 TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
     struct Case {
         const char* what;
@@ -376,7 +376,7 @@ TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {
     EXPECT_NEAR(position.GetValueAtTime(0).y, 0.4, 0.002) << "a key is moved on the way that they make";
     EXPECT_NEAR(position.GetValueAtTime(1000).x, 0.6, 0.002);
 
-    // The way bends by the handles of its keys.
+    // The motion path follows the handles of its keys.
     const MVPointParameter::Key& first = position.Keys()[0];
     const MVPoint handle = first.value + first.next.value;
     ASSERT_NE(handle, first.value);

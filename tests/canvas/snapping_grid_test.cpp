@@ -11,7 +11,7 @@ TEST(SnappingGrid, Lines) {
     } cases[] = {
         {16.0 / 9, 50, 1080, 61, 34},  {4.0 / 3, 50, 1080, 46, 34},    {16.0 / 9, 100, 1080, 31, 17},
         {16.0 / 9, 25, 1080, 121, 68}, {16.0 / 9, 0, 1e6, 3001, 1688}, {16.0 / 9, -5, 1e6, 3001, 1688},
-        {16.0 / 9, 50, 169, 31, 17},  // cells of 5 points: every second line
+        {16.0 / 9, 50, 169, 31, 17},  // cells of 5 points are too small, so every second line is shown
         {16.0 / 9, 50, 0.1, 1, 1},
     };
     for (const auto& c : cases) {

@@ -43,7 +43,7 @@ TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
     EXPECT_EQ(Names(), "левый, правый");
 }
 
-// Commands and undo can come in the middle of a drag. Whatever it changes afterwards can be undone, too.
+// Commands and undo can interrupt a drag. What it changes afterwards is a step of its own.
 TEST_F(MVEditTest, GoesOnAsAStepOfItsOwnAfterAnother) {
     MVEdit drag(session, "Перетащить");
     drag.Change(Object(0)).SetName("раз");

@@ -1,4 +1,4 @@
-// A session with an open project of two circles, as commands and gestures are tried on it: without a window.
+// A session with an open project that holds two circles, for testing commands and gestures without a window.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -25,7 +25,7 @@ protected:
         for (const MVObject& each : Composition().Objects()) names += (names.empty() ? "" : ", ") + each.GetName();
         return names;
     }
-    // "Отменить: ..." of each step, the last one first; they are undone.
+    // Undoes all steps, and returns their captions ("Отменить: ..."), the last step first.
     std::vector<std::string> UndoAll() {
         std::vector<std::string> steps;
         while (session.GetUndoSteps().CanUndo()) {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kRate = 44100;
 
-// Each sample tells its place in a sound of two seconds.
+// A sound of two seconds in which each sample holds its own position.
 std::string SaveCountingSound() {
     const std::string path = JoinPath(ScratchFolder(), "counting.wav");
     const LSoundWriterRef writer = CreatePcmFileWriter(path, kRate, 1, 16);
@@ -49,7 +49,7 @@ protected:
         EXPECT_TRUE(condition());
     }
     static int ToTime(int32_t played) { return ((played >> 16) - 1) * 4 * 1000 / kRate; }
-    // Where in the file the sound stood, in milliseconds, at the start and the end of what was played.
+    // The positions in the file, in milliseconds, at which the played sound began and ended.
     std::pair<int, int> HeardTimes() {
         const std::vector<int32_t> played = platform::playedAudio();
         if (played.empty()) return {-1, -1};
@@ -80,7 +80,7 @@ TEST_F(PlaybackTest, TheSoundHasTheSpeedOfThePictures) {
         EXPECT_EQ(times_.back(), 1700);
         const double heard = static_cast<double>(platform::playedAudio().size()) / 2 / kRate;
         EXPECT_GT(heard, 1.5 / speed - 0.1);
-        EXPECT_LT(heard, 1.5 / speed + 1);  // the device runs on until the last frame was shown
+        EXPECT_LT(heard, 1.5 / speed + 1);  // the device keeps playing until the last frame is shown
     }
 }
 
@@ -116,14 +116,14 @@ TEST_F(PlaybackTest, ALoopThatIsSwitchedOffEndsWithItsRepetition) {
     EXPECT_EQ(std::ranges::count(times_, 0), 2);
 }
 
-// The device is far from the computer's clock, and the run is in its fifth minute.
+// The device's clock differs much from the computer's, and playback is in its fifth minute.
 TEST_F(PlaybackTest, PicturesStayWithTheSound) {
     platform::setAudioClock({.manual = true});
     Composition().duration = 300'000;
     Object(0).origin = 298'000;
     Playback().Play(Composition(), {.start = 298'500, .end = 300'000});
     for (int step = 0; step < 8; ++step) {
-        for (int i = 0; i < 12; ++i) platform::runOnce(0.005);  // sound is made ready meanwhile
+        for (int i = 0; i < 12; ++i) platform::runOnce(0.005);  // gives the sound time to load
         platform::advanceAudio(kRate / 10 + step * 77);
         const int heard = 298'000 + HeardTimes().second;
         RunUntil([&] { return std::abs(times_.back() - heard) <= FrameLength(Composition().format.frameRate); });
@@ -131,7 +131,7 @@ TEST_F(PlaybackTest, PicturesStayWithTheSound) {
     EXPECT_GT(times_.back(), 299'250);
 }
 
-// The canvas needs a while for each frame.
+// The canvas takes a while for each frame.
 TEST_F(PlaybackTest, SomeModesLeaveNoFrameOut) {
     Composition().format.frameRate = 25;
     Object(0).GetVolume().SetKeyAtTime(1, 160);

@@ -46,7 +46,7 @@ TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_TRUE(starts().empty());
 }
 
-// The boundary at 1000 has a key of one object only: the other one is on its way from 0 to 3.
+// At the boundary of 1000 ms only one object has a key. The other one is moving from 0 to 3.
 TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     position(0).SetKeyAtTime({0, 0}, 0);
     position(0).SetKeyAtTime({3, 0}, 2999);
@@ -147,7 +147,7 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideosAtAnySpeed) {
     }
 }
 
-// Whatever is done to random slides, each of them still looks as it did.
+// After any operations on random slides, each slide still looks the same.
 TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
     std::mt19937 random(5);
     for (int round = 0; round < 60; ++round) {
@@ -159,7 +159,7 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
             }
         }
         Composition().duration = 3000;
-        std::vector<std::array<double, 3>> expected;  // x of both objects, and the length
+        std::vector<std::array<double, 3>> expected;  // x of both objects, and the slide's length
         const auto read = [&] {
             std::vector<std::array<double, 3>> slides;
             for (const MVSlide& slide : ListSlides(Composition())) {

@@ -1,4 +1,4 @@
-// Dialogs that let the user choose among things: compositions, animations, files.
+// Dialogs for choosing a composition, an animation or a file.
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
@@ -22,7 +22,7 @@ constexpr int kList = 103;
 
 void PressReturn(Driver& user) { user.key("Return"); }
 
-// The row of a file panel's list, once a thread has read the folder.
+// Chooses a row of the file panel's list after waiting for the folder to be read.
 void ChooseRow(Driver& user, const std::string& name, int row) {
     constexpr int kRows = 3;
     for (int i = 0; i < 200 && user.tree({.tag = kRows}).find(name) == std::string::npos; ++i) {
@@ -93,7 +93,7 @@ TEST_F(ChoicesTest, TextAnimationsAndTheirLength) {
               [&](Driver& user) {
                   user.key("Tab");
                   user.type("0.09");
-                  PressReturn(user);  // too short
+                  PressReturn(user);  // an invalid length
                   user.key("Ctrl+A");
                   user.type(c.typed);
                   user.click({.tag = kPreview});
@@ -164,7 +164,7 @@ TEST_F(ChoicesTest, FilesThatWereMovedTogether) {
         user.click({.tag = 2});
     };
     EXPECT_THAT(run(0, replaceFirst), ElementsAre(moved(0, "a.mov"), moved(1, "b.wav")));
-    // "All" counts from the next one on, whatever the answer.
+    // After "All", the answer holds for every further file.
     const auto replaceOthers = [](Driver& user) {
         user.click({.tag = 4, .at = Point{8, 10}});
         user.click({.tag = 2});

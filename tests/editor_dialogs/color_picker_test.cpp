@@ -17,7 +17,7 @@ using platform::Point;
 namespace {
 
 constexpr int kField = 2001, kPreview = 2038, kHex = 2043, kFirstSwatch = 2045, kStore = 2057;
-constexpr int kRadios[] = {2002, 2008, 2014, 2020, 2026, 2032};  // then the bar, and two further the number
+constexpr int kRadios[] = {2002, 2008, 2014, 2020, 2026, 2032};  // id + 1 is the slider, id + 3 the field
 
 class ColorPickerTest : public DialogsTest {
 protected:
@@ -39,7 +39,7 @@ protected:
         return dynamic_cast<Painted&>(*GetPaintControlOfView(Picker().FindControl(id)));
     }
 
-    // What all the places say, as one text; the colour when they agree.
+    // The colour that all controls show; if they disagree, a description of the difference.
     static std::string Shown() {
         const LAdjustedColor color = Find<LColorPickerBox>(kField).GetColor();
         std::string wrong;
@@ -166,7 +166,7 @@ TEST_F(ColorPickerTest, HelpOverTheFieldExplainsIt) {
     SetHelpOpener({});
 }
 
-// What OK adds to the palette.
+// OK adds the colour to the palette.
 TEST_F(ColorPickerTest, ChosenColorsJoinThePalette) {
     Pick({1, 0, 0}, PressReturn);
     Pick({1, 0, 0}, PressReturn);

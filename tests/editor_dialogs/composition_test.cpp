@@ -59,7 +59,8 @@ TEST_F(CompositionTest, OddValuesComeBackUntouched) {
     for (const LAspectRatio aspect : {LAspectRatio{32, 18}, {3, 2}, {1, 2147483647}, {0, 0}}) {
         auto composition = std::make_unique<MVSourceComposition>("  Сцена\n1 ", aspect, 12'503, 23.976);
         composition->backgroundColor = {1.0 / 3, 0.5, 2};
-        composition->background = static_cast<int32_t>(project.compositions.size());  // each of the four kinds
+        composition->background =
+            static_cast<int32_t>(project.compositions.size());  // one composition for each of the four kinds
         composition->SetBackgroundImage(LImageBuffer(PixelBGRA32, 2, 2));
         project.compositions.push_back(std::move(composition));
     }
@@ -99,7 +100,7 @@ TEST_F(CompositionTest, AllOfItCanBeChanged) {
     EXPECT_THAT(recent.GetRatios(), testing::ElementsAre(LAspectRatio{8, 5}));
 }
 
-// A refused OK stores nothing, also when the user gives up after it.
+// Wrong values are reported and not stored, even if the user then cancels.
 TEST_F(CompositionTest, WhatIsWrongIsSaidAndNothingStored) {
     const MVSourceComposition composition("Сцена", {16, 9}, 5000, 30);
     const MVCompositionSettings settings(composition);

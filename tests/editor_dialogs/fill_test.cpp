@@ -33,7 +33,7 @@ platform::Target At(MVFillEditor::Control control, double x, double y) {
 }
 platform::Target At(MVFillEditor::Control control) { return {.tag = kFirst + control}; }
 
-// With values that no control shows exactly.
+// Values that the controls can't show exactly.
 const MVFill kOdd{.kind = MVFill::Gradient,
                   .color = {1.0 / 3, 0.7, 1.25},
                   .gradient = {.stops = {{{0.123, 0.456, 0.789}, 0.9F}, {{0, 0, 0}, 0.1F}, {{1, 1, 1}, 0.1F}},
@@ -80,9 +80,9 @@ TEST_F(FillTest, StopsAndDirection) {
     const MVFill plain{.kind = MVFill::Gradient};
     const std::optional<MVFill> edited = Edit(plain, [](Driver& user) {
         user.drag(At(MVFillEditor::kDirection, 136, 71), At(MVFillEditor::kDirection, 6, 136));
-        user.click(At(MVFillEditor::kStops, 10, 73));  // a third colour
+        user.click(At(MVFillEditor::kStops, 10, 73));  // adds a third stop
         user.click(At(MVFillEditor::kStopSwatch));
-        user.click({.tag = 6});  // of the colour panel: the hex field
+        user.click({.tag = 6});  // the hex field of the colour panel
         user.key("Ctrl+A");
         user.type("FF8000");
         user.click({.tag = 1});
@@ -96,7 +96,7 @@ TEST_F(FillTest, StopsAndDirection) {
 
     const std::optional<MVFill> single = Edit(plain, [](Driver& user) {
         user.click(At(MVFillEditor::kRemoveStop));
-        user.click(At(MVFillEditor::kRemoveStop));  // the last one stays
+        user.click(At(MVFillEditor::kRemoveStop));  // the last stop can't be removed
     });
     EXPECT_EQ(single->gradient.stops.size(), 1U);
 }

@@ -1,5 +1,5 @@
-// Every dialog of the editor as people see it: GALLERY=folder editor_dialogs_tests --gtest_filter='*Gallery*' writes
-// the pictures there, with QT_SCALE_FACTOR=2 those of a fine screen.
+// Saves a picture of every dialog of the editor:
+//   GALLERY=folder editor_dialogs_tests --gtest_filter='*Gallery*'      QT_SCALE_FACTOR=2 for fine screens
 #include "corelib/settings/variants.h"
 #include "editor_dialogs/color/color_palette.h"
 #include "editor_dialogs/color/color_picker.h"

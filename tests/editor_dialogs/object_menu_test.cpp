@@ -28,7 +28,7 @@ protected:
         for (const auto& item : menu.Native()->items) titles += item->isSeparator() ? "-\n" : item->title + "\n";
         return titles;
     }
-    // Chooses the item, wherever in the menu it lies.
+    // Chooses a menu item by its title, in any submenu.
     void Choose(MVObject& object, const std::string& title, MVObjectMenu::Place place = MVObjectMenu::List) {
         Composition().SelectObject(object);
         const auto find = [&](const auto& again, const platform::Menu& menu) -> int {
@@ -86,7 +86,7 @@ TEST_F(ObjectMenuTest, OffersNoParentBelowTheObject) {
 TEST_F(ObjectMenuTest, DoesWhatItSays) {
     MVObject& left = Object(0);
     Choose(left, "Добавить ключ анимации позиции");
-    Choose(left, "Добавить ключ анимации позиции");  // there is one: no step
+    Choose(left, "Добавить ключ анимации позиции");  // there is a key already, so this makes no step
     EXPECT_EQ(left.GetTransform().GetPosition().Keys().size(), 1U);
     EXPECT_EQ(unfolded, left.Serial());
     session.commands.Add(ListObjectCommands());

@@ -1,4 +1,4 @@
-// What people are asked about sounds.
+// Dialogs with options for sounds.
 #include "audio/files/headerless.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
@@ -28,7 +28,7 @@ TEST_F(SoundDialogsTest, AskOnlyAboutSoundsThatDontSay) {
                       user.key("Tab");
                       user.key("Ctrl+A");
                       user.type("5000 Hz");
-                      user.key("Return");  // too slow: it stays open
+                      user.key("Return");  // the rate is too low, so the dialog stays open
                       user.key("Ctrl+A");
                       user.type("6000 Hz");
                       user.key("Return");
@@ -46,7 +46,7 @@ TEST_F(SoundDialogsTest, PresetsHaveNamesForFiles) {
         user.type("a/b");
         user.key("Return");
         user.key("Return");  // closes the message
-        user.key("Return");  // takes the proposed name
+        user.key("Return");  // accepts the proposed name
     });
     EXPECT_EQ(name, "ab");
     Drive(ask, [](Driver& user) {

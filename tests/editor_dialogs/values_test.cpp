@@ -19,7 +19,7 @@ namespace {
 
 class ValuesTest : public DialogsTest {
 protected:
-    // What the dialog answers after the script.
+    // Runs the dialog with the script, and returns the result.
     template <class Value>
     std::optional<Value> Answer(const std::function<std::optional<Value>()>& dialog,
                                 const std::function<void(Driver&)>& script) {
@@ -132,7 +132,7 @@ TEST_F(ValuesTest, TimesAsTheyAreTyped) {
              [](Driver& user) { user.click({.tag = kTime}), user.type("7"), PressEscape(user), PressReturn(user); }),
         5000);
 
-    // What is no time stays open until it is one.
+    // The dialog stays open until the text is a valid time.
     EXPECT_EQ(Time(5000, 10'000,
                    [](Driver& user) {
                        user.click({.tag = kTime});
@@ -165,7 +165,7 @@ TEST_F(ValuesTest, DurationIsFittedToTheObjects) {
     const auto fit = [](Driver& user) {
         user.click({.tag = kFit, .at = Point{8, 12}});
         EXPECT_NE(user.tree({}).find("00:00:12.13"), std::string::npos);
-        user.click({.tag = kTime});  // it can't be edited now
+        user.click({.tag = kTime});  // has no effect, since the field is disabled
         user.key("Return");
     };
     EXPECT_EQ(Duration(composition,

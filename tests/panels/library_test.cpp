@@ -29,7 +29,7 @@ constexpr char kLogInPage[] = "\n<!DOCTYPE html><html>Войдите в сеть
 
 LPlainTaskContext task;
 
-// A download host with these files.
+// A download server with some files.
 class Host {
 public:
     Host() {
@@ -116,7 +116,7 @@ TEST(StockFile, DecodesToWhatItWas) {
     ASSERT_TRUE(DecodeStockFile(stock, folder + "/b.wav"));
     EXPECT_EQ(ReadWholeFile(folder + "/b.wav"), sound);
 
-    // Nothing good is lost to a file that is gone or was cut.
+    // A missing or truncated file must not replace a good one.
     ASSERT_TRUE(WriteWholeFile(stock, "14 bytes long."));
     EXPECT_FALSE(DecodeStockFile(stock, plain));
     EXPECT_FALSE(DecodeStockFile(folder + "/none.snd", plain));
@@ -174,7 +174,7 @@ protected:
     }
 };
 
-// A slow fetch tells how it went when something else shows already, and what was asked for meanwhile still comes.
+// A fetch that ends late reports its result, but doesn't replace the preview of a later request.
 TEST_F(DownloadPreviewTest, ShowsWhatWasAskedForLast) {
     RegisterImageCodecs();
     const std::string red = MakePicture(0xFFFF0000), blue = ScratchFolder() + "/blue.png";
@@ -206,7 +206,7 @@ TEST_F(DownloadPreviewTest, ShowsWhatWasAskedForLast) {
     EXPECT_EQ(seen.Row<uint32_t>(50)[50] & 0xFFFFFF, 0xFF0000u);
 }
 
-// Both with what comes with the program, and no network.
+// The library dialogs with the files that come with the program, offline.
 class LibraryDialogsTest : public DialogsTest {
 protected:
     LibraryDialogsTest() {

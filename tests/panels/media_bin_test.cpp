@@ -44,7 +44,7 @@ TEST(MediaBinFiles, KnowMediaByTheirNames) {
     EXPECT_EQ(GetMediaKind("/а.png/mp4"), MVMediaKind::Unknown);
 }
 
-// The panes of a window, as far as undo and project files know of them.
+// Stands for the window's panes, whose state undo and project files store.
 class MediaBinTest : public EditorSessionTest, public MVProjectUi {
 protected:
     MediaBinTest() {
@@ -68,7 +68,7 @@ protected:
 
 TEST_F(MediaBinTest, FollowsUndoAndTheProject) {
     bin.AddFiles({"/а.png", "/б.mp4", "/а.png"});
-    bin.AddFiles({"/б.mp4"});  // no step
+    bin.AddFiles({"/б.mp4"});  // a known file makes no step
     bin.AddFiles({"/в.png"});
     session.Undo();
     EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png", "/б.mp4"));
@@ -81,7 +81,7 @@ TEST_F(MediaBinTest, FollowsUndoAndTheProject) {
     EXPECT_THAT(bin.GetPaths(), IsEmpty());
 }
 
-// It was saved where there is no bin.
+// The project was saved without a media bin.
 TEST_F(MediaBinTest, HoldsWhatAnOpenedProjectUses) {
     const std::string path = ScratchFolder() + "/Проект.apj";
     Composition().AppendChild(MVImageSource("/а.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());

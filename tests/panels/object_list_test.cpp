@@ -11,7 +11,7 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// "а" holds "б" and "в", "в" holds "г"; "д" stands alone, and is the last one.
+// The tree: "а" has the children "б" and "в", "в" has "г"; "д" comes last, without parent or children.
 class ObjectListTest : public EditorSessionTest {
 protected:
     ObjectListTest() {
@@ -57,7 +57,7 @@ protected:
 TEST_F(ObjectListTest, ShowsChildrenBelowTheirParents) {
     EXPECT_EQ(Rows(), "а.б.в..гд");
     Find("в").flags |= MVObject::Collapsed;
-    Find("д").flags |= MVObject::Collapsed;  // it has nothing to fold
+    Find("д").flags |= MVObject::Collapsed;  // has no effect without children
     EXPECT_EQ(Rows(), "а.б.вд");
     EXPECT_EQ(Rows(MVRowsOf::AllObjects), "а.б.в..гд");
 }
@@ -67,7 +67,7 @@ TEST_F(ObjectListTest, SelectsByClicks) {
     struct Case {
         const char* name;
         uint32_t modifiers;
-        const char *selected, *undoName;  // "": no step
+        const char *selected, *undoName;  // "" if no step is expected
     };
     for (const Case& step : std::initializer_list<Case>{
              {"в", 0, "вг", "Выбрать объекты"},
@@ -78,7 +78,7 @@ TEST_F(ObjectListTest, SelectsByClicks) {
              {"д", LKey::Shift, "вгд", "Выбрать объекты"},
              {"а", LKey::Shift, "ав", "Выбрать объекты"},
              {"д", LKey::Shift | LKey::Command, "авгд", "Выбрать объекты"},
-             {"б", 0, "", "Снять выделение"},  // locked
+             {"б", 0, "", "Снять выделение"},  // "б" is locked
              {"", 0, "", ""},
          }) {
         const std::string before = session.GetUndoSteps().GetUndoCaption();
@@ -98,12 +98,12 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
     };
     for (const Case& test : std::initializer_list<Case>{
              {{"д"}, "б", MVObjectDrop::OnObject, "а.б..д.в..г"},
-             {{"в", "г"}, "д", MVObjectDrop::OnObject, "а.бд.в..г"},  // what hangs together stays so
+             {{"в", "г"}, "д", MVObjectDrop::OnObject, "а.бд.в..г"},  // moves together with its child
              {{"г"}, "", MVObjectDrop::OnObject, "а.б.вгд"},
              {{"д"}, "а", MVObjectDrop::Before, "да.б.в..г"},
              {{"б"}, "в", MVObjectDrop::Behind, "а.в..г.бд"},
              {{"д", "г"}, "б", MVObjectDrop::Before, "а.г.д.б.в"},
-             {{"а"}, "г", MVObjectDrop::OnObject, "а.б.в..гд"},  // below itself
+             {{"а"}, "г", MVObjectDrop::OnObject, "а.б.в..гд"},  // onto its own descendant
              {{"а"}, "г", MVObjectDrop::Before, "а.б.в..гд"},
              {{"в"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},
          }) {
@@ -111,7 +111,7 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
         for (const MVObject& object : Composition().Objects()) places[object.GetName()] = object.LocalToWorld({}, 0).x;
         DropObjects(session, Drag(test.dragged), {*test.target ? Find(test.target).Serial() : 0, test.place});
         EXPECT_EQ(Rows(), test.rows) << test.target;
-        for (const MVObject& object : Composition().Objects()) {  // nothing moves on the canvas
+        for (const MVObject& object : Composition().Objects()) {  // objects keep their places on the canvas
             EXPECT_NEAR(object.LocalToWorld({}, 0).x, places[object.GetName()], 1e-9);
         }
         if (session.GetUndoSteps().CanUndo()) session.Undo();
@@ -119,7 +119,7 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
     }
 }
 
-// The drag may have begun before undo or a deletion.
+// Undo or a deletion may come during the drag.
 TEST_F(ObjectListTest, DropsOnlyWhatIsStillThere) {
     const MVDraggedObjects gone = Drag({"б"});
     Composition().DeleteObject(Find("б"));

@@ -33,7 +33,7 @@ protected:
     void Run(const std::function<void(Driver&)>& script) {
         Drive([this] { session.commands.Run(session, kCmdRecordSound); }, script);
     }
-    // Until the shown time has moved.
+    // Waits until the displayed time changes.
     void Listen(Driver& user) {
         const std::string before = user.tree({.tag = kTime});
         for (int i = 0; i < 2000 && user.tree({.tag = kTime}) == before; ++i) std::this_thread::sleep_for(5ms);
@@ -86,14 +86,14 @@ TEST_F(RecordAudioTest, SaysWhatIsMissing) {
         user.key("Ctrl+A");
         user.type("..//");
         user.click({.tag = kRecord});
-        user.key("Escape");  // the question for the usual name, and what follows from that
+        user.key("Escape");  // declines the name that is proposed instead
         user.key("Return");
         user.key("Escape");
     });
     platform::setAudioClock({.unplugged = true});
     Run([&](Driver& user) {
         user.click({.tag = kRecord});
-        user.key("Escape");  // the tip
+        user.key("Escape");  // closes the tip
         user.key("Escape");
     });
     EXPECT_TRUE(recorded.empty());

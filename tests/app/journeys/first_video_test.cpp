@@ -1,4 +1,4 @@
-// A newcomer's first evening: from the welcome to a video that can be shown around.
+// Journey of a newcomer: from the welcome to a first exported video.
 #include "tests/app/journeys/journey.h"
 #include "tests/support/videos.h"
 
@@ -19,7 +19,7 @@ TEST_F(FirstVideo, IsMadeFromNothing) {
     Press(Ruler("01s"));
     Press(Canvas(300, 80));
     Drag(Canvas(300, 80), Canvas(600, 80));
-    Press("Включить");  // keys
+    Press("Включить");  // turns on keys
     Press("Проиграть");
     Await("00:00:02.00");
     ExportVideo("Проба");

@@ -1,4 +1,5 @@
-// What somebody brought home becomes a video: told, cut, masked, tinted and faded.
+// Journey: a video, a photo and music from outside become a holiday video with a narration, a mask, effects and
+// fades.
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "tests/app/journeys/journey.h"
@@ -38,9 +39,9 @@ TEST_F(HolidayVideo, IsCutAndTold) {
         Enter(JoinPath(folder_, name));
         Await(Row(FileTitle(name)));
     }
-    Press(Canvas(20, 20));  // nothing is selected now
+    Press(Canvas(20, 20));  // deselects all
 
-    Drag(Row("Море", "01s"), Row("Море", "15f"));  // its end
+    Drag(Row("Море", "01s"), Row("Море", "15f"));  // shortens it
     Drag(Row("Фото", "06f"), Row("Фото", "21f"));
     Press(Row("Море"));
     Press("Маска");

@@ -17,10 +17,10 @@
 
 namespace {
 
-constexpr auto kPatience = std::chrono::seconds(120);  // on a machine that has much else to do
+constexpr auto kPatience = std::chrono::seconds(120);  // even on a busy machine
 constexpr auto kBetweenLooks = std::chrono::milliseconds(10), kLongestPause = std::chrono::milliseconds(200);
 
-// Of a small notebook: the desktop without a screen offers less.
+// The screen of a small notebook. The offscreen platform's own one is smaller.
 constexpr char kScreen[] =
     R"({"screens": [{"name": "", "x": 0, "y": 0, "width": 1366, "height": 768, "dpr": 1,
                      "logicalDpi": 96, "logicalBaseDpi": 96}]})";
@@ -37,7 +37,7 @@ std::vector<Written> ReadCaptions(const std::string& answer) {
     return captions;
 }
 
-// Behind the words, buttons have their keys or their state: "Проиграть (Пробел)".
+// Finds a caption. Buttons add their shortcut or state to it: "Проиграть (Пробел)".
 const Written* FindCaption(const std::vector<Written>& captions, const std::string& text) {
     const auto isIt = [&](const Written& written) {
         const std::string_view rest = std::string_view(written.text).substr(std::min(text.size(), written.text.size()));
@@ -47,7 +47,7 @@ const Written* FindCaption(const std::vector<Written>& captions, const std::stri
     return found == captions.end() ? nullptr : &*found;
 }
 
-// Of the environment, as long as this lives.
+// Sets an environment variable while it lives.
 class Variable {
 public:
     Variable(const char* name, const std::string& value) : name_(name), usual_(getenv(name)) {
@@ -62,10 +62,10 @@ private:
     const std::string usual_;
 };
 
-// Again and again, for two minutes at most: whether it worked.
+// Repeats the step until it succeeds. False: it didn't within the time limit.
 bool Try(const std::function<bool()>& step) {
     const auto end = std::chrono::steady_clock::now() + kPatience;
-    auto pause = kBetweenLooks;  // longer and longer: the program has work to do
+    auto pause = kBetweenLooks;  // grows, so that the program gets on with its work
     while (!step()) {
         if (std::chrono::steady_clock::now() > end) return false;
         std::this_thread::sleep_for(pause);
@@ -115,12 +115,12 @@ void Journey::Quit() {
 }
 
 void Journey::KillAndRecover() {
-    program_.reset();  // kills it
+    program_.reset();  // kills the program
     steps_ += "\n  kill";
     Start();
     Press("Что-то другое");
     Press("Загрузить");
-    Await("Настройки композиции");  // can be used once the project is there
+    Await("Настройки композиции");  // this button is enabled once the project exists
 }
 
 void Journey::Drag(const Place& from, const Place& to) {
@@ -136,7 +136,7 @@ void Journey::Enter(const std::string& text) {
     Key("Return");
 }
 
-// The editor stays open for half a second, whatever is pressed.
+// For half a second after it has opened, the text editor ignores keys that would close it.
 void Journey::LeaveText() {
     Try([&] {
         Key("Escape");
@@ -196,7 +196,7 @@ void Journey::Fail(const std::string& why) {
 std::string Journey::Find(const Place& place) {
     if (place.caption.empty()) return FormatString("\"\" %d %g %g", place.pane, place.x, place.y);
     std::string before, now;
-    const auto standsStill = [&] {  // bars that come and go move it
+    const auto standsStill = [&] {  // bars that appear or disappear move the place
         before = std::exchange(now, Look(place));
         return !now.empty() && now == before;
     };
@@ -204,7 +204,7 @@ std::string Journey::Find(const Place& place) {
     return now;
 }
 
-// Empty: it isn't there, or can't be used yet.
+// Returns the place's address for the driver; "" if it isn't there or is disabled.
 std::string Journey::Look(const Place& place) {
     const std::string written = Read(place.pane), ruler = place.time.empty() ? "" : Read(kRuler);
     const std::vector<Written> captions = ReadCaptions(written), times = ReadCaptions(ruler);
@@ -215,10 +215,10 @@ std::string Journey::Look(const Place& place) {
     return "\"\" 0 " + (place.x > 0 ? FormatString("%g", place.x) : above->x) + ' ' + found->y;
 }
 
-// On to the next rows; behind the last ones come the first.
+// Scrolls down a page; from the end back to the start.
 void Journey::Scroll(const std::string& rows) {
     const bool isAtEnd = std::exchange(scrolledFrom_, rows) == rows;
-    program_->Do(FormatString("wheel \"\" %d %d", kRows, isAtEnd ? 1000 : -1));  // a dialog may have come
+    program_->Do(FormatString("wheel \"\" %d %d", kRows, isAtEnd ? 1000 : -1));  // unanswered if a dialog has opened
 }
 
 std::string ColorInVideo(const std::string& video, double seconds, int x, int y) {
@@ -232,7 +232,7 @@ std::string ColorInVideo(const std::string& video, double seconds, int x, int y)
 }
 
 bool LookTheSame(const std::string& video, const std::string& other) {
-    constexpr double kInvisible = 50;  // decibels between the signal and the noise, in the worst picture
+    constexpr double kInvisible = 50;  // decibels; the least signal-to-noise ratio of any frame
     const std::string report = RunTool("ffmpeg -i '" + video + "' -i '" + other + "' -lavfi psnr -f null - 2>&1");
     const std::string_view worst = std::string_view(report).substr(report.rfind("min:") + 4);
     return worst.starts_with("inf") || ParseNumber(worst.substr(0, worst.find(' '))).value_or(0) > kInvisible;

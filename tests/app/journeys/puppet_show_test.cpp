@@ -1,4 +1,4 @@
-// A drawing and a character play on a stage within a stage, for a web page.
+// Journey: an imported drawing and a character are animated in a nested composition and exported as a web page.
 #include <filesystem>
 
 #include "corelib/files/file.h"
@@ -14,7 +14,7 @@ protected:
             PathOf("Мяч.svg"), "<svg width='800' height='600'><circle cx='400' cy='300' r='90' fill='red'/></svg>"));
     }
 
-    std::string ExportPage(const std::string& name) {  // its folder
+    std::string ExportPage(const std::string& name) {  // returns the page's folder
         Press("Сохранить HTML5");
         Press("Сохранить");
         Press("Закрыть");
@@ -41,7 +41,7 @@ TEST_F(PuppetShow, PlaysInABrowser) {
     Await(ListedObject("Мужчина"));
     Choose("Объект/Добавить Pictavo проект");
     Enter(PathOf("Мяч.svg"));
-    Drag(ListedObject("Круг"), ListedObject("Мужчина"));  // which is its parent now
+    Drag(ListedObject("Круг"), ListedObject("Мужчина"));  // makes it the parent
 
     Press(Triangle("Мужчина"));
     Press(KeyMark("Позиция"));
@@ -49,7 +49,7 @@ TEST_F(PuppetShow, PlaysInABrowser) {
     Press(Value("Позиция"));
     Enter("-30");
     Press("Открыть редактор кривых для выбранных ключей анимации");
-    Drag(Curves(412, 82), Curves(100, 95));  // the handle of the last key: he starts in a hurry
+    Drag(Curves(412, 82), Curves(100, 95));  // the handle of the last key; the movement now starts fast
 
     Press("Новая композиция");
     Press("OK");

@@ -1,4 +1,4 @@
-// Photos and a song become a slide show: on a disc for the family, and in the cloud for friends.
+// Journey: photos and a song become a slide show, which is burned to a disc image and uploaded.
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -60,7 +60,7 @@ TEST_F(SlideShow, IsPutInOrderAndSharedTwice) {
     Choose("Файл/Сохранить видео...");
     Press("Диск");
     Press("Диск с фильмом");
-    Await("Otpusk");  // players can't show Russian names
+    Await("Otpusk");  // the disc's name in Latin letters, since players can't show others
     Press("Создать");
     Await("Видео сохранено");
     Press("OK");
