@@ -18,7 +18,7 @@ MVEffect& Add(MVEffectList& list, int32_t id, int32_t parameter, double value) {
     return effect;
 }
 
-// Half black, half white.
+// The left half is black, the right one white.
 LImageBuffer MakePicture() {
     LImageBuffer image(PixelBGRA32, 64, 48);
     image.Fill(0xFF000000);

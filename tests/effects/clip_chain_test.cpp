@@ -15,7 +15,7 @@ namespace {
 constexpr int kRate = 44100;
 constexpr double kSpeeds[] = {1, 0.5, 2, -1};
 
-// A stereo sound of 4 seconds: silent but for two tones, between its second and its third one.
+// A stereo sound of 4 seconds, silent except for two tones in its second second.
 constexpr int kLow = 200, kHigh = 4000;
 constexpr int kLength = 4000, kToneEnd = 2000;
 
@@ -26,12 +26,12 @@ Samples TwoTones(double level) {
     return sound;
 }
 
-// What is heard of an object with a sound, from its in-point on.
+// The sound of an object, heard from its in-point on.
 struct Heard {
     static constexpr int kInPoint = 300;
 
     double speed;
-    int inPoint = int(kInPoint / std::abs(speed)), duration = int(3000 / std::abs(speed));  // of the object
+    int inPoint = int(kInPoint / std::abs(speed)), duration = int(3000 / std::abs(speed));  // in the object's time
     Samples samples;
 
     Heard(const Samples& sound, MVClipProperties& clip, double speed) : speed(speed) {
@@ -44,7 +44,7 @@ struct Heard {
         samples = ReadSamples(source, duration * kRate / 1000);
     }
 
-    // A piece between two times of the source, forwards.
+    // The samples between two times of the source, in forward order.
     Samples Between(double start, double end) const {
         const auto frameAt = [this](double time) {
             const double inObject = speed > 0 ? time / speed : (time - kLength) / speed;
@@ -69,11 +69,12 @@ MVClipProperties ClipWith(int effectId, std::string_view text) {
     auto params = CreateEffectParams(effectId);
     params->ParseText(text);
     MVClipProperties clip;
-    if (effectId == EffectEqualizer || effectId == EffectSurround) {  // objects don't have what is in their texts
+    // The texts of these effects don't hold what the object would add.
+    if (effectId == EffectEqualizer || effectId == EffectSurround) {
         clip.effects.push_back(std::move(params));
         return clip;
     }
-    // On its way through an object, as in the editor.
+    // Through an object's effect list, as in the editor.
     MVEffectList effects;
     effects.AppendChild(CloneEffectParams(effectId, params.get()));
     clip.effects = BuildAudioChain(effects);
@@ -92,7 +93,7 @@ double After400(const Heard& heard) { return heard.Loudness(kToneEnd + 310, kTon
 struct Case {
     int effectId;
     const char* text;
-    double level;  // of the tones
+    double level;  // expected levels of the tones
     struct Measure {
         double (*measure)(const Heard&);
         double least, most;
@@ -164,13 +165,13 @@ TEST(ClipChain, ObjectsHaveEqualizersAndPlaces) {
     EXPECT_GT(Right(right), 1.5 * Left(right));
 }
 
-// The volume, the amplification and the panning of an object change at 1500 ms of its own time.
+// Volume, amplification and panning of the object change at 1500 ms of its own time.
 TEST(ClipChain, KeysCountInTimeOfTheObject) {
     constexpr int kTime = 1500;
     const auto keyed = [](auto& value, double before, double after) {
         value.SetKeyAtTime(before, kTime);
         value.SetKeyAtTime(after, kTime + 1);
-        value.SetKeyAtTime(after, 1e9);  // behind the clip
+        value.SetKeyAtTime(after, 1e9);  // after the end of the clip
     };
     MVKeyedValue<double> volume;
     keyed(volume, 0, -48);
@@ -228,13 +229,13 @@ TEST(ClipChain, FadesAreTheSameInBlocksAndAfterSeeks) {
                        {.time = 500, .value = -0.5}};
     ExpectSteadySource([&] { return MakeClipSound(MakeSound(Noise(60000, 2), kRate, 2), 50, 1200, clip); });
 
-    // Behind the last point its level stays.
+    // After the last point the level stays the same.
     clip.effects.clear();
     const LSoundSource sound = MakeClipSound(MakeSound(Samples(kRate, 100000)), 50, 1000, clip);
     sound->SetPosition(kRate / 2);
     EXPECT_NEAR(ReadSamples(sound, 10)[0], 6310, 2);  // -24 dB
     sound->SetPosition(0);
-    EXPECT_NEAR(ReadSamples(sound, 1)[0], 50000, 5);  // on the way from full volume to silence
+    EXPECT_NEAR(ReadSamples(sound, 1)[0], 50000, 5);  // in the middle of a fade-out
 }
 
 TEST(ClipChain, TakesAnySampleRate) {

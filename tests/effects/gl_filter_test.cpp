@@ -7,7 +7,7 @@
 
 namespace {
 
-// Shows the left half of each picture, twice as wide.
+// Stretches the left half of each image to its full width.
 class LeftHalf : public LVideoEffectFilterGL {
 public:
     LeftHalf(LMediaSourceRef upstream, int failures) : LVideoEffectFilterGL(std::move(upstream)), failures_(failures) {}
@@ -15,7 +15,7 @@ public:
 
 private:
     void RenderGL(LGLContextLock&, const LGLTexture& picture, int64_t) override {
-        if (++drawn <= failures_) GL().Enable(0);  // an error
+        if (++drawn <= failures_) GL().Enable(0);  // causes an OpenGL error
         picture.Draw({.right = 0.5}, {-1, -1, 1, 1});
     }
 

@@ -64,7 +64,7 @@ TEST(Particles, WhenTheyAreBorn) {
     EXPECT_TRUE(At(*Params(EffectBalloons), 1000, 0).empty());
 }
 
-// Those that are gone are skipped. That mustn't change the others: each stays itself for all of its life.
+// Particles that have left are skipped. The others must keep their looks and ways all the same.
 TEST(Particles, StayTheSameFromTimeToTime) {
     for (const int id : {EffectBalloons, EffectSnowflakes, EffectSnow}) {
         const auto params = Params(id, {{"pf", 40}});

@@ -30,7 +30,7 @@ std::unique_ptr<MVEffectParams> Parsed(int effectId, std::string_view text) {
     return params;
 }
 
-// All values anew, with keys where there may be some. The channels of a colour share their handles.
+// Gives all fields random values, with keys where they are allowed. The channels of a colour share their handles.
 void Change(MVEffectParams& params, std::mt19937& random) {
     const size_t eased = random() % 3;
     for (MVEffectParamNumber& field : params.fields) {
@@ -174,7 +174,7 @@ TEST(EffectRecords, ActiveAndKeyframed) {
         EXPECT_EQ(params->IsKeyframed(), c.isKeyframed) << c.id << ' ' << c.text;
     }
 
-    // The first field reaches from 5 to 20 and the second one from 10 to 90, but has no effect.
+    // The first field has keys from 5 to 20. Those of the second one, from 10 to 90, have no effect.
     const auto params = Parsed(EffectColorAdjust,
                                "brightness=keys%3D2%26value0%3D1%26position0%3D5%26position1%3D20"
                                "&contrast=keys%3D2%26position0%3D10%26position1%3D90");
@@ -240,7 +240,7 @@ TEST(EffectRecords, KeysOfAllFields) {
     EXPECT_FALSE(later->IsKeyframed());
     EXPECT_EQ(later->GetField("brightness").constant, 3);
 
-    // These two stay where they are.
+    // These two keep their keys' times.
     const auto flakes = Parsed(EffectSnowflakes, "dv=keys%3D1%26position0%3D5&sf=keys%3D1%26position0%3D5");
     flakes->ShiftKeys(10);
     EXPECT_EQ(flakes->GetField("dv").Keys()[0].time, 5);

@@ -29,7 +29,7 @@ std::unique_ptr<MVEffectParams> Params(int id, std::string_view text = {}) {
     return params;
 }
 
-// Lopsided, of many colours, and translucent at the right.
+// An asymmetric image of many colours, translucent on the right.
 LImageBuffer Picture(int width, int height, LPixelType type = PixelBGRA32) {
     LImageBuffer image(PixelBGRA32, width, height), converted(type, width, height);
     std::mt19937 random(3);
@@ -51,7 +51,7 @@ std::vector<uint32_t> PixelsOf(const LImageBuffer& image) {
     return pixels;
 }
 
-// Empty when there is no picture.
+// The pixels of the result; empty if there is no image.
 std::vector<uint32_t> Apply(LTaskContext& context, LMediaSourceRef source, std::unique_ptr<MVEffectParams> params,
                             int64_t time = 0) {
     const LMediaSourceRef node = CreateVideoNode(std::move(source), std::move(params));
@@ -69,7 +69,7 @@ std::vector<uint32_t> Apply(const std::vector<std::vector<uint32_t>>& rows, int 
     return Apply(task, MakeStillImageSource(std::move(image)), Params(id, text));
 }
 
-// Stops the work at the n-th question.
+// Stops the work when it asks for the n-th time.
 class StoppingTask : public LPlainTaskContext {
 public:
     explicit StoppingTask(int questions) : left_(questions) {}
@@ -92,7 +92,7 @@ TEST(VideoNodes, EveryEffectChangesThePicture) {
             EXPECT_EQ(CreateVideoNode(source, std::move(params)), source) << "the renderer places the object";
             continue;
         }
-        // At these values they do nothing as they are.
+        // With their default values these effects change nothing.
         if (id == EffectCrop || id == EffectZoom) params->GetField("x1").constant = 50;
         if (id == EffectRotate) params->GetField("z").constant = 30;
         if (id == EffectFlip) params->GetField("horzflip").constant = 1;
@@ -226,7 +226,7 @@ TEST(VideoNodes, RotationTakesTheWayThatItIsTold) {
     std::ranges::reverse(halfTurn);
     EXPECT_TRUE(isSame(halfTurn, plain));
 
-    // From 350 to 10 degrees, of which the shorter way leads through 0.
+    // The shorter way from 350 to 10 degrees leads through 0.
     const std::string keys = "z=keys%3D2%26value0%3D350%26position0%3D0%26value1%3D10%26position1%3D100&zpath=";
     EXPECT_TRUE(isSame(turned(keys + "1"), plain));
     EXPECT_TRUE(isSame(turned(keys + "0"), turned("z=value%3D180")));
@@ -289,7 +289,7 @@ TEST(VideoNodes, StoppedInTheMiddleTheNextFrameIsWhole) {
     }
 }
 
-// At any point of the work, as when somebody edits on while a frame is made.
+// Another thread stops the work at a random moment, as edits do while a frame is made.
 TEST(VideoNodes, StoppedByAnotherThread) {
     RegisterImageCodecs();
     const LMediaSourceRef source = MakeStillImageSource(Picture(800, 600));

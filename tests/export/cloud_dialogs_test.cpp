@@ -39,7 +39,7 @@ RemoteEntry Folder(const std::string& name) { return {name, "/" + name, true, 0,
 
 class CloudDialogsTest : public DialogsTest {
 protected:
-    // While a folder is listed another dialog lies above.
+    // Waits until the folder is listed. Meanwhile a wait dialog is on top.
     static void AwaitList(Driver& user) {
         user.settle();
         const auto isOnTop = [] {

@@ -38,10 +38,10 @@ TEST_F(CustomSizeTest, OneSideFollowsTheOther) {
         },
         [](Driver& user) {
             Type(user, kWidth, "2560");
-            user.key("Return");  // too wide
+            user.key("Return");  // refused: too wide
             Type(user, kWidth, "1920");
             Type(user, kHeight, "1200");
-            user.key("Return");  // too high
+            user.key("Return");  // refused: too high
             Type(user, kHeight, "1080");
             user.key("Return");
         });

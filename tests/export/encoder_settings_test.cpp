@@ -11,11 +11,11 @@ namespace {
 
 constexpr int kDefaults = 90;
 
-// Rows are counted from 0, with the groups.
+// Rows are counted from 0. Group titles count, too.
 platform::Target Caption(int row) { return {.tag = 100 + 3 * row, .at = platform::Point{8, 12}}; }
 platform::Target Field(int row) { return {.tag = 101 + 3 * row}; }
 
-void Pick(Driver& user, int row, int down) {  // counted from the chosen item
+void Pick(Driver& user, int row, int down) {  // `down`: items below the chosen one
     user.click(Field(row));
     for (int i = 0; i < std::abs(down); ++i) user.key(down > 0 ? "Down" : "Up");
     user.key("Return");
@@ -29,7 +29,7 @@ void Type(Driver& user, int row, const char* text) {
 
 class EncoderSettingsTest : public DialogsTest {
 protected:
-    // Closes what the script leaves open. False: the last dialog was cancelled.
+    // Runs the dialog and closes what the script leaves open. False: the dialog was cancelled.
     bool Edit(LOutputSettings& settings, const std::function<void(Driver&)>& script, const LSourceSound& sound = {}) {
         bool accepted = false;
         Drive([&] { accepted = ShowEncoderSettingsDialog(&owner, settings, sound); },
@@ -74,7 +74,7 @@ TEST_F(EncoderSettingsTest, WhatNobodyTouchesStays) {
             }
             const std::string before = Stored(settings);
             const bool accepted = Edit(settings, [](Driver& user) {
-                for (int i = 0; i < 12; ++i) user.key("Tab");  // fields report when they are left
+                for (int i = 0; i < 12; ++i) user.key("Tab");  // fields report their changes when they lose the focus
                 PressOK(user);
             });
             EXPECT_TRUE(accepted || *odd);
@@ -105,7 +105,7 @@ TEST_F(EncoderSettingsTest, BitratesAreTypedOrChosen) {
     EXPECT_EQ(ReadSetting("Test", "VIDEO_BITRATE"), "30000");
 }
 
-// What is refused keeps the dialog open, and what was cancelled has never been.
+// Wrong values keep the dialog open, and cancelling it changes nothing.
 TEST_F(EncoderSettingsTest, WrongValuesAreRefused) {
     const struct {
         LOutputKind kind;
@@ -189,7 +189,7 @@ TEST_F(EncoderSettingsTest, AviTakesTheSoundAsItIs) {
     EXPECT_EQ(avi.avi.h264.bitrate, 3000);
     EXPECT_EQ(avi.avi.mpeg4.bitrate, 8192);
 
-    // The user's own compressor stays until another one is chosen.
+    // The user's own compressor stays selected until another one is chosen.
     avi.avi.writer = 1;
     int lossless = 2;
     Drive([&] { EditEncoderSettings(&owner, avi, lossless); }, [](Driver& user) { Pick(user, 0, 1), PressOK(user); });
@@ -233,8 +233,8 @@ TEST_F(EncoderSettingsTest, Mp3RatesFitTogether) {
         user.click(Caption(3));
         PressOK(user);
         EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) << "128 to 64";
-        Pick(user, 4, -11);  // 8
-        Pick(user, 5, 6);    // 192
+        Pick(user, 4, -11);  // selects 8
+        Pick(user, 5, 6);    // selects 192
         PressOK(user);
         EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }, 0)) << "8 to 192";
         Pick(user, 5, -1);

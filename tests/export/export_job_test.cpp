@@ -1,4 +1,4 @@
-// Videos as the user gets them, judged by ffprobe and ImageMagick.
+// Exported videos, checked with ffprobe and ImageMagick.
 #include <gmock/gmock.h>
 
 #include "audio/core/samples.h"
@@ -30,7 +30,7 @@ LPlainTaskContext task;
 
 class ExportJobTest : public DialogsTest {
 protected:
-    // A red square in the middle of nothing, for 0.3 seconds.
+    // A composition of 0.3 seconds with a red square in the middle.
     ExportJobTest() {
         RegisterImageCodecs();
         WriteAllPresets();
@@ -57,7 +57,7 @@ protected:
             std::make_unique<MVObjectSound>(MVAudioSource(path, 44100, 1, 13230)));
     }
 
-    // With the user's answers to what dialogs ask. The job's error.
+    // Exports with a script that answers the dialogs, and returns the job's error.
     std::string Export(
         LResult expected, const MVExportServices& services,
         const std::function<void(Driver& user)>& script = [](Driver&) {}) {
@@ -73,7 +73,7 @@ protected:
         settings.disc.name = name;
         settings.disc.imagePath = folder + "/disc.iso";
     }
-    // Neither a full disk nor a user who cancels leaves an image.
+    // A full disk or a cancelled export must not leave an image file.
     void ExpectNoUnfinishedImage() {
         settings.disc.imagePath = folder + "/other.iso";
         {
@@ -131,12 +131,12 @@ TEST_F(ExportJobTest, PicturesKeepTransparency) {
     EXPECT_EQ(pixels.substr((18 * 64 + 32) * 4, 4), std::string("\0\0\xFF\xFF", 4));
 }
 
-// Nothing is left of a video that isn't complete, and an older file stays whole.
+// An export that fails or is cancelled leaves no file, and doesn't change an older one.
 TEST_F(ExportJobTest, StoppedAndFailed) {
     ASSERT_TRUE(WriteWholeFile(settings.computer.path, "older"));
-    settings.computer.preset = "Internet Video";  // a small one
+    settings.computer.preset = "Internet Video";  // a small video
     for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 1000;
-    LFile user;  // of the file that is to be replaced
+    LFile user;  // keeps the file that is to be replaced open
     const auto expectFailure = [&](const char* reason) {
         MVExportJob job(project, cache, settings);
         EXPECT_EQ(RunExportJob(task, job), LResult::Failed) << reason;
@@ -168,7 +168,7 @@ TEST_F(ExportJobTest, StoppedAndFailed) {
 
 namespace {
 
-// Fails as often as told, then takes the video.
+// Fails a given number of times, then accepts the video.
 struct FakeUploads : MVUploadService {
     bool Serves(MVDestination destination) const override { return destination == MVDestination::Vimeo; }
     std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override {
@@ -202,7 +202,7 @@ TEST_F(ExportJobTest, UploadsAreTriedAgain) {
     settings.vimeo.videoBitrate = settings.vimeo.audioBitrate = 100;
     struct {
         int failures;
-        std::vector<const char*> keys;  // one for each failure
+        std::vector<const char*> keys;  // a key that answers each failure
         LResult result;
     } const runs[] = {
         {0, {}, LResult::Done}, {1, {"Return"}, LResult::Done}, {2, {"Return", "Escape"}, LResult::Failed}};
@@ -295,7 +295,7 @@ TEST_F(ExportJobTest, ADvdPlaysTheVideo) {
     EXPECT_EQ(job.output.dvd.averageBitrate, 9000) << "there is room for the best quality";
 }
 
-// The disc is looked at before hours are spent on the video, and again before it is written.
+// The disc is checked before the video is made, which may take hours, and again before writing.
 TEST_F(ExportJobTest, AVideoDiscIsBurnedOnTheRightDisc) {
     FakeDisc disc;
     const FakeDrives drives({&disc});

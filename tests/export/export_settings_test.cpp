@@ -47,7 +47,7 @@ TEST(ExportSettings, AreRemembered) {
     EXPECT_EQ(GetFileName(again.disc.imagePath), "MyDisc.iso");
     EXPECT_EQ(again.disc.name, "Имя диска");
 
-    WriteSetting(kExportSection, "Type", "8");  // means nothing
+    WriteSetting(kExportSection, "Type", "8");  // an unknown type
     again.LoadRemembered("");
     EXPECT_EQ(again.destination, MVDestination::Computer);
 }
@@ -77,7 +77,7 @@ TEST(ExportSettings, TheUsualFolderTakesAllFiles) {
     DeleteSettingSection(kExportSection);
 }
 
-// Every name that a list shows leads to a preset, also those that older versions remembered.
+// Every name in the lists has a preset, and so do names stored by older versions.
 TEST(ExportPresets, AreThereForEveryName) {
     WriteAllPresets();
     const auto count = [](const char* list) {

@@ -1,5 +1,5 @@
-// The export's pages and dialogs as people see them: GALLERY=folder export_tests --gtest_filter='*Gallery*' writes the
-// pictures there, with QT_SCALE_FACTOR=2 those of a fine screen.
+// Saves pictures of the export's pages and dialogs:
+//   GALLERY=folder export_tests --gtest_filter='*Gallery*'      QT_SCALE_FACTOR=2 for fine screens
 #include "export/encoders/encoder_settings.h"
 #include "export/encoders/mp3_options.h"
 #include "export/pages/custom_size.h"

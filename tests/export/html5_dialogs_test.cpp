@@ -48,14 +48,14 @@ TEST_F(Html5DialogsTest, SettingsAreRemembered) {
     const std::string folder = ScratchFolder();
     Drive([&] { EXPECT_TRUE(ShowHtml5ExportSettings(&owner, settings, 1)); },
           [&](Driver& user) {
-              user.key("Return");  // the folder is refused
+              user.key("Return");  // refused: no valid folder
               user.click({.tag = kFolder});
               user.key("Ctrl+A");
               user.type(folder);
               user.click({.tag = kLoops});
               user.key("Ctrl+A");
               user.type("3");
-              user.click({.tag = 1, .at = platform::Point{150, 10}});  // the second tab
+              user.click({.tag = 1, .at = platform::Point{150, 10}});  // opens the second tab
               user.click({.tag = kSaveVideo});
               user.click({.tag = kPressToPlay});
               user.grab({}, GalleryPath("html5_advanced"));

@@ -1,4 +1,4 @@
-// Exported pages in a browser, where they have to look like our own frames.
+// Exported pages in a browser must look like our own frames.
 #include <filesystem>
 
 #include <gtest/gtest.h>
@@ -21,7 +21,7 @@
 
 namespace {
 
-// The part of the picture that looks different. Blocks of pixels are compared, since browsers smooth edges their own
+// The share of the image that looks different. Compares blocks of pixels, since browsers smooth edges in their own
 // way.
 double CompareBlocks(const LImageBuffer& a, const LImageBuffer& b) {
     constexpr int kSide = 8, kVisible = 20;
@@ -50,7 +50,7 @@ protected:
         settings.saveVideo = true;
     }
 
-    // The folder of the page.
+    // Returns the page's folder.
     std::string Export(const MVProject& project) {
         const std::string folder = JoinPath(ScratchFolder(), "page");
         MVHtml5ExportJob job(project, cache, settings, folder);
@@ -73,7 +73,7 @@ protected:
         return *project.compositions.emplace_back(std::move(scene));
     }
 
-    // Both pictures go to the gallery, one above the other.
+    // Compares a frame with the page. The gallery gets both, one above the other.
     double Compare(const MVSourceComposition& scene, int64_t time, const std::string& page) {
         const LSize size = settings.canvas;
         const double scale = std::min(size.width / scene.GetAspect(), 1.0 * size.height);
@@ -124,7 +124,7 @@ TEST_F(Html5PlayerTest, EveryKindOfObjectLooksLikeOurFrames) {
     const auto project = MakeReferenceProject();
     for (const auto& scene : project->compositions) {
         constexpr std::string_view kScenes[] = {"Объекты", "Маски", "Смешивание", "Скорости"};
-        if (std::ranges::find(kScenes, scene->name) == std::end(kScenes)) continue;  // shown by the others
+        if (std::ranges::find(kScenes, scene->name) == std::end(kScenes)) continue;  // the others contain it
         project->activeComposition = scene->Serial();
         ExpectSameLook(*project, {0.1, 0.6});
     }
@@ -150,7 +150,7 @@ TEST_F(Html5PlayerTest, TextsLookLikeOurFrames) {
         text.GetTransform().GetPosition().constant = {-0.85 + 0.3 * i, -0.45 + i * 0.27};
         text.GetTransform().GetScale().constant = {0.6, 0.6};
     }
-    ExpectSameLook(project, {0.5}, 0.08);  // browsers put lines of text on whole pixels
+    ExpectSameLook(project, {0.5}, 0.08);  // browsers align lines of text to whole pixels
 }
 
 TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {

@@ -1,4 +1,4 @@
-// Compositions as web pages. How these look in a browser: html5_player_test.cpp.
+// Exported web pages, without a browser: html5_player_test.cpp looks at them in one.
 #include <gmock/gmock.h>
 
 #include "audio/files/wave.h"
@@ -48,7 +48,7 @@ protected:
     }
 
     std::string WriteData() { return WriteHtml5DataScript(ConvertCompositionForHtml5(scene, settings), settings); }
-    // What a browser's language makes of the data.
+    // Evaluates an expression over the page's data in JavaScript.
     std::string Evaluate(const std::string& expression) {
         const std::string file = ScratchFolder() + "/data.js";
         EXPECT_TRUE(WriteWholeFile(file, WriteData() + "const objects = project.active().objects;\n" +
@@ -112,14 +112,14 @@ TEST_F(Html5Test, OutlinesAndTheirFill) {
     MVVertexPath& path = AddSquare().GetVertexPath();
     path.SetKeyAtTime(path.constant, 0);
     MVVertices more = path.constant;
-    more.push_back({{1, 1}, {1, 1}, {1, 1}});  // as damaged files have it
+    more.push_back({{1, 1}, {1, 1}, {1, 1}});  // only damaged files have this
     path.SetKeyAtTime(more, 500);
     EXPECT_EQ(Evaluate("objects.map(({shape: s}) => [!!s.color, !!s.isOpen, s.vertexList.length])"),
               "[[true,false,5],[false,true,4]]");
     EXPECT_EQ(Evaluate("objects[0].shape.vertexList.map(({v}) => v.length)"), "[2,2,2,2,1]");
 }
 
-// Whatever people type, it stays text.
+// Special characters in texts must not end the script's strings.
 TEST_F(Html5Test, TextsAndFontsStayTexts) {
     auto& text = Add<MVObjectText>("Текст");
     text.font = {.face = "Arial", .size = 40};
@@ -142,7 +142,7 @@ TEST_F(Html5Test, TextsAndFontsStayTexts) {
     EXPECT_THAT(WriteData(), Not(HasSubstr("</script>")));
 }
 
-// What each kind of object becomes, with and without videos, and what the report tells of it.
+// What each kind of object becomes, with and without videos, and what the report says about it.
 TEST_F(Html5Test, WhatIsRendered) {
     const auto addText = [&](const char* font) -> MVObjectText& {
         auto& text = Add<MVObjectText>("Текст");
@@ -154,7 +154,7 @@ TEST_F(Html5Test, WhatIsRendered) {
         const char* name;
         std::function<void()> add;
         File withVideos, without;
-        const char* problem = "";  // without videos
+        const char* problem = "";  // reported if videos are off
     } const cases[] = {
         {"shape", [&] { AddSquare(); }, File::None, File::None},
         {"erased shape", [&] { AddSquare().AddEraserPoint({}, 20); }, File::Picture, File::Picture},
@@ -207,19 +207,19 @@ TEST_F(Html5Test, FullScreenIntervals) {
     };
     MVSourceComposition inner("Внутри", {16, 9}, 4000);
     add(inner, 500, 0, 1000);
-    add(inner, 3500, 0, 1000);  // longer than it is shown
+    add(inner, 3500, 0, 1000);  // longer than its composition is shown
     auto& nested = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
     nested.origin = 5000;
     add(scene, -500, 0, 1000);
-    add(scene, 200, 300, 1500);  // touches the one before
+    add(scene, 200, 300, 1500);  // adjoins the previous one
     add(scene, 9500, 0, 5000);
-    add(scene, 10'000, 0, 1000);  // never seen
+    add(scene, 10'000, 0, 1000);  // never visible
     EXPECT_THAT(CollectFullScreenIntervals(scene),
                 ElementsAre(MVHtml5Interval{0, 2000}, MVHtml5Interval{5500, 6500}, MVHtml5Interval{8500, 9000},
                             MVHtml5Interval{9500, 10'000}));
 }
 
-// A composition that is shown twice has two sets of files, each in its own size and time.
+// A composition that is shown twice gets two sets of files, each with its own size and time.
 TEST_F(Html5Test, NestedCompositions) {
     auto& inner =
         *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Внутри", LAspectRatio{1, 1}, 4000));
@@ -236,7 +236,7 @@ TEST_F(Html5Test, NestedCompositions) {
     }
     EXPECT_EQ(Evaluate("objects.map(o => [o.composition, o.start, o.stop, o.inpoint])"),
               "[[2,9000,10000,0],[1,9000,10000,0]]");
-    // The parent turns by the time of its child.
+    // The parent turns in the time of its child's object.
     const std::string keys =
         "project.compositions.slice(1).map(({objects}) => objects.map(o => [o.type, "
         "objects.findIndex(({id}) => id === o.transform.parent), "
@@ -268,10 +268,10 @@ TEST_F(Html5Test, FilesOfAPage) {
     EXPECT_TRUE(job.problems[0].isSkipped);
 }
 
-// A trimmed video shows what it shows in the editor; masked, it has its alpha below.
+// A trimmed video shows the same frames as in the editor. If it is masked, its alpha is stored below the colours.
 TEST_F(Html5Test, Videos) {
     settings.saveVideo = true;
-    settings.canvas = {1600, 880};  // each pixel of the video is one there
+    settings.canvas = {1600, 880};  // so that the page doesn't scale the video
     for (const bool isMasked : {false, true}) {
         scene.RemoveChildren();
         const LMediaVideoFormat format(LImageFormat(PixelYUV420P, kTestVideoSize.width, kTestVideoSize.height),
@@ -304,7 +304,7 @@ TEST_F(Html5Test, Videos) {
     }
 }
 
-// Nothing is left of a page that isn't complete.
+// An export that fails or is cancelled leaves no files.
 TEST_F(Html5Test, StoppedAndFailed) {
     settings.saveVideo = true;
     AddPhoto();

@@ -1,4 +1,4 @@
-// What the pages of the services let through, and what the export gets from them.
+// The pages for web services: which input they accept, and what the export gets from them.
 #include "export/pages/upload_page.h"
 
 #include "corelib/settings/settings.h"
@@ -31,7 +31,7 @@ protected:
         return accepted;
     }
 
-    // While a service is asked another dialog lies above the wizard.
+    // Waits until the wizard is on top: while a service is asked, a wait dialog is.
     static void AwaitWizard(Driver& user) {
         user.settle();
         EXPECT_TRUE(user.waitFor([] {
@@ -41,7 +41,7 @@ protected:
         user.settle();
     }
 
-    // Replaces what is in the field, and goes on.
+    // Replaces the text of the field, and goes to the next page.
     static void Enter(Driver& user, int field, const std::string& text) {
         AwaitWizard(user);
         user.click({.tag = field});
@@ -65,7 +65,7 @@ TEST_F(UploadPageTest, CloudsGetANewFileOnly) {
     EXPECT_TRUE(Run(MVDestination::Dropbox, [&](Driver& user) {
         Enter(user, name, "");
         EXPECT_THAT(user.tree({}), HasSubstr("Связать с Dropbox..."));
-        Enter(user, name, "Лето.avi");  // not signed in yet
+        Enter(user, name, "Лето.avi");  // refused: not signed in yet
         user.click({.tag = link});
         AwaitWizard(user);
         user.click({.tag = kFinish});

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Each service gets the video under the name, and from the account, that the settings hold.
+// Each service gets the video with the title and account from the settings.
 class UploadsTest : public testing::Test {
 protected:
     ~UploadsTest() override {

@@ -1,4 +1,4 @@
-// What the video page shows is what the export gets.
+// The export must use what the video page shows.
 #include "export/pages/video_page.h"
 
 #include "corelib/settings/settings.h"
@@ -48,7 +48,7 @@ class VideoPageTest : public DialogsTest {
 protected:
     VideoPageTest() { WriteAllPresets(); }
 
-    // The settings that the export will have.
+    // Runs the page with the script, and returns the settings for the export.
     LOutputSettings Run(const std::function<void(Driver&, PageHost&)>& use, const char* list = kComputerPresets) {
         PageHost host(settings, source, list);
         bool accepted = false;
@@ -92,7 +92,7 @@ TEST(VideoPageFormats, EachSizeAndRateSelectsItself) {
                 SetVideoRate(settings, rates[static_cast<size_t>(i)].choice);
                 EXPECT_EQ(FindVideoRate(rates, GetVideoRate(settings)), i) << format.extension;
             }
-            // A video's own rate is always among them.
+            // The list contains the video's own rate.
             for (const double rate : {23.976, 40.0}) {
                 SetVideoRate(settings, {rate, false});
                 EXPECT_GE(FindVideoRate(ListVideoRates(settings, isPortable), GetVideoRate(settings)), 0);
@@ -170,7 +170,7 @@ TEST_F(VideoPageTest, StandardTemplateAsItIs) {
     EXPECT_EQ(stored.width, 1024);
 }
 
-// What one template sets doesn't show up in the next ones, which begin with the user's own settings.
+// A template's values must not remain when the next one is chosen: each starts from the user's own settings.
 TEST_F(VideoPageTest, TemplatesLeaveNoTrace) {
     Run([](Driver& user, PageHost& host) { Choose(user, host, kTemplate, "PSP"); }, kPortablePresets);
     WriteAllPresets();
@@ -211,7 +211,7 @@ TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {
     EXPECT_EQ(stored.frameRate, 48);
     EXPECT_EQ(stored.resizeType, 2);
 
-    // They are there again, also after a look at a template.
+    // The user's settings return, even after another template was looked at.
     Run([&](Driver& user, PageHost& host) {
         EXPECT_EQ(host.page.GetPullDownText(kFormat), ".asf");
         Choose(user, host, kRate, "Постоянная 25fps [ТВ PAL]");
@@ -260,7 +260,7 @@ TEST_F(VideoPageTest, AnotherSize) {
     EXPECT_EQ(GetVideoSize(stored), (LSize{500, 480}));
 }
 
-// Nothing can be set then but the file that the pictures go into.
+// If the video is copied without encoding, only the file's format can be chosen.
 TEST_F(VideoPageTest, VideosThatAreOnlyCopied) {
     const auto extensions = [](const char* input) {
         WriteSetting("ExportDialog", "InputFile_Format", input);

@@ -46,7 +46,7 @@ protected:
         settings.pictures.folder = folder + "/pictures";
     }
 
-    // True: the wizard ended with "Создать".
+    // True if the wizard ended with "Создать".
     bool Run(const std::function<void(Driver&)>& script, bool asksForDestination = false) {
         bool accepted = false;
         Drive([&] { accepted = RunExportWizard(&owner, {settings, source}, services, asksForDestination); }, script);
@@ -89,7 +89,7 @@ TEST_F(ExportWizardTest, LeadsToTheDestination) {
     }
 }
 
-// A video never takes the place of a file unasked, and bad names are refused.
+// An existing file is replaced only after a question, and invalid names are refused.
 TEST_F(ExportWizardTest, ChecksTheFile) {
     ASSERT_TRUE(WriteWholeFile(folder + "/clip.mp4", "older"));
     const auto enter = [](Driver& user, const std::string& name) {
@@ -100,7 +100,7 @@ TEST_F(ExportWizardTest, ChecksTheFile) {
     EXPECT_TRUE(Run([&](Driver& user) {
         EXPECT_THAT(user.tree({}), HasSubstr("clip 1"));
         for (const std::string& name : {std::string("a/b"), std::string(" "), std::string(300, 'n')}) {
-            user.key("Ctrl+A");  // the name has the keyboard, also after it was refused
+            user.key("Ctrl+A");  // the name has the focus, even after it was refused
             user.type(name);
             EXPECT_THAT(user.tree({}), HasSubstr(name));
             user.key("Return");
@@ -128,7 +128,7 @@ TEST_F(ExportWizardTest, ChecksTheFolder) {
     }));
 }
 
-// The extension follows the format, and the name gives way to files that are there.
+// The extension follows the format, and the proposed name avoids existing files.
 TEST_F(ExportWizardTest, NamesFollowTheFormat) {
     ASSERT_TRUE(WriteWholeFile(folder + "/clip.mov", "older"));
     EXPECT_TRUE(Run([&](Driver& user) {
@@ -166,7 +166,7 @@ TEST_F(ExportWizardTest, AsksForTheFolderOfPictures) {
     EXPECT_FALSE(settings.pictures.folderExists);
 }
 
-// The name becomes a file's, so it can't lead out of its folder.
+// The disc's name also becomes a file name, so it must not lead to another folder.
 TEST_F(ExportWizardTest, SetsUpDataDiscs) {
     services.discs =
         MakeDiscService([](const MVExportContext& context) { return std::make_unique<LDiscExportPage>(context); });
@@ -230,7 +230,7 @@ TEST_F(ExportWizardTest, SetsUpVideoDiscs) {
         user.click({.tag = kNtsc});
         user.click({.tag = kNormal});
         user.click({.tag = kCustom});
-        user.key("Down");  // bit rates by hand
+        user.key("Down");  // selects own bit rates
         user.key("Tab");
         replace(user, "12000");
         user.key("Tab");

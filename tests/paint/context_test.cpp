@@ -19,7 +19,7 @@ LImageBuffer Canvas(int width, int height) {
 uint32_t Pixel(const LImageBuffer& image, int x, int y) { return image.Row<uint32_t>(y)[x]; }
 int Alpha(const LImageBuffer& image, int x, int y) { return static_cast<int>(Pixel(image, x, y) >> 24); }
 
-// "#" for what is more than half covered: shapes as one can read them.
+// The image as text: "#" where a pixel is more than half covered.
 std::string Rows(const LImageBuffer& image) {
     std::string text;
     for (int y = 0; y < image.GetHeight(); ++y) {
@@ -64,7 +64,7 @@ TEST(PaintContext, ZeroWidthIsOneDevicePixel) {
 TEST(PaintContext, Gradients) {
     LImageBuffer image = Canvas(40, 1);
     LImagePainter paint(image);
-    // Red up to the middle, blue from there on; both ends go on outside 10..30.
+    // Red up to the middle, then blue. Outside of 10..30 the colours of the ends continue.
     paint->FillRect(LinearGradientBrush({10, 0}, {30, 0}, {{kRed, 0}, {kRed, 0.5}, {kBlue, 0.5}, {kBlue, 1}}), 0, 0, 40,
                     1);
     for (const int x : {0, 12, 18}) EXPECT_EQ(Pixel(image, x, 0), 0xFFFF0000) << x;
@@ -91,7 +91,7 @@ TEST(PaintContext, ClipResetKeepsTheTransform) {
     paint->PushTransform();
     paint->Translate(100, 0);
     paint->PopTransform();
-    paint->PopTransform();  // nothing left
+    paint->PopTransform();  // without a matching push
     paint->FillRect(kBlack, 0, 1, 1, 1);
     EXPECT_EQ(Rows(image).substr(11, 10), "....#.....");
 }
@@ -109,7 +109,7 @@ TEST(ImagePainter, OtherPixelsComeBack) {
     }
 }
 
-// Text becomes geometry for strokes, masks and the video: it has to lie where the painter puts letters.
+// Outlines of texts are used for strokes, masks and exports, so they must match the painted letters.
 TEST(PaintText, OutlinesLieUnderThePaintedText) {
     const platform::App app("paint_tests");
     const std::string text = "Жёлтый 日\nй, жы";
@@ -119,7 +119,7 @@ TEST(PaintText, OutlinesLieUnderThePaintedText) {
     LPathBuilder path;
     path.winding = true;
     path.AddText(text, font, platform::TextBox::Centre, {10, 5});
-    constexpr double percent = 8;  // of the font's size
+    constexpr double percent = 8;  // percent of the font's size
     LLineStyle round;
     round.join = LLineStyle::RoundJoin;
 

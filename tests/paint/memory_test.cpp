@@ -1,5 +1,5 @@
-// Windows are full of rectangles and lines: once the first ones are drawn, the next ones take no memory.
-#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // they have allocators of their own
+// Windows draw rectangles and lines all the time. After the first ones this must not allocate memory.
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // these have their own allocators
 
 #include <cstdlib>
 #include <new>
@@ -14,7 +14,7 @@ thread_local int taken = 0;
 
 }  // namespace
 
-// Not inlined: the compiler would take them for a mismatched pair.
+// If this were inlined, the compiler would report a mismatched pair of new and free.
 [[gnu::noinline]] void* operator new(size_t bytes) {
     ++taken;
     if (void* const memory = std::malloc(bytes)) return memory;

@@ -19,7 +19,7 @@ std::string Kinds(const LPathBuilder& path) {
     return text;
 }
 
-// One flat picture of a path, to lay beside another program's.
+// Paints a path into an image, to compare it with another program's.
 std::vector<uint8_t> Coverage(const LPathBuilder& path, int side) {
     std::vector<uint8_t> pixels(static_cast<size_t>(side * side * 4));
     platform::Painter painter({pixels.data(), side, side, side * 4, platform::PixelView::BgraPremultiplied});
@@ -58,13 +58,13 @@ LPathBuilder ReadPathData(std::string_view data) {
 TEST(PathBuilder, FiguresStartAndGoOn) {
     LPathBuilder path;
     path.LineTo({0, 0});
-    path.AddLine({0, 0}, {5, 0});  // the start is where the figure stands already
+    path.AddLine({0, 0}, {5, 0});  // the figure is already at the start of this line
     path.AddLine({5, 5}, {0, 5});
     EXPECT_EQ(Kinds(path), "MLLL");
     path.Close();
     path.Close();
     const LPathPoint points[] = {{0, 0}, {1, 0}, {1, 1}, {2, 2}, {3, 3}};
-    path.AddPolyline(points);  // the last point lacks its curve
+    path.AddPolyline(points);  // points without a complete curve
     EXPECT_EQ(Kinds(path), "MLLLZMC");
 
     LPathBuilder joined;
@@ -136,7 +136,7 @@ TEST(PathData, ArcsAsAnotherProgramDrawsThem) {
              "M20 50A30 30 0 0 1 80 50L50 50Z",
              "M20 50A40 20 30 1 0 60 70Z",
              "M20 50A40 20 -45 1 1 60 70Z",
-             "M10 10A5 8 20 0 1 90 90Z",  // too small: enlarged
+             "M10 10A5 8 20 0 1 90 90Z",  // radii that are too small are enlarged
              "M10 10A0 8 20 0 1 90 40L90 90Z",
              "M10 10L90 10A9 9 0 0 1 90 10L50 90Z",
          }) {

@@ -1,10 +1,10 @@
-// Compositions with everything that can be drawn, for pictures that painters must agree on and that people look at.
+// Compositions with everything that can be drawn, to compare painters and to look at.
 #pragma once
 
 #include "model/project.h"
 
-// Compositions: "Объекты", "Маски", "Смешивание", "Скорости", "Эффекты", "Цвета"; what these show follows.
+// Its compositions are "Объекты", "Маски", "Смешивание", "Скорости", "Эффекты" and "Цвета", followed by nested ones.
 std::unique_ptr<MVProject> MakeReferenceProject();
 
-// A photo of 320 x 180 pixels, as a new file.
+// Saves a photo of 320 x 180 pixels as a new file.
 std::string MakePhoto();

@@ -150,7 +150,7 @@ TEST_F(MediaFiles, CancelledAtAnyMoment) {
     }
 }
 
-// Videos without times in them, in which one can only go forward.
+// Raw streams have no times, so they can't be searched.
 TEST_F(MediaFiles, AreConvertedWhereNecessary) {
     const std::string raw = TestVideo("video.h264", "-pix_fmt yuv420p -an");
     const auto item = files.LoadFile(task, raw);

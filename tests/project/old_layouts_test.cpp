@@ -14,9 +14,9 @@ namespace {
 
 constexpr double kWidth = 1280, kHeight = 1024;
 
-// Writes a project as versions of format 2 did: objects of every kind, each once alone and once below every other kind.
-// Prints for each where the corners of what it shows were seen, in pixels, or "-" when it shows nothing of a known
-// size.
+// Writes a project in the old format 2, with objects of every kind, each once alone and once as a child of every
+// other kind.
+// Prints for each object where its corners were on the screen, in pixels, or "-" if it has no known size.
 constexpr char kWriter[] = R"(
 import math, struct, sys
 

@@ -36,7 +36,7 @@ std::unique_ptr<MVProject> MakeProject(const std::string& name) {
     return project;
 }
 
-// Panes that remember what happened to them.
+// Panes that record the calls they get.
 class Panes : public MVProjectUi {
 public:
     mutable std::vector<std::string> calls;
@@ -70,7 +70,7 @@ TEST(ProjectFile, SavedAgainItIsTheSame) {
     ASSERT_TRUE(SaveProjectWithUiBlock(path, loaded, uiBlock, true));
     EXPECT_TRUE(ReadWholeFile(path) == bytes);
 
-    // An independent reader: every chunk fits exactly into the one around it.
+    // Checks with an independent reader that every chunk fits exactly into its parent.
     const std::string reader = path + ".py";
     EXPECT_TRUE(WriteWholeFile(reader, R"(
 import struct, sys
@@ -107,7 +107,7 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     EXPECT_TRUE(Saved(*open) == before);
 
     std::mt19937 random(5);
-    for (int round = 0; round < 300; ++round) {  // whatever comes out can be used
+    for (int round = 0; round < 300; ++round) {  // damaged files give a usable project or none
         std::string damaged = bytes;
         for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
         EXPECT_TRUE(WriteWholeFile(damagedPath, damaged, -1, false));
@@ -149,7 +149,7 @@ TEST(ProjectFile, WhereItCantBeSaved) {
         staysAsItWas();
     }
     {
-        LFile other;  // as in another program
+        LFile other;  // as if another program had it open
         other.Open(path, LFile::Update);
         other.Lock(true, 0);
         EXPECT_FALSE(SaveProject(path, *project));
@@ -162,7 +162,7 @@ TEST(ProjectFile, WhereItCantBeSaved) {
         }
     };
     permit(std::filesystem::perms(0555));
-    [[maybe_unused]] int ignored = seteuid(65534);  // nothing is read-only for root
+    [[maybe_unused]] int ignored = seteuid(65534);  // root may write everywhere
     staysAsItWas();
     ignored = seteuid(0);
     permit(std::filesystem::perms::owner_all);
@@ -304,7 +304,7 @@ TEST(LockedFiles, HeldUntilTheyAreLetGo) {
     LFileLocker locker;
     EXPECT_TRUE(locker.Lock(path) && locker.Lock(path));
     EXPECT_FALSE(locker.Lock(path + "x"));
-    LFile other;  // as in another program
+    LFile other;  // as if another program had it open
     EXPECT_FALSE(other.Open(path, LFile::Write));
     locker.UnlockAll();
     EXPECT_TRUE(other.Open(path, LFile::Write));

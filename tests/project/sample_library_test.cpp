@@ -42,7 +42,7 @@ protected:
 
     void SetList(const std::string& text) { server[std::string(kServer) + "manifest.txt"] = text; }
 
-    // Its picture lies where its author had it.
+    // The project refers to the image by its author's path.
     std::string MakeProjectWithPicture(const std::string& picture) {
         MVProject project;
         project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
@@ -50,7 +50,7 @@ protected:
         return WriteProject(project);
     }
 
-    std::map<std::string, std::string> server;  // by address
+    std::map<std::string, std::string> server;  // address -> content
     LPlainTaskContext task;
 };
 

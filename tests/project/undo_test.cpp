@@ -32,7 +32,7 @@ class Undo : public testing::Test {
 public:
     Undo() { project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена")); }
 
-    // The time cursor tells the states apart.
+    // Makes a step. The current time identifies the state.
     void Edit(int64_t state) {
         undo.PushSnapshot(std::to_string(state), project, nullptr);
         Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
@@ -87,7 +87,7 @@ TEST_F(Undo, EveryStateComesBackAsItWas) {
     }
 }
 
-// What the user has saved is never offered in an older form.
+// Recovery never offers a state that is older than the saved file.
 TEST_F(Undo, OnlyNewerStatesThanTheSavedOneAreRecovered) {
     Edit(1);
     EXPECT_EQ(Recoverable(), 1);
@@ -142,7 +142,7 @@ TEST_F(Undo, StepsThatChangeNothingLeaveNoTrace) {
     EXPECT_EQ(State(), 2);
 }
 
-// States share what they have in common.
+// States share the parts that are equal.
 TEST_F(Undo, KeepsWhatHasChangedAndLetsTheOldestGo) {
     for (int i = 0; i < 100; ++i) Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     const size_t before = MVSnapshot::GetMemory(), size = WriteProject(project).size();
@@ -215,7 +215,7 @@ TEST(UndoFolder, LatestSnapshot) {
 
 namespace {
 
-// What may be found while something is being written: the state before or one of the new ones.
+// The states that a crash during writing may leave behind: the previous one or one of the new ones.
 struct Findable {
     int64_t older = -1, newer = -1, newest = -1;
 
@@ -226,12 +226,12 @@ struct Findable {
     void End(int64_t state) { older = newer = newest = state; }
     bool Has(int64_t state) const { return state == older || state == newer || state == newest; }
 };
-struct Findables {  // shared by two processes, of which only one runs at a time
+struct Findables {  // in memory shared by two processes, of which only one runs at a time
     Findable snapshot, project;
     int64_t lastState = 0;
 };
 
-// Edits, undoes, redoes and saves for ever.
+// Edits, undoes, redoes and saves until it is killed.
 [[noreturn]] void Work(const std::string& folder, const std::string& path, unsigned seed, Findables& findable) {
     std::mt19937 random(seed);
     MVProject project;
@@ -276,8 +276,8 @@ struct Findables {  // shared by two processes, of which only one runs at a time
 
 }  // namespace
 
-// Nothing changes on the disk between two calls into the system: so the worker is halted at each of them, and what is
-// there then is what would be found if it died. Now and then it does.
+// Files change only through system calls. So the worker is stopped at each of them, and the folder then holds what a
+// crash at this moment would leave. Sometimes the worker is really killed.
 TEST(UndoFolder, SurvivesEveryDeath) {
     constexpr int kNotAllowed = 77;
     void* memory = mmap(nullptr, sizeof(Findables), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -310,7 +310,7 @@ TEST(UndoFolder, SurvivesEveryDeath) {
         kill(worker, SIGKILL);
         while (waitpid(-1, nullptr, __WALL) != -1) {
         }
-        findable.snapshot.End(snapshot);  // what the next run starts with
+        findable.snapshot.End(snapshot);  // the state that the next run starts with
         findable.project.End(project);
     }
     EXPECT_GT(findable.lastState, 50);

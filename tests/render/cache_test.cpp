@@ -18,9 +18,9 @@ std::shared_ptr<const LImageBuffer> Picture(int width, int height) {
 }
 
 constexpr LSize kSize = {10, 10};
-constexpr size_t kBytes = 400;  // of such a picture
+constexpr size_t kBytes = 400;  // of one image
 
-// Frames of 8 x 8 pixels whose blue is their number; 10 a second.
+// Frames of 8 x 8 pixels, 10 a second. Their blue channel is the frame's number.
 class Video : public LMediaSource {
 public:
     Video() { format_ = LMediaVideoFormat(LImageFormat(PixelBGR24, 8, 8), 10); }
@@ -56,7 +56,7 @@ public:
 
 }  // namespace
 
-// Whatever is asked for: never more than the limit, and nothing of the current frame goes.
+// The cache never exceeds its limit, and keeps everything that the current frame uses.
 TEST(RenderCache, KeepsItsLimit) {
     std::mt19937 random(7);
     MVManagerRenderCache cache(20 * kBytes);

@@ -60,7 +60,7 @@ TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
     EXPECT_TRUE(source->ReadFrame(task, frame));
 }
 
-// A wide composition in a square picture.
+// A wide composition in a square frame.
 TEST(CompositionSource, OtherShapesLieInTheMiddle) {
     const auto composition = MakeComposition(1000);
     composition->background = MVSourceComposition::None;

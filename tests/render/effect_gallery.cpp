@@ -1,5 +1,5 @@
-// Every effect on a photo and on a half transparent text, as it is and strong: GALLERY=folder render_tests
-// --gtest_filter='Gallery.Effects' writes the sheet there. PHOTO=file: with another photo.
+// Saves a sheet with every effect on a photo and on a half transparent text, with default and with strong values:
+//   GALLERY=folder render_tests --gtest_filter='Gallery.Effects'       PHOTO=file uses another photo
 #include <algorithm>
 #include <cstdlib>
 
@@ -18,7 +18,7 @@
 namespace {
 
 constexpr LSize kPicture = {480, 270};
-constexpr int kCaption = 24, kColumns = 3;  // effects side by side, each with four pictures
+constexpr int kCaption = 24, kColumns = 3;  // effects in a row, each with four images
 
 LImageBuffer MakeText() {
     LImageBuffer text(LImageFormat(PixelBGRA32, kPicture.width, kPicture.height, LAlpha::Premultiplied));

@@ -65,7 +65,7 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     EXPECT_TRUE(Frame(render) == FinalFrame());
     EXPECT_FALSE(render.IsBusy()) << "nothing is left to do";
 
-    // What was made for an older state is shown, and made again.
+    // The image of the older state is shown until there is a new one.
     render.MarkObjectChanged(shape.Serial());
     Frame(render);
     shape.GetFillColor().constant = {0, 0, 1};
@@ -76,7 +76,7 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     while (render.IsBusy()) platform::runOnce(1);
     EXPECT_TRUE(Frame(render) == FinalFrame());
 
-    // One that would lack a part isn't shown.
+    // An older image isn't shown if it lacks a part of the new one.
     shape.GetVertexPath().SetEllipse({}, 0.3, 0.2);
     render.MarkObjectChanged(shape.Serial());
     EXPECT_TRUE(Frame(render) == FinalFrame());
@@ -99,7 +99,7 @@ TEST_F(EffectThreads, AreFewForManyObjects) {
     EXPECT_TRUE(Frame(render) == FinalFrame());
 }
 
-// The cache holds one picture of the object, not a second one.
+// The cache has room for one image of the object, but not for a second one.
 TEST_F(EffectThreads, ArriveWithoutRoomToKeepThem) {
     MVObjectShape& shape = AddBlurred(composition, {});
     MVManagerRender render(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = 48 << 10});
@@ -112,7 +112,7 @@ TEST_F(EffectThreads, ArriveWithoutRoomToKeepThem) {
     }
 }
 
-// By the threads of effects, and by one that paints the frame itself.
+// Effects run on threads of their own, and the frame is painted on another one.
 TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     std::mt19937 random(5);
     for (int round = 0; round < 3; ++round) {
@@ -146,7 +146,7 @@ TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     }
 }
 
-// Asking a task may run events, so it is up to the thread that started the frame.
+// Asking a task may run events, so only the thread that started the frame may do it.
 TEST_F(EffectThreads, OnlyTheCallerAsksTheTask) {
     struct Task : LPlainTaskContext {
         explicit Task(int patience) : patience(patience) {}

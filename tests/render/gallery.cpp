@@ -1,4 +1,4 @@
-// Everything that can be drawn, as pictures: GALLERY=folder render_tests --gtest_filter='Gallery*' writes them there.
+// Saves pictures of everything that can be drawn: GALLERY=folder render_tests --gtest_filter='Gallery*'
 
 #include <gtest/gtest.h>
 

@@ -39,7 +39,7 @@ TEST(LoopedSoundTest, GoesBackAtTheEnd) {
     EXPECT_EQ(Read(sound, 3), (std::vector{3, 4, 0}));
 }
 
-// Repetitions that aren't whole frames long don't drift away from the pictures.
+// If a repetition isn't a whole number of frames long, the sound must still keep time with the video.
 TEST(LoopedSoundTest, KeepsTimeThroughManyRepetitions) {
     const double length = 1470.3;
     MVLoopedSound sound(MakeCounted<CountingSound>(), 0, length);

@@ -14,7 +14,7 @@ namespace {
 
 LPlainTaskContext task;
 
-// Of the channel that differs most.
+// The largest difference in any channel.
 int Difference(uint32_t a, uint32_t b) {
     int most = 0;
     for (int shift = 0; shift < 32; shift += 8) {
@@ -56,7 +56,7 @@ TEST(Painters, Agree) {
     }
 }
 
-// What nobody sees is not painted, and costs nothing.
+// Hidden steps are removed from the drawing.
 TEST(Drawing, LeavesOutWhatIsHidden) {
     MVDrawing drawing({100, 50});
     const auto fill = [](MVDrawing& target, const MVMatrix& place, const platform::Rect& area, float alpha = 1) {
@@ -79,7 +79,7 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     drawing.AddPicture({.m00 = 10, .m11 = -10, .m31 = 50}, {.image = photo, .isOpaque = true});
     EXPECT_TRUE(drawing.Hides(drawing.GetArea()));
 
-    // A group without anything of its own dissolves; a clip that clips nothing goes.
+    // A group without effect is replaced by its content, and a clip that cuts nothing off is removed.
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .inside = {0, 0, 1, 1}};
     fill(*group.content, {}, {10, 10, 10, 10});
     MVDrawing outer(drawing.GetSize());

@@ -18,12 +18,12 @@ LPlainTaskContext task;
 
 constexpr MVColor kRed = {1, 0, 0}, kBlue = {0, 0, 1}, kWhite = {1, 1, 1}, kGrey = {0.5, 0.5, 0.5};
 
-// 160 x 90 pixels, 90 to a unit.
+// Frames of 160 x 90 pixels; one unit is 90 pixels.
 class Render : public testing::Test {
 public:
     Render() { composition.backgroundColor = {0, 0, 0}; }
 
-    // In front of the others, around the centre.
+    // Adds a rectangle in front, centred.
     static MVObjectShape& AddRectangle(MVSourceComposition& composition, MVColor color, double width, double height) {
         auto& shape = composition.InsertChild(0, std::make_unique<MVObjectShape>("Прямоугольник"));
         shape.GetVertexPath().SetRectangle(-width / 2, -height / 2, width, height);
@@ -99,7 +99,7 @@ TEST_F(Render, HalfTransparentStrokesShowNoFill) {
     EXPECT_EQ(Pixel(80, 45 + 26), 0xFF000080) << "the outer one";
 }
 
-// What a frame has worked out for a shape serves the next one, but only while nothing has changed.
+// A frame reuses what was computed for a shape, unless the shape has changed.
 TEST_F(Render, ShapesShowEveryChange) {
     MVObjectShape& shape = AddRectangle(kRed, 0.5, 0.5);
     MVVertexPath& path = shape.GetVertexPath();
@@ -167,7 +167,7 @@ TEST_F(Render, Backgrounds) {
     EXPECT_LT(Pixel(1, 50) & 255, 5u);
     EXPECT_GT(Pixel(158, 50) & 255, 250u);
 
-    // Small pictures are laid side by side, and stay where objects are blended.
+    // Small background images are tiled, and the tiles stay behind blended objects.
     LImageBuffer tile(PixelBGRA32, 3, 2);
     tile.Fill(0xFF808080);
     tile.Row<uint32_t>(1)[2] = 0xFF00FF00;
@@ -211,7 +211,7 @@ TEST_F(Render, PreviewsShowWhatIsTransparent) {
                 ElementsAre(0xFFDCDCDC, 0xFFDCDCDC, 0xFFDCDCDC, 0xFFAFAFAF, 0xFFAFAFAF, 0xFFAFAFAF, 0xFFDCDCDC));
     EXPECT_EQ(row[80], 0xFFFF0000);
 
-    // Played from memory: the second time nothing is rendered.
+    // The second time frames come from the cache.
     render.SetEffectThreads(false);
     const auto kept = render.RenderPreview(task, composition, 0, view, {160, 90});
     EXPECT_EQ(render.RenderPreview(task, composition, 0, view, {160, 90}), kept);
@@ -219,7 +219,7 @@ TEST_F(Render, PreviewsShowWhatIsTransparent) {
     EXPECT_NE(render.RenderPreview(task, composition, 0, view, {160, 90}), kept);
 }
 
-// The edges of layers, masks and effects are multiplied by their alpha once, not twice.
+// The colours at the edges of layers, masks and effects must be multiplied by alpha only once.
 TEST_F(Render, WhiteStaysWhite) {
     composition.backgroundColor = kWhite;
     MVObjectShape& shape = AddRectangle(kWhite, 0.7, 0.5);
@@ -252,7 +252,7 @@ TEST_F(Render, MasksAndErasers) {
     EXPECT_EQ(Pixel(80, 45), 0xFFFFFFFF);
 }
 
-// An object may look different later although it has no keys itself.
+// A nested composition can look different later even if its object has no keys.
 TEST_F(Render, CompositionsWithMasksGoOn) {
     MVSourceComposition inner("Внутри");
     auto& late = AddRectangle(inner, kRed, 2, 2);
@@ -279,7 +279,7 @@ TEST_F(Render, BlursReachIntoTheFrame) {
     MVObjectShape& shape = AddRectangle(kRed, 0.6, 0.6);
     AddBlur(shape, 60);
     uint32_t last = 255;
-    for (const double x : {1.1, 1.18, 1.2, 1.25}) {  // the frame ends at 0.89: the last two lie beside it
+    for (const double x : {1.1, 1.18, 1.2, 1.25}) {  // the frame ends at 0.89, so the last two are outside
         shape.GetTransform().GetPosition().constant = {x, 0};
         const uint32_t red = Pixel(159, 45) >> 16 & 255;
         EXPECT_LT(red, last) << x;
@@ -324,7 +324,7 @@ TEST_F(Render, BlocksStayOnTheObject) {
         render.MarkObjectChanged(0);
         const uint32_t before = Pixel(70, 45);
         ASSERT_NE(before, Pixel(125, 45));
-        for (const int x : {-40, -33}) {  // pixels, so that a part of it leaves the frame
+        for (const int x : {-40, -33}) {  // in pixels; a part of the object leaves the frame
             shape.GetTransform().GetPosition().constant = {x / 90.0, 0};
             render.MarkObjectChanged(0);
             EXPECT_EQ(Pixel(70 + x, 45), before) << id << ' ' << x;
@@ -352,7 +352,7 @@ TEST_F(Render, OneObjectByItself) {
 TEST_F(Render, DamagedProjectsDoNoHarm) {
     const platform::App app("render_tests");
     std::vector<std::unique_ptr<MVSourceComposition>> levels;
-    for (int i = 0; i < 60; ++i) {  // each shows the one below twice
+    for (int i = 0; i < 60; ++i) {  // each composition shows the next one twice
         auto& level = *levels.emplace_back(std::make_unique<MVSourceComposition>("Уровень"));
         if (i == 0) AddRectangle(level, kRed, 1, 1);
         for (int j = 0; i > 0 && j < 2; ++j)
@@ -373,7 +373,7 @@ TEST_F(Render, DamagedProjectsDoNoHarm) {
     }
 }
 
-// A composition that is played by an object looks as if it had been made for that speed, and nothing of it changes.
+// A composition shown at another speed looks as if it had been made for that speed, and isn't changed by it.
 TEST_F(Render, NestedCompositionsAtAnySpeed) {
     const platform::App app("render_tests");
     for (const double speed : {2.0, 0.3, -1.0, -2.0}) {
@@ -406,7 +406,7 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
 TEST_F(Render, FastCompositionsLastToTheirEnd) {
     MVSourceComposition inner("Внутри", {16, 9}, 10'000);
     AddRectangle(inner, kRed, 2, 2).duration = 10'000;
-    for (const double speed : {7.0, -7.0}) {  // the last of their 1429 milliseconds begins after the inner ones
+    for (const double speed : {7.0, -7.0}) {  // the last millisecond of 1429 starts after the inner objects' end
         MVObject& shown = composition.AppendChild(inner.CreateObject());
         shown.ChangeSpeed(speed);
         EXPECT_EQ(Pixel(80, 45, 1429), 0xFFFF0000) << speed;

@@ -1,4 +1,4 @@
-// The projects in samples/ are the first thing that people open.
+// The projects in samples/, which most users open first.
 #include <algorithm>
 #include <filesystem>
 
@@ -45,7 +45,7 @@ TEST(Gallery, Samples) {
     EXPECT_GE(samples, 4);
 }
 
-// Videos render several frames at once. Each is the one that a single renderer makes.
+// Exports render several frames at the same time. Each must equal that of a single renderer.
 TEST(Samples, FramesOfTheirVideos) {
     const platform::App app("render_tests");
     RegisterImageCodecs();

@@ -21,7 +21,7 @@ namespace {
 constexpr int kRate = 44100, kSeconds = 4;
 constexpr double kLevel = 100000;
 
-// Each second has a tone of its own, which tells what is heard at a time.
+// Every second of the sound has its own frequency, so that a test can tell what it hears.
 double ToneOfSecond(int second) { return 400.0 * (second + 1); }
 
 std::string SaveTones() {
@@ -40,7 +40,7 @@ protected:
         return composition.InsertChild(0, std::make_unique<MVObjectSound>(source));
     }
 
-    // How strong that tone is in the left channel for a tenth of a second.
+    // The level of that frequency in the left channel, over a tenth of a second.
     double LevelAt(const MVSourceComposition& composition, int64_t time, double hertz, int32_t rate = kRate) {
         const LSoundSource mix = CreateCompositionSoundSource(cache_, composition, rate, 2);
         mix->SetPosition(time * rate / 1000);
@@ -61,7 +61,7 @@ TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
             if (isNested) object = &composition.InsertChild(0, std::make_unique<MVObjectComposition>(&inner));
             object->ChangeSpeed(speed);
             object->origin = 3000;
-            object->inPoint = int64_t(800 / std::abs(speed));  // cut at both ends
+            object->inPoint = int64_t(800 / std::abs(speed));  // trimmed at both ends
             object->duration = int64_t(2300 / std::abs(speed));
 
             for (int second = 0; second < kSeconds; ++second) {
@@ -82,7 +82,7 @@ TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
     }
 }
 
-// Damaged projects have them. The sanitizer tells when their times overflow.
+// Damaged projects may have such speeds. The sanitizer reports times that overflow.
 TEST_F(SoundMixTest, ImpossibleSpeedsDoNoHarm) {
     for (const double speed : {1e300, -1e300}) AddSound(composition_).speed = speed;
     EXPECT_EQ(CreateCompositionSoundSource(cache_, composition_, kRate, 2)->GetLength(), 20 * kRate);
@@ -127,7 +127,7 @@ TEST_F(SoundMixTest, EffectsAndKeysFollowTheirSoundIntoAnotherComposition) {
         }
         for (const double speed : {1.0, 0.5, 2.0, -1.0}) {
             SCOPED_TRACE(testing::Message() << GetEffectName(id) << ", speed " << speed);
-            // The object itself at that speed, and a composition with it.
+            // Compares the object at that speed with a nested composition at that speed.
             MVSourceComposition direct("Сцена", {16, 9}, 20000), outer("Сцена", {16, 9}, 20000);
             auto& changed = direct.InsertChild(0, CloneNode(object));
             changed.ChangeSpeed(speed);
@@ -184,7 +184,7 @@ TEST_F(SoundMixTest, AWaveOfTheMixIsWhatOtherProgramsHear) {
 
     EXPECT_THAT(RunTool("ffprobe -v error -show_entries stream=sample_rate,channels,duration " + path),
                 testing::HasSubstr("sample_rate=48000\nchannels=2\nduration=3.000000"));
-    // In the first half second there are 400 Hz and, from the faster one, 800 Hz: four times as loud and as it is.
+    // The first half second has 400 Hz at four times the volume and, from the faster object, 800 Hz unchanged.
     const auto loudness = [&path](const std::string& filter) {
         const std::string raw = RunTool("sox " + path + " -t raw -e signed-integer -b 16 -L - trim 0 0.4 " + filter);
         double sum = 0;

@@ -1,4 +1,4 @@
-// From a composition to a video file: the way of every export.
+// From a composition to a video file, the way that every export takes.
 #include <cmath>
 #include <span>
 
@@ -24,7 +24,7 @@ TEST(Video, ShowsAndPlaysTheComposition) {
     tone->Write(Tone(440, kRate).data(), kRate);
     ASSERT_TRUE(tone->Finish());
 
-    // After a second a blue shape appears, and a tone starts.
+    // After one second a blue shape appears and a tone begins.
     const auto composition = std::make_shared<MVSourceComposition>("Сцена", LAspectRatio{16, 9}, 3000);
     composition->backgroundColor = {200 / 255.0, 60 / 255.0, 30 / 255.0};
     auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
@@ -83,7 +83,7 @@ TEST(Video, PlaysEvenlyAtAnySpeed) {
             MVSourceComposition composition("Сцена", {16, 9}, 20'000);
             MVObject& video = composition.AppendChild(isNested ? inner.CreateObject() : source.CreateObject());
             video.ChangeSpeed(speed);
-            constexpr int kStart = 2;  // at 66 of 66.7 milliseconds
+            constexpr int kStart = 2;  // 66 ms; the exact time is 66.7 ms
             video.origin = TimeOfFrame(kStart, kTestVideoRate);
             MVManagerRender render;
             for (int i = 0; i < 10; ++i) {

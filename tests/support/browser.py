@@ -15,12 +15,12 @@ import tempfile
 BROWSER = ["chromium", "--headless=new", "--no-sandbox", "--disable-gpu", "--hide-scrollbars", "--window-size=1400,900"]
 MOST_SECONDS = 100
 
-# Pages begin after some seconds without their videos; on a busy machine these may take longer.
+# Pages start after some seconds even if their videos haven't loaded. On a busy machine that may be too early.
 BE_PATIENT = """(() => {
     const wait = setTimeout;
     setTimeout = (run, time) => wait(run, time < 1000 ? time : 20 * time);
 })()"""
-# Once the scene has begun.
+# Waits until the composition has begun.
 STOP_CLOCK = """(async () => {
     while (!player.isPlaying) await new Promise((done) => setTimeout(done, 10));
     const nextFrame = requestAnimationFrame;
@@ -31,7 +31,7 @@ STOP_CLOCK = """(async () => {
     await passFrames(1);
     player.isPlaying = false;
 })()"""
-# Videos have to find their picture first, and what is drawn is seen some frames later.
+# Videos have to seek first, and what is drawn appears some frames later.
 SHOW_TIME = """(async (time) => {
     drawFrame(time);
     for (const video of document.querySelectorAll("video")) {

@@ -1,4 +1,4 @@
-// A script that uses a window which is open, and leaves nothing behind.
+// Runs a script on an open window and closes everything afterwards.
 #pragma once
 
 #include <functional>

@@ -113,7 +113,7 @@ private:
     }
 
     void AnswerModePage() {
-        constexpr uint8_t kHeader = 8, kPageBytes = 60, kTimeouts = 0x1D;  // a page that it lacks
+        constexpr uint8_t kHeader = 8, kPageBytes = 60, kTimeouts = 0x1D;  // a page that the drive doesn't have
         std::vector<uint8_t> bytes(kHeader + 2 + kPageBytes);
         Put(bytes, 0, static_cast<uint32_t>(bytes.size() - 2), 2);
         bytes[kHeader] = command_[2] == kTimeouts ? 0 : command_[2];

@@ -1,4 +1,4 @@
-// An optical drive in memory: it obeys the commands that burning needs, and can be told to refuse.
+// A simulated optical drive. It handles the commands for burning, and can be told to refuse them.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +11,13 @@
 
 struct FakeDisc {
     uint16_t profile = 0x1B;  // DVD+R
-    std::string bytes;        // what is written on it
+    std::string bytes;        // the disc's content
     uint32_t sectors = 2'295'104;
     int state = 0;  // 0 empty, 1 appendable, 2 complete
     bool isErasable = false;
     int backgroundFormat = 0;
     bool isThere = true;
-    size_t scratch = SIZE_MAX;  // this byte reads back other than it was written
+    size_t scratch = SIZE_MAX;  // the byte at this place can't be read back correctly
 
     std::string log;  // what was done to it: "reserve write close5 ..."
     struct Refusal {

@@ -2,7 +2,7 @@
 
 #include "model/clipboard.h"
 
-// For clipboards whose changes nobody needs to hear of.
+// Ignores what happens in a clipboard.
 class NoEvents : public MVEditEvents {
     void BeforeEdit(const std::string&) override {}
     void ObjectChanged(const MVObject&) override {}

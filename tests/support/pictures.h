@@ -1,18 +1,21 @@
-// Picture files by ImageMagick and what it reads in ours. Each call is one run of it: starting it costs more than its
-// work.
+// Has ImageMagick write image files and read ours. Starting it takes longer than its work, so each call handles many
+// files in one run.
 #pragma once
 
 #include <string>
 #include <utility>
 #include <vector>
 
-// Writes one colourful picture, "37x23", into files of a folder, each by its own arguments: {"-depth 16", "a.png"}.
-// Names can ask for a variant of their format, "bmp3:a.bmp"; those that begin with "alpha" get a transparent one.
+// Writes one colourful image, "37x23", into several files of a folder, each with its own arguments: {"-depth 16",
+// "a.png"}.
+// Names may choose a variant of the format, "bmp3:a.bmp". Files whose names begin with "alpha" get a transparent
+// image.
 void WritePictures(const std::string& size, const std::string& folder,
                    const std::vector<std::pair<std::string, std::string>>& files);
 
-// The pixels of several files, one after the other, as rows of B, G, R, A. Arguments may follow a file's name.
+// Returns the pixels of several files, one after another, as rows of B, G, R, A. A file's name may be followed by
+// arguments.
 std::string ReadPictures(const std::vector<std::string>& files);
 
-// Of a channel. What is nearly transparent may differ in colour.
+// The largest difference of a channel. The colours of nearly transparent pixels are ignored.
 int LargestDifference(const std::string& a, const std::string& b);

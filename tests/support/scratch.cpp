@@ -16,7 +16,7 @@ namespace {
 
 std::string scratchRoot;
 
-// Folders that the program finds through the environment.
+// Sets up the folders that the program finds through the environment.
 void SetUpHome() {
     std::string pattern = std::filesystem::temp_directory_path() / "morvane-test-XXXXXX";
     scratchRoot = mkdtemp(pattern.data());
@@ -27,18 +27,18 @@ void SetUpHome() {
     std::filesystem::permissions(runtime, std::filesystem::perms::owner_all);
     setenv("HOME", home.c_str(), 1);
     setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
-    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no panels on the desktop of whoever runs the tests
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // so that tests open no panels on the user's desktop
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"}) unsetenv(name);
 }
 
 }  // namespace
 
-// The leak checker asks this: these libraries keep buffers until the process ends.
+// Called by the leak checker. These libraries keep buffers until the process ends.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libdbus-1\nleak:libfontconfig\nleak:libx265\nleak:libwayland-client";
 }
 
-// And the memory checker this: a request that is too large fails, as it does without the checker.
+// Called by the memory checker: requests that are too large return null, as without the checker.
 extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }
 
 std::string GalleryPath(const std::string& name) {
@@ -83,11 +83,11 @@ RussianLocale::RussianLocale() {
 
 RussianLocale::~RussianLocale() {
     setlocale(LC_ALL, "C");
-    unsetenv("LOCPATH");  // with it the C library loses memory when others ask for a locale
+    unsetenv("LOCPATH");  // otherwise the C library loses memory when threads ask for a locale
 }
 
 FullDisk::FullDisk(size_t bytes) {
-    signal(SIGXFSZ, SIG_IGN);  // writes fail instead of ending the program
+    signal(SIGXFSZ, SIG_IGN);  // otherwise a full disk would end the program
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);
     limit.rlim_cur = bytes;

@@ -1,37 +1,37 @@
-// What every test program gets: a home and settings folder of its own, gone when it ends.
+// For every test program: home and settings folders of its own, which are deleted at its end.
 #pragma once
 
 #include <string>
 #include <vector>
 
-// A fresh, empty folder for this test; removed at the end of the program.
+// Creates an empty folder, which is deleted when the program ends.
 std::string ScratchFolder();
 
-// The names of what lies in a folder, sorted.
+// The names of a folder's entries, sorted.
 std::vector<std::string> FilesIn(const std::string& folder);
 
-// Where a picture for people goes: into the folder that GALLERY names, else into a scratch one.
+// The path for a picture that people look at: in the folder that GALLERY names, or else in a scratch folder.
 std::string GalleryPath(const std::string& name);
 
-// Runs a program with its arguments and gives back its standard output; fails the test when it can't run or
-// its exit code isn't 0. For judging our files with independent readers.
+// Runs a program and returns its standard output. The test fails if the program can't run or its exit code isn't 0.
+// For checking our files with independent readers.
 std::string RunTool(const std::string& commandLine);
 
-// Numbers with commas, whatever this machine has installed; back to "C" when it goes out of scope.
+// Numbers with commas, even if no such locale is installed. The destructor restores the locale "C".
 class RussianLocale {
 public:
     RussianLocale();
     ~RussianLocale();
 };
 
-// While it lives, no file of this process can grow beyond so many bytes: as on a full disk.
+// Simulates a full disk: while it lives, this process can't write files larger than that.
 class FullDisk {
 public:
     explicit FullDisk(size_t bytes);
     ~FullDisk();
 };
 
-// A disk of a few bytes, for the calling thread and those that it starts. Only the system's administrator can have one.
+// A disk of that size, for the calling thread and those that it starts. Needs administrator rights.
 class SmallDisk {
 public:
     explicit SmallDisk(size_t bytes);

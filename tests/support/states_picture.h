@@ -1,5 +1,5 @@
-// A picture of a window with controls in several states. The pointer and the keyboard are at one place at a time, so
-// each of their states is taken on its own and put into the picture of the whole.
+// A picture of a window with controls in several states. There is only one pointer and one focus, so each state is
+// captured alone and then added to the picture.
 #pragma once
 
 #include <string>
@@ -20,7 +20,7 @@ public:
         pixels_ = {bytes_.data(), all.width, all.height, all.stride, all.layout};
     }
 
-    // What the view with this tag covers looks like this now. Its place is in the window.
+    // Copies the present look of the view with this tag into the picture. `place` is in the window.
     void Take(int64_t tag, platform::Rect place) {
         platform::Painter painter(pixels_);
         painter.setTransform({.a = scale_, .d = scale_});

@@ -1,4 +1,4 @@
-// A task that is cancelled: it answers "go on" so many times, and from then on "stop".
+// A task that is cancelled after it has been asked a given number of times.
 #pragma once
 
 #include "corelib/threads/task_context.h"

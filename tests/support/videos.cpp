@@ -10,7 +10,7 @@ namespace {
 constexpr int kBits = 11;
 constexpr int kStripe = kTestVideoSize.width / kBits;
 
-const std::string& RawFolder() {  // what all videos are made of
+const std::string& RawFolder() {  // raw frames and sound, from which all videos are made
     static const std::string folder = [] {
         std::string pictures, sound;
         for (int number = 0; number < kTestVideoPictures; ++number) {

@@ -1,5 +1,5 @@
-// Videos that say what they show: each picture carries its number as stripes, and each second begins with a click.
-// The ffmpeg program makes files of them, in whatever form a test needs.
+// Videos whose frames tell their numbers as stripes, and whose seconds begin with a click. The ffmpeg program writes
+// them in any format.
 #pragma once
 
 #include <string>
@@ -11,10 +11,10 @@ constexpr int kTestVideoRate = 30;
 constexpr int kTestVideoPictures = 300;
 constexpr int kTestSoundRate = 44100;
 
-// The path of such a video, made once for all tests. The options name codecs and the like.
+// Returns the path of such a video, which is made once for all tests. The options name codecs and the like.
 const std::string& TestVideo(const std::string& fileName, const std::string& options = "");
 
-// What ffprobe says of any video: ProbeVideo(path, "stream=width,height", "-select_streams v") gives "640,360\n".
+// What ffprobe says about a video: ProbeVideo(path, "stream=width,height", "-select_streams v") gives "640,360\n".
 std::string ProbeVideo(const std::string& path, const std::string& entries, const std::string& options = "");
 
 int NumberInPicture(const LImageBuffer& image);

@@ -110,7 +110,7 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
     const struct {
         std::string address;
         const char* fit;
-        double width, height;  // 0: no picture
+        double width, height;  // 0: no image expected
         int pixels;
     } cases[] = {
         {data, "", 100, 100, 200},

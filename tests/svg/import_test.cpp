@@ -28,11 +28,11 @@ protected:
         for (auto& object : objects) scene_.InsertChild(0, std::move(object));
         return result;
     }
-    // The frontmost one is 0.
+    // By their order from front to back.
     const MVObjectShape& Shape(size_t index) {
         return dynamic_cast<const MVObjectShape&>(*scene_.ListObjects().at(index));
     }
-    // The outline's box in the composition.
+    // The box around the object's outline, in the composition.
     MVRectangle Box(const MVObject& object) {
         MVRectangle own = object.GetBoundsAtTime(0);
         if (const auto* shape = dynamic_cast<const MVObjectShape*>(&object))

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr int kRounds = 8;  // of a gradient that goes on beyond its end
+constexpr int kRounds = 8;  // repetitions of a gradient beyond its end
 
-// Gradients that go on become longer ones, with all the stops that are seen.
+// Makes a repeating gradient a longer one, with all stops that are visible.
 LSvgPaint Unroll(LSvgPaint paint) {
     if (paint.spread == LSvgPaint::Pad) return paint;
     const std::vector<LGradientStop> once = std::exchange(paint.stops, {});

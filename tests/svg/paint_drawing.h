@@ -1,8 +1,8 @@
-// Shows what was read from a drawing, without making objects of it.
+// Paints what the parser has read, without making objects.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 #include "svg/document.h"
 
-// On white; the drawing fills the size, in its own proportions.
+// The drawing is fitted into the size, on white.
 LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height);

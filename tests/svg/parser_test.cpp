@@ -20,7 +20,7 @@ LSvgDocument Read(const std::string& content, const std::string& attributes = "v
     return document;
 }
 
-// What is read of a single shape, as "fill stroke width".
+// The paints of a single shape as text: "fill stroke width".
 std::string Look(const LSvgShape& shape) {
     const auto paint = [](const LSvgPaint& p) {
         char text[16] = "none";
@@ -104,7 +104,7 @@ TEST(SvgParser, Size) {
         {"width='1in' height='50.9'", 96, 50},
         {"viewBox='5 5 30 40' width='0' height='0'", 30, 40},
         {"viewBox='0 0 30 40' width='200%'", 60, 40},
-        {"width='70'", 111, 61},  // all that is drawn, half the line included
+        {"width='70'", 111, 61},  // the bounds of everything painted, with half the line width
     };
     for (const auto& [attributes, width, height] : cases) {
         const LSvgDocument document = Read("<rect x='10' y='10' width='100' height='50'/>", attributes);
@@ -165,7 +165,7 @@ TEST(SvgParser, Gradients) {
     EXPECT_EQ(early.shapes.at(0).fill.stops, (std::vector<LGradientStop>{{{0, 0, 0, 127}, 0}, {{0, 0, 0, 127}, 1}}));
 }
 
-// The same picture as another program makes of the drawing.
+// Our image must equal another program's.
 TEST(SvgParser, LooksRight) {
     constexpr const char* kPaths[] = {
         "M10 10 80 20 40 70Z",

@@ -16,7 +16,7 @@ protected:
     MVPointParameter& Scale() { return Object(0).GetTransform().GetScale(); }
     MVNumberParameter& Rotation() { return Object(0).GetTransform().GetRotation(); }
     MVCurvePlane Plane(double minimum, double maximum) { return {time_, Object(0).origin, 100, {minimum, maximum}}; }
-    // From the mark by so many milliseconds and units, in several steps.
+    // Drags the mark through several places, given in milliseconds and units from where it was.
     void Drag(const MVAnimationBase& parameter, const MVCurvePlane& plane, const MVCurveMark& mark,
               std::initializer_list<MVPoint> ways, uint32_t modifiers = 0) {
         const platform::Point at{plane.ToX(0), plane.ToY(0)};
@@ -77,7 +77,7 @@ TEST_F(CurveDrag, HandlesEndAtTheNeighbourAndSnap) {
     EXPECT_THAT(UndoAll(), testing::AllOf(testing::SizeIs(3), testing::Each("Переместить контрольную точку")));
 }
 
-// Whatever is dragged where: time never runs backwards between two keys.
+// Random drags must never make a curve run backwards in time.
 TEST_F(CurveDrag, TheWayBetweenKeysStaysAFunctionOfTime) {
     std::mt19937 random(1);
     const auto any = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most)); };

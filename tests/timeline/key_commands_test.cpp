@@ -13,7 +13,7 @@ protected:
 
 TEST_F(KeyCommands, ButtonsCountInFrames) {
     Rotation().SetKeyAtTime(10, 500);
-    Rotation().SetKeyAtTime(20, 1234);  // frame 37 of 30 a second, which begins at 1233
+    Rotation().SetKeyAtTime(20, 1234);  // in frame 37, which begins at 1233
     Rotation().SetKeyAtTime(30, 1240);
     GoToKey(session, Line(), true);
     EXPECT_EQ(Composition().currentTime, 500);
@@ -31,7 +31,7 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
 }
 
 TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
-    Rotation().SetKeyAtTime(10, 1234);  // between two frames: the current time can't be there
+    Rotation().SetKeyAtTime(10, 1234);  // between two frames, where the current time can't be
     Rotation().SetKeyAtTime(20, 2000);
     const std::vector<MVCommand> commands = ListTimeCommands();
     for (const auto& [command, time] :

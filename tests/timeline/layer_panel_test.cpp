@@ -31,7 +31,7 @@ TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
     EXPECT_TRUE(IsRowSelected(Composition(), rows.GetLines().back().row));
 }
 
-// Their picture is transparent and as large as the composition, in whatever shape that is.
+// Particles belong to a transparent image that has the composition's size, whatever its proportions.
 TEST_F(LayerPanel, ParticlesCoverTheComposition) {
     RegisterEffects();
     RegisterImageCodecs();

@@ -39,7 +39,7 @@ TEST(PropertyNumbers, ChangeOneOfTwo) {
     } cases[] = {
         {Point, {0.1, 0.2}, 1, 12.3, true, {0.1, 0.123}}, {Scale, {1, 2}, 0, 50, true, {0.5, 1}},
         {Scale, {1, 2}, 0, 50, false, {0.5, 2}},          {Scale, {0, 1}, 1, 30, true, {0.3, 0.3}},
-        {Scale, {1, 50}, 0, 1000, true, {10, 100}},  // as far as the range goes
+        {Scale, {1, 50}, 0, 1000, true, {10, 100}},  // stopped by the end of the range
         {Rotation, {725, 0}, 0, 3, true, {1085, 0}},      {Rotation, {725, 0}, 1, 10, true, {730, 0}},
         {Rotation, {-725, 0}, 1, -10, true, {-730, 0}},
     };

@@ -13,7 +13,7 @@ protected:
         tops_.clear();
         for (size_t i = 0; i <= lines_.size(); ++i) tops_.push_back(static_cast<double>(i) * kTimelineLineHeight);
     }
-    bool Drop(const MVDraggedRows& drag, double line) {  // lines down from the first one
+    bool Drop(const MVDraggedRows& drag, double line) {  // `line`: counted from the first one
         const auto drop = FindRowDrop(session, drag, lines_, tops_, line * kTimelineLineHeight);
         if (drop) DropRows(session, drag, *drop);
         return drop.has_value();
@@ -23,7 +23,7 @@ protected:
     std::vector<double> tops_;
 };
 
-// Against the plain way to say it: take the dragged ones out, put them back beside the target.
+// Compares with a simple model: remove the dragged objects from a list, and insert them beside the target.
 TEST_F(RowDrops, OrderObjectsAsAListWould) {
     for (int i = 2; i < 8; ++i) Composition().AppendChild(std::make_unique<MVObjectNull>(std::to_string(i)));
     std::mt19937 random(1);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// What chunks are called in files.
+// Tags of chunks in files.
 enum Tag : uint16_t {
     kRow = 4,
     kUnknown = 99,
@@ -61,7 +61,7 @@ TEST_F(RowState, ComesBack) {
 
 TEST_F(RowState, SurvivesDamage) {
     file.WriteContainer(kRows, [&] {
-        file.WriteByte(kRow, 0);  // no row
+        file.WriteByte(kRow, 0);  // no valid row
         file.WriteString(kUnknown, "?");
         file.WriteContainer(kRow, [&] {
             file.WriteString(kEffects, "no group");

@@ -26,7 +26,7 @@ TEST(RulerTicks, AreLabelledInRoundTimes) {
     EXPECT_THAT(Labels(0, 7'200'000, 25, 200), ElementsAre("0h", "1h", "2h"));
 }
 
-// For every rate and zoom: on frames, one after the other, never so close that labels overlap.
+// At every frame rate and zoom, ticks lie on frames in rising order, and their labels don't overlap.
 TEST(RulerTicks, RiseAndLieOnFrames) {
     for (const double rate : {1.0, 12.0, 23.976, 24.0, 25.0, 29.97, 30.0, 50.0, 59.94, 60.0}) {
         for (const double width : {5.0, 300.0, 2500.0}) {

@@ -36,7 +36,7 @@ TEST(TimeScale, ShowsMoreAndLess) {
     EXPECT_EQ(scale.end, scale.extent) << "it was at the end, and stays there";
 }
 
-// Whatever the wheel, the buttons or a damaged file ask for.
+// Random zooming, scrolling and stored values always leave a part of the composition visible.
 TEST(TimeScale, AlwaysShowsAPartOfWhatThereIs) {
     std::mt19937 random(1);
     const auto any = [&](int64_t most) { return static_cast<int64_t>(random()) % most; };

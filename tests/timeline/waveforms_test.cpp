@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kRate = 44100;
 
-// Silent but for one second, which begins after so many.
+// A silent sound with one loud second, `after` seconds from its start.
 std::string SaveBurst(int after, int seconds) {
     const std::string path = JoinPath(ScratchFolder(), "burst.wav");
     const LSoundWriterRef writer = CreatePcmFileWriter(path, kRate, 1, 16);
@@ -27,7 +27,7 @@ std::string SaveBurst(int after, int seconds) {
 
 class WaveformsTest : public testing::Test {
 protected:
-    // Where in the time of the composition it is loud, in milliseconds.
+    // Where the waveform is loud: start and end in milliseconds of the composition.
     std::pair<int, int> FindLoud() {
         MVRowWaveforms waves(cache_, [] {});
         waves.Update(composition_, {composition_.ListObjects()[0]->Serial()});
