@@ -2,11 +2,12 @@
 
 #include "editor/messages.h"
 #include "platform/events.h"
+#include "platform/menu.h"
 #include "project/project_items.h"
 
 namespace {
 
-constexpr double kBusyPause = 0.5;  // seconds, while a dialog or a drag has the user
+constexpr double kBusyPause = 0.5;  // seconds, while a dialog, a menu or a drag has the user
 
 }  // namespace
 
@@ -38,7 +39,8 @@ void MVChangedFiles::FindChangedFiles() {
 }
 
 void MVChangedFiles::ReadChangedFiles() {
-    if (platform::modalWindow() || platform::capture::holder()) return reading_.start(kBusyPause);
+    if (platform::modalWindow() || platform::isMenuOpen() || platform::capture::holder())
+        return reading_.start(kBusyPause);
     const std::set<std::string> changed = std::exchange(changed_, {});
     session_.requests.Send(editor::DoLongTask{"Загрузка файлов", [&](LTaskContext& task) {
                                                   std::set<std::string> shown;
