@@ -15,26 +15,27 @@ MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& control
     : session_(session), controls_(controls) {
     leaving_ = platform::app()->deactivated.Connect([this] { RememberFiles(); });
     comingBack_ = platform::app()->activated.Connect([this] { FindChangedFiles(); });
+    replacing_ = session.GetProject().willBeReplaced.Connect([this] {
+        if (!session_.IsRestoring()) savedAt_.clear();
+    });
 }
 
 void MVChangedFiles::RememberFiles() {
-    savedAt_.clear();
     const auto remember = [this](const std::string& path) {
         std::error_code missing;
         const auto time = std::filesystem::last_write_time(path, missing);
-        if (!missing) savedAt_[path] = time;
+        if (!missing) savedAt_.try_emplace(path, time);
     };
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) remember(item->path);
     if (const MVMediaFileBin* const bin = controls_.GetMediaBin()) std::ranges::for_each(bin->GetPaths(), remember);
 }
 
 void MVChangedFiles::FindChangedFiles() {
-    for (const auto& [path, time] : savedAt_) {
+    for (auto& [path, time] : savedAt_) {
         std::error_code missing;
         const auto now = std::filesystem::last_write_time(path, missing);
-        if (!missing && now != time) changed_.insert(path);
+        if (!missing && std::exchange(time, now) != now) changed_.insert(path);
     }
-    savedAt_.clear();
     if (!changed_.empty()) reading_.start(0);
 }
 

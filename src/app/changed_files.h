@@ -20,8 +20,9 @@ private:
 
     MVEditorSession& session_;
     MVMainControls& controls_;
-    std::map<std::string, std::filesystem::file_time_type> savedAt_;  // when the user left
-    std::set<std::string> changed_;                                   // not read again yet
+    // The last times that we know of: a file may still be written when the user comes back.
+    std::map<std::string, std::filesystem::file_time_type> savedAt_;
+    std::set<std::string> changed_;  // not read again yet
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
-    LConnection leaving_, comingBack_;
+    LConnection leaving_, comingBack_, replacing_;
 };

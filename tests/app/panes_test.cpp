@@ -97,7 +97,7 @@ TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
         }
         return isLeft && isRight;
     };
-    constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF;
+    constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF, green = 0xFF00FF00;
     paint(red);
     Run({photo}, [&](Driver& user) {
         EXPECT_TRUE(user.waitFor([&] { return shows(user, red); }));
@@ -107,6 +107,12 @@ TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
             platform::app()->activated.Notify();
         });
         EXPECT_TRUE(user.waitFor([&] { return shows(user, blue); }));
+        user.onMain([&] {
+            paint(green);  // the other program was still at it
+            platform::app()->deactivated.Notify();
+            platform::app()->activated.Notify();
+        });
+        EXPECT_TRUE(user.waitFor([&] { return shows(user, green); }));
     });
 }
 
