@@ -16,7 +16,14 @@ MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& control
     leaving_ = platform::app()->deactivated.Connect([this] { RememberFiles(); });
     comingBack_ = platform::app()->activated.Connect([this] { FindChangedFiles(); });
     replacing_ = session.GetProject().willBeReplaced.Connect([this] {
-        if (!session_.IsRestoring()) savedAt_.clear();
+        if (session_.IsRestoring()) return;
+        savedAt_.clear();
+        read_.clear();
+    });
+    // Undo brings back what the project knew of the files before, but not the files.
+    restoring_ = session.changed.Connect([this](const MVChange& change) {
+        if (change.kind != MVChange::Replaced) return;
+        for (const auto& [path, file] : read_) UpdateMediaFile(session_.GetProject(), *file);
     });
 }
 
@@ -50,8 +57,10 @@ void MVChangedFiles::ReadChangedFiles() {
                                                       if (changed.contains(item->path)) shown.insert(item->path);
                                                   }
                                                   for (const std::string& path : shown) {
-                                                      const auto file = session_.GetMediaFiles().LoadFile(task, path);
-                                                      if (file) UpdateMediaFile(session_.GetProject(), *file);
+                                                      auto file = session_.GetMediaFiles().LoadFile(task, path);
+                                                      if (!file) continue;
+                                                      UpdateMediaFile(session_.GetProject(), *file);
+                                                      read_[path] = std::move(file);
                                                   }
                                               }});
     if (MVMediaFileBin* const bin = controls_.GetMediaBin()) {

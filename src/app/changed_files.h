@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <map>
+#include <memory>
 #include <set>
 
 #include "app/main_controls.h"
@@ -22,7 +23,8 @@ private:
     MVMainControls& controls_;
     // The last times that we know of: a file may still be written when the user comes back.
     std::map<std::string, std::filesystem::file_time_type> savedAt_;
-    std::set<std::string> changed_;  // not read again yet
+    std::set<std::string> changed_;                               // not read again yet
+    std::map<std::string, std::unique_ptr<MVMediaSource>> read_;  // again, since the project was opened
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
-    LConnection leaving_, comingBack_, replacing_;
+    LConnection leaving_, comingBack_, replacing_, restoring_;
 };

@@ -4,6 +4,7 @@
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
 #include "imaging/files/image_file.h"
+#include "project/project_items.h"
 #include "tests/app/editor.h"
 
 using platform::Driver;
@@ -113,6 +114,34 @@ TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
             platform::app()->activated.Notify();
         });
         EXPECT_TRUE(user.waitFor([&] { return shows(user, green); }));
+    });
+}
+
+TEST_F(PanesTest, UndoKeepsTheSizeOfAPhotoThatOthersHaveCut) {
+    const std::string photo = JoinPath(folder_, "фото.png");
+    const auto save = [&](int width) {
+        LImageBuffer image(PixelBGRA32, width, 300);
+        image.Fill(0xFFFF0000);
+        EXPECT_TRUE(SaveImageFile(image, photo));
+    };
+    const auto width = [&] {
+        int now = 0;
+        platform::postWait([&] { now = CollectMediaItems(editor_->GetProject()).at(0)->format.GetWidth(); });
+        return now;
+    };
+    save(400);
+    Run({photo}, [&](Driver& user) {
+        ASSERT_TRUE(user.waitFor([&] { return ObjectNames() != "-"; }));
+        user.click(Row(0));
+        user.key("Right");
+        user.onMain([&] {
+            platform::app()->deactivated.Notify();
+            save(200);
+            platform::app()->activated.Notify();
+        });
+        EXPECT_TRUE(user.waitFor([&] { return width() == 200; }));
+        user.key("Ctrl+Z");
+        EXPECT_EQ(width(), 200);
     });
 }
 
