@@ -21,10 +21,11 @@ const AVStream* FindLeadingStream(AVFormatContext& file) {
     return video ? video : FindStream(file, AVMEDIA_TYPE_AUDIO);
 }
 
-// Of the stream's next packet that has a time.
-std::optional<int64_t> ReadTime(AVFormatContext& file, const AVStream& stream, AVPacket& packet) {
+// Of the stream's next packet that has a time, if there is one before byte `end`.
+std::optional<int64_t> ReadTime(AVFormatContext& file, const AVStream& stream, int64_t end, AVPacket& packet) {
     std::optional<int64_t> time;
-    while (!time && ffmpeg.av_read_frame(&file, &packet) >= 0) {
+    for (bool isOver = false; !time && !isOver && ffmpeg.av_read_frame(&file, &packet) >= 0;) {
+        isOver = packet.pos >= end;
         if (packet.stream_index == stream.index && packet.dts != AV_NOPTS_VALUE)
             time = ToMicroseconds(packet.dts, stream.time_base);
         ffmpeg.av_packet_unref(&packet);
@@ -42,8 +43,9 @@ bool MayBeJoined(const std::string& path) {
     if (bytes < kSmallFile) return true;
     std::vector<int64_t> times;
     for (int64_t i = 0; i < kProbes; ++i) {
-        if (ffmpeg.av_seek_frame(file.get(), -1, bytes / kProbes * i, AVSEEK_FLAG_BYTE) < 0) return false;
-        if (const auto time = ReadTime(*file, *stream, *packet)) times.push_back(*time);
+        const int64_t start = bytes / kProbes * i, end = start + bytes / kProbes;
+        if (ffmpeg.av_seek_frame(file.get(), -1, start, AVSEEK_FLAG_BYTE) < 0) return false;
+        if (const auto time = ReadTime(*file, *stream, end, *packet)) times.push_back(*time);
     }
     if (times.empty()) return false;
     const auto [least, greatest] = std::ranges::minmax(times);
