@@ -141,7 +141,10 @@ void MVMediaFileBin::ShowFiles() {
 const std::string& MVMediaFileBin::GetDuration(const std::string& path) {
     const auto [found, isNew] = durations_.try_emplace(path);
     if (isNew && GetMediaKind(path) == MVMediaKind::Video) {
-        found->second = FormatMillisecondsText(ProbeMediaDurationMs(path));
+        LMediaInfoRecord info;  // of files that were loaded; some have to be read through to find their length
+        const std::string known = session_.GetFileCache().Find(path, MVCacheKind::MediaInfo);
+        const bool isKnown = !known.empty() && ReadMediaInfo(known, info) && info.duration > 0;
+        found->second = FormatMillisecondsText(isKnown ? info.duration : ProbeMediaDurationMs(path));
     }
     return found->second;
 }
