@@ -28,8 +28,12 @@ MVCanvasTips::MVCanvasTips(MVCanvasDisplay& display) : display_(display), view_(
 }
 
 void MVCanvasTips::OnChange() {
-    const MVTool tool = view_.session.GetTool();
-    if (std::exchange(tool_, tool) != tool && tool == MVTool::AnimatedText) ShowAnimatedTextTip();
+    const MVTool tool = view_.session.GetTool(), before = std::exchange(tool_, tool);
+    if (before != tool) {
+        if (tool == MVTool::AnimatedText) ShowAnimatedTextTip();
+        LWindow* const window = display_.GetWindow();
+        if (before == MVTool::AnimatedText && window) window->HideBubbleTip();
+    }
     const MVSourceComposition* const composition = view_.session.GetComposition();
     const bool isPathEdited = composition && !ListEditedPaths(*composition).empty();
     const bool opens = !std::exchange(isPathEdited_, isPathEdited) && isPathEdited;
