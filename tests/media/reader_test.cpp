@@ -165,9 +165,12 @@ TEST(MediaReader, VideosThatStartAfterTheirSound) {
 }
 
 TEST(MediaReader, LengthOfWhatKeepsTheTimesOfALongerRecording) {
-    const std::string path = TestVideo("live.mkv", "-pix_fmt yuv420p -output_ts_offset 100");
-    EXPECT_NEAR(OpenMediaSource(path)->GetDuration(), 10000, 50);
-    EXPECT_NEAR(ProbeMediaDurationMs(path), 10000, 50);
+    for (const char* const name : {"live.mkv", "live.mp4", "live.flv"}) {
+        SCOPED_TRACE(name);
+        const std::string path = TestVideo(name, "-pix_fmt yuv420p -output_ts_offset 100");
+        EXPECT_NEAR(OpenMediaSource(path)->GetDuration(), 10000, 50);
+        EXPECT_NEAR(ProbeMediaDurationMs(path), 10000, 50);
+    }
 }
 
 // Joined streams, such as the episodes of a DVD: their times start anew.

@@ -49,6 +49,23 @@ bool MayTellItsEnd(const AVFormatContext& file) {
            file.duration_estimation_method != AVFMT_DURATION_FROM_PTS;
 }
 
+// The end of a video, read from its last key frame on. Nothing if the file can't seek there.
+std::optional<int64_t> ReadEnd(const std::string& path, int stream) {
+    const LInputFile file = OpenInputFile(path);
+    const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
+    if (!file || !packet || stream >= static_cast<int>(file->nb_streams)) return {};
+    if (file->duration <= 0 || file->duration > INT64_MAX - file->start_time) return {};
+    const AVRational base = file->streams[stream]->time_base;
+    const int64_t behind = ffmpeg.av_rescale_q(file->start_time + file->duration, kMicroseconds, base);
+    if (ffmpeg.av_seek_frame(file.get(), stream, behind, AVSEEK_FLAG_BACKWARD) < 0) return {};
+    std::optional<int64_t> end;
+    for (; ffmpeg.av_read_frame(file.get(), packet.get()) >= 0; ffmpeg.av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream || packet->pts == AV_NOPTS_VALUE) continue;
+        end = std::max(end.value_or(0), ToMicroseconds(packet->pts + packet->duration, base));
+    }
+    return end;
+}
+
 }  // namespace
 
 bool EnsureFFmpegComponent() { return LoadFFmpeg(); }
@@ -103,9 +120,7 @@ std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatCont
     // Damaged files may claim to last for days. With so few bytes for its length, the file can be read through quickly.
     if (ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond) return {};
     const int64_t start = file.start_time == AV_NOPTS_VALUE ? 0 : file.start_time;
-    // What was cut out of a longer recording may keep its times. Then some files tell their end instead of their
-    // length.
-    if (start > kLateStart && file.duration_estimation_method != AVFMT_DURATION_FROM_PTS) return {};
+    if (MayTellItsEnd(file)) return {};
     return LTimeSpan{start, start + file.duration};
 }
 
@@ -115,6 +130,10 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
     if (const auto parts = LJoinedParts::Find(path, *file)) return parts->GetTimeSpan();
     const AVStream& measured = *file->streams[stream];
     const bool isSound = measured.codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+    if (!isSound && MayTellItsEnd(*file) && measured.start_time != AV_NOPTS_VALUE) {
+        if (const auto end = ReadEnd(path, stream))
+            return {ToMicroseconds(measured.start_time, measured.time_base), *end};
+    }
     const bool mayRestart = isSound && IsOgg(*file);
     const int64_t second = ffmpeg.av_rescale_q(AV_TIME_BASE, kMicroseconds, measured.time_base);
     const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
