@@ -137,6 +137,15 @@ TEST_F(MVEditTest, CommandsRunOnABareSession) {
                 ElementsAre("Вставить объекты", "Удалить объекты", "Изменить режим смешивания", "Выбрать все объекты"));
 }
 
+TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
+    session.commands.Add(ListObjectCommands());
+    auto& compositions = session.GetProject().compositions;
+    compositions.push_back(std::make_unique<MVSourceComposition>("прыжок", LAspectRatio{16, 9}, 2000));
+    session.commands.Run(session, kCmdFirstComposition + 1);
+    EXPECT_EQ(Names(), "прыжок, левый, правый");
+    EXPECT_EQ(Object(0).duration, 2000);
+}
+
 TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
     RegisterEffects();
     session.commands.Add(ListObjectCommands());
