@@ -217,6 +217,17 @@ TEST_F(TextFields, TheMiddleButtonPastesLikeTheMenu) {
     });
 }
 
+TEST_F(TextFields, ADoubleClickSelectsAWordOrAWholeNumber) {
+    drive([&](Driver& user) {
+        for (const auto& [text, after] : {std::pair{"-18.50", "7"}, {"1,5", "7"}, {"один два", "7 два"}}) {
+            user.onMain([&, text = text] { field->setText(text); });
+            user.click({.tag = 1, .at = Point{12, 12}}, 0, 0, 2);
+            user.type("7");
+            EXPECT_EQ(field->text(), after);
+        }
+    });
+}
+
 TEST_F(TextFields, APasswordIsNeverCopied) {
     const auto secret = add(2, {10, 50, 200, 24}, true);
     setClipboardText("before");

@@ -54,6 +54,14 @@ protected:
             [field = &field_->owner](editing::Command command) { editing::run(*field, command); });
     }
 
+    // For Qt, "-18.50" is several words.
+    void mouseDoubleClickEvent(QMouseEvent* event) override {
+        QLineEdit::mouseDoubleClickEvent(event);
+        bool isNumber = false;
+        text().replace(',', '.').toDouble(&isNumber);
+        if (isNumber && event->button() == Qt::LeftButton) selectAll();
+    }
+
     void mouseReleaseEvent(QMouseEvent* event) override {
         if (event->button() != Qt::MiddleButton) return QLineEdit::mouseReleaseEvent(event);
         if (field_ && hasFocus()) field_->paste(fromQt(QGuiApplication::clipboard()->text(QClipboard::Selection)));
