@@ -155,7 +155,7 @@ void MVPanelComposition::ShowSelection() {
     std::vector<Rect> areas;
     for (size_t i = 0; i < lines_.size(); ++i) {
         if (std::ranges::find(selected_, lines_[i].row.object) != selected_.end())
-            areas.push_back(GetLinesArea(i, i + 1));
+            areas.push_back({0, GetTop(i), 1, kTimelineLineHeight});  // with the caption, also of higher lines
     }
     ScrollToAny(areas);
 }
