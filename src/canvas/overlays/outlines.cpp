@@ -11,6 +11,7 @@
 #include "paint/paint_context.h"
 
 using platform::Point;
+using platform::Rect;
 
 namespace {
 
@@ -31,9 +32,9 @@ void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& 
     outlines.Close();
 }
 
-// Adds the part of a dashed line that the canvas shows: a large object seen from near would have millions of dashes.
-// The part begins with a dash, and runs through the middle of pixels.
-void AddVisiblePart(LPathBuilder& lines, Point from, Point to, platform::Size canvas) {
+// Adds the dashes that the canvas shows: a large object seen from near would have millions of them. Those below the
+// composition aren't seen either. They run through the middle of pixels.
+void AddVisibleDashes(LPathBuilder& lines, Point from, Point to, platform::Size canvas, const Rect& composition) {
     const Point way{to.x - from.x, to.y - from.y};
     double first = 0, last = 1;  // shares of the way
     const auto clip = [&](double start, double length, double side) {
@@ -45,11 +46,20 @@ void AddVisiblePart(LPathBuilder& lines, Point from, Point to, platform::Size ca
     };
     clip(from.x, way.x, canvas.w);
     clip(from.y, way.y, canvas.h);
-    const double dashes = std::hypot(way.x, way.y) / (kDash + kDashGap);
-    if (!(first < last && dashes > 0)) return;
-    first = std::floor(first * dashes) / dashes;
-    lines.MoveTo({from.x + first * way.x + 0.5, from.y + first * way.y + 0.5});
-    lines.LineTo({from.x + last * way.x + 0.5, from.y + last * way.y + 0.5});
+    const double length = std::hypot(way.x, way.y);
+    if (!(first < last && length > 0)) return;
+    constexpr double kStep = kDash + kDashGap;
+    const double begin = std::floor(first * length / kStep) * kStep, end = last * length;
+    const auto at = [&](double distance) {
+        const double share = distance / length;
+        return Point{from.x + share * way.x + 0.5, from.y + share * way.y + 0.5};
+    };
+    for (int i = 0; begin + i * kStep < end; ++i) {
+        const Point start = at(begin + i * kStep), stop = at(std::min(begin + i * kStep + kDash, end));
+        if (composition.contains(start) && composition.contains(stop)) continue;
+        lines.MoveTo(start);
+        lines.LineTo(stop);
+    }
 }
 
 void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
@@ -130,15 +140,16 @@ void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view) {
     const MVSourceComposition& composition = *view.session.GetComposition();
     const double right = composition.GetAspect() / 2;
     const auto isInside = [=](MVPoint p) { return std::abs(p.x) <= right && std::abs(p.y) <= 0.5; };
-    LPathBuilder outlines;
+    const Point corner = view.ToCanvas({-right, -0.5}), opposite = view.ToCanvas({right, 0.5});
+    const Rect covered{corner.x + 1, corner.y + 1, opposite.x - corner.x - 2, opposite.y - corner.y - 2};
+    LPathBuilder dashes;
     for (const MVObject* object : composition.GetVisibleObjectsAt(composition.currentTime)) {
         const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(composition.currentTime));
         if (std::ranges::all_of(quad.corners, isInside)) continue;
         for (int i = 0; i < 4; ++i) {
-            AddVisiblePart(outlines, view.ToCanvas(quad.corners[i]), view.ToCanvas(quad.corners[(i + 1) % 4]),
-                           view.size);
+            AddVisibleDashes(dashes, view.ToCanvas(quad.corners[i]), view.ToCanvas(quad.corners[(i + 1) % 4]),
+                             view.size, covered);
         }
     }
-    static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {kDash, kDashGap}};
-    context.StrokePath(SolidBrush(kObjectBounds), &dashes, outlines, 1);
+    context.StrokePath(SolidBrush(kObjectBounds), nullptr, dashes, 1);  // as single lines they are quicker to stroke
 }
