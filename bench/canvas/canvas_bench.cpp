@@ -173,6 +173,23 @@ void hover(benchmark::State& state) {
     for (auto _ : state) editor.display.OnMouseMove({600.0 + ++step * 7 % 1300, 400.0 + step * 3 % 600});
 }
 
+void hoverSelected(benchmark::State& state) {
+    Editor editor(true);
+    int step = 0;
+    for (auto _ : state) editor.MoveTo(++step);
+}
+
+// The outlines of objects that lie beside the composition.
+void outlines(benchmark::State& state) {
+    Editor editor;
+    for (MVObject& object : editor.session.GetComposition()->Objects()) {
+        object.GetTransform().GetPosition().constant.x *= 3;
+        object.GetTransform().GetScale().constant = {10, 10};
+    }
+    editor.session.GetComposition()->viewZoom = 0.3;
+    for (auto _ : state) editor.Paint();
+}
+
 // Adds points to a long pencil stroke.
 void draw(benchmark::State& state) {
     Editor editor;
@@ -188,6 +205,8 @@ BENCHMARK(drag)->DenseRange(0, 10)->UseRealTime()->Unit(benchmark::kMillisecond)
 BENCHMARK(dragMany)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(beginDrag)->Iterations(20)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(hover)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(hoverSelected)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(outlines)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(draw)->Arg(10)->Arg(5000)->Iterations(100)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(played, northern_lights, "northern_lights")->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(played, year_in_numbers, "year_in_numbers")->UseRealTime()->Unit(benchmark::kMillisecond);
