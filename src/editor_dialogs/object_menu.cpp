@@ -105,14 +105,17 @@ int FindCommand(void (*run)(const Target&)) { return GetCommand(*std::ranges::fi
 LMenu BuildParentMenu(const MVSourceComposition& composition, const MVObject& object) {
     LMenu menu;
     const MVTransform& own = object.GetTransform();
-    menu.AddItem(kFirstParent, "Нет");
-    menu.CheckItem(kFirstParent, !own.GetParentTransform());
+    const auto add = [&](int command, const std::string& title, const MVTransform* parent, bool isPossible) {
+        menu.AddItem(command, title);
+        platform::MenuItem& item = *menu.Native()->items.back();  // a search for each one would take long
+        item.on = own.GetParentTransform() == parent;
+        item.enabled = isPossible;
+    };
     int command = kFirstParent;
+    add(command, "Нет", nullptr, true);
     for (const MVObject& other : composition.Objects()) {
         const MVTransform& parent = other.GetTransform();
-        menu.AddItem(++command, other.GetName());
-        menu.CheckItem(command, own.GetParentTransform() == &parent);
-        menu.EnableItem(command, &other != &object && !parent.IsBelow(own));
+        add(++command, other.GetName(), &parent, &other != &object && !parent.IsBelow(own));
     }
     return menu;
 }
