@@ -201,7 +201,7 @@ Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
 
 void Menu::changed() {
     for (const Ref<MenuItem>& item : items) {
-        item->menu_ = this;
+        if (item->menu() != this) item->menu_ = this;  // as menus are built, most have it already
         if (item->submenu) item->submenu->parent_ = this;
     }
     edited.Notify();
