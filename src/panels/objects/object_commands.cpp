@@ -45,17 +45,20 @@ void ToggleObject(MVEditorSession& session, MVObject& object) {
 
 // Those of the composition that aren't taken along by a parent.
 std::vector<MVObject*> ListDropped(const MVSourceComposition& composition, const MVDraggedObjects& drag) {
+    const std::unordered_set<MVSerial> dragged(drag.objects.begin(), drag.objects.end());
     std::vector<MVObject*> dropped;
+    std::unordered_set<const MVTransform*> parents;
     for (MVObject& object : composition.Objects()) {
-        if (std::ranges::find(drag.objects, object.Serial()) != drag.objects.end()) dropped.push_back(&object);
+        if (!dragged.contains(object.Serial())) continue;
+        dropped.push_back(&object);
+        parents.insert(&object.GetTransform());
     }
-    std::vector<MVObject*> heads = dropped;
-    std::erase_if(heads, [&](const MVObject* object) {
-        return std::ranges::any_of(dropped, [&](const MVObject* other) {
-            return other != object && object->GetTransform().IsBelow(other->GetTransform());
-        });
+    std::erase_if(dropped, [&](const MVObject* object) {
+        const MVTransform* above = object->GetTransform().GetParentTransform();
+        while (above && !parents.contains(above)) above = above->GetParentTransform();
+        return above;
     });
-    return heads;
+    return dropped;
 }
 
 void SetParent(const MVSourceComposition& composition, MVObject& object, MVTransform* parent) {
