@@ -256,10 +256,11 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
     composition.DeselectAllKeys();
     for (MVObject& object : composition.Objects()) object.selected = false;
     std::vector<const MVAnimationBase*> caught;
+    MVObject* object = nullptr;
     for (size_t i = 0; i < lines.size(); ++i) {
         const double middle = tops[i] + kTimelineLineHeight / 2;
         if (lines[i].IsRow() || middle < area.y || middle >= area.bottom()) continue;
-        MVObject* const object = composition.FindObject(lines[i].row.object);
+        if (!object || object->Serial() != lines[i].row.object) object = composition.FindObject(lines[i].row.object);
         MVAnimationBase* const parameter = FindParameter(object, lines[i]);
         if (!parameter) continue;
         for (MVKey& key : parameter->KeyList()) {
