@@ -194,6 +194,14 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task,
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task, const std::string& path) {
+    // Large photos take half a second to decode, and opening a project loads all of them.
+    const bool keepsInfo = !MayBeVideo(path);  // else LoadVideo keeps its own
+    const std::string known = keepsInfo ? cache_.Find(path, MVCacheKind::MediaInfo) : std::string();
+    LMediaInfoRecord info;
+    if (!known.empty() && !cache_.Find(path, MVCacheKind::Thumbnail).empty() && ReadMediaInfo(known, info)) {
+        return std::make_unique<MVImageSource>(path, info.format);
+    }
+
     LImageBuffer image;
     MutedTask muted(task);
     if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
@@ -201,5 +209,11 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
                [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
     // Decoded images always have an alpha channel, even if the file has none.
     const LImageFormat& format = image.GetFormat();
-    return std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);
+    auto item = std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);
+    if (keepsInfo) {
+        FindOrMake(path, MVCacheKind::MediaInfo, [&](const std::string& made) {
+            return WriteMediaInfo(made, {.path = path, .format = item->format});
+        });
+    }
+    return item;
 }

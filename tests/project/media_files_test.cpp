@@ -78,6 +78,9 @@ TEST_F(MediaFiles, BecomeItems) {
     ASSERT_TRUE(SaveProject(film, project));
     ASSERT_EQ(LoadProject(task, film, project, {.media = &files}), LResult::Done);
     EXPECT_TRUE(WriteProject(project) == saved) << "the same files, the same project";
+    const auto again = files.LoadFile(task, photo);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->format, items[0]->format) << "read from the cache";
 }
 
 TEST_F(MediaFiles, RecordingsOfStudios) {
