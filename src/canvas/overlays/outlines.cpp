@@ -32,9 +32,9 @@ void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& 
     outlines.Close();
 }
 
-// Adds the dashes that the canvas shows: a large object seen from near would have millions of them. Those below the
-// composition aren't seen either. They run through the middle of pixels.
-void AddVisibleDashes(LPathBuilder& lines, Point from, Point to, platform::Size canvas, const Rect& composition) {
+// Paints the dashes that the canvas shows: a large object seen from near would have millions of them. Those below the
+// composition aren't seen either.
+void PaintVisibleDashes(LPaintContext& context, Point from, Point to, platform::Size canvas, const Rect& composition) {
     const Point way{to.x - from.x, to.y - from.y};
     double first = 0, last = 1;  // shares of the way
     const auto clip = [&](double start, double length, double side) {
@@ -52,14 +52,24 @@ void AddVisibleDashes(LPathBuilder& lines, Point from, Point to, platform::Size 
     const double begin = std::floor(first * length / kStep) * kStep, end = last * length;
     const auto at = [&](double distance) {
         const double share = distance / length;
-        return Point{from.x + share * way.x + 0.5, from.y + share * way.y + 0.5};
+        return Point{from.x + share * way.x, from.y + share * way.y};
     };
+    const bool isUpright = way.x == 0 || way.y == 0;  // as most are: rectangles are quicker than strokes
+    LPathBuilder turned;
     for (int i = 0; begin + i * kStep < end; ++i) {
         const Point start = at(begin + i * kStep), stop = at(std::min(begin + i * kStep + kDash, end));
         if (composition.contains(start) && composition.contains(stop)) continue;
-        lines.MoveTo(start);
-        lines.LineTo(stop);
+        if (isUpright) {
+            context.FillRect(kObjectBounds, std::round(std::min(start.x, stop.x)),
+                             std::round(std::min(start.y, stop.y)),
+                             std::max(std::round(std::abs(stop.x - start.x)), 1.0),
+                             std::max(std::round(std::abs(stop.y - start.y)), 1.0));
+        } else {
+            turned.MoveTo({start.x + 0.5, start.y + 0.5});  // through the middle of pixels
+            turned.LineTo({stop.x + 0.5, stop.y + 0.5});
+        }
     }
+    if (!isUpright) context.StrokePath(SolidBrush(kObjectBounds), nullptr, turned, 1);
 }
 
 void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
@@ -142,14 +152,12 @@ void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view) {
     const auto isInside = [=](MVPoint p) { return std::abs(p.x) <= right && std::abs(p.y) <= 0.5; };
     const Point corner = view.ToCanvas({-right, -0.5}), opposite = view.ToCanvas({right, 0.5});
     const Rect covered{corner.x + 1, corner.y + 1, opposite.x - corner.x - 2, opposite.y - corner.y - 2};
-    LPathBuilder dashes;
     for (const MVObject* object : composition.GetVisibleObjectsAt(composition.currentTime)) {
         const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(composition.currentTime));
         if (std::ranges::all_of(quad.corners, isInside)) continue;
         for (int i = 0; i < 4; ++i) {
-            AddVisibleDashes(dashes, view.ToCanvas(quad.corners[i]), view.ToCanvas(quad.corners[(i + 1) % 4]),
-                             view.size, covered);
+            PaintVisibleDashes(context, view.ToCanvas(quad.corners[i]), view.ToCanvas(quad.corners[(i + 1) % 4]),
+                               view.size, covered);
         }
     }
-    context.StrokePath(SolidBrush(kObjectBounds), nullptr, dashes, 1);  // as single lines they are quicker to stroke
 }
