@@ -300,8 +300,11 @@ TEST(UndoFolder, SurvivesEveryDeath) {
             if (WIFEXITED(status) && thread != worker) continue;
             ASSERT_TRUE(WIFSTOPPED(status)) << status;
             ptrace(PTRACE_SETOPTIONS, thread, nullptr, PTRACE_O_TRACECLONE);
-            const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
-            snapshot = latest.empty() ? -1 : StateOf(latest);
+            for (int look = 0; look < 2; ++look) {  // another thread may replace the file during the first one
+                const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
+                snapshot = latest.empty() ? -1 : StateOf(latest);
+                if (findable.snapshot.Has(snapshot)) break;
+            }
             project = FileExists(path) ? StateOf(path) : -1;
             EXPECT_TRUE(findable.snapshot.Has(snapshot)) << snapshot << " in run " << run << ", " << calls;
             EXPECT_TRUE(findable.project.Has(project)) << project << " in run " << run << ", " << calls;
