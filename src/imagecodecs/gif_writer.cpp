@@ -11,16 +11,18 @@
 namespace {
 
 constexpr int kLongestSide = 65535, kStillMilliseconds = 100;
-constexpr size_t kBlockBytes = 255, kControlBytes = 8;
+constexpr size_t kBlockBytes = 255, kControlBytes = 8, kDurationAt = 4;
 constexpr uint32_t kHasColors = 0x80;
 
 int BitsFor(const LImagePalette& palette) { return std::max<int>(1, std::bit_width(palette.entries.size() - 1)); }
+
+uint32_t ToHundredths(int milliseconds) { return static_cast<uint32_t>(std::clamp(milliseconds / 10, 0, 65535)); }
 
 void AppendControl(std::string& file, const LImagePalette& palette, int milliseconds, LGifWriter::AfterFrame after) {
     const bool transparent = palette.transparentIndex >= 0;
     file += "\x21\xF9\x04";
     AppendLittle(file, static_cast<uint32_t>(after) << 2 | (transparent ? 1 : 0), 1);
-    AppendLittle(file, static_cast<uint32_t>(std::clamp(milliseconds / 10, 0, 65535)), 2);
+    AppendLittle(file, ToHundredths(milliseconds), 2);
     AppendLittle(file, static_cast<uint32_t>(std::max(palette.transparentIndex, 0)), 1);
     file += '\0';
 }
@@ -81,6 +83,12 @@ void LGifWriter::AddFrame(const std::string& frame, std::string& file) {
     if (!started_) AppendHeader(file, size_);
     started_ = true;
     file += frame;
+}
+
+void LGifWriter::SetDuration(std::string& frame, int milliseconds) {
+    std::string duration;
+    AppendLittle(duration, ToHundredths(milliseconds), 2);
+    frame.replace(kDurationAt, duration.size(), duration);
 }
 
 void LGifWriter::Finish(std::string& file) {

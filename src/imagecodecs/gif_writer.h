@@ -32,6 +32,7 @@ public:
     LResult EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
                         LPoint at = {}) const;
     void AddFrame(const std::string& frame, std::string& file);
+    static void SetDuration(std::string& frame, int milliseconds);  // of an encoded frame of a video
     void Finish(std::string& file);
 
 private:

@@ -107,23 +107,40 @@ private:
 
     bool Encode(Picture& picture) override {
         LPlainTaskContext task;
-        const auto duration = static_cast<int>(TimeOf(picture.number + 1) - TimeOf(picture.number));
-        return writer_.EncodeFrame(task, picture.image, duration, picture.file) == LResult::Done;
+        return writer_.EncodeFrame(task, picture.image, 0, picture.file) == LResult::Done;
     }
+    // While nothing moves, one frame stays: the file would grow by a whole image with each.
     bool Store(const Picture& picture) override {
+        const bool isSame = picture.file == shown_ && TimeOf(picture.number) - TimeOf(shownFrom_) < kLongestFrame;
+        if (!isSame) {
+            if (!WriteShown(picture.number)) return false;
+            shown_ = picture.file;
+            shownFrom_ = picture.number;
+        }
+        end_ = picture.number + 1;
+        return true;
+    }
+    bool WriteShown(int64_t end) {
+        if (shown_.empty()) return true;
+        LGifWriter::SetDuration(shown_, static_cast<int>(TimeOf(end) - TimeOf(shownFrom_)));
         std::string bytes;
-        writer_.AddFrame(picture.file, bytes);
+        writer_.AddFrame(shown_, bytes);
         return file_->Write(bytes);
     }
     bool Complete() override {
+        if (!WriteShown(end_)) return false;
         std::string end;
         writer_.Finish(end);
         return file_->Write(end) && file_->Commit();
     }
     void Discard() override { file_ = nullptr; }
 
+    static constexpr int64_t kLongestFrame = 600'000;  // milliseconds; GIF ends at 655,350
+
     std::unique_ptr<LSaveFile> file_;
     LGifWriter writer_;
+    std::string shown_;  // the last frame, until another one follows
+    int64_t shownFrom_ = 0, end_ = 0;
 };
 
 // The frames are in a temporary folder until all of them are complete.

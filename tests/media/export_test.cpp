@@ -361,6 +361,14 @@ TEST(Export, Transparency) {
     }
 }
 
+TEST(Export, AGifShowsWhatStandsStillInOneFrame) {
+    LImageBuffer red(PixelBGRA32, 64, 64);
+    red.Fill(0xFFFF0000);
+    const LMediaSourceRef still = MakeStillImageSource(std::move(red), 2980);  // 90 frames
+    const std::string path = Export(Settings(LOutputKind::Gif), {.pictures = still, .sound = {}});
+    EXPECT_EQ(RunTool("identify -format '%T ' " + path), "300 ") << "hundredths of a second";
+}
+
 TEST(Export, FrameRatesAreExact) {
     const std::tuple<double, int, int> rates[] = {{25, 25, 1},          {29.97, 30000, 1001}, {23.98, 24000, 1001},
                                                   {59.94, 60000, 1001}, {30.0001, 30, 1},     {12.5, 25, 2}};
