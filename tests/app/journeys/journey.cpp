@@ -223,9 +223,9 @@ void Journey::Scroll(const std::string& rows) {
 
 std::string ColorInVideo(const std::string& video, double seconds, int x, int y) {
     const std::string pixel =
-        RunTool(FormatString("ffmpeg -v error -ss %g -i '%s' -frames:v 1 -vf 'crop=2:2:iw*%d/100:ih*%d/100,scale=1:1' "
-                             "-f rawvideo -pix_fmt rgb24 -",
-                             seconds, video, x, y));
+        RunTool(FormatString("ffmpeg -v error -i '%s' -ss %g -frames:v 1 "
+                             "-vf 'fps=100,crop=2:2:iw*%d/100:ih*%d/100,scale=1:1' -f rawvideo -pix_fmt rgb24 -",
+                             video, seconds, x, y));
     std::string levels;
     for (const char part : pixel) levels += static_cast<char>('0' + (static_cast<uint8_t>(part) * 4 + 127) / 255);
     return levels;
