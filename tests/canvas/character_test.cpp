@@ -16,7 +16,8 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr LCharacterBody kBodies[] = {LCharacterBody::Man, LCharacterBody::Woman};
+constexpr LCharacterBody kBodies[] = {LCharacterBody::Man, LCharacterBody::Woman, LCharacterBody::Robot,
+                                      LCharacterBody::Croupier};
 
 // Where a slider's two ends are.
 struct Slider {
@@ -94,10 +95,14 @@ TEST(CharacterLayout, JointsLieInBothParts) {
             for (const LPlacedPart& part : LayOutCharacter(character)) parts.emplace(part.part, part);
             for (const LCharacterPart part : {LeftArm, LeftElbow, LeftPalm, RightArm, RightElbow, RightPalm, LeftThigh,
                                               LeftShin, RightThigh, RightShin}) {
-                const LPlacedPart& placed = parts.at(part);
-                EXPECT_TRUE(MakePath(placed).HitTestFill(placed.joint)) << GetPartInfo(part).name;
-                EXPECT_TRUE(MakePath(parts.at(*GetPartInfo(part).carrier)).HitTestFill(placed.joint))
-                    << GetPartInfo(part).name;
+                const auto found = parts.find(part);
+                if (found == parts.end()) continue;
+                const LPlacedPart& placed = found->second;
+                const std::string where = std::string(character.GetName()) + ", " + GetPartInfo(part).name;
+                EXPECT_TRUE(MakePath(placed).HitTestFill(placed.joint)) << where;
+                if (placed.carrier) {
+                    EXPECT_TRUE(MakePath(parts.at(*placed.carrier)).HitTestFill(placed.joint)) << where;
+                }
             }
         }
     }
@@ -120,9 +125,10 @@ TEST(CharacterLayout, NothingShowsBesideWhatCarriesIt) {
                 }
             };
             for (const LPlacedPart& part : parts) {
-                const auto carrier = GetPartInfo(part.part).carrier;
-                if (carrier == Face && part.part != HairTop) expectInside(part, Face);
-                if (part.part == UpperBody) expectInside(part, Shirt, paths.at(Shirt).GetBounds().top + 70);
+                const bool isBeside = part.part == HairTop || (part.part == EarTop && body == LCharacterBody::Robot);
+                if (part.carrier == Face && !isBeside) expectInside(part, Face);
+                if (part.part == UpperBody && paths.contains(Shirt))
+                    expectInside(part, Shirt, paths.at(Shirt).GetBounds().top + 70);
             }
         }
     }
@@ -211,7 +217,7 @@ TEST_F(CharacterWizard, CancelChangesNothing) {
     EXPECT_EQ(session.GetComposition(), nullptr);
 }
 
-// GALLERY=folder canvas_tests --gtest_filter='*Gallery*' saves pictures of every page, and of both figures with each
+// GALLERY=folder canvas_tests --gtest_filter='*Gallery*' saves pictures of every page, and of every figure with each
 // slider at both ends.
 TEST_F(CharacterWizard, Gallery) {
     Run([&](platform::Driver& user) {
@@ -235,6 +241,6 @@ TEST_F(CharacterWizard, Gallery) {
                            {1.0 * kWidth * (i % kColumns), 1.0 * kHeight * (i / kColumns), kWidth, kHeight});
         }
         painter.Flush();
-        EXPECT_TRUE(SaveImageFile(sheet, GalleryPath(body == LCharacterBody::Man ? "man" : "woman")));
+        EXPECT_TRUE(SaveImageFile(sheet, GalleryPath("figure_" + std::to_string(static_cast<int>(body)))));
     }
 }

@@ -58,6 +58,15 @@ constexpr Info kParts[] = {
     {RightSole, "Правая подошва обуви", RightBoot, Color::Sole, Info::Limb},
     {RightLace1, "Правый шнурок_1", RightBoot, Color::Sole, Info::Limb},
     {RightLace2, "Правый шнурок_2", RightBoot, Color::Sole, Info::Limb},
+
+    {Eyes, "Глаза", Face, Color::Socket, Info::Head},
+    {LeftWrist, "Левое запястье", LeftElbow, Color::Joint, Info::Limb, Size::ArmsFullness},
+    {RightWrist, "Правое запястье", RightElbow, Color::Joint, Info::Limb, Size::ArmsFullness},
+    {LeftKnee, "Левое колено", LeftThigh, Color::Joint, Info::Limb, Size::LegsFullness},
+    {RightKnee, "Правое колено", RightThigh, Color::Joint, Info::Limb, Size::LegsFullness},
+    {RightHandPlace, "Место для правой руки", UpperBody, Color::Socket, Info::Torso},
+    {BodyDecoration, "Украшение тела", UpperBody, Color::Teeth, Info::Torso},
+    {TorsoExtra, "Верхняя часть тела", UpperBody, Color::Panel, Info::Torso},
 };
 static_assert(std::size(kParts) == static_cast<size_t>(Count));
 
@@ -71,6 +80,26 @@ constexpr Palette kMan =
     MakePalette({92, 50, 2}, {92, 50, 2}, {74, 190, 232}, {48, 134, 166}, {10, 68, 102}, {225, 35, 35});
 constexpr Palette kWoman =
     MakePalette({209, 170, 115}, {186, 142, 95}, {252, 237, 134}, {207, 191, 89}, {13, 66, 94}, {250, 96, 65});
+constexpr Palette kRobot = [] {
+    constexpr LGuiColor kSteel{111, 147, 168};
+    Palette colors{};
+    const auto set = [&](Color color, LGuiColor value) { colors[static_cast<size_t>(color)] = value; };
+    set(Color::Skin, kSteel);
+    set(Color::Trousers, kSteel);
+    set(Color::Eyes, {123, 232, 245});
+    set(Color::Teeth, {255, 255, 255});
+    set(Color::Joint, {34, 47, 56});
+    set(Color::Panel, {55, 78, 92});
+    return colors;
+}();
+constexpr Palette kCroupier = MakePalette({}, {}, {255, 255, 255}, {142, 31, 47}, {29, 33, 38}, {16, 18, 20});
+
+struct Figure {
+    const char* name;
+    const Palette& colors;
+};
+constexpr Figure kFigures[] = {{"Мужчина", kMan}, {"Женщина", kWoman}, {"Робот", kRobot}, {"Крупье", kCroupier}};
+const Figure& FigureOf(LCharacterBody body) { return kFigures[static_cast<size_t>(body)]; }
 
 LGuiColor Tint(LGuiColor color, double red, double green, double blue) {
     const auto mix = [](uint8_t channel, double part) { return static_cast<uint8_t>(channel * part); };
@@ -79,10 +108,12 @@ LGuiColor Tint(LGuiColor color, double red, double green, double blue) {
 
 }  // namespace
 
-LCharacter::LCharacter(LCharacterBody body) : body_(body), colors_(body == LCharacterBody::Man ? kMan : kWoman) {
+LCharacter::LCharacter(LCharacterBody body) : body_(body), colors_(FigureOf(body).colors) {
     proportions_.fill(1);
     SetColor(Color::Skin, GetColor(Color::Skin));
 }
+
+const char* LCharacter::GetName() const { return FigureOf(body_).name; }
 
 void LCharacter::SetColor(LCharacterColor color, LGuiColor value) {
     const auto set = [this](LCharacterColor which, LGuiColor to) { colors_[static_cast<size_t>(which)] = to; };

@@ -1,4 +1,4 @@
-// The figure that the character wizard builds: a man or a woman, with the proportions and colours that the user chose.
+// A figure with the proportions and colours that the user chose. The character wizard offers the man and the woman.
 // Plain data; character_layout.h makes outlines of it.
 //
 //   LCharacter character(LCharacterBody::Woman);
@@ -14,7 +14,7 @@
 
 #include "corelib/base/color.h"
 
-enum class LCharacterBody : int { Man, Woman };
+enum class LCharacterBody : int { Man, Woman, Robot, Croupier };
 
 enum class LCharacterPart : uint8_t {
     HairBack,
@@ -62,6 +62,15 @@ enum class LCharacterPart : uint8_t {
     RightSole,
     RightLace1,
     RightLace2,
+    // Only robots have these.
+    Eyes,  // the dark glass behind both eyes
+    LeftWrist,
+    RightWrist,
+    LeftKnee,
+    RightKnee,
+    RightHandPlace,  // the socket of the arm
+    BodyDecoration,
+    TorsoExtra,  // the plate on the belly
     Count,
 };
 
@@ -77,6 +86,9 @@ enum class LCharacterColor : uint8_t {
     Shoes,
     Teeth,
     Sole,
+    Joint,
+    Panel,
+    Socket,
     // These follow the skin.
     SkinShade,
     SkinLine,
@@ -112,7 +124,7 @@ public:
     explicit LCharacter(LCharacterBody body = LCharacterBody::Man);
 
     LCharacterBody GetBody() const { return body_; }
-    const char* GetName() const { return body_ == LCharacterBody::Man ? "Мужчина" : "Женщина"; }
+    const char* GetName() const;
 
     double Get(LProportion proportion) const {
         return proportion == LProportion::None ? 1 : proportions_[static_cast<size_t>(proportion)];
@@ -128,12 +140,12 @@ private:
     std::array<LGuiColor, static_cast<size_t>(LCharacterColor::Count)> colors_;
 };
 
-// What is common to a part of both figures.
+// What is common to a part of all figures.
 struct LCharacterPartInfo {
     enum Region : uint8_t { Head, Torso, Limb };
 
     LCharacterPart part;
-    const char* name;                       // of its object; a hand is named like its arm
+    const char* name;                       // of its object; some share one
     std::optional<LCharacterPart> carrier;  // it moves along with this part
     LCharacterColor color;
     Region region;

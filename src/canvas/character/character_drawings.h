@@ -1,6 +1,7 @@
-// The artwork of the character wizard: both figures as drawn, before the user changes anything.
+// The artwork of the character wizard: the figures as drawn, before the user changes anything.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "canvas/character/character.h"
@@ -12,6 +13,7 @@ struct LCharacterDrawing {
     LCharacterPart part;
     platform::Point joint;  // where it is fixed to the part that carries it, and around which it turns
     const char* outline;
+    std::optional<LCharacterColor> color = {};  // where it differs from that of other figures
 };
 
 inline constexpr double kCharacterGround = 1400;

@@ -49,7 +49,10 @@ public:
         double lowest = 0;
         for (const LCharacterDrawing& drawing : drawings_) {
             const LPathPoint scale = GetScale(drawing.part), joint = GetJoint(drawing);
-            LPlacedPart& placed = parts.emplace_back(drawing.part, joint, ReadOutline(drawing.outline));
+            const LCharacterDrawing* const carrier = FindCarrier(drawing.part);
+            LPlacedPart& placed = parts.emplace_back(
+                drawing.part, carrier ? std::optional(carrier->part) : std::nullopt,
+                drawing.color.value_or(GetPartInfo(drawing.part).color), joint, ReadOutline(drawing.outline));
             for (LPathPoint& point : placed.outline) {
                 point = Fit(point, drawing.joint, scale, joint);
                 lowest = std::max(lowest, point.y);
@@ -82,13 +85,20 @@ private:
         return {1, 1};
     }
 
+    // A robot's hand has no palm: it hangs from the forearm.
+    const LCharacterDrawing* FindCarrier(LCharacterPart part) const {
+        for (auto carrier = GetPartInfo(part).carrier; carrier; carrier = GetPartInfo(*carrier).carrier) {
+            const auto found = std::ranges::find(drawings_, *carrier, &LCharacterDrawing::part);
+            if (found != drawings_.end()) return &*found;
+        }
+        return nullptr;
+    }
+
     // Joints move with the part that carries them, so that no slider opens a gap.
     LPathPoint GetJoint(const LCharacterDrawing& drawing) const {
-        const auto carrier = GetPartInfo(drawing.part).carrier;
+        const LCharacterDrawing* const carrier = FindCarrier(drawing.part);
         if (!carrier) return drawing.joint;
-        const auto found = std::ranges::find(drawings_, *carrier, &LCharacterDrawing::part);
-        if (found == drawings_.end()) return drawing.joint;
-        LPathPoint joint = Fit(drawing.joint, found->joint, GetScale(*carrier), GetJoint(*found));
+        LPathPoint joint = Fit(drawing.joint, carrier->joint, GetScale(carrier->part), GetJoint(*carrier));
         const double head = character_.Get(LProportion::HeadSize);
         for (const Shift& shift : kShifts) {
             if (shift.part != drawing.part) continue;

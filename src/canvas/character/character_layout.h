@@ -8,6 +8,8 @@
 
 struct LPlacedPart {
     LCharacterPart part;
+    std::optional<LCharacterPart> carrier;  // the nearest that this figure has
+    LCharacterColor color;
     LPathPoint joint;
     std::vector<LPathPoint> outline;  // a start, then triples of two controls and an end; closed
 };

@@ -32,10 +32,9 @@ MVVertices MakeVertices(const LPlacedPart& part) {
 }
 
 std::unique_ptr<MVObjectShape> MakeShape(const LPlacedPart& part, const LCharacter& character) {
-    const LCharacterPartInfo& info = GetPartInfo(part.part);
-    auto shape = std::make_unique<MVObjectShape>(info.name);
+    auto shape = std::make_unique<MVObjectShape>(GetPartInfo(part.part).name);
     shape->GetVertexPath().constant = MakeVertices(part);
-    shape->GetFillColor().constant = MVColor::FromGuiColor(character.GetColor(info.color));
+    shape->GetFillColor().constant = MVColor::FromGuiColor(character.GetColor(part.color));
     shape->GetTransform().GetPosition().constant = ToComposition(part.joint);
     return shape;
 }
@@ -59,11 +58,12 @@ MVObject& CreateCharacterObjects(MVSourceComposition& composition, const LCharac
     const std::vector<LPlacedPart> parts = LayOutCharacter(character);
     for (const LPlacedPart& part : parts) find(part.part) = add(MakeShape(part, character));
 
-    const MVPoint hips = find(LCharacterPart::LowerBody)->GetTransform().GetPosition().constant;
+    const MVObject* const lowerBody = find(LCharacterPart::LowerBody);
+    const MVObject& trunk = lowerBody ? *lowerBody : *find(LCharacterPart::UpperBody);
+    const MVPoint hips = trunk.GetTransform().GetPosition().constant;
     MVObject& figure = *add(std::make_unique<MVObjectNull>(character.GetName(), hips));
     for (const LPlacedPart& part : parts) {
-        const auto carrier = GetPartInfo(part.part).carrier;
-        MVObject& parent = carrier ? *find(*carrier) : figure;
+        MVObject& parent = part.carrier ? *find(*part.carrier) : figure;
         find(part.part)->GetTransform().SetParent(&parent.GetTransform(), 0);
     }
     return figure;

@@ -14,15 +14,15 @@ constexpr LGuiColor kBackground{0xc8, 0xc8, 0xc8}, kFrame{0xe1, 0xe1, 0xe1};
 
 // What is shown of the drawing; there is room for the tallest figure and the largest head.
 constexpr Rect kFigureClip{-380, -170, 760, 1640};
-constexpr Rect kHeadClip{-260, -500, 520, 620};  // around the joint of the neck
+constexpr Rect kHeadClip{-266, -456, 520, 620};  // around the joint of the face
 
 Rect GetShownArea(const std::vector<LPlacedPart>& parts, LCharacterClip clip) {
     if (clip == LCharacterClip::Figure) return kFigureClip;
-    const LPathPoint neck = std::ranges::find(parts, LCharacterPart::Head, &LPlacedPart::part)->joint;
-    return {neck.x + kHeadClip.x, neck.y + kHeadClip.y, kHeadClip.w, kHeadClip.h};
+    const LPathPoint chin = std::ranges::find(parts, LCharacterPart::Face, &LPlacedPart::part)->joint;
+    return {chin.x + kHeadClip.x, chin.y + kHeadClip.y, kHeadClip.w, kHeadClip.h};
 }
 
-constexpr LCharacterBody kBodies[] = {LCharacterBody::Man, LCharacterBody::Woman};
+constexpr LCharacterBody kChoices[] = {LCharacterBody::Man, LCharacterBody::Woman};
 constexpr double kChoiceGap = UnitX(5), kCaptionHeight = UnitY(2), kMark = 4;  // around the one that is chosen
 
 }  // namespace
@@ -39,7 +39,7 @@ void PaintCharacter(LPaintContext& context, const LCharacter& character, LCharac
         LPathBuilder path;
         path.AddPolyline(part.outline);
         path.Close();
-        context.FillPath(SolidBrush(character.GetColor(GetPartInfo(part.part).color)), path);
+        context.FillPath(SolidBrush(character.GetColor(part.color)), path);
     }
     context.PopTransform();
 }
@@ -59,7 +59,7 @@ Rect MVCharacterPreview::GetPlace(LCharacterBody body) const {
 
 void MVCharacterPreview::Paint(LPaintContext& context) {
     context.FillRect(kBackground, 0, 0, GetWidth(), GetHeight());
-    for (const LCharacterBody body : kBodies) {
+    for (const LCharacterBody body : kChoices) {
         const LCharacter character(body);
         const Rect place = GetPlace(body);
         if (body == choice_) {
@@ -75,12 +75,12 @@ void MVCharacterPreview::Paint(LPaintContext& context) {
 }
 
 void MVCharacterPreview::OnMouseMove(platform::Point at) {
-    const bool isOver = std::ranges::any_of(kBodies, [&](LCharacterBody body) { return GetPlace(body).contains(at); });
+    const bool isOver = std::ranges::any_of(kChoices, [&](LCharacterBody body) { return GetPlace(body).contains(at); });
     SetCursor(isOver ? platform::Cursor::Hand : platform::Cursor::Arrow);
 }
 
 void MVCharacterPreview::OnLButtonDown(platform::Point at) {
-    for (const LCharacterBody body : kBodies) {
+    for (const LCharacterBody body : kChoices) {
         if (GetPlace(body).contains(at)) return Choose(body);
     }
 }
