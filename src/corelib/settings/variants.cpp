@@ -1,12 +1,15 @@
 #include "corelib/settings/variants.h"
 
 #include <cstdlib>
+#include <mutex>
 #include <random>
 #include <string>
 
 #include "corelib/settings/settings.h"
 
 namespace {
+
+std::mutex lock;  // from reading the drawn keys until the new one is written
 
 // All keys ever drawn, one after the other.
 std::string ReadDrawn() { return ReadSetting("Software", "SVar"); }
@@ -25,6 +28,7 @@ bool IsVariantOn(std::string_view feature) {
 }
 
 bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey) {
+    const std::lock_guard guard(lock);
     const std::string drawn = ReadDrawn();
     if (drawn.find(onKey) != std::string::npos) return true;
     if (drawn.find(offKey) != std::string::npos) return false;
@@ -35,6 +39,7 @@ bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey) {
 }
 
 void SetSplitVariant(std::string_view onKey, std::string_view offKey, bool on) {
+    const std::lock_guard guard(lock);
     std::string drawn = ReadDrawn();
     for (const std::string_view key : {onKey, offKey}) {
         if (const size_t at = drawn.find(key); at != std::string::npos) drawn.erase(at, key.size());

@@ -4,7 +4,6 @@
 
 #include <string_view>
 
-// On the main thread only.
 bool IsVariantOn(std::string_view feature);  // of this program: "Mediabin" is MORVANEMediabinon or MORVANEMediabinoff
 bool IsSplitVariantOn(std::string_view onKey, std::string_view offKey);
 
