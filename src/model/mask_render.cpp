@@ -13,7 +13,7 @@ namespace {
 constexpr double kFullScale = 2048.0 / 100;  // pixels for each percent of feather and expansion, at a pixel scale of 1
 
 // Blurs one channel, since the image is grey. False: stopped, or out of memory.
-bool BlurMask(LTaskContext& task, LImageBuffer& image, double sigma) {
+bool BlurMaskImage(LTaskContext& task, LImageBuffer& image, double sigma) {
     LImageBuffer grey(PixelIndex8, image.GetWidth(), image.GetHeight());
     if (!grey.HasPixels()) return false;
     const auto forEachPixel = [&](auto action) {
@@ -52,5 +52,5 @@ bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& mat
     }
     if (task.ShouldStop() || !painter.Flush()) return false;
     const double feather = GetFeather().GetValueAtTime(time);
-    return !(feather > 0) || BlurMask(task, image, feather * kFullScale * pixelScale);
+    return !(feather > 0) || BlurMaskImage(task, image, feather * kFullScale * pixelScale);
 }

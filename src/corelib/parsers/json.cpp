@@ -60,7 +60,7 @@ int HexUnit(std::string_view text) {
     return std::from_chars(text.data(), end, unit, 16).ptr == end ? static_cast<int>(unit) : -1;
 }
 
-std::string Unescape(std::string_view text) {
+std::string UnescapeJsonString(std::string_view text) {
     std::string plain;
     while (!text.empty()) {
         const size_t run = std::min(text.find('\\'), text.size());
@@ -246,7 +246,7 @@ LResult LJsonValue::Parse(LTaskContext& task, std::string text) {
     // A text only gets shorter without its backslashes.
     for (Node& node : document->nodes) {
         if (!node.escaped) continue;
-        const std::string plain = Unescape(document->TextOf(node));
+        const std::string plain = UnescapeJsonString(document->TextOf(node));
         std::memcpy(document->text.data() + node.text.at, plain.data(), plain.size());
         node.text.length = static_cast<uint32_t>(plain.size());
     }

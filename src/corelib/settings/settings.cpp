@@ -23,7 +23,7 @@ LSettingsFile& File() {
 }
 
 // Valid until this thread's next call. The buffer is kept, which saves allocations.
-const std::string& FullKey(std::string_view section, std::string_view key) {
+const std::string& MakeSettingKey(std::string_view section, std::string_view key) {
     thread_local std::string joined;
     joined = section;
     if (!joined.ends_with('/')) joined += '/';
@@ -51,7 +51,7 @@ bool IsBelow(std::string_view key, std::string_view prefix) {
 }  // namespace
 
 std::string ReadSetting(std::string_view section, std::string_view key, std::string_view defaultValue) {
-    std::optional<std::string> value = File().Read(FullKey(section, key));
+    std::optional<std::string> value = File().Read(MakeSettingKey(section, key));
     return value ? std::move(*value) : std::string(defaultValue);
 }
 
@@ -60,12 +60,12 @@ int ReadSettingInt(std::string_view section, std::string_view key, int defaultVa
 }
 
 int64_t ReadSettingNumber(std::string_view section, std::string_view key, int64_t defaultValue) {
-    const std::optional<std::string> value = File().Read(FullKey(section, key));
+    const std::optional<std::string> value = File().Read(MakeSettingKey(section, key));
     return value && !value->empty() ? ParseInt64(*value) : defaultValue;
 }
 
 double ReadSettingDouble(std::string_view section, std::string_view key, double defaultValue) {
-    const std::optional<std::string> value = File().Read(FullKey(section, key));
+    const std::optional<std::string> value = File().Read(MakeSettingKey(section, key));
     return value && !value->empty() ? ParseNumber(*value).value_or(0) : defaultValue;
 }
 
@@ -74,18 +74,18 @@ bool ReadSettingBool(std::string_view section, std::string_view key, bool defaul
 }
 
 bool SettingExists(std::string_view section, std::string_view key) {
-    return File().Read(FullKey(section, key)).has_value();
+    return File().Read(MakeSettingKey(section, key)).has_value();
 }
 
 void WriteSetting(std::string_view section, std::string_view key, std::string_view value) {
-    File().Write(FullKey(section, key), value);
+    File().Write(MakeSettingKey(section, key), value);
 }
 
 void WriteSettings(std::string_view section, const LParamMap& values) {
     File().Change([&](auto& all) {
         bool changed = false;
         for (const auto& [key, value] : values) {
-            changed = LSettingsFile::Set(all, FullKey(section, key), value) || changed;
+            changed = LSettingsFile::Set(all, MakeSettingKey(section, key), value) || changed;
         }
         return changed;
     });
@@ -96,11 +96,11 @@ void WriteSettingNumber(std::string_view section, std::string_view key, int64_t 
 }
 
 void DeleteSetting(std::string_view section, std::string_view key) {
-    File().Change([&](auto& values) { return values.erase(FullKey(section, key)) > 0; });
+    File().Change([&](auto& values) { return values.erase(MakeSettingKey(section, key)) > 0; });
 }
 
 void DeleteSettingSection(std::string_view section) {
-    const std::string prefix = FullKey(section, {});
+    const std::string prefix = MakeSettingKey(section, {});
     File().Change([&](auto& values) {
         return std::erase_if(values, [&](const auto& entry) { return IsBelow(entry.first, prefix); }) > 0;
     });
@@ -109,7 +109,7 @@ void DeleteSettingSection(std::string_view section) {
 bool SettingSectionExists(std::string_view section) { return !SettingChildren(section).empty(); }
 
 std::vector<std::string> SettingChildren(std::string_view section) {
-    const std::string prefix = section.empty() ? std::string() : FullKey(section, {});
+    const std::string prefix = section.empty() ? std::string() : MakeSettingKey(section, {});
     std::vector<std::string> names;
     for (const auto& [key, value] : File().All()) {
         if (!IsBelow(key, prefix)) continue;
@@ -127,7 +127,7 @@ void WriteAppSetting(std::string_view application, std::string_view section, std
     const std::string name = MakeLowerCase(std::string(application));
     const std::string folder = JoinPath(GetParentFolder(GetSettingsFolder()), name);
     CreateFolderTree(folder, 0700);
-    LSettingsFile(JoinPath(folder, name, ".settings")).Write(FullKey(section, key), value);
+    LSettingsFile(JoinPath(folder, name, ".settings")).Write(MakeSettingKey(section, key), value);
 }
 
 std::string ReadEncipheredSetting(std::string_view section, std::string_view key) {

@@ -17,7 +17,7 @@ constexpr const char* kUnknownType = "Не удалось распознать �
 
 std::span<const LImageCodec> codecs;
 
-LResult Decode(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image) {
+LResult DecodeImageByCodec(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image) {
     if (!codec.name.empty()) task.SetStatusLine(FormatString("Декодирования образа %s", codec.name));
     LImageBuffer decoded;
     const LResult result = codec.decode ? codec.decode(task, file, decoded) : LResult::Failed;
@@ -27,8 +27,8 @@ LResult Decode(LTaskContext& task, const LImageCodec& codec, std::string_view fi
     return result;
 }
 
-LResult Encode(LTaskContext& task, const LImageCodec& codec, const LImageBuffer& image,
-               const LImageSaveSettings& settings, std::string& file) {
+LResult EncodeImageByCodec(LTaskContext& task, const LImageCodec& codec, const LImageBuffer& image,
+                           const LImageSaveSettings& settings, std::string& file) {
     if (!codec.name.empty()) task.SetStatusLine(FormatString("Кодирование образа %s", codec.name));
     LImageBuffer converted;
     const bool asItIs = IsPackedRgb(image.GetType()) && !image.IsPremultiplied();
@@ -82,7 +82,7 @@ LResult LoadImageFileWithTask(LTaskContext& task, LImageBuffer& image, const std
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetProgress(kOpened);
     LRangeTaskContext decoding(task, kOpened, 1 - kOpened);
-    return Decode(decoding, *codec, *file, image);
+    return DecodeImageByCodec(decoding, *codec, *file, image);
 }
 
 bool LoadImageFile(LImageBuffer& image, const std::string& path) {
@@ -101,7 +101,7 @@ LResult SaveImageFileWithTask(LTaskContext& task, const LImageBuffer& image, con
 
     LRangeTaskContext encoding(task, 0, 1);
     std::string bytes;
-    const LResult result = Encode(encoding, *codec, image, settings, bytes);
+    const LResult result = EncodeImageByCodec(encoding, *codec, image, settings, bytes);
     if (result != LResult::Done) return result;
     return file.Write(bytes) && file.Commit() ? result : Fail(task, "Не удалось записать файл.");
 }
@@ -115,7 +115,7 @@ bool DecodeImageMemory(LImageBuffer& image, std::string_view file, std::string_v
     image.Clear();
     const LImageCodec* codec = FileTypeFromExtension(extension);
     LPlainTaskContext task;
-    return codec && Decode(task, *codec, file, image) == LResult::Done;
+    return codec && DecodeImageByCodec(task, *codec, file, image) == LResult::Done;
 }
 
 bool EncodeImageMemory(const LImageBuffer& image, std::string& file, std::string_view extension,
@@ -123,7 +123,7 @@ bool EncodeImageMemory(const LImageBuffer& image, std::string& file, std::string
     file.clear();
     const LImageCodec* codec = FileTypeFromExtension(extension);
     LPlainTaskContext task;
-    return codec && codec->encode && Encode(task, *codec, image, settings, file) == LResult::Done;
+    return codec && codec->encode && EncodeImageByCodec(task, *codec, image, settings, file) == LResult::Done;
 }
 
 bool LoadResourceImage(LImageBuffer& image, int number, std::string_view extension) {

@@ -58,7 +58,7 @@ constexpr int kLongestSide = 1 << 20;  // of an image; also keeps its strides fr
 constexpr uint64_t kFinestAspect = 10'000;
 constexpr double kUsualFrameRate = 30;
 
-void WriteFormat(LChunkFile& file, const LMediaVideoFormat& format) {
+void WriteSourceFormat(LChunkFile& file, const LMediaVideoFormat& format) {
     file.WriteInt32(kPixelType, format.GetType());
     file.WriteInt32(kWidth, format.GetWidth());
     file.WriteInt32(kHeight, format.GetHeight());
@@ -70,7 +70,7 @@ void WriteFormat(LChunkFile& file, const LMediaVideoFormat& format) {
     file.WriteInt32(kPixelAspect + 1, format.GetPixelAspect().denominator);
 }
 
-LMediaVideoFormat ReadFormat(const LChunk& chunk) {
+LMediaVideoFormat ReadSourceFormat(const LChunk& chunk) {
     int64_t type = PixelNone, size[2] = {}, strides[3] = {};
     LRational pixelAspect;
     double frameRate = kUsualFrameRate;
@@ -265,7 +265,7 @@ void WriteItemFields(MVModelWriter& writer, const MVProjectItem& item) {
     file.WriteInt32(kSerial, static_cast<int32_t>(item.Serial()));
     file.WriteString(kName, CutText(item.name, kStoredNameBytes));
     WriteTime(file, kDuration, item.duration);
-    file.WriteContainer(kFormat, [&] { WriteFormat(file, item.format); });
+    file.WriteContainer(kFormat, [&] { WriteSourceFormat(file, item.format); });
     file.WriteInt64(kIdentity, writer.identities.IdentityOf(&item));
     if (item.Type() == MVNodeType::CompositionItem) {
         WriteComposition(writer, static_cast<const MVSourceComposition&>(item));
@@ -283,7 +283,7 @@ void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& i
             case kSerial: ReadSerial(reader, field, item); break;
             case kName: item.name = field.Text(); break;
             case kDuration: item.duration = ReadDuration(field); break;
-            case kFormat: item.format = ReadFormat(field); break;
+            case kFormat: item.format = ReadSourceFormat(field); break;
             case kIdentity: reader.identities.RegisterIdentity(field.Integer(), item); break;
             default:
                 if (isComposition) {
