@@ -101,7 +101,7 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
 void MainDialog::ShowOptions() {
     const LWindowId self = Id();
     if (!ShowOptionsDialog(*this, [this] { return session_.GetFileCache().ClearCache(); }) || !FindWindow(self)) return;
-    session_.GetRender().SetSmoothPictures(ReadSettingBool("Settings", "InterpolationModePreview", false));
+    session_.GetRender().SetSmoothImages(ReadSettingBool("Settings", "InterpolationModePreview", false));
     session_.GetRender().Clear();
     session_.Notify({MVChange::Structure});
 }

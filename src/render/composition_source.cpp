@@ -28,7 +28,7 @@ class FrameRenderer {
 public:
     FrameRenderer() {
         render_.SetEffectThreads(false);
-        render_.SetSmoothPictures(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
+        render_.SetSmoothImages(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
     }
     ~FrameRenderer() { Drop(); }
 

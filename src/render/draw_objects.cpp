@@ -107,34 +107,34 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     const MVMatrix place = toUnits * view.toPixels;
 
     const auto draw = [=, size = source.format.GetSize(), opacity = view.opacity,
-                       smooth = object.smoothsPixels || smoothsPictures_](const MVPicture& picture, MVMatrix& where) {
+                       smooth = object.smoothsPixels || smoothsImages_](const MVCachedImage& image, MVMatrix& where) {
         // A file whose size has changed since it was added keeps its place.
-        where = MVMatrix{.m00 = static_cast<double>(size.width) / picture.GetSize().width,
-                         .m11 = static_cast<double>(size.height) / picture.GetSize().height} *
+        where = MVMatrix{.m00 = static_cast<double>(size.width) / image.GetSize().width,
+                         .m11 = static_cast<double>(size.height) / image.GetSize().height} *
                 place;
-        return picture.GetFor(where, opacity, smooth);
+        return image.GetFor(where, opacity, smooth);
     };
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
     MVFrameJob* const job = jobs_.back().get();
     const bool isVideo = source.Type() == MVNodeType::VideoItem;
-    const MVFilePicture file = {source.path, isVideo, isVideo ? VideoTime(object, time, view.speed * object.speed) : 0};
-    std::shared_ptr<const MVPicture> picture;
-    if (!job->files_.Find(file, picture)) {
+    const MVFileImage file = {source.path, isVideo, isVideo ? VideoTime(object, time, view.speed * object.speed) : 0};
+    std::shared_ptr<const MVCachedImage> image;
+    if (!job->files_.Find(file, image)) {
         group.content->AddLater(
             TouchedPixels(place, {0, 0, 1.0 * source.format.GetWidth(), 1.0 * source.format.GetHeight()}),
-            {[=](LTaskContext&, MVMatrix& where, MVDrawing::Picture& seen) {
+            {[=](LTaskContext&, MVMatrix& where, MVDrawing::Image& seen) {
                 if (const auto read = job->files_.Read(file)) seen = draw(*read, where);
                 return true;
             }});
-    } else if (picture) {
+    } else if (image) {
         MVMatrix where;
-        const MVDrawing::Picture seen = draw(*picture, where);
-        group.content->AddPicture(where, seen);
+        const MVDrawing::Image seen = draw(*image, where);
+        group.content->AddImage(where, seen);
     }
     for (const MVObject::ErasedDisc& disc : object.erasedDiscs) {
-        MVMatrix toPicture = toUnits;
-        toPicture.Invert();
-        const MVPoint centre = toPicture.Map(disc.centre);
+        MVMatrix toImage = toUnits;
+        toImage.Invert();
+        const MVPoint centre = toImage.Map(disc.centre);
         const double radius = disc.radius * kErasedPixels;
         group.outside.addEllipse({centre.x - radius, centre.y - radius, 2 * radius, 2 * radius});
     }

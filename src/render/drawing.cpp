@@ -139,12 +139,12 @@ void MVDrawing::AddFill(const MVMatrix& place, std::span<const MVPathPart> parts
     }
 }
 
-void MVDrawing::AddPicture(const MVMatrix& place, Picture picture) {
-    if (!picture.image || !picture.image->HasPixels() || !(picture.opacity > 0)) return;
-    const platform::Rect box = {0, 0, static_cast<double>(picture.image->GetWidth()),
-                                static_cast<double>(picture.image->GetHeight())};
-    const LRectangle hidden = picture.isOpaque && picture.opacity >= 1 ? CoveredPixels(place, box) : LRectangle();
-    Add({place, TouchedPixels(place, box), hidden, std::move(picture)});
+void MVDrawing::AddImage(const MVMatrix& place, Image image) {
+    if (!image.pixels || !image.pixels->HasPixels() || !(image.opacity > 0)) return;
+    const platform::Rect box = {0, 0, static_cast<double>(image.pixels->GetWidth()),
+                                static_cast<double>(image.pixels->GetHeight())};
+    const LRectangle hidden = image.isOpaque && image.opacity >= 1 ? CoveredPixels(place, box) : LRectangle();
+    Add({place, TouchedPixels(place, box), hidden, std::move(image)});
 }
 
 void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
@@ -196,10 +196,10 @@ bool MVDrawing::Hides(const LRectangle& area) const {
 }
 
 bool MVDrawing::Step::Make(LTaskContext& task) {
-    Picture picture;
+    Image image;
     const auto make = std::exchange(std::get<Later>(what).make, nullptr);
-    if (task.ShouldStop() || !make(task, place, picture)) return false;
-    if (picture.image) what = std::move(picture);
+    if (task.ShouldStop() || !make(task, place, image)) return false;
+    if (image.pixels) what = std::move(image);
     return true;
 }
 

@@ -31,8 +31,8 @@ public:
         bool isOpaqueRectangle;
     };
     using FillRef = std::shared_ptr<const Fill>;
-    struct Picture {
-        std::shared_ptr<const LImageBuffer> image;  // BGRA32
+    struct Image {
+        std::shared_ptr<const LImageBuffer> pixels;  // BGRA32
         double opacity = 1;
         bool smooth = true;     // interpolates between pixels
         bool isOpaque = false;  // no pixel is transparent
@@ -49,7 +49,7 @@ public:
     // An image that takes longer. Finish makes it, after the model has been read.
     struct Later {
         // False: stopped, or out of memory. `place` maps the image's pixels. Without an image nothing is drawn.
-        std::function<bool(LTaskContext& task, MVMatrix& place, Picture& picture)> make;
+        std::function<bool(LTaskContext& task, MVMatrix& place, Image& image)> make;
         // What the image is made of; null: a file. Files are read first, one after another. Then everything else is
         // made on several threads at once.
         MVDrawing* content = nullptr;
@@ -58,7 +58,7 @@ public:
         MVMatrix place;     // of paths, brushes and images; not of a group's content
         LRectangle bounds;  // the pixels that it may change
         LRectangle hidden;  // the pixels that it covers completely
-        std::variant<FillRef, Picture, std::unique_ptr<Group>, Later> what;
+        std::variant<FillRef, Image, std::unique_ptr<Group>, Later> what;
 
         bool Hides(const LRectangle& area) const { return hidden.Intersected(area) == area; }
         bool Make(LTaskContext& task);  // the image of a Later. False: stopped, or out of memory
@@ -79,7 +79,7 @@ public:
         AddFill(place, std::make_shared<const Fill>(path, std::move(brush), winding));
     }
     void AddFill(const MVMatrix& place, std::span<const MVPathPart> parts, const platform::Brush& brush, bool winding);
-    void AddPicture(const MVMatrix& place, Picture picture);
+    void AddImage(const MVMatrix& place, Image image);
     void AddGroup(const MVMatrix& place, Group group);
     void AddLater(const LRectangle& bounds, Later later);
     void Append(std::span<MVDrawing> others);  // adds drawings of the same size in front of this one, and empties them

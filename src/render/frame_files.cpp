@@ -6,25 +6,25 @@
 #include "media/nodes.h"
 #include "project/media_backend.h"
 
-bool MVFrameFiles::Find(const MVFilePicture& file, std::shared_ptr<const MVPicture>& picture) {
-    if (const auto* const known = cache_.FindPicture(file.path, file.time)) {
-        picture = *known;
+bool MVFrameFiles::Find(const MVFileImage& file, std::shared_ptr<const MVCachedImage>& image) {
+    if (const auto* const known = cache_.FindImage(file.path, file.time)) {
+        image = *known;
         return true;
     }
-    if (file.isVideo && !videos_.contains(file.path)) videos_[file.path] = cache_.TakeVideo(file.path);
+    if (file.isVideo && !videos_.contains(file.path)) videos_[file.path] = cache_.TakeMediaSource(file.path);
     return false;
 }
 
-std::shared_ptr<const MVPicture> MVFrameFiles::Read(const MVFilePicture& file) {
-    const auto known = std::ranges::find(pictures_, file, [](const auto& entry) { return entry.first; });
-    if (known != pictures_.end()) return known->second;
-    auto picture = std::make_shared<const MVPicture>(Decode(file));
-    if (!picture->HasPixels()) picture = nullptr;
-    pictures_.emplace_back(file, picture);
-    return picture;
+std::shared_ptr<const MVCachedImage> MVFrameFiles::Read(const MVFileImage& file) {
+    const auto known = std::ranges::find(images_, file, [](const auto& entry) { return entry.first; });
+    if (known != images_.end()) return known->second;
+    auto image = std::make_shared<const MVCachedImage>(Decode(file));
+    if (!image->HasPixels()) image = nullptr;
+    images_.emplace_back(file, image);
+    return image;
 }
 
-LImageBuffer MVFrameFiles::Decode(const MVFilePicture& file) {
+LImageBuffer MVFrameFiles::Decode(const MVFileImage& file) {
     if (!file.isVideo) {
         LImageBuffer image;
         LoadImageFile(image, file.path);
@@ -41,8 +41,8 @@ LImageBuffer MVFrameFiles::Decode(const MVFilePicture& file) {
 }
 
 void MVFrameFiles::Keep() {
-    for (auto& [file, picture] : pictures_) cache_.StorePicture(file.path, file.time, std::move(picture));
+    for (auto& [file, image] : images_) cache_.StoreImage(file.path, file.time, std::move(image));
     for (auto& [path, video] : videos_) {
-        if (video && !video->IsFailed()) cache_.StoreVideo(path, std::move(video));
+        if (video && !video->IsFailed()) cache_.StoreMediaSource(path, std::move(video));
     }
 }

@@ -6,11 +6,11 @@
 
 #include "render/render_cache.h"
 
-struct MVFilePicture {
+struct MVFileImage {
     std::string path;
     bool isVideo = false;
     int64_t time = 0;  // in the video
-    bool operator==(const MVFilePicture&) const = default;
+    bool operator==(const MVFileImage&) const = default;
 };
 
 class MVFrameFiles {
@@ -18,16 +18,16 @@ public:
     explicit MVFrameFiles(MVManagerRenderCache& cache) : cache_(cache) {}
 
     // On the main thread. False: call Read later. Unreadable images are found as null.
-    bool Find(const MVFilePicture& file, std::shared_ptr<const MVPicture>& picture);
+    bool Find(const MVFileImage& file, std::shared_ptr<const MVCachedImage>& image);
 
-    std::shared_ptr<const MVPicture> Read(const MVFilePicture& file);  // on one thread
+    std::shared_ptr<const MVCachedImage> Read(const MVFileImage& file);  // on one thread
 
     void Keep();  // on the main thread
 
 private:
-    LImageBuffer Decode(const MVFilePicture& file);
+    LImageBuffer Decode(const MVFileImage& file);
 
     MVManagerRenderCache& cache_;
     std::map<std::string, LMediaSourceRef> videos_;  // null: not open yet
-    std::vector<std::pair<MVFilePicture, std::shared_ptr<const MVPicture>>> pictures_;
+    std::vector<std::pair<MVFileImage, std::shared_ptr<const MVCachedImage>>> images_;
 };

@@ -6,8 +6,7 @@ bool MVFrameJob::Run(LTaskContext& task) {
     return isDone_;
 }
 
-bool MVFrameJob::FinishObject(LTaskContext& task, ObjectWithEffects& object, MVMatrix& place,
-                              MVDrawing::Picture& picture) {
+bool MVFrameJob::FinishObject(LTaskContext& task, ObjectWithEffects& object, MVMatrix& place, MVDrawing::Image& shown) {
     if (!object.content.Finish(task)) return false;
     if (object.showsOlder && !object.isFinal) return true;  // another frame follows when the objects inside are done
     const auto image = std::make_shared<LImageBuffer>();
@@ -17,7 +16,7 @@ bool MVFrameJob::FinishObject(LTaskContext& task, ObjectWithEffects& object, MVM
             // If the effects fail, the object is shown without them.
             if (task.ShouldStop() || !MVPainterBitmap().Paint(object.content, *image)) return false;
         }
-        picture = {image, object.opacity};
+        shown = {image, object.opacity};
         place = {.m30 = static_cast<double>(object.area.left), .m31 = static_cast<double>(object.area.top)};
     }
     object.render.image = image;

@@ -31,8 +31,7 @@ private:
     MVFrameJob(MVPainter& painter, MVManagerRenderCache& cache, LSize size, std::shared_ptr<LImageBuffer> frame)
         : painter_(painter), files_(cache), drawing_(size), frame_(std::move(frame)) {}
     // Any number of objects at once.
-    static bool FinishObject(LTaskContext& task, ObjectWithEffects& object, MVMatrix& place,
-                             MVDrawing::Picture& picture);
+    static bool FinishObject(LTaskContext& task, ObjectWithEffects& object, MVMatrix& place, MVDrawing::Image& shown);
 
     MVPainter& painter_;
     MVFrameFiles files_;

@@ -59,7 +59,7 @@ MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLim
           cache_.StoreEffectRender(place, std::move(render));
           if (threads_.IsIdle() && onRendersArrived) onRendersArrived();
       }),
-      smoothsPictures_(ReadSettingInt("Settings", "InterpolationModePreview", 0) != 0) {}
+      smoothsImages_(ReadSettingInt("Settings", "InterpolationModePreview", 0) != 0) {}
 
 bool MVManagerRender::RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time,
                                   const MVMatrix& view, LSize size, LImageBuffer& frame) {

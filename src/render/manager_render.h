@@ -73,7 +73,7 @@ public:
     // `onRendersArrived` asks for the frame again. Without them every frame is final, and previews are kept: for
     // videos, and for playing from memory.
     void SetEffectThreads(bool on);
-    void SetSmoothPictures(bool on) { smoothsPictures_ = on; }  // initially the setting for previews
+    void SetSmoothImages(bool on) { smoothsImages_ = on; }  // initially the setting for previews
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
     bool LacksMemory() const { return cache_.IsTooSmall(); }  // results that don't fit are rendered for each frame
@@ -123,7 +123,7 @@ private:
     std::vector<std::shared_ptr<MVFrameJob>> jobs_;          // unfinished jobs; the last one is being read
     MVEffectThreads threads_;
     bool usesThreads_ = true;
-    bool smoothsPictures_;
+    bool smoothsImages_;
     std::shared_ptr<const MVEmbeddedImage> backgroundImage_;  // the last one, ready to be painted:
     platform::Image backgroundTile_;
 };

@@ -50,9 +50,9 @@ bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
 }
 
 // A source with a single image for all times.
-class OnePicture : public LMediaSource {
+class MVStillImageSource : public LMediaSource {
 public:
-    explicit OnePicture(LImageBuffer image) : image_(std::move(image)) {
+    explicit MVStillImageSource(LImageBuffer image) : image_(std::move(image)) {
         format_ = LMediaVideoFormat(image_.GetFormat());
     }
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
@@ -112,12 +112,12 @@ std::shared_ptr<const MVObjectEffects> MVObjectEffects::Copy(const MVObject& obj
     return copy;
 }
 
-bool MVObjectEffects::ApplyEffects(LTaskContext& task, LImageBuffer& picture) const {
-    const LMediaSourceRef chain = MakeEffectChain(MakeCounted<OnePicture>(std::move(picture)), *effects_, view_);
+bool MVObjectEffects::ApplyEffects(LTaskContext& task, LImageBuffer& image) const {
+    const LMediaSourceRef chain = MakeEffectChain(MakeCounted<MVStillImageSource>(std::move(image)), *effects_, view_);
     LVideoFrame frame;
     if (!chain->Seek(RoundToInteger(time_)) || !chain->ReadFrame(task, frame)) return false;
-    picture = std::move(frame.image);
-    picture.Premultiply();
+    image = std::move(frame.image);
+    image.Premultiply();
     return true;
 }
 
@@ -138,10 +138,10 @@ bool MVObjectEffects::RenderMasks(LTaskContext& task, LImageBuffer& masks) const
     return true;
 }
 
-bool MVObjectEffects::Apply(LTaskContext& task, LImageBuffer& picture) const {
-    if (std::ranges::any_of(effects_->Effects(), isOn) && !ApplyEffects(task, picture)) return false;
+bool MVObjectEffects::Apply(LTaskContext& task, LImageBuffer& image) const {
+    if (std::ranges::any_of(effects_->Effects(), isOn) && !ApplyEffects(task, image)) return false;
     if (std::ranges::none_of(masks_->Masks(), isOn)) return true;
     LImageBuffer masks;
-    masks.Reformat(LImageFormat(PixelBGRA32, picture.GetWidth(), picture.GetHeight(), LAlpha::Premultiplied));
-    return RenderMasks(task, masks) && BlendImages(LBlendMode::StencilLuma, picture, masks) == LResult::Done;
+    masks.Reformat(LImageFormat(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied));
+    return RenderMasks(task, masks) && BlendImages(LBlendMode::StencilLuma, image, masks) == LResult::Done;
 }

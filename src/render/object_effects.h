@@ -15,10 +15,10 @@ public:
                                                        double pixelScale);
 
     // Changes a premultiplied BGRA32 image. False: stopped, or out of memory; the image is then undefined.
-    bool Apply(LTaskContext& task, LImageBuffer& picture) const;
+    bool Apply(LTaskContext& task, LImageBuffer& image) const;
 
 private:
-    bool ApplyEffects(LTaskContext& task, LImageBuffer& picture) const;
+    bool ApplyEffects(LTaskContext& task, LImageBuffer& image) const;
     bool RenderMasks(LTaskContext& task, LImageBuffer& masks) const;
 
     std::unique_ptr<const MVEffectList> effects_;

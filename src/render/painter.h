@@ -39,7 +39,7 @@ private:
 
     bool DrawSteps(MVDrawing::Steps steps);
     bool DrawByBitmap(MVDrawing::Steps steps);
-    bool DrawPicture(const MVDrawing::Step& step, const MVDrawing::Picture& picture);
+    bool DrawImage(const MVDrawing::Step& step, const MVDrawing::Image& image);
     bool DrawClipped(const MVDrawing::Step& step, const MVDrawing::Group& group);
     void SetPlace(const MVMatrix& place);
 

@@ -101,11 +101,11 @@ private:
         painter_.fill(fill->path, fill->winding, fill->brush);
     }
 
-    void Paint(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
+    void Paint(const MVDrawing::Step& step, const MVDrawing::Image& image) {
         painter_.setTransform(step.place.ToAffine());
-        painter_.setSmooth(picture.smooth);
-        const platform::PixelView view = ViewPixels(*picture.image);
-        painter_.draw(view, {0, 0, static_cast<double>(view.width), static_cast<double>(view.height)}, picture.opacity);
+        painter_.setSmooth(image.smooth);
+        const platform::PixelView view = ViewPixels(*image.pixels);
+        painter_.draw(view, {0, 0, static_cast<double>(view.width), static_cast<double>(view.height)}, image.opacity);
     }
 
     void Paint(const MVDrawing::Step& step, const std::unique_ptr<MVDrawing::Group>& what) {

@@ -51,13 +51,13 @@ void MVPainterOpenGL::SetPlace(const MVMatrix& place) {
 bool MVPainterOpenGL::DrawSteps(MVDrawing::Steps steps) {
     size_t first = 0;
     for (size_t i = 0; i <= steps.size(); ++i) {
-        const auto* const picture = i < steps.size() ? std::get_if<MVDrawing::Picture>(&steps[i].what) : nullptr;
+        const auto* const image = i < steps.size() ? std::get_if<MVDrawing::Image>(&steps[i].what) : nullptr;
         const auto* const group =
             i < steps.size() ? std::get_if<std::unique_ptr<MVDrawing::Group>>(&steps[i].what) : nullptr;
         const bool isClip = group && !(*group)->isLayer && (*group)->outside.empty();
-        if (i < steps.size() && !picture && !isClip) continue;
+        if (i < steps.size() && !image && !isClip) continue;
         if (!DrawByBitmap(steps.subspan(first, i - first))) return false;
-        if (picture && !DrawPicture(steps[i], *picture)) return false;
+        if (image && !DrawImage(steps[i], *image)) return false;
         if (isClip && !DrawClipped(steps[i], **group)) return false;
         first = i + 1;
     }
@@ -77,19 +77,19 @@ bool MVPainterOpenGL::DrawByBitmap(MVDrawing::Steps steps) {
     return true;
 }
 
-bool MVPainterOpenGL::DrawPicture(const MVDrawing::Step& step, const MVDrawing::Picture& picture) {
-    Photo& photo = photos_[picture.image.get()];
-    if (photo.image.lock() != picture.image || photo.isSmooth != picture.smooth) {
-        photo = {picture.image, std::make_unique<LGLTexture>(gl_), picture.smooth};
-        const LScaleMode mode = picture.smooth ? LScaleMode::Smooth : LScaleMode::Nearest;
-        if (!photo.texture->Upload(*picture.image, mode)) {
-            photos_.erase(picture.image.get());  // else the next frame would show nothing
+bool MVPainterOpenGL::DrawImage(const MVDrawing::Step& step, const MVDrawing::Image& image) {
+    Photo& photo = photos_[image.pixels.get()];
+    if (photo.image.lock() != image.pixels || photo.isSmooth != image.smooth) {
+        photo = {image.pixels, std::make_unique<LGLTexture>(gl_), image.smooth};
+        const LScaleMode mode = image.smooth ? LScaleMode::Smooth : LScaleMode::Nearest;
+        if (!photo.texture->Upload(*image.pixels, mode)) {
+            photos_.erase(image.pixels.get());  // else the next frame would show nothing
             return false;
         }
     }
     photo.isUsed = true;
     SetPlace(step.place);
-    photo.texture->Draw({}, AreaOf(picture.image->GetSize()), picture.opacity);
+    photo.texture->Draw({}, AreaOf(image.pixels->GetSize()), image.opacity);
     return true;
 }
 

@@ -56,19 +56,19 @@ void MVManagerRenderCache::Store(Key key, Entry entry) {
     Use(entries_.emplace(std::move(key), std::move(entry)).first->second);
 }
 
-const std::shared_ptr<const MVPicture>* MVManagerRenderCache::FindPicture(const std::string& path, int64_t time) {
-    const auto* const known = Find<FilePicture>({.file = path});
+const std::shared_ptr<const MVCachedImage>* MVManagerRenderCache::FindImage(const std::string& path, int64_t time) {
+    const auto* const known = Find<DecodedImage>({.file = path});
     if (!known || known->time != time) return nullptr;
-    return known->picture || GetSteadyMilliseconds() - known->triedAt < kRetryAfter ? &known->picture : nullptr;
+    return known->image || GetSteadyMilliseconds() - known->triedAt < kRetryAfter ? &known->image : nullptr;
 }
 
-void MVManagerRenderCache::StorePicture(const std::string& path, int64_t time,
-                                        std::shared_ptr<const MVPicture> picture) {
-    const size_t bytes = picture ? picture->GetByteSize() : 0;
-    Store({.file = path}, {.content = FilePicture{std::move(picture), time, GetSteadyMilliseconds()}, .bytes = bytes});
+void MVManagerRenderCache::StoreImage(const std::string& path, int64_t time,
+                                      std::shared_ptr<const MVCachedImage> image) {
+    const size_t bytes = image ? image->GetByteSize() : 0;
+    Store({.file = path}, {.content = DecodedImage{std::move(image), time, GetSteadyMilliseconds()}, .bytes = bytes});
 }
 
-LMediaSourceRef MVManagerRenderCache::TakeVideo(const std::string& path) {
+LMediaSourceRef MVManagerRenderCache::TakeMediaSource(const std::string& path) {
     const auto entry = entries_.find({.file = path, .isVideo = true});
     if (entry == entries_.end()) return nullptr;
     const LMediaSourceRef video = std::get<LMediaSourceRef>(entry->second.content);
@@ -76,7 +76,7 @@ LMediaSourceRef MVManagerRenderCache::TakeVideo(const std::string& path) {
     return video;
 }
 
-void MVManagerRenderCache::StoreVideo(const std::string& path, LMediaSourceRef video) {
+void MVManagerRenderCache::StoreMediaSource(const std::string& path, LMediaSourceRef video) {
     const size_t bytes = 3 * video->GetFormat().GetByteSize();
     Store({.file = path, .isVideo = true}, {.content = std::move(video), .bytes = bytes});
 }

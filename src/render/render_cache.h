@@ -9,8 +9,8 @@
 #include <variant>
 
 #include "media/source.h"
+#include "render/cached_image.h"
 #include "render/object_render.h"
-#include "render/picture.h"
 
 class MVManagerRenderCache {
 public:
@@ -20,10 +20,10 @@ public:
     void Clear() { *this = MVManagerRenderCache(limit_); }
 
     // Images of files. Null: it must be read. A pointer to null: reading failed a moment ago.
-    const std::shared_ptr<const MVPicture>* FindPicture(const std::string& path, int64_t time);
-    void StorePicture(const std::string& path, int64_t time, std::shared_ptr<const MVPicture> picture);
-    LMediaSourceRef TakeVideo(const std::string& path);  // null: the video isn't open
-    void StoreVideo(const std::string& path, LMediaSourceRef video);
+    const std::shared_ptr<const MVCachedImage>* FindImage(const std::string& path, int64_t time);
+    void StoreImage(const std::string& path, int64_t time, std::shared_ptr<const MVCachedImage> image);
+    LMediaSourceRef TakeMediaSource(const std::string& path);  // null: the video isn't open
+    void StoreMediaSource(const std::string& path, LMediaSourceRef video);
 
     const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: not found; valid until the next call
     void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
@@ -42,13 +42,13 @@ private:
         bool isVideo = false;  // the entry is the open video, not an image
         auto operator<=>(const Key&) const = default;
     };
-    struct FilePicture {
-        std::shared_ptr<const MVPicture> picture;  // null: it can't be read
-        int64_t time = 0;                          // in the video
-        int64_t triedAt = 0;                       // system time
+    struct DecodedImage {
+        std::shared_ptr<const MVCachedImage> image;  // null: it can't be read
+        int64_t time = 0;                            // in the video
+        int64_t triedAt = 0;                         // system time
     };
     struct Entry {
-        std::variant<FilePicture, LMediaSourceRef, MVObjectRender> content;
+        std::variant<DecodedImage, LMediaSourceRef, MVObjectRender> content;
         size_t bytes = 0;
         uint64_t usedAt = 0;
     };

@@ -46,10 +46,10 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::RenderObjectEffects(LTaskCo
     EndFrame(*job);
     if (!isMade || drawing.IsEmpty()) return nullptr;
     const MVDrawing::Step& made = drawing.GetSteps().front();
-    const auto* const picture = std::get_if<MVDrawing::Picture>(&made.what);
-    if (!picture) return nullptr;
+    const auto* const image = std::get_if<MVDrawing::Image>(&made.what);
+    if (!image) return nullptr;
     place = made.place;
-    return picture->image;
+    return image->pixels;
 }
 
 void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
@@ -74,14 +74,14 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     const MVObjectRender* const older = cache_.FindEffectRender(place);
     if (older && older->isValid && older->time == shownTime && older->matrix == matrix &&
         older->image->GetSize() == size) {
-        drawing.AddPicture(Moved(area), {older->image, view.opacity});
+        drawing.AddImage(Moved(area), {older->image, view.opacity});
         return;
     }
 
     MVFrameJob& job = *jobs_.back();
     const bool showsOlder = usesThreads_ && older && ShowsAll(*older, matrix, size);
     if (showsOlder) {
-        drawing.AddPicture(Inverse(older->matrix) * toPixels, {older->image, view.opacity});
+        drawing.AddImage(Inverse(older->matrix) * toPixels, {older->image, view.opacity});
         ++job.olderShown_;
         if (threads_.IsRendering(place)) return;
     }
@@ -99,8 +99,8 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     const int olderShown = job.olderShown_;
     DrawPlainObject(made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy, view.speed});
     made.isFinal = job.olderShown_ == olderShown;
-    drawing.AddLater(area, {[&made](LTaskContext& task, MVMatrix& where, MVDrawing::Picture& picture) {
-                                return MVFrameJob::FinishObject(task, made, where, picture);
+    drawing.AddLater(area, {[&made](LTaskContext& task, MVMatrix& where, MVDrawing::Image& image) {
+                                return MVFrameJob::FinishObject(task, made, where, image);
                             },
                             &made.content});
 }

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 namespace {
 
-std::shared_ptr<const LImageBuffer> Picture(int width, int height) {
+std::shared_ptr<const LImageBuffer> MakeImage(int width, int height) {
     return std::make_shared<const LImageBuffer>(PixelBGRA32, width, height, LAlpha::Premultiplied);
 }
 
@@ -67,7 +67,7 @@ TEST(RenderCache, KeepsItsLimit) {
         for (int i = 0; i < 8; ++i) {
             const auto object = static_cast<MVSerial>(random() % 40 + 1);
             const int height = static_cast<int>(random() % 40) + 1;
-            if (!cache.FindEffectRender({object})) cache.StoreEffectRender({object}, {.image = Picture(10, height)});
+            if (!cache.FindEffectRender({object})) cache.StoreEffectRender({object}, {.image = MakeImage(10, height)});
             const MVObjectRender* const render = cache.FindEffectRender({object});
             if (render && std::ranges::find(used, object) == used.end()) {
                 used.push_back(object);
@@ -88,12 +88,12 @@ TEST(RenderCache, Files) {
     Videos videos;
     MVManagerRenderCache cache(1 << 20);
     const std::string path = MakePhoto();
-    const auto get = [&](const MVFilePicture& file) {
-        std::shared_ptr<const MVPicture> picture;
+    const auto get = [&](const MVFileImage& file) {
+        std::shared_ptr<const MVCachedImage> image;
         MVFrameFiles files(cache);
-        if (!files.Find(file, picture)) picture = files.Read(file);
+        if (!files.Find(file, image)) image = files.Read(file);
         files.Keep();
-        return picture;
+        return image;
     };
     const auto photo = get({path});
     ASSERT_TRUE(photo);
@@ -103,7 +103,7 @@ TEST(RenderCache, Files) {
 
     const auto blueAt = [&](int64_t time) {
         MVMatrix place;
-        return get({"video", true, time})->GetFor(place, 1, true).image->Row(0)[0];
+        return get({"video", true, time})->GetFor(place, 1, true).pixels->Row(0)[0];
     };
     EXPECT_EQ(blueAt(500), 5);
     EXPECT_EQ(blueAt(500), 5);
@@ -117,8 +117,8 @@ TEST(RenderCache, Files) {
 TEST(FrameCache, PlaysFromMemory) {
     MVFrameCache cache(10 * kBytes);
     cache.SetView(kSize, {});
-    for (int64_t time = 0; time < 12; ++time) cache.Store(1, time, Picture(10, 10));
-    cache.Store(1, 3, Picture(10, 10));
+    for (int64_t time = 0; time < 12; ++time) cache.Store(1, time, MakeImage(10, 10));
+    cache.Store(1, 3, MakeImage(10, 10));
     EXPECT_THAT(cache.GetTimes(1), ElementsAre(2, 4, 5, 6, 7, 8, 9, 10, 11, 3)) << "the oldest made room";
     EXPECT_EQ(cache.FramesForPreview(), 9);
     EXPECT_TRUE(cache.Find(1, 3));

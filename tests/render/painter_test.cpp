@@ -76,7 +76,7 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     EXPECT_FALSE(drawing.Hides(drawing.GetArea())) << "turned ones aren't looked at that closely";
 
     const auto photo = std::make_shared<LImageBuffer>(PixelBGRA32, 10, 5, LAlpha::Premultiplied);
-    drawing.AddPicture({.m00 = 10, .m11 = -10, .m31 = 50}, {.image = photo, .isOpaque = true});
+    drawing.AddImage({.m00 = 10, .m11 = -10, .m31 = 50}, {.pixels = photo, .isOpaque = true});
     EXPECT_TRUE(drawing.Hides(drawing.GetArea()));
 
     // A group without effect is replaced by its content, and a clip that cuts nothing off is removed.
@@ -88,16 +88,16 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     EXPECT_TRUE(std::holds_alternative<MVDrawing::FillRef>(outer.GetSteps()[0].what));
 }
 
-TEST(Drawing, SmoothsEnlargedPicturesIfWanted) {
+TEST(Drawing, SmoothsEnlargedImagesIfWanted) {
     LImageBuffer image(LImageFormat(PixelBGRA32, 2, 1));
     image.Row<uint32_t>(0)[0] = 0xFFFF0000;
     image.Row<uint32_t>(0)[1] = 0xFF0000FF;
-    const MVPicture picture(std::move(image));
+    const MVCachedImage cached(std::move(image));
     const auto countColors = [&](double scale, bool smooth) {
         MVDrawing drawing({40, 20});
         MVMatrix place{.m00 = scale, .m11 = scale};
-        const MVDrawing::Picture seen = picture.GetFor(place, 1, smooth);
-        drawing.AddPicture(place, seen);
+        const MVDrawing::Image seen = cached.GetFor(place, 1, smooth);
+        drawing.AddImage(place, seen);
         LImageBuffer frame;
         EXPECT_TRUE(MVPainterBitmap().Paint(drawing, frame));
         const uint32_t* const row = frame.Row<uint32_t>(0);

@@ -60,7 +60,7 @@ TEST(Samples, FramesOfTheirVideos) {
             composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), 25));
         MVManagerRender render;
         render.SetEffectThreads(false);
-        render.SetSmoothPictures(true);
+        render.SetSmoothImages(true);
         MVMatrix view;
         view.SetUnitsToPixels(size, composition->GetAspect());
         for (const int64_t start : {0, 2000}) {

@@ -140,7 +140,7 @@ public:
                const std::string& folder)
         : scene_(scene), settings_(settings), cache_(cache), folder_(folder) {
         render_.SetEffectThreads(false);
-        render_.SetSmoothPictures(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
+        render_.SetSmoothImages(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
     }
 
     LResult MakeBackground(LTaskContext& task);

@@ -1,4 +1,4 @@
-#include "render/picture.h"
+#include "render/cached_image.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,7 @@ constexpr double kLargePixel = 2;  // enlarged pixels below this size would look
 
 }  // namespace
 
-MVPicture::MVPicture(LImageBuffer image) {
+MVCachedImage::MVCachedImage(LImageBuffer image) {
     if (image.HasPixels() && image.GetType() != PixelBGRA32) {
         LImageFormat format(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
         format.SetBottomUp(image.GetFormat().IsBottomUp());
@@ -26,9 +26,9 @@ MVPicture::MVPicture(LImageBuffer image) {
     sizes_[0] = std::make_shared<const LImageBuffer>(std::move(image));
 }
 
-size_t MVPicture::GetByteSize() const { return HasPixels() ? sizes_[0]->GetFormat().GetByteSize() * 4 / 3 : 0; }
+size_t MVCachedImage::GetByteSize() const { return HasPixels() ? sizes_[0]->GetFormat().GetByteSize() * 4 / 3 : 0; }
 
-const std::shared_ptr<const LImageBuffer>& MVPicture::GetHalved(size_t times) const {
+const std::shared_ptr<const LImageBuffer>& MVCachedImage::GetHalved(size_t times) const {
     if (!sizes_[times]) {
         const auto& larger = GetHalved(times - 1);
         LImageBuffer half;
@@ -38,7 +38,7 @@ const std::shared_ptr<const LImageBuffer>& MVPicture::GetHalved(size_t times) co
     return sizes_[times];
 }
 
-MVDrawing::Picture MVPicture::GetFor(MVMatrix& place, double opacity, bool smooth) const {
+MVDrawing::Image MVCachedImage::GetFor(MVMatrix& place, double opacity, bool smooth) const {
     const LSize full = GetSize();
     double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
     size_t halvings = 0;

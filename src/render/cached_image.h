@@ -7,9 +7,9 @@
 
 #include "render/drawing.h"
 
-class MVPicture {
+class MVCachedImage {
 public:
-    explicit MVPicture(LImageBuffer image);  // of any type
+    explicit MVCachedImage(LImageBuffer image);  // of any type
 
     bool HasPixels() const { return sizes_[0]->HasPixels(); }
     LSize GetSize() const { return sizes_[0]->GetSize(); }
@@ -17,7 +17,7 @@ public:
 
     // `place` maps the pixels of the full size; it is changed to map those of the returned image. Unless `smooth` is
     // set, greatly enlarged pixels keep sharp edges.
-    MVDrawing::Picture GetFor(MVMatrix& place, double opacity, bool smooth) const;
+    MVDrawing::Image GetFor(MVMatrix& place, double opacity, bool smooth) const;
 
 private:
     const std::shared_ptr<const LImageBuffer>& GetHalved(size_t times) const;
