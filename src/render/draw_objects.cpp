@@ -42,7 +42,7 @@ struct MVManagerRender::Outline {
     const MVColorParameter& strokeColor;
 };
 
-// `getFill` gives the fill for an alpha, or null. Fill and stroke are seen through as one.
+// `getFill` returns the fill for an alpha, or null. With an opacity below 1 the fill doesn't show through the stroke.
 template <class GetFill>
 void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, double time, const Outline& outline,
                                   GetFill getFill, const View& view) {
@@ -82,7 +82,7 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, do
 void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view) {
     const bool isKnown = shape.fillKind == MVObjectShape::Solid || shape.fillKind == MVObjectShape::Gradient ||
                          shape.fillKind == MVObjectShape::None;
-    if (!isKnown) return;  // a blend mode of a later version
+    if (!isKnown) return;  // a fill kind of a later version
     MVObjectLook& look = MVObjectLook::Of(shape);
     DrawOutline(
         drawing, shape, time,

@@ -49,7 +49,7 @@ bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
     return done && !task.ShouldStop();
 }
 
-// A source with a single image for all times.
+// Shows one image at any time. It gives the pixels away with the first frame, which saves copying them.
 class MVStillImageSource : public LMediaSource {
 public:
     explicit MVStillImageSource(LImageBuffer image) : image_(std::move(image)) {

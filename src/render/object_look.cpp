@@ -7,12 +7,12 @@
 
 namespace {
 
-// Parts of a scale by which it may change while its object only turns. At another one the stroke is made anew, so that
-// a frame never depends on those before it: strokes are worked out to some hundredths of a pixel.
+// The relative rounding error of a scale while an object only turns. For any other scale the stroke is made again: its
+// curves are approximated for the scale, and a frame must not depend on the frames before it.
 constexpr double kRounding = 1e-6;
-constexpr size_t kMostStrokes = 100;  // of an object: its composition may be shown at many places, each of another size
+constexpr size_t kMostStrokes = 100;  // of an object, since its composition may be shown in several sizes
 
-// True when it was another one before.
+// Returns true if the value has changed.
 template <class T>
 bool Update(T& kept, const T& value) {
     if (kept == value) return false;
@@ -20,7 +20,7 @@ bool Update(T& kept, const T& value) {
     return true;
 }
 
-// A path changes in memory of its own while others share what it had, so that the same memory holds the same path.
+// Paths share their elements, and copy them before a change. So equal addresses mean equal paths.
 bool IsSame(const platform::Path& kept, const platform::Path& path) {
     return kept.elements().data() == path.elements().data();
 }

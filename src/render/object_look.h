@@ -1,6 +1,6 @@
-// What an object looks like, ready to be painted. Working that out takes longer than all else that is read of it, and
-// most objects look the same from frame to frame, wherever they move. So it stays with the object, together with what
-// it was made of, until that has changed.
+// The outline, fill and stroke of an object, ready to be painted. Making them takes longer than reading everything else
+// of the object, and most objects move without changing their look. So they are kept with the object until the values
+// change that they were made from.
 #pragma once
 
 #include "model/shape_object.h"
@@ -32,7 +32,7 @@ private:
     MVPathLayout layout_;
     LPathBuilder outline_;
 
-    MVDrawing::FillRef fill_;  // and what it was made of, besides its path:
+    MVDrawing::FillRef fill_;  // it was made from its path and these values:
     int32_t kind_ = 0;
     LGuiColorAlpha color_;  // of a gradient only the alpha
     MVGradient gradient_;
