@@ -19,7 +19,7 @@ using platform::FilePanel;
 namespace {
 
 // "*.mp4;*.mov"; what begins with "*.*" takes any file.
-FileFilter ParseFileTypes(const LFileTypes& types) {
+FileFilter ParseFileTypeFilter(const LFileTypes& types) {
     FileFilter filter{types.name, {}};
     for (std::string_view rest = types.patterns; !rest.empty(); rest.remove_prefix(!rest.empty())) {
         std::string_view pattern = TakeUntil(rest, ";");
@@ -43,7 +43,7 @@ FilePanel MakePanel(const LFilePanel& request, FilePanel::Mode mode) {
     const std::string usual = WithDot(request.extension);
     int withUsual = 0;  // from 1
     for (const LFileTypes& types : request.types) {
-        FileFilter& filter = panel.filters.emplace_back(ParseFileTypes(types));
+        FileFilter& filter = panel.filters.emplace_back(ParseFileTypeFilter(types));
         const auto found = std::ranges::find_if(
             filter.extensions, [&](const std::string& extension) { return EqualNoCase("." + extension, usual); });
         if (found == filter.extensions.end()) continue;
