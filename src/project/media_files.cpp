@@ -48,7 +48,7 @@ bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
     return thumbnail.HasPixels() && SaveImageFile(thumbnail, file);
 }
 
-bool IsSinglePicture(const MVMediaSource& video) {
+bool HasSingleFrame(const MVMediaSource& video) {
     return static_cast<double>(video.duration) * video.format.frameRate <= 1000;
 }
 
@@ -101,8 +101,8 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
 
     std::unique_ptr<MVMediaSource> item = LoadVideo(task, path);
     if (item && static_cast<double>(item->duration) <= item->format.frameRate) item = nullptr;
-    if (item && IsSinglePicture(*item)) {  // GIF files may be images or videos
-        if (auto picture = LoadImage(task, path)) item = std::move(picture);
+    if (item && HasSingleFrame(*item)) {  // GIF files may be images or videos
+        if (auto image = LoadImage(task, path)) item = std::move(image);
     }
     if (!item && !task.ShouldStop()) item = LoadAudio(task, path);
     if (!item && !task.ShouldStop()) item = LoadImage(task, path);

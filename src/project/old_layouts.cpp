@@ -35,10 +35,10 @@ struct Measure {
             case MVNodeType::ImageObject:
             case MVNodeType::VideoObject:
                 if (IsValid(source)) {
-                    Measure picture;
-                    picture.toUnits.SetImageSourceMatrix(source);
-                    picture.lengthUnit = picture.toUnits.m00 * source.width / longerSide;
-                    return picture;
+                    Measure image;
+                    image.toUnits.SetImageSourceMatrix(source);
+                    image.lengthUnit = image.toUnits.m00 * source.width / longerSide;
+                    return image;
                 }
                 break;
             case MVNodeType::CompositionObject:

@@ -14,7 +14,7 @@ void UpdateSound(MVAudioSource& item, const MVAudioSource& file) {
     item.sampleCount = file.sampleCount;
 }
 
-// To within a pixel: one picture may be the other one in another resolution.
+// Allows a difference of a pixel, since one image may be the other in another resolution.
 bool HaveSameProportions(LSize a, LSize b) {
     const int64_t difference = int64_t{a.width} * b.height - int64_t{b.width} * a.height;
     return std::abs(difference) <= std::max({a.width, a.height, b.width, b.height});

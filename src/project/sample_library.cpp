@@ -94,11 +94,11 @@ LResult DownloadManifest(LTaskContext& task) {
 std::vector<MVSample> ReadManifest() { return ReadList(JoinPath(GetSamplesFolder(), kManifest)); }
 
 platform::Image LoadThumbnail(LTaskContext& task, const MVSample& sample) {
-    platform::Image picture;
-    const auto isGood = [&](const std::string& file) { return bool(picture = platform::Image::load(file)); };
+    platform::Image image;
+    const auto isGood = [&](const std::string& file) { return bool(image = platform::Image::load(file)); };
     const std::string name = sample.name + ".jpg", path = GetLocalPath(kThumbnails, name);
     if (!isGood(path)) std::ignore = Fetch(task, kThumbnails, name, isGood);
-    return picture;
+    return image;
 }
 
 LResult DownloadSample(LTaskContext& task, const MVSample& sample) {

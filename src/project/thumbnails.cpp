@@ -41,7 +41,7 @@ void DrawImage(LPaintContext& context, const LImageBuffer& image, int x, int y) 
 }
 
 // Fits the image into the middle, on a chequered grid that shows its transparency.
-LImageBuffer MakePicture(const LImageBuffer& image, LSize room, int cell = 5) {
+LImageBuffer PlaceOnGrid(const LImageBuffer& image, LSize room, int cell = 5) {
     if (!image.HasPixels()) return {};
     const LSize size = FitSizeKeepingAspect(image.GetSize(), room);
     LImageBuffer scaled, canvas = MakeCanvas(room);
@@ -94,14 +94,14 @@ LImageBuffer ReadFirstFrame(LTaskContext& task, const LMediaSourceRef& video) {
 }  // namespace
 
 LImageBuffer MakeImageThumbnail(const LImageBuffer& image) {
-    LImageBuffer thumbnail = MakePicture(image, kThumbnailSize);
+    LImageBuffer thumbnail = PlaceOnGrid(image, kThumbnailSize);
     Finish(thumbnail);
     return thumbnail;
 }
 
 LImageBuffer MakeLargeThumbnail(const LImageBuffer& image) {
     LImageBuffer thumbnail =
-        MakePicture(image, {kThumbnailSize.width * kLarge, kThumbnailSize.height * kLarge}, 5 * kLarge);
+        PlaceOnGrid(image, {kThumbnailSize.width * kLarge, kThumbnailSize.height * kLarge}, 5 * kLarge);
     Finish(thumbnail, kLarge);
     return thumbnail;
 }
@@ -117,7 +117,7 @@ LImageBuffer MakeSoundThumbnail(MVSoundPeaks peaks) {
 }
 
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& video, MVSoundPeaks peaks) {
-    const LImageBuffer frame = MakePicture(ReadFirstFrame(task, video), {kThumbnailSize.width, kFrameHeight});
+    const LImageBuffer frame = PlaceOnGrid(ReadFirstFrame(task, video), {kThumbnailSize.width, kFrameHeight});
     const LImageBuffer wave = MakeWaveform(peaks, kThumbnailSize.height - kFrameHeight);
     if (!frame.HasPixels() || !wave.HasPixels()) return {};
     LImageBuffer thumbnail = MakeCanvas(kThumbnailSize);
