@@ -161,7 +161,7 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
                    "Создать новый проект с помощью инструмента «Инструменты рисования»"}},
         {.id = kCmdNestedCompositionMenu, .isEnabled = HasComposition, .texts = {"Композиция"}},
         {.id = kCmdBlendingMenu,
-         .isEnabled = HasPictureTarget,
+         .isEnabled = HasVisibleTarget,
          .texts = {"Режим смешивания"},
          .explain =
              [](const MVEditorSession& session) {

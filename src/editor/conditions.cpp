@@ -32,7 +32,7 @@ bool HasSelection(const MVEditorSession& session) { return !session.GetSelectedO
 bool HasTarget(const MVEditorSession& session) {
     return IsTarget(session, [](const MVObject&) { return true; });
 }
-bool HasPictureTarget(const MVEditorSession& session) {
+bool HasVisibleTarget(const MVEditorSession& session) {
     return IsTarget(session, [](const MVObject& object) { return object.Type() != MVNodeType::SoundObject; });
 }
 bool HasSoundTarget(const MVEditorSession& session) { return IsTarget(session, &MVObject::HasSound); }

@@ -9,7 +9,7 @@ bool HasSelection(const MVEditorSession& session);
 
 // The target is the first selected object, or the one of which a part is being edited. It must not be locked.
 bool HasTarget(const MVEditorSession& session);
-bool HasPictureTarget(const MVEditorSession& session);  // one that can be seen
+bool HasVisibleTarget(const MVEditorSession& session);  // any object but a sound
 bool HasSoundTarget(const MVEditorSession& session);
 bool HasMasks(const MVEditorSession& session);
 bool HasVideoEffects(const MVEditorSession& session);  // or another selected object has some

@@ -103,17 +103,17 @@ void AddSoundEffect(MVEditorSession& session, int index) {
 }
 
 // As large as the composition. Projects refer to the file, so it stays. Null when it can't be made.
-std::unique_ptr<MVMediaSource> MakeTransparentPicture(MVEditorSession& session, const std::string& name) {
+std::unique_ptr<MVMediaSource> MakeTransparentImage(MVEditorSession& session, const std::string& name) {
     const LAspectRatio aspect = session.GetComposition()->aspect;
     const LSize size = FitSizeKeepingAspect({aspect.width, aspect.height}, {1280, 720});
     const std::string folder =
         JoinPath(MakeAppDataSubfolder("Particles"), FormatString("%dx%d", size.width, size.height));
     const std::string path = JoinPath(folder, name, ".png");
     if (!FileExists(path)) {
-        LImageBuffer picture(PixelBGRA32, size.width, size.height);
-        picture.Erase();
+        LImageBuffer image(PixelBGRA32, size.width, size.height);
+        image.Erase();
         CreateFolderTree(folder, 0700);
-        if (!SaveImageFile(picture, path)) return nullptr;
+        if (!SaveImageFile(image, path)) return nullptr;
     }
     LPlainTaskContext task;
     return session.GetMediaFiles().LoadFile(task, path);
@@ -124,13 +124,13 @@ void AddParticles(MVEditorSession& session, int index) {
     const int effectId = EffectBalloons + index;
     FetchSprites(session, effectId);
     if (!session.GetComposition()) return;
-    const auto picture = MakeTransparentPicture(session, GetEffectName(effectId));
-    if (!picture) {
+    const auto image = MakeTransparentImage(session, GetEffectName(effectId));
+    if (!image) {
         session.requests.Send(editor::ShowFailure{"Не удалось создать прозрачное изображение для эффекта"});
         return;
     }
     MVEdit edit(session, "Добавить эффект");
-    MVObject& object = AddObject(edit, picture->CreateObject());
+    MVObject& object = AddObject(edit, image->CreateObject());
     MVTransform& transform = object.GetTransform();
     const double width = session.GetComposition()->GetAspect();
     transform.GetScale().constant = {width, width};  // the image is one unit wide
@@ -198,8 +198,8 @@ std::vector<MVCommand> ListObjectCommands() {
          .isEnabled = HasComposition,
          .run = AddNestedComposition},
 
-        {.id = kCmdMaskButton, .isEnabled = HasPictureTarget, .run = AddMask, .texts = {"Маска"}},
-        {.id = kCmdNewMask, .isEnabled = HasPictureTarget, .run = AddMask, .texts = {"Маска"}},
+        {.id = kCmdMaskButton, .isEnabled = HasVisibleTarget, .run = AddMask, .texts = {"Маска"}},
+        {.id = kCmdNewMask, .isEnabled = HasVisibleTarget, .run = AddMask, .texts = {"Маска"}},
         {.id = kCmdRemoveMasks, .isEnabled = HasMasks, .run = RemoveAllMasks},
 
         {.id = kCmdFirstVideoEffect,
@@ -218,7 +218,7 @@ std::vector<MVCommand> ListObjectCommands() {
         {.id = kCmdRemoveVideoEffects, .isEnabled = HasVideoEffects, .run = RemoveVideoEffects},
         {.id = kCmdRemoveSoundEffects, .isEnabled = HasSoundEffects, .run = RemoveSoundEffects},
 
-        {.id = kCmdFirstBlending, .lastId = kCmdLastBlending, .isEnabled = HasPictureTarget, .run = SetBlending},
+        {.id = kCmdFirstBlending, .lastId = kCmdLastBlending, .isEnabled = HasVisibleTarget, .run = SetBlending},
         {.id = kCmdRotateLeft,
          .isEnabled = HasComposition,
          .run = [](MVEditorSession& session) { RotateSelected(session, -5); }},
