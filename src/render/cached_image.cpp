@@ -23,19 +23,23 @@ MVCachedImage::MVCachedImage(LImageBuffer image) {
     }
     image.Premultiply();
     isOpaque_ = image.HasPixels() && IsOpaque(image);
-    sizes_[0] = std::make_shared<const LImageBuffer>(std::move(image));
+    sizes_[0].image = std::make_shared<const LImageBuffer>(std::move(image));
 }
 
-size_t MVCachedImage::GetByteSize() const { return HasPixels() ? sizes_[0]->GetFormat().GetByteSize() * 4 / 3 : 0; }
+size_t MVCachedImage::GetByteSize() const {
+    return HasPixels() ? sizes_[0].image->GetFormat().GetByteSize() * 4 / 3 : 0;
+}
 
 const std::shared_ptr<const LImageBuffer>& MVCachedImage::GetHalved(size_t times) const {
-    if (!sizes_[times]) {
+    Size& size = sizes_[times];
+    if (times == 0) return size.image;
+    std::call_once(size.made, [&] {
         const auto& larger = GetHalved(times - 1);
         LImageBuffer half;
         ScaleTo(*larger, half, {(larger->GetWidth() + 1) / 2, (larger->GetHeight() + 1) / 2}, false);
-        sizes_[times] = half.HasPixels() ? std::make_shared<const LImageBuffer>(std::move(half)) : larger;
-    }
-    return sizes_[times];
+        size.image = half.HasPixels() ? std::make_shared<const LImageBuffer>(std::move(half)) : larger;
+    });
+    return size.image;
 }
 
 MVDrawing::Image MVCachedImage::GetFor(MVMatrix& place, double opacity, bool smooth) const {

@@ -221,10 +221,8 @@ void MVDrawing::CollectLater(std::vector<Step*>& files, std::vector<Step*>* othe
 bool MVDrawing::Finish(LTaskContext& task) {
     std::vector<Step*> files, others;
     CollectLater(files, &others);
-    for (Step* const step : files) {
-        if (!step->Make(task)) return false;
-    }
     SharedTask shared(task);
+    if (!MakeAtOnce(shared, files)) return false;
     for (std::span<Step*> rest = others; !rest.empty();) {
         size_t count = 0;
         for (int64_t pixels = 0; count < rest.size(); ++count) {

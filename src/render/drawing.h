@@ -50,8 +50,8 @@ public:
     struct Later {
         // False: stopped, or out of memory. `place` maps the image's pixels. Without an image nothing is drawn.
         std::function<bool(LTaskContext& task, MVMatrix& place, Image& image)> make;
-        // What the image is made of; null: a file. Files are read first, one after another. Then everything else is
-        // made on several threads at once.
+        // What the image is made of; null: a file. Files are read first, then everything else is made, both on several
+        // threads at once.
         MVDrawing* content = nullptr;
     };
     struct Step {

@@ -1,7 +1,5 @@
 #include "render/frame_files.h"
 
-#include <algorithm>
-
 #include "imaging/files/image_file.h"
 #include "media/nodes.h"
 #include "project/media_backend.h"
@@ -11,26 +9,28 @@ bool MVFrameFiles::Find(const MVFileImage& file, std::shared_ptr<const MVCachedI
         image = *known;
         return true;
     }
-    if (file.isVideo && !videos_.contains(file.path)) videos_[file.path] = cache_.TakeMediaSource(file.path);
+    const auto [added, isNew] = files_.try_emplace(file.path);
+    if (isNew && file.isVideo) added->second.video = cache_.TakeMediaSource(file.path);
     return false;
 }
 
 std::shared_ptr<const MVCachedImage> MVFrameFiles::Read(const MVFileImage& file) {
-    const auto known = std::ranges::find(images_, file, [](const auto& entry) { return entry.first; });
-    if (known != images_.end()) return known->second;
-    auto image = std::make_shared<const MVCachedImage>(Decode(file));
-    if (!image->HasPixels()) image = nullptr;
-    images_.emplace_back(file, image);
-    return image;
+    File& source = files_.at(file.path);
+    std::lock_guard guard(source.reading);
+    const auto [added, isNew] = source.images.try_emplace(file.time);
+    if (isNew) {
+        auto image = std::make_shared<const MVCachedImage>(Decode(file, source.video));
+        if (image->HasPixels()) added->second = std::move(image);
+    }
+    return added->second;
 }
 
-LImageBuffer MVFrameFiles::Decode(const MVFileImage& file) {
+LImageBuffer MVFrameFiles::Decode(const MVFileImage& file, LMediaSourceRef& video) {
     if (!file.isVideo) {
         LImageBuffer image;
         LoadImageFile(image, file.path);
         return image;
     }
-    LMediaSourceRef& video = videos_[file.path];
     if (!video || video->IsFailed()) {
         video = MakePixelFormatNode(CreateBackwardNode(GetMediaBackend().OpenVideo(file.path)), PixelBGRA32);
     }
@@ -41,8 +41,8 @@ LImageBuffer MVFrameFiles::Decode(const MVFileImage& file) {
 }
 
 void MVFrameFiles::Keep() {
-    for (auto& [file, image] : images_) cache_.StoreImage(file.path, file.time, std::move(image));
-    for (auto& [path, video] : videos_) {
-        if (video && !video->IsFailed()) cache_.StoreMediaSource(path, std::move(video));
+    for (auto& [path, file] : files_) {
+        for (auto& [time, image] : file.images) cache_.StoreImage(path, time, std::move(image));
+        if (file.video && !file.video->IsFailed()) cache_.StoreMediaSource(path, std::move(file.video));
     }
 }

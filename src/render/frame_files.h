@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <mutex>
 
 #include "render/render_cache.h"
 
@@ -20,14 +21,19 @@ public:
     // On the main thread. False: call Read later. Unreadable images are found as null.
     bool Find(const MVFileImage& file, std::shared_ptr<const MVCachedImage>& image);
 
-    std::shared_ptr<const MVCachedImage> Read(const MVFileImage& file);  // on one thread
+    // On any number of threads, which decode different files at once.
+    std::shared_ptr<const MVCachedImage> Read(const MVFileImage& file);
 
     void Keep();  // on the main thread
 
 private:
-    LImageBuffer Decode(const MVFileImage& file);
+    struct File {
+        std::mutex reading;
+        LMediaSourceRef video;                                           // null: not open yet
+        std::map<int64_t, std::shared_ptr<const MVCachedImage>> images;  // by their time
+    };
+    static LImageBuffer Decode(const MVFileImage& file, LMediaSourceRef& video);
 
     MVManagerRenderCache& cache_;
-    std::map<std::string, LMediaSourceRef> videos_;  // null: not open yet
-    std::vector<std::pair<MVFileImage, std::shared_ptr<const MVCachedImage>>> images_;
+    std::map<std::string, File> files_;  // those to be read
 };
