@@ -54,8 +54,8 @@ struct LSvgPath {
     LPathBuilder outline;
 };
 struct LSvgImage {
-    double x = 0, y = 0, width = 0, height = 0;   // where it is shown
-    std::shared_ptr<const LImageBuffer> picture;  // has pixels
+    double x = 0, y = 0, width = 0, height = 0;  // where it is shown
+    std::shared_ptr<const LImageBuffer> pixels;  // never empty
     double opacity = 1;
 };
 struct LSvgTextChunk {

@@ -24,7 +24,7 @@ namespace {
 constexpr double kSmallestPath = 10;  // in both directions, in the drawing's units
 constexpr size_t kMostFigures = 100;  // of a path, whose outlines become shapes
 constexpr double kSameOpacity = 1.0 / 32;
-constexpr const char* kPictureName = "Изображение";
+constexpr const char* kImageName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
 
 // Where the drawing goes: its middle into the middle of the composition, whole.
@@ -255,21 +255,21 @@ std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& 
 }
 
 // The images of a drawing become files that the project can refer to for good. They go again when the import fails.
-class PictureFiles {
+class ImageFiles {
 public:
-    PictureFiles() = default;
-    PictureFiles(const PictureFiles&) = delete;
-    PictureFiles& operator=(const PictureFiles&) = delete;
-    ~PictureFiles() {
+    ImageFiles() = default;
+    ImageFiles(const ImageFiles&) = delete;
+    ImageFiles& operator=(const ImageFiles&) = delete;
+    ~ImageFiles() {
         for (const auto& [content, path] : paths_) unlink(path.c_str());
     }
 
-    std::string Write(const LImageBuffer& picture) {  // its path; "" when it can't be written
+    std::string Write(const LImageBuffer& image) {  // its path; "" when it can't be written
         std::string content;
-        if (!EncodeImageMemory(picture, content, "png")) return {};
+        if (!EncodeImageMemory(image, content, "png")) return {};
         const auto written = paths_.find(content);
         if (written != paths_.end()) return written->second;
-        std::string path = MakeUniquePath(MakeAppDataSubfolder("Drawings"), kPictureName, ".png");
+        std::string path = MakeUniquePath(MakeAppDataSubfolder("Drawings"), kImageName, ".png");
         if (!WriteWholeFile(path, content)) return {};
         paths_.emplace(std::move(content), path);
         return path;
@@ -280,14 +280,14 @@ private:
     std::map<std::string, std::string> paths_;  // by content: drawings often repeat an image
 };
 
-std::unique_ptr<MVObject> MakePicture(const LSvgShape& shape, const std::string& path,
-                                      const platform::Affine& drawing) {
+std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::string& path,
+                                            const platform::Affine& drawing) {
     const auto& image = std::get<LSvgImage>(shape.geometry);
     const platform::Affine place = drawing * shape.transformation;
     const double wide = std::hypot(place.a, place.b);
 
-    auto object = std::make_unique<MVObjectImage>(MVImageSource(path, image.picture->GetFormat()));
-    object->SetName(kPictureName);
+    auto object = std::make_unique<MVObjectImage>(MVImageSource(path, image.pixels->GetFormat()));
+    object->SetName(kImageName);
     object->GetTransform().GetOpacity().constant = image.opacity;
     const MVRectangle own = object->GetBoundsAtTime(0);
     PlaceObject(*object, place, {image.x, image.y, image.x + image.width, image.y + image.height},
@@ -325,7 +325,7 @@ private:
     const platform::Affine place_;
     const int64_t duration_;
     std::vector<std::unique_ptr<MVObject>>& objects_;
-    PictureFiles pictures_;
+    ImageFiles files_;
     MVTransform* parent_ = nullptr;
     std::string firstLayer_;  // the hindmost object holds it
 };
@@ -344,9 +344,9 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
         for (const LSvgTextChunk& chunk : text->chunks) Add(MakeText(shape, chunk, place_));
     } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
         if (shape.transformation.determinant() == 0) return true;
-        const std::string file = pictures_.Write(*image->picture);
+        const std::string file = files_.Write(*image->pixels);
         if (file.empty()) return false;
-        Add(MakePicture(shape, file, place_));
+        Add(CreateImageObject(shape, file, place_));
     } else if (!IsLeftOut(shape)) {
         MVTransform* area = nullptr;  // moves the outlines along
         for (const LSvgShape& part : SplitShape(shape)) {
@@ -367,7 +367,7 @@ void MVSvgImport::Add(std::unique_ptr<MVObject> object, MVTransform* parent) {
 
 void MVSvgImport::Finish() {
     if (!firstLayer_.empty()) objects_.front()->SetName(firstLayer_);
-    pictures_.Keep();
+    files_.Keep();
 }
 
 }  // namespace

@@ -131,9 +131,9 @@ LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const LP
     return paint;
 }
 
-LGuiColorAlpha MixColors(const LImageBuffer& picture) {
-    LImageBuffer pixels(PixelBGRA32, picture.GetWidth(), picture.GetHeight());
-    if (!pixels.HasPixels() || !pixels.ConvertFrom(picture)) return {};
+LGuiColorAlpha MixColors(const LImageBuffer& image) {
+    LImageBuffer pixels(PixelBGRA32, image.GetWidth(), image.GetHeight());
+    if (!pixels.HasPixels() || !pixels.ConvertFrom(image)) return {};
     uint64_t sums[3] = {}, weight = 0;
     for (int y = 0; y < pixels.GetHeight(); ++y) {
         const uint8_t* p = pixels.Row<uint8_t>(y);
@@ -149,9 +149,9 @@ LGuiColorAlpha MixColors(const LImageBuffer& picture) {
 
 }  // namespace
 
-LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> picture) {
-    const LGuiColorAlpha color = MixColors(*picture);
-    return {.kind = LSvgPaint::Pattern, .color = color, .tile = std::move(picture)};
+LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image) {
+    const LGuiColorAlpha color = MixColors(*image);
+    return {.kind = LSvgPaint::Pattern, .color = color, .tile = std::move(image)};
 }
 
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color) {

@@ -9,5 +9,5 @@ LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& styl
                        const LPathBounds& box);
 
 // A pattern is an image, or else shapes, all painted in this colour. Without an area there is no tile.
-LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> picture);
+LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);

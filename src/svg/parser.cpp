@@ -37,7 +37,7 @@ constexpr double kFarthest = 1e9;  // no drawing reaches so far: such shapes are
 
 // What is gathered while a pattern is read.
 struct PatternContent {
-    std::shared_ptr<const LImageBuffer> picture;
+    std::shared_ptr<const LImageBuffer> image;
     double red = 0, green = 0, blue = 0, area = 0;  // of its shapes: the colours are multiplied by the areas
 
     void Add(LGuiColor color, double shapeArea) {
@@ -285,10 +285,10 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     if (result != LResult::Done || inDefinitions_ || (clip_ && !pattern_)) return result;
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
-    pixels_ += int64_t{image->picture->GetWidth()} * image->picture->GetHeight();
+    pixels_ += int64_t{image->pixels->GetWidth()} * image->pixels->GetHeight();
     if (pixels_ > kMaxPixels) return LResult::Failed;
     if (pattern_) {
-        pattern_->picture = std::move(image->picture);
+        pattern_->image = std::move(image->pixels);
     } else {
         AddShape(element, std::move(*image), style);
     }
@@ -375,7 +375,7 @@ LSvgPaint LSvgParser::BuildPatternPaint(const LXmlNode& element) {
     pattern_ = nullptr;
     clip_ = outerClip;
     if (result != LResult::Done) return {};
-    if (content.picture) return MakeSvgPattern(std::move(content.picture));
+    if (content.image) return MakeSvgPattern(std::move(content.image));
     return content.area > 0 ? MakeSvgPattern(shapes, content.MixColors()) : LSvgPaint();
 }
 

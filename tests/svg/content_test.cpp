@@ -97,10 +97,10 @@ TEST_F(SvgText, DeepAndLongOnesEnd) {
 
 TEST_F(SvgImage, InTheFileAndBesideIt) {
     RegisterImageCodecs();
-    LImageBuffer picture(PixelBGRA32, 200, 100);
-    picture.Fill(0xFF102030);
+    LImageBuffer sample(PixelBGRA32, 200, 100);
+    sample.Fill(0xFF102030);
     std::string png;
-    ASSERT_TRUE(EncodeImageMemory(picture, png, "png"));
+    ASSERT_TRUE(EncodeImageMemory(sample, png, "png"));
     const std::string folder = ScratchFolder();
     ASSERT_TRUE(WriteWholeFile(folder + "/inner.png", png));
     ASSERT_TRUE(WriteWholeFile(folder + "/my photo.png", png));
@@ -135,7 +135,7 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
         EXPECT_EQ(image.x, 5);
         EXPECT_EQ(image.width, width) << fit;
         EXPECT_EQ(image.height, height) << fit;
-        EXPECT_EQ(image.picture->GetWidth(), pixels) << fit;
+        EXPECT_EQ(image.pixels->GetWidth(), pixels) << fit;
     }
     EXPECT_EQ(Read("<image width='9' height='9' href='inner.png'/>", folder).size(), 1u) << "newer files say it so";
 }

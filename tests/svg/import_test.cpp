@@ -24,13 +24,13 @@ protected:
         EXPECT_TRUE(WriteWholeFile(path, "<svg " + attributes + ">" + content + "</svg>"));
         LPlainTaskContext task;
         std::vector<std::unique_ptr<MVObject>> objects;
-        const LResult result = ImportSvgDrawing(task, path, scene_, objects);
-        for (auto& object : objects) scene_.InsertChild(0, std::move(object));
+        const LResult result = ImportSvgDrawing(task, path, composition_, objects);
+        for (auto& object : objects) composition_.InsertChild(0, std::move(object));
         return result;
     }
     // By their order from front to back.
     const MVObjectShape& Shape(size_t index) {
-        return dynamic_cast<const MVObjectShape&>(*scene_.ListObjects().at(index));
+        return dynamic_cast<const MVObjectShape&>(*composition_.ListObjects().at(index));
     }
     // The box around the object's outline, in the composition.
     MVRectangle Box(const MVObject& object) {
@@ -42,7 +42,7 @@ protected:
         return {a.x, a.y, b.x, b.y};
     }
     void ExpectBox(size_t index, MVRectangle drawn, double scale, MVPoint middle) {
-        const MVRectangle box = Box(*scene_.ListObjects().at(index));
+        const MVRectangle box = Box(*composition_.ListObjects().at(index));
         EXPECT_NEAR(box.left, (drawn.left - middle.x) * scale, 1e-6) << index;
         EXPECT_NEAR(box.top, (drawn.top - middle.y) * scale, 1e-6) << index;
         EXPECT_NEAR(box.right, (drawn.right - middle.x) * scale, 1e-6) << index;
@@ -50,13 +50,13 @@ protected:
     }
 
     const platform::App app_{"svg_tests"};
-    MVSourceComposition scene_{"scene", {16, 9}, 7000};
+    MVSourceComposition composition_{"composition", {16, 9}, 7000};
 };
 
 }  // namespace
 
 TEST_F(SvgImport, EverythingInItsPlace) {
-    scene_.InsertChild(0, std::make_unique<MVObjectNull>("before"));
+    composition_.InsertChild(0, std::make_unique<MVObjectNull>("before"));
     ASSERT_EQ(
         Import("<rect width='800' height='600' fill='white'/>"
                "<circle cx='400' cy='300' r='50' fill='none' stroke='red' stroke-width='10'/>"
@@ -64,7 +64,7 @@ TEST_F(SvgImport, EverythingInItsPlace) {
                "<line y1='20' x2='90' y2='20' stroke='blue'/><polygon points='0 0 30 0 0 30'/>"
                "<path d='M0 0h9v9z'/><path d='M0 0h90v90' fill='none' stroke='red'/><rect width='5' height='0'/>"),
         LResult::Done);
-    const auto objects = scene_.ListObjects();
+    const auto objects = composition_.ListObjects();
     ASSERT_EQ(objects.size(), 6u);
     const char* names[] = {"Треугольник", "Линия", "Полигон", "Круг", "Прямоугольник", "before"};
     for (size_t i = 0; i < objects.size(); ++i) EXPECT_EQ(objects[i]->GetName(), names[i]);
@@ -87,7 +87,7 @@ TEST_F(SvgImport, EverythingInItsPlace) {
 
 TEST_F(SvgImport, AnyCanvasFits) {
     for (const char* size : {"0 0 16 16", "-500 -500 100 90", "0 0 999 999", "0 0 1280 720", "5 5 3 9000"}) {
-        scene_.RemoveChildren();
+        composition_.RemoveChildren();
         std::string rectangle = "<rect x='%' y='%' width='%' height='%'/>";
         std::string_view rest = size;
         for (int i = 0; i < 4; ++i) {
@@ -125,7 +125,7 @@ TEST_F(SvgImport, NoLinesBetweenTheFiguresOfAPath) {
     ASSERT_EQ(Import("<path d='M100 100h50v50zM300 100h50v50z' fill='red' fill-opacity='.2' stroke='blue'/>"
                      "<path d='M100 100h50v50zM300 100h50v50z' fill='red'/>"),
               LResult::Done);
-    ASSERT_EQ(scene_.ListObjects().size(), 4u);
+    ASSERT_EQ(composition_.ListObjects().size(), 4u);
     constexpr double kScale = 1.38 / 1000;
     ExpectBox(3, {100, 100, 350, 150}, kScale, {400, 300});
     ExpectBox(2, {100, 100, 150, 150}, kScale, {400, 300});
@@ -140,7 +140,7 @@ TEST_F(SvgImport, NoLinesBetweenTheFiguresOfAPath) {
 TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
     ASSERT_EQ(Import("<circle r='50' fill-opacity='.2' stroke='red'/><circle r='50' fill-opacity='0' stroke='red'/>"),
               LResult::Done);
-    ASSERT_EQ(scene_.ListObjects().size(), 3u);
+    ASSERT_EQ(composition_.ListObjects().size(), 3u);
     EXPECT_NEAR(Shape(2).GetTransform().GetOpacity().constant, 0.2, 0.01);
     EXPECT_EQ(Shape(2).GetStrokeWidth().constant, 0);
     for (const size_t outline : {0, 1}) {
@@ -162,7 +162,7 @@ TEST_F(SvgImport, GradientsAndTexts) {
     EXPECT_NEAR(gradient.fromY, 0, 1e-5);
     EXPECT_NEAR(gradient.toY, 1, 1e-5);
 
-    const auto& text = dynamic_cast<const MVObjectText&>(*scene_.ListObjects()[1]);
+    const auto& text = dynamic_cast<const MVObjectText&>(*composition_.ListObjects()[1]);
     EXPECT_TRUE(text.font.bold);
     EXPECT_EQ(text.GetFillColor().constant, (MVColor{0, 1, 0}));
     const MVRectangle box = Box(text);
@@ -180,7 +180,7 @@ TEST_F(SvgImport, LayersAndStrokesOfPictavo) {
         "tessaly:stamp='pen' tessaly:stampwidth='9' tessaly:path-opacity='100'/>"
         "<g tessaly:path='0,0 9,9' tessaly:stampwidth='9'><rect width='30' height='30'/></g></g><g class='Empty'/>";
     ASSERT_EQ(Import(content, "width='800' height='600' xmlns:tessaly='urn:pictavo'"), LResult::Done);
-    const auto objects = scene_.ListObjects();
+    const auto objects = composition_.ListObjects();
     const char* names[] = {"Empty", "Прямоугольник", "Ручка", "Sea", "Круг", "Sky"};
     ASSERT_EQ(objects.size(), std::size(names));
     for (size_t i = 0; i < objects.size(); ++i) EXPECT_EQ(objects[i]->GetName(), names[i]);
@@ -199,25 +199,25 @@ TEST_F(SvgImport, LayersAndStrokesOfPictavo) {
     EXPECT_NEAR(Shape(2).GetStrokeWidth().constant, 9 * kScale, 1e-9);
     EXPECT_EQ(Shape(2).GetVertexPath().GetVertexCount(), 4u);
 
-    scene_.RemoveChildren();
+    composition_.RemoveChildren();
     ASSERT_EQ(Import(content), LResult::Done);
-    EXPECT_EQ(scene_.ListObjects().size(), 3u) << "classes and strokes of other programs mean nothing";
+    EXPECT_EQ(composition_.ListObjects().size(), 3u) << "classes and strokes of other programs mean nothing";
 }
 
 TEST_F(SvgImport, Failures) {
     EXPECT_EQ(Import(""), LResult::Failed);
     EXPECT_EQ(Import("<use xlink:href='#nobody'/>"), LResult::Failed);
-    EXPECT_TRUE(scene_.ListObjects().empty());
+    EXPECT_TRUE(composition_.ListObjects().empty());
 }
 
-class SvgPictureImport : public SvgImport {
+class SvgImageImport : public SvgImport {
 protected:
-    SvgPictureImport() {
+    SvgImageImport() {
         RegisterImageCodecs();
-        LImageBuffer picture(PixelBGRA32, 200, 100);
-        picture.Fill(0x80102030);
+        LImageBuffer image(PixelBGRA32, 200, 100);
+        image.Fill(0x80102030);
         std::string png;
-        EXPECT_TRUE(EncodeImageMemory(picture, png, "png"));
+        EXPECT_TRUE(EncodeImageMemory(image, png, "png"));
         data_ = "xlink:href='data:image/png;base64," + Base64Encode(png) + "'";
         std::filesystem::remove_all(folder_);
     }
@@ -226,7 +226,7 @@ protected:
     std::string data_;
 };
 
-TEST_F(SvgPictureImport, PicturesStandWhereTheyAreDrawn) {
+TEST_F(SvgImageImport, ImagesStandWhereTheyAreDrawn) {
     ASSERT_EQ(Import("<image x='100' y='50' width='300' height='400' " + data_ +
                      "/>"
                      "<image width='20' height='10' transform='translate(500 300) rotate(90) scale(2 -3)' " +
@@ -236,22 +236,22 @@ TEST_F(SvgPictureImport, PicturesStandWhereTheyAreDrawn) {
     ExpectBox(1, {100, 50, 400, 450}, kScale, {400, 300});
     ExpectBox(0, {500, 300, 530, 340}, kScale, {400, 300});
 
-    const auto& object = dynamic_cast<const MVObjectImage&>(*scene_.ListObjects()[1]);
+    const auto& object = dynamic_cast<const MVObjectImage&>(*composition_.ListObjects()[1]);
     EXPECT_EQ(object.GetName(), "Изображение");
     EXPECT_TRUE(object.GetSource()->path.starts_with(folder_));
-    LImageBuffer picture;
-    ASSERT_TRUE(LoadImageFile(picture, object.GetSource()->path));
-    EXPECT_EQ(*picture.Row<uint32_t>(0), 0x80102030u);
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 1) << "equal pictures share a file";
+    LImageBuffer image;
+    ASSERT_TRUE(LoadImageFile(image, object.GetSource()->path));
+    EXPECT_EQ(*image.Row<uint32_t>(0), 0x80102030u);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 1) << "equal images share a file";
 }
 
-TEST_F(SvgPictureImport, FailsWhenAPictureCannotBeKept) {
+TEST_F(SvgImageImport, FailsWhenAnImageCannotBeKept) {
     ASSERT_TRUE(WriteWholeFile(folder_, "in the way"));
     EXPECT_EQ(Import("<rect width='50' height='50'/><image width='20' height='10' " + data_ + "/>"), LResult::Failed);
     std::filesystem::remove(folder_);
 }
 
-TEST_F(SvgPictureImport, PatternsBecomeTheirColour) {
+TEST_F(SvgImageImport, PatternsBecomeTheirColour) {
     ASSERT_EQ(Import("<defs><pattern id='p'><image width='9' height='9' " + data_ +
                      "/></pattern>"
                      "<pattern id='q'><rect width='9' height='9' fill='red'/></pattern>"
@@ -259,7 +259,7 @@ TEST_F(SvgPictureImport, PatternsBecomeTheirColour) {
                      "<rect width='50' height='50' fill='url(#p)'/><rect width='50' height='50' fill='lime'/>"
                      "<rect width='50' height='50' fill='url(#r)'/><rect width='50' height='50' fill='url(#s)'/>"),
               LResult::Done);
-    ASSERT_EQ(scene_.ListObjects().size(), 4u);
+    ASSERT_EQ(composition_.ListObjects().size(), 4u);
     EXPECT_EQ(Shape(3).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30}));
     EXPECT_EQ(Shape(1).GetFillColor().constant, (MVColor{1, 0, 0}));
     EXPECT_EQ(Shape(0).fillKind, MVObjectShape::None) << "an empty pattern";

@@ -67,7 +67,7 @@ LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height) {
         }
         paint->SetTransform(place * shape.transformation);
         if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
-            paint->DrawImageScaled(MakeImage(*image->picture), image->x, image->y, image->width, image->height);
+            paint->DrawImageScaled(MakeImage(*image->pixels), image->x, image->y, image->width, image->height);
         }
         if (shape.fill.kind) paint->FillPath(MakeBrush(shape.fill), path);
         if (shape.stroke.kind) paint->StrokePath(MakeBrush(shape.stroke), &shape.line, path, shape.strokeWidth);

@@ -224,7 +224,7 @@ TEST(SvgParser, LooksRight) {
             if (most > 48 && cell < count) ++different[static_cast<size_t>(cell)];
         }
     }
-    for (size_t i = 0; i < different.size(); ++i) EXPECT_LT(different[i], 100) << "of 10,000 pixels, picture " << i;
+    for (size_t i = 0; i < different.size(); ++i) EXPECT_LT(different[i], 100) << "of 10,000 pixels, image " << i;
 }
 
 TEST(SvgParser, HostileDrawingsEnd) {
