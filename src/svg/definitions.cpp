@@ -22,7 +22,7 @@ void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& vi
 }  // namespace
 
 void LSvgDefinitions::ReadStyleSheet(const LXmlNode& element) {
-    const std::string_view type = GetSvgAttribute(element, "type");
+    const std::string_view type = GetXmlAttribute(element, "type");
     if (!type.empty() && type != "text/css") return;
     AddRules(element.text);
     for (const LXmlNode& child : element.children) {
@@ -52,7 +52,7 @@ void LSvgDefinitions::AddRules(std::string_view sheet) {
 }
 
 void LSvgDefinitions::AddElement(const LXmlNode& element) {
-    const std::string_view id = GetSvgAttribute(element, "id");
+    const std::string_view id = GetXmlAttribute(element, "id");
     if (!id.empty()) elements_.emplace(id, &element);
 }
 
@@ -90,14 +90,14 @@ bool IsSvgPaint(std::string_view elementName) {
     return elementName == "linearGradient" || elementName == "radialGradient" || elementName == "pattern";
 }
 
-std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name) {
+std::string_view GetXmlAttribute(const LXmlNode& element, std::string_view name) {
     const std::string* value = element.attributes.Find(name);
     return value ? std::string_view(*value) : std::string_view();
 }
 
 std::string_view GetSvgAddress(const LXmlNode& element) {
-    const std::string_view address = GetSvgAttribute(element, "xlink:href");
-    return address.empty() ? GetSvgAttribute(element, "href") : address;
+    const std::string_view address = GetXmlAttribute(element, "xlink:href");
+    return address.empty() ? GetXmlAttribute(element, "href") : address;
 }
 
 std::string_view GetSvgReference(const LXmlNode& element) {

@@ -30,6 +30,6 @@ private:
 };
 
 bool IsSvgPaint(std::string_view elementName);
-std::string_view GetSvgAttribute(const LXmlNode& element, std::string_view name);  // "" when absent
+std::string_view GetXmlAttribute(const LXmlNode& element, std::string_view name);  // "" when absent
 std::string_view GetSvgAddress(const LXmlNode& element);    // "xlink:href", in newer files "href"
 std::string_view GetSvgReference(const LXmlNode& element);  // the id in the address, or ""

@@ -182,8 +182,8 @@ std::vector<LSvgShape> SplitShape(const LSvgShape& shape) {
     return parts;
 }
 
-std::unique_ptr<MVObject> MakeShape(const LSvgShape& shape, const std::string& name, const platform::Affine& drawing,
-                                    bool isFirst) {
+std::unique_ptr<MVObject> CreateShapeObject(const LSvgShape& shape, const std::string& name,
+                                            const platform::Affine& drawing, bool isFirst) {
     LPathBuilder path = MakeSvgOutline(shape.geometry);
     path.Transform(shape.transformation);
     const platform::Affine place = drawing * shape.transformation;
@@ -227,8 +227,8 @@ void PlaceObject(MVObject& object, const platform::Affine& place, const LPathBou
 }
 
 // The model places texts by their upper left corner, drawings by the baseline: the middle of the letters settles it.
-std::unique_ptr<MVObject> MakeText(const LSvgShape& shape, const LSvgTextChunk& chunk,
-                                   const platform::Affine& drawing) {
+std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTextChunk& chunk,
+                                           const platform::Affine& drawing) {
     const platform::FontSpec& font = std::get<LSvgText>(shape.geometry).font;
     LPathBuilder letters;
     letters.Append(platform::TextLayout(chunk.text, platform::Font::make(font)).outline());
@@ -296,7 +296,7 @@ std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::s
 }
 
 // An unseen sheet as large as the drawing's own, by which the objects of the layer are moved.
-std::unique_ptr<MVObject> MakeLayer(const std::string& name, const MVObject& canvas) {
+std::unique_ptr<MVObject> CreateLayerObject(const std::string& name, const MVObject& canvas) {
     auto layer = std::make_unique<MVObjectRectangle>(name);
     const MVRectangle box = canvas.GetBoundsAtTime(0);
     layer->GetVertexPath().SetRectangle(box.left, box.top, box.Width(), box.Height());
@@ -335,13 +335,13 @@ void MVSvgImport::BeginLayer(const std::string& name) {
         firstLayer_ = name;
         return;
     }
-    objects_.push_back(MakeLayer(name, *objects_.front()));
+    objects_.push_back(CreateLayerObject(name, *objects_.front()));
     parent_ = &objects_.back()->GetTransform();
 }
 
 bool MVSvgImport::AddShape(const LSvgShape& shape) {
     if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
-        for (const LSvgTextChunk& chunk : text->chunks) Add(MakeText(shape, chunk, place_));
+        for (const LSvgTextChunk& chunk : text->chunks) Add(CreateTextObject(shape, chunk, place_));
     } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
         if (shape.transformation.determinant() == 0) return true;
         const std::string file = files_.Write(*image->pixels);
@@ -350,7 +350,7 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
     } else if (!IsLeftOut(shape)) {
         MVTransform* area = nullptr;  // moves the outlines along
         for (const LSvgShape& part : SplitShape(shape)) {
-            Add(MakeShape(part, NameShape(shape.geometry), place_, objects_.empty()), area);
+            Add(CreateShapeObject(part, NameShape(shape.geometry), place_, objects_.empty()), area);
             if (!area) area = &objects_.back()->GetTransform();
         }
     }

@@ -28,7 +28,8 @@ constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy",
 constexpr double kDefaults[] = {0, 0, 1, 0, 0.5, 0.5, 0.5};
 constexpr std::string_view kSpreads[] = {"pad", "reflect", "repeat"};
 
-void ReadStop(const LSvgDefinitions& definitions, const LXmlNode& element, LGradientStop& stop) {
+void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::vector<LGradientStop>& stops) {
+    LGradientStop& stop = stops.emplace_back();
     stop.color = {0, 0, 0};
     definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
         if (name == "offset") {
@@ -64,7 +65,7 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
     });
     for (const LXmlNode& child : element.children) {
         if (gradient.stops.size() == kMaxStops) break;
-        if (child.name == "stop") ReadStop(definitions, child, gradient.stops.emplace_back());
+        if (child.name == "stop") AddStop(definitions, child, gradient.stops);
     }
 }
 

@@ -58,7 +58,7 @@ public:
     LResult Parse(std::string_view text, LSvgDocument& document);
 
 private:
-    LResult ReadChildren(const LXmlNode& parent, const LSvgStyle& style);
+    LResult WalkChildren(const LXmlNode& parent, const LSvgStyle& style);
     LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style`: a copy of its parent's
     LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
     LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
@@ -69,14 +69,14 @@ private:
     LResult ReadText(const LXmlNode& element, LSvgStyle& style);
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
-    LResult ReadClip(const LXmlNode& element, LSvgStyle& style);
+    LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
     bool IsBeingRead(const LXmlNode& element) const;
     bool Pay(const LXmlNode& element);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box);
     LSvgPaint BuildPatternPaint(const LXmlNode& element);
-    void FinishSize();
+    void FinishDocument();
 
     LTaskContext& task_;
     const std::string folder_;  // of the images that the drawing names; "": none
@@ -123,20 +123,20 @@ LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
 
     isPictavo_ = IsPictavoDrawing(tree_);
     definitions_.AddPaints(tree_);  // many programs write them to the end
-    const LResult result = ReadChildren(tree_, {});
+    const LResult result = WalkChildren(tree_, {});
     if (result != LResult::Done) return result;
-    FinishSize();
+    FinishDocument();
     document = std::move(document_);
     return LResult::Done;
 }
 
-void LSvgParser::FinishSize() {
+void LSvgParser::FinishDocument() {
     if (document_.width > 0 && document_.height > 0) return;
     document_.width = std::round(farCorner_.x);
     document_.height = std::round(farCorner_.y);
 }
 
-LResult LSvgParser::ReadChildren(const LXmlNode& parent, const LSvgStyle& style) {
+LResult LSvgParser::WalkChildren(const LXmlNode& parent, const LSvgStyle& style) {
     if (depth_ == kMaxDepth) return LResult::Failed;
     if (task_.ShouldStop()) return LResult::Cancelled;
     ++depth_;
@@ -171,13 +171,13 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     if (element.name == "style") {
         definitions_.ReadStyleSheet(element);
     } else if (!IsSvgPaint(element.name) && std::ranges::find(kUnseen, element.name) == std::end(kUnseen)) {
-        return ReadChildren(element, style);  // links, switches and what we don't know
+        return WalkChildren(element, style);  // links, switches and what we don't know
     }
     return LResult::Done;
 }
 
 bool LSvgParser::Pay(const LXmlNode& element) {
-    const size_t bytes = GetSvgAttribute(element, "d").size() + GetSvgAttribute(element, "points").size();
+    const size_t bytes = GetXmlAttribute(element, "d").size() + GetXmlAttribute(element, "points").size();
     price_ += static_cast<int64_t>(1 + bytes / kBytesPerPrice);
     return price_ <= kMaxReferencePrice;
 }
@@ -186,7 +186,7 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
     definitions_.AddElement(element);
     if (inDefinitions_) return LResult::Done;
     style.ApplyAttributes(definitions_, element);
-    return style.clipElement ? ReadClip(*style.clipElement, style) : LResult::Done;
+    return style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
 }
 
 LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
@@ -194,7 +194,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     if (result != LResult::Done) return result;
 
     platform::Rect box;
-    std::string_view text = GetSvgAttribute(element, "viewBox");
+    std::string_view text = GetXmlAttribute(element, "viewBox");
     const bool hasBox = ScanPathNumber(text, box.x) && ScanPathNumber(text, box.y) && ScanPathNumber(text, box.w) &&
                         ScanPathNumber(text, box.h) && !box.empty();
     if (hasBox) style.viewport = {box.w, box.h};
@@ -210,25 +210,25 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
         document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
         document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));
     }
-    return ReadChildren(element, style);
+    return WalkChildren(element, style);
 }
 
 LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     // What stands in a group of definitions is drawn with the group, and has no name of its own.
     if (result != LResult::Done || inDefinitions_) return result;
-    const std::string_view layer = GetSvgAttribute(element, "class");
+    const std::string_view layer = GetXmlAttribute(element, "class");
     if (isPictavo_ && depth_ == kLayerDepth && element.name == "g" && !layer.empty()) {
         document_.layers.push_back({std::string(layer), document_.shapes.size()});
     }
     if (AddPencilStroke(element, style)) return LResult::Done;
-    return ReadChildren(element, style);
+    return WalkChildren(element, style);
 }
 
 LResult LSvgParser::ReadDefinitions(const LXmlNode& element, LSvgStyle& style) {
     definitions_.AddElement(element);
     const bool before = std::exchange(inDefinitions_, true);
-    const LResult result = ReadChildren(element, style);
+    const LResult result = WalkChildren(element, style);
     inDefinitions_ = before;
     return result;
 }
@@ -249,7 +249,7 @@ LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
     return result;
 }
 
-LResult LSvgParser::ReadClip(const LXmlNode& element, LSvgStyle& style) {
+LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style) {
     if (IsBeingRead(element)) return LResult::Done;
     references_.push_back(&element);
     LPathBuilder path;
@@ -257,7 +257,7 @@ LResult LSvgParser::ReadClip(const LXmlNode& element, LSvgStyle& style) {
     LPathBuilder* const outer = std::exchange(clip_, &path);
     LSvgStyle own = style;
     LResult result = Apply(element, own);
-    if (result == LResult::Done) result = ReadChildren(element, own);
+    if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
     references_.pop_back();
     style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty one hides all
@@ -277,7 +277,7 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
     if (!inDefinitions_ && !AddPencilStroke(element, style)) {
         if (auto geometry = ReadSvgGeometry(element, style)) AddShape(element, std::move(*geometry), style);
     }
-    return ReadChildren(element, style);
+    return WalkChildren(element, style);
 }
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
@@ -324,7 +324,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
 
     LSvgShape& shape = document_.shapes.emplace_back();
-    shape.id = GetSvgAttribute(element, "id");
+    shape.id = GetXmlAttribute(element, "id");
     shape.geometry = std::move(geometry);
     shape.transformation = style.transformation;
     shape.clip = style.clip;
@@ -370,7 +370,7 @@ LSvgPaint LSvgParser::BuildPatternPaint(const LXmlNode& element) {
     LPathBuilder* const outerClip = std::exchange(clip_, &shapes);
     pattern_ = &content;
     references_.push_back(source);
-    const LResult result = ReadChildren(*source, {});
+    const LResult result = WalkChildren(*source, {});
     references_.pop_back();
     pattern_ = nullptr;
     clip_ = outerClip;

@@ -33,11 +33,11 @@ LPathBuilder ReadPencilPoints(std::string_view text) {
 
 bool IsPictavoDrawing(const LXmlNode& document) {
     const LXmlNode* svg = document.FindChild("svg");
-    return svg && !GetSvgAttribute(*svg, "xmlns:tessaly").empty();
+    return svg && !GetXmlAttribute(*svg, "xmlns:tessaly").empty();
 }
 
 std::optional<LSvgPencil> ReadPencilStroke(const LXmlNode& element, LSvgStyle& style) {
-    const auto get = [&](std::string_view name) { return GetSvgAttribute(element, name); };
+    const auto get = [&](std::string_view name) { return GetXmlAttribute(element, name); };
     if (ParseInt(get("tessaly:path-opacity")) == 0) return std::nullopt;
     std::string_view widthText = get("tessaly:stampwidth");
     if (widthText.empty()) widthText = get("stroke-width");

@@ -162,9 +162,9 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     const std::string& name = element.name;
     if (name == "path") {
         // Drawing programs leave the place of the rectangle that a path once was.
-        const bool hasOwnPlace = !GetSvgAttribute(element, "x").empty() || !GetSvgAttribute(element, "y").empty();
+        const bool hasOwnPlace = !GetXmlAttribute(element, "x").empty() || !GetXmlAttribute(element, "y").empty();
         const LPathPoint start = hasOwnPlace ? LPathPoint() : LPathPoint{style.Get(S::X), style.Get(S::Y)};
-        return LSvgPath{ParsePathData(GetSvgAttribute(element, "d"), start)};
+        return LSvgPath{ParsePathData(GetXmlAttribute(element, "d"), start)};
     }
     if (name == "circle") return LSvgCircle{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::R)};
     if (name == "ellipse") return LSvgEllipse{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::Rx), style.Get(S::Ry)};
@@ -173,7 +173,7 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
         return LSvgRect{style.Get(S::X),      style.Get(S::Y),  style.Get(S::Width),
                         style.Get(S::Height), style.Get(S::Rx), style.Get(S::Ry)};
     }
-    auto points = ReadPointList(GetSvgAttribute(element, "points"));
+    auto points = ReadPointList(GetXmlAttribute(element, "points"));
     if (!points) return std::nullopt;
     if (name == "polygon") return LSvgPolygon{std::move(*points)};
     return LSvgPolyline{std::move(*points)};

@@ -111,7 +111,7 @@ void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style
     ++depth_;
     Places own = outer;
     for (size_t i = 0; i < Places::ListCount; ++i) {
-        std::string_view text = GetSvgAttribute(element, Places::kNames[i]);
+        std::string_view text = GetXmlAttribute(element, Places::kNames[i]);
         std::vector<double> values;
         while (values.size() < kMaxPlaces) {
             const auto value = ReadSvgLength(text, style.fontSize);
@@ -144,7 +144,7 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
             }
         } else if (child.name == "textPath") {
             if (!target || !pay_(*target)) continue;
-            line_ = Flatten(ParsePathData(GetSvgAttribute(*target, "d")));
+            line_ = Flatten(ParsePathData(GetXmlAttribute(*target, "d")));
             walked_ = 0;
             if (!line_.empty()) ReadElement(child, own, places);
             line_.clear();
