@@ -158,23 +158,21 @@ private:
     LSoundSource resampled_;
 };
 
-void ConvertChannels(int channels, LSoundWriterRef& writer) {
-    if (channels == writer->GetChannels()) return;
+LSoundWriterRef MakeChannelWriter(const LSoundWriterRef& writer, int channels) {
+    if (channels == writer->GetChannels()) return writer;
     for (const auto& [in, out, spread] : kSpreads)
-        if (in == channels && out == writer->GetChannels()) {
-            writer = MakeCounted<LSoundChannelWriter>(writer, channels, spread);
-            return;
-        }
-    writer = MakeNullSoundWriter();
+        if (in == channels && out == writer->GetChannels())
+            return MakeCounted<LSoundChannelWriter>(writer, channels, spread);
+    return MakeNullSoundWriter();
 }
 
 }  // namespace
 
 void ConvertSoundWriter(int32_t sampleRate, int channels, LSoundWriterRef& writer) {
     // The rate is changed where there are fewer channels.
-    if (channels < writer->GetChannels()) ConvertChannels(channels, writer);
+    if (channels < writer->GetChannels()) writer = MakeChannelWriter(writer, channels);
     if (sampleRate != writer->GetSampleRate()) writer = MakeCounted<LSoundResamplingWriter>(sampleRate, writer);
-    ConvertChannels(channels, writer);
+    writer = MakeChannelWriter(writer, channels);
 }
 
 LSoundWriterRef MakeCountingSoundWriter(int32_t sampleRate, int channels) {
