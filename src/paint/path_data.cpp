@@ -32,7 +32,7 @@ size_t NumberLength(std::string_view data) {
     return length;
 }
 
-double AngleBetween(LPathPoint u, LPathPoint v) { return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y); }
+double VectorAngle(LPathPoint u, LPathPoint v) { return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y); }
 
 }  // namespace
 
@@ -88,8 +88,8 @@ bool ArcEndpointToCenter(LPathPoint from, LPathPoint to, bool large, bool clockw
     arc.centre = {cosine * cx - sine * cy + (from.x + to.x) / 2, sine * cx + cosine * cy + (from.y + to.y) / 2};
     arc.rx = rx;
     arc.ry = ry;
-    arc.start = AngleBetween({1, 0}, first);
-    arc.sweep = AngleBetween(first, last);
+    arc.start = VectorAngle({1, 0}, first);
+    arc.sweep = VectorAngle(first, last);
     if (clockwise && arc.sweep < 0) arc.sweep += 2 * std::numbers::pi;
     if (!clockwise && arc.sweep > 0) arc.sweep -= 2 * std::numbers::pi;
     return true;
