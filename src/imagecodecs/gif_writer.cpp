@@ -27,7 +27,7 @@ void AppendControl(std::string& file, const LImagePalette& palette, int millisec
     file += '\0';
 }
 
-void AppendColourTable(std::string& file, const LImagePalette& palette, int bits) {
+void AppendColorTable(std::string& file, const LImagePalette& palette, int bits) {
     for (const auto& [red, green, blue] : palette.entries) {
         file += static_cast<char>(red);
         file += static_cast<char>(green);
@@ -55,7 +55,7 @@ void LGifWriter::AppendHeader(std::string& file, LSize size) const {
     AppendLittle(file, static_cast<uint32_t>(size.height), 2);
     AppendLittle(file, palette ? kHasColors | static_cast<uint32_t>(BitsFor(*palette) - 1) : 0, 1);
     AppendLittle(file, 0, 2);
-    if (palette) AppendColourTable(file, *palette, BitsFor(*palette));
+    if (palette) AppendColorTable(file, *palette, BitsFor(*palette));
     if (loops_ < 0 || isPlain) return;
     file += "\x21\xFF\x0BNETSCAPE2.0\x03\x01";
     AppendLittle(file, static_cast<uint32_t>(std::min(loops_, 65535)), 2);
@@ -132,7 +132,7 @@ LResult LGifWriter::EncodeFrame(LTaskContext& task, const LImageBuffer& source, 
     frame += ',';
     for (const int number : {at.x, at.y, width, height}) AppendLittle(frame, static_cast<uint32_t>(number), 2);
     AppendLittle(frame, palette ? 0 : kHasColors | static_cast<uint32_t>(bits - 1), 1);
-    if (!palette) AppendColourTable(frame, own, bits);
+    if (!palette) AppendColorTable(frame, own, bits);
     frame += static_cast<char>(codeBits);
     for (std::string_view rest = packed; !rest.empty(); rest.remove_prefix(std::min(rest.size(), kBlockBytes))) {
         const std::string_view block = rest.substr(0, kBlockBytes);
