@@ -39,6 +39,21 @@ private:
     LImageBuffer& image_;
 };
 
+// Developing a photo takes seconds. The main thread leaves it to another one, so that windows stay responsive.
+LResult DecodeImageOnCodecThread(LTaskContext& task, std::string_view file, LImageBuffer& image) {
+    LResult result = LResult::Failed;
+    LThread thread;
+    const auto decode = [&](LTaskContext& own) { result = DecodeImageData(own, file, image); };
+    if (!thread.StartThread(decode, GetThreadPriority())) return result;
+    if (task.WaitSignal(thread.Finished()) == LWait::Stopped) {
+        thread.SignalStop();
+        task.SetStatusLine("Ожидание остановки процесса");
+        while (!thread.Finished().Wait(10)) task.ShouldStop();  // handles events
+        result = LResult::Cancelled;
+    }
+    return result;
+}
+
 LResult EncodeWithSystem(const LImageBuffer& image, platform::FileKind kind, int quality, std::string& file) {
     LImageBuffer converted;
     platform::PixelView pixels = ViewPixels(image);
@@ -56,20 +71,8 @@ LResult DecodeImageData(LTaskContext& task, std::string_view file, LImageBuffer&
     return platform::decodeImage(source, target);
 }
 
-// Developing a photo takes seconds. The main thread leaves it to another one, so that windows stay responsive.
 LResult DecodeRawImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
-    if (!IsMainThread()) return DecodeImageData(task, file, image);
-    LResult result = LResult::Failed;
-    LThread thread;
-    const auto decode = [&](LTaskContext& own) { result = DecodeImageData(own, file, image); };
-    if (!thread.StartThread(decode, GetThreadPriority())) return result;
-    if (task.WaitSignal(thread.Finished()) == LWait::Stopped) {
-        thread.SignalStop();
-        task.SetStatusLine("Ожидание остановки процесса");
-        while (!thread.Finished().Wait(10)) task.ShouldStop();  // handles events
-        result = LResult::Cancelled;
-    }
-    return result;
+    return IsMainThread() ? DecodeImageOnCodecThread(task, file, image) : DecodeImageData(task, file, image);
 }
 
 LResult EncodeJpeg(LTaskContext&, const LImageBuffer& image, const LImageSaveSettings& settings, std::string& file) {
