@@ -8,6 +8,25 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/param_map.h"
 
+namespace {
+
+// One side stays; the other one gives the image the shape of what is shown at the start.
+LSize ComputeZoomOutputSize(const MVEffectParams& zoom, LSize size) {
+    const auto side = [&](const char* from, const char* to, int whole) {
+        const double part = std::abs(zoom.GetField(to).GetValueAtTime(0) - zoom.GetField(from).GetValueAtTime(0)) / 100;
+        return part > 0 ? static_cast<int64_t>(whole * std::min(part, 1.0) + 0.5) : 0;
+    };
+    const int64_t width = side("x1", "x2", size.width), height = side("y1", "y2", size.height);
+    if (width == 0 || height == 0) return size;
+    const auto scaled = [](int64_t whole, int64_t part, int64_t of) {
+        return static_cast<int>((whole * part + of - 1) / of);
+    };
+    if (height * size.width < width * size.height) return {size.width, scaled(size.width, height, width)};
+    return {scaled(size.height, width, height), size.height};
+}
+
+}  // namespace
+
 MVEffectParams::MVEffectParams(const MVEffectType& type)
     : fields(type.fields.begin(), type.fields.end()), type_(&type) {}
 
@@ -97,20 +116,7 @@ LSize MVEffectParams::AdjustFrameSize(LSize size) const {
         case EffectMotion:
         case EffectScale:
         case EffectPosition: return {};
-        case EffectZoom: {
-            // One side stays; the other one gives the image the shape of what is shown at the start.
-            const auto side = [&](const char* from, const char* to, int whole) {
-                const double part = std::abs(GetField(to).GetValueAtTime(0) - GetField(from).GetValueAtTime(0)) / 100;
-                return part > 0 ? static_cast<int64_t>(whole * std::min(part, 1.0) + 0.5) : 0;
-            };
-            const int64_t width = side("x1", "x2", size.width), height = side("y1", "y2", size.height);
-            if (width == 0 || height == 0) return size;
-            const auto scaled = [](int64_t whole, int64_t part, int64_t of) {
-                return static_cast<int>((whole * part + of - 1) / of);
-            };
-            if (height * size.width < width * size.height) return {size.width, scaled(size.width, height, width)};
-            return {scaled(size.height, width, height), size.height};
-        }
+        case EffectZoom: return ComputeZoomOutputSize(*this, size);
         default: return size;
     }
 }
