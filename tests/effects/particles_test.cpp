@@ -33,7 +33,7 @@ TEST(Particles, FirstOnes) {
     EXPECT_EQ(balloons[0].place.x, 1750);
     EXPECT_EQ(balloons[1].place.x, 922);
     EXPECT_EQ(balloons[0].color, (LGuiColor{1, 2, 3}));
-    EXPECT_EQ(balloons[1].place.y, 1080 + 125) << "just below the picture";
+    EXPECT_EQ(balloons[1].place.y, 1080 + 125) << "just below the image";
 
     const auto flakes = At(*Params(EffectSnowflakes, {{"sa", 0}}), 0);
     ASSERT_EQ(flakes.size(), 1u);
@@ -92,7 +92,7 @@ TEST(Particles, AnyNumberOfThem) {
     }
 }
 
-TEST(Particles, FallTheSameInAPartOfThePicture) {
+TEST(Particles, FallTheSameInAPartOfTheImage) {
     RegisterImageCodecs();
     for (const int id : {EffectBalloons, EffectSnowflakes, EffectSnow}) {
         const auto draw = [&](LSize size, const LRectangle& whole) {
@@ -126,7 +126,7 @@ TEST(ParticleSprites, ComeOnceAndWhole) {
     };
     const std::string folder = MakeAppDataSubfolder("ParticleSprites");
     const auto path = [&](const char* name) { return JoinPath(folder, name); };
-    ASSERT_TRUE(WriteWholeFile(path("flake02.png"), "not a picture"));
+    ASSERT_TRUE(WriteWholeFile(path("flake02.png"), "not an image"));
     ASSERT_EQ(DownloadParticleSprites(task, "flake01.png,,"), LResult::Done);
 
     ListeningTask listening;
@@ -145,15 +145,15 @@ TEST(ParticleSprites, ComeOnceAndWhole) {
 
     const MVSpriteSet flakes(GetSnowflakeSpriteList(), 100), unknown("unknown.png", 10);
     ASSERT_EQ(flakes.GetSizes().size(), 33u);
-    EXPECT_EQ(flakes.Get(32)->GetSize(), (LSize{100, 100}));
-    EXPECT_EQ(unknown.Get(0)->Row<uint32_t>(5)[5], 0xFFFFFFFF);
+    EXPECT_EQ(flakes.GetSprite(32)->GetSize(), (LSize{100, 100}));
+    EXPECT_EQ(unknown.GetSprite(0)->Row<uint32_t>(5)[5], 0xFFFFFFFF);
 }
 
 TEST(ParticleSprites, SnowDot) {
-    const LImageBuffer small = MakeSnowSprite(100, 0);
+    const LImageBuffer small = BuildSnowSprite(100, 0);
     ASSERT_EQ(small.GetSize(), (LSize{2, 2}));
     EXPECT_EQ(small.Row<uint32_t>(0)[0], 0xFFFFFFFF);
     EXPECT_EQ(small.Row<uint32_t>(0)[1], 0u);
-    EXPECT_EQ(MakeSnowSprite(50, 0).GetWidth(), 2);
-    EXPECT_EQ(MakeSnowSprite(1920, 1).Row<uint32_t>(20)[20], 0u) << "nothing is left of it";
+    EXPECT_EQ(BuildSnowSprite(50, 0).GetWidth(), 2);
+    EXPECT_EQ(BuildSnowSprite(1920, 1).Row<uint32_t>(20)[20], 0u) << "nothing is left of it";
 }

@@ -61,8 +61,8 @@ public:
 
 private:
     LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
-        const LSize picture = frame.image.GetSize();
-        const LRectangle whole = whole_.IsEmpty() ? LRectangle{0, 0, picture.width, picture.height} : whole_;
+        const LSize image = frame.image.GetSize();
+        const LRectangle whole = whole_.IsEmpty() ? LRectangle{0, 0, image.width, image.height} : whole_;
         const LSize size = {whole.Width(), whole.Height()};
         const MVSpriteSet sprites = MakeSprites(size.width);
         const MVParticleEmitter emitter(*params_, size, sprites.GetSizes(), GetDuration());
@@ -74,7 +74,7 @@ private:
         switch (params_->EffectId()) {
             case EffectBalloons: return {GetBalloonSpriteList(), static_cast<int>(width / 3.84)};
             case EffectSnowflakes: return {GetSnowflakeSpriteList(), static_cast<int>(width / 7.68)};
-            default: return MVSpriteSet(MakeSnowSprite(width, params_->GetField("f").constant));
+            default: return MVSpriteSet(BuildSnowSprite(width, params_->GetField("f").constant));
         }
     }
 
@@ -95,7 +95,7 @@ LResult PaintParticles(LTaskContext& task, LImageBuffer& image, LPoint origin, c
         if (next.bottom < top || next.top > bottom || size.width <= 0 || size.height <= 0) continue;
         if (task.ShouldStop()) return LResult::Cancelled;
         auto& sprite = tinted[{particle.sprite, particle.color.ToColorRef()}];
-        if (!sprite) sprite = TintSprite(sprites.Get(particle.sprite), particle.color);
+        if (!sprite) sprite = TintSprite(sprites.GetSprite(particle.sprite), particle.color);
         next.sprite = sprite;
         placed.push_back(std::move(next));
     }

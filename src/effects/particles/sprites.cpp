@@ -36,7 +36,7 @@ LImageBuffer WhiteSquare() {
     return image;
 }
 
-bool Load(const std::string& path, LImageBuffer& sprite) {
+bool LoadSprite(const std::string& path, LImageBuffer& sprite) {
     LImageBuffer image;
     if (!FileExists(path) || !LoadImageFile(image, path)) return false;
     return sprite.Create(LImageFormat(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied)) &&
@@ -55,7 +55,7 @@ public:
         Sprite& sprite = whole_[name];
         if (sprite) return sprite;
         LImageBuffer image;
-        if (!Load(UserPath(name), image) && !Load(ResourcePath(name), image)) image = WhiteSquare();
+        if (!LoadSprite(UserPath(name), image) && !LoadSprite(ResourcePath(name), image)) image = WhiteSquare();
         return sprite = std::make_shared<LImageBuffer>(std::move(image));
     }
 
@@ -114,11 +114,11 @@ LResult DownloadParticleSprites(LTaskContext& task, std::string_view list) {
     ForNames(list, [&](const std::string& name) {
         const std::string path = UserPath(name);
         LImageBuffer image;
-        if (result != LResult::Done || Load(path, image)) return;
+        if (result != LResult::Done || LoadSprite(path, image)) return;
         task.SetStatusLine("Загрузка спрайта...", 0);
         task.SetStatusLine(name, 1);
         result = FetchLibraryFile(task, kServerFolder + name, path,
-                                  [&](const std::string& file) { return Load(file, image); });
+                                  [&](const std::string& file) { return LoadSprite(file, image); });
     });
     SharedCache().Clear();
     return result;
@@ -135,11 +135,11 @@ MVSpriteSet::MVSpriteSet(std::string_view list, int side) {
 MVSpriteSet::MVSpriteSet(LImageBuffer sprite)
     : sizes_{sprite.GetSize()}, only_(std::make_shared<LImageBuffer>(std::move(sprite))) {}
 
-std::shared_ptr<const LImageBuffer> MVSpriteSet::Get(int number) const {
+std::shared_ptr<const LImageBuffer> MVSpriteSet::GetSprite(int number) const {
     return only_ ? only_ : SharedCache().Get(names_[static_cast<size_t>(number)], sizes_[static_cast<size_t>(number)]);
 }
 
-LImageBuffer MakeSnowSprite(int frameWidth, double blurriness) {
+LImageBuffer BuildSnowSprite(int frameWidth, double blurriness) {
     constexpr int kMostRadius = 256;  // it is painted larger than that
     const int radius = std::clamp(frameWidth / 68, 1, kMostRadius);
     const float exponent = 1 - static_cast<float>(blurriness > 0 ? std::min(blurriness, 1.0) : 0);  // or NaN

@@ -29,7 +29,8 @@ public:
     explicit MVSpriteSet(LImageBuffer sprite);  // of one
 
     const std::vector<LSize>& GetSizes() const { return sizes_; }
-    std::shared_ptr<const LImageBuffer> Get(int number) const;  // premultiplied; may be smaller than it is painted
+    std::shared_ptr<const LImageBuffer> GetSprite(
+        int number) const;  // premultiplied; may be smaller than it is painted
 
 private:
     std::vector<std::string> names_;
@@ -38,4 +39,4 @@ private:
 };
 
 // A white dot for snow on images of that width. `blurriness`: 0 to 1, at which nothing is left of it.
-LImageBuffer MakeSnowSprite(int frameWidth, double blurriness);
+LImageBuffer BuildSnowSprite(int frameWidth, double blurriness);
