@@ -19,7 +19,7 @@ MVEffect& Add(MVEffectList& list, int32_t id, int32_t parameter, double value) {
 }
 
 // The left half is black, the right one white.
-LImageBuffer MakePicture() {
+LImageBuffer MakeTestImage() {
     LImageBuffer image(PixelBGRA32, 64, 48);
     image.Fill(0xFF000000);
     for (int y = 0; y < 48; ++y) std::fill_n(image.Row<uint32_t>(y) + 32, 32, 0xFFFFFFFF);
@@ -27,7 +27,7 @@ LImageBuffer MakePicture() {
 }
 
 std::vector<uint32_t> MiddleRow(const MVEffectList& effects, double pixelScale, int64_t time = 0) {
-    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(MakePicture()), effects, {pixelScale});
+    const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(MakeTestImage()), effects, {pixelScale});
     LVideoFrame frame;
     EXPECT_TRUE(chain->Seek(time) && chain->ReadFrame(task, frame));
     const auto* const row = frame.image.Row<uint32_t>(24);
@@ -64,7 +64,7 @@ TEST(EffectChain, LeavesOutWhatIsOffOrUnknown) {
     Add(effects, kPixelate, 39, 100);
     Add(effects, 12345, 38, 100);
     Add(effects, kTiles, 54, 20);
-    const LMediaSourceRef source = MakeStillImageSource(MakePicture());
+    const LMediaSourceRef source = MakeStillImageSource(MakeTestImage());
     EXPECT_EQ(MakeEffectChain(source, effects, {1}), source);
     EXPECT_EQ(GetLargestBlur(effects, 0, 1), 0);
 

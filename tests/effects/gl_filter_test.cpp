@@ -14,15 +14,15 @@ public:
     int drawn = 0;
 
 private:
-    void RenderGL(LGLContextLock&, const LGLTexture& picture, int64_t) override {
+    void RenderGL(LGLContextLock&, const LGLTexture& texture, int64_t) override {
         if (++drawn <= failures_) GL().Enable(0);  // causes an OpenGL error
-        picture.Draw({.right = 0.5}, {-1, -1, 1, 1});
+        texture.Draw({.right = 0.5}, {-1, -1, 1, 1});
     }
 
     const int failures_;
 };
 
-LImageBuffer MakePicture() {
+LImageBuffer MakeTestImage() {
     LImageBuffer image(PixelBGRA32, 8, 2);
     for (uint32_t i = 0; i < 16; ++i) image.Row<uint32_t>(0)[i] = i % 8 < 2 ? 0x80FF0000 : 0xFF000000 | i;
     return image;
@@ -33,7 +33,7 @@ LImageBuffer MakePicture() {
 TEST(OpenGLEffect, DrawsUntilItWorks) {
     LPlainTaskContext task;
     for (const int failures : {0, 4, 5}) {
-        const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(MakePicture()), failures);
+        const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(MakeTestImage()), failures);
         LVideoFrame frame;
         ASSERT_EQ(node->ReadFrame(task, frame, kNoTimeout), failures < 5);
         EXPECT_EQ(node->drawn, std::min(failures + 1, 5));
@@ -48,7 +48,7 @@ TEST(OpenGLEffect, DrawsUntilItWorks) {
 TEST(OpenGLEffect, GivesUpWhenStoppedOrWithoutSource) {
     StoppedTask stopped(1);
     LVideoFrame frame;
-    const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(MakePicture()), 3);
+    const auto node = MakeCounted<LeftHalf>(MakeStillImageSource(MakeTestImage()), 3);
     EXPECT_FALSE(node->ReadFrame(stopped, frame, kNoTimeout));
     EXPECT_EQ(node->drawn, 1);
     EXPECT_EQ(MakeCounted<LeftHalf>(GetNullMediaSource(), 0)->GetStatus(), LMediaStatus::WrongPixels);

@@ -258,7 +258,7 @@ TEST(EffectRecords, PartsOfAnEffect) {
     EXPECT_NE(TextOf(*curves).find("redcount=1&redx0=3&redy0=4"), std::string::npos);
 }
 
-TEST(EffectRecords, SizesOfTheirPictures) {
+TEST(EffectRecords, SizesOfTheirImages) {
     const struct {
         int id;
         const char* text;

@@ -30,7 +30,7 @@ std::unique_ptr<MVEffectParams> Params(int id, std::string_view text = {}) {
 }
 
 // An asymmetric image of many colours, translucent on the right.
-LImageBuffer Picture(int width, int height, LPixelType type = PixelBGRA32) {
+LImageBuffer MakeTestImage(int width, int height, LPixelType type = PixelBGRA32) {
     LImageBuffer image(PixelBGRA32, width, height), converted(type, width, height);
     std::mt19937 random(3);
     for (int y = 0; y < height; ++y)
@@ -82,10 +82,10 @@ private:
 
 }  // namespace
 
-TEST(VideoNodes, EveryEffectChangesThePicture) {
+TEST(VideoNodes, EveryEffectChangesTheImage) {
     RegisterImageCodecs();
-    const std::vector<uint32_t> before = PixelsOf(Picture(96, 64));
-    const LMediaSourceRef source = MakeStillImageSource(Picture(96, 64));
+    const std::vector<uint32_t> before = PixelsOf(MakeTestImage(96, 64));
+    const LMediaSourceRef source = MakeStillImageSource(MakeTestImage(96, 64));
     for (const MVEffectId id : VideoEffects()) {
         auto params = Params(id);
         if (id == EffectMotion || id == EffectScale || id == EffectPosition) {
@@ -146,7 +146,7 @@ TEST(VideoNodes, KnownPixels) {
         EXPECT_EQ(actual, after) << GetEffectName(id) << ' ' << text << std::hex << ' '
                                  << (actual.empty() ? 0 : actual[0]);
     }
-    const auto fadingIn = Apply(task, MakeStillImageSource(Picture(3, 1)), Params(EffectFadeIn), 250);
+    const auto fadingIn = Apply(task, MakeStillImageSource(MakeTestImage(3, 1)), Params(EffectFadeIn), 250);
     EXPECT_EQ(fadingIn[0] >> 24, 64u);
 }
 
@@ -187,7 +187,8 @@ TEST(VideoNodes, CropAndZoomAreTheSameByEitherWay) {
     for (const auto& [id, text, size] : cases) {
         LImageBuffer images[2];
         for (const bool withOpenGL : {false, true}) {
-            const auto node = MakeCropZoomNode(MakeStillImageSource(Picture(100, 60)), Params(id, text), withOpenGL);
+            const auto node =
+                MakeCropZoomNode(MakeStillImageSource(MakeTestImage(100, 60)), Params(id, text), withOpenGL);
             EXPECT_EQ(node->GetFormat().GetSize(), size) << text;
             LVideoFrame frame;
             if (withOpenGL && !IsOpenGLAvailable()) {
@@ -210,7 +211,7 @@ TEST(VideoNodes, CropAndZoomAreTheSameByEitherWay) {
 TEST(VideoNodes, RotationTakesTheWayThatItIsTold) {
     if (!IsOpenGLAvailable()) GTEST_SKIP() << "nothing turns without OpenGL";
     const auto turned = [](const std::string& text) {
-        return Apply(task, MakeStillImageSource(Picture(40, 30)), Params(EffectRotate, text), 50);
+        return Apply(task, MakeStillImageSource(MakeTestImage(40, 30)), Params(EffectRotate, text), 50);
     };
     const auto isSame = [](const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
         int different = 0;
@@ -220,7 +221,7 @@ TEST(VideoNodes, RotationTakesTheWayThatItIsTold) {
                     std::abs(static_cast<int>(a[i] >> shift & 255) - static_cast<int>(b[i] >> shift & 255)) > 8;
         return different < 20;
     };
-    const auto plain = PixelsOf(Picture(40, 30));
+    const auto plain = PixelsOf(MakeTestImage(40, 30));
     EXPECT_TRUE(isSame(turned("x=value%3D0"), plain));
     auto halfTurn = turned("z=value%3D180");
     std::ranges::reverse(halfTurn);
@@ -233,11 +234,11 @@ TEST(VideoNodes, RotationTakesTheWayThatItIsTold) {
     EXPECT_TRUE(isSame(turned(keys + "2"), turned("z=value%3D180")));
 }
 
-TEST(VideoNodes, AnyValueOnAnyPicture) {
+TEST(VideoNodes, AnyValueOnAnyImage) {
     RegisterImageCodecs();
     constexpr double kNaN = std::numeric_limits<double>::quiet_NaN(), kHuge = 1e300;
     for (const LSize size : {LSize{1, 1}, {8000, 1}, {1, 300}, {33, 20}}) {
-        const LMediaSourceRef source = MakeStillImageSource(Picture(size.width, size.height));
+        const LMediaSourceRef source = MakeStillImageSource(MakeTestImage(size.width, size.height));
         for (const MVEffectId id : VideoEffects()) {
             for (const double value : {-kHuge, -1.0, 0.0, kHuge, kNaN}) {
                 auto params = Params(id);
@@ -261,7 +262,7 @@ TEST(VideoNodes, AnyPixelType) {
     RegisterImageCodecs();
     for (const LPixelType type : {PixelBGR24, PixelRGB565, PixelRGBA32, PixelYUV420P}) {
         for (const MVEffectId id : VideoEffects()) {
-            const auto node = CreateVideoNode(MakeStillImageSource(Picture(32, 24, type)), Params(id));
+            const auto node = CreateVideoNode(MakeStillImageSource(MakeTestImage(32, 24, type)), Params(id));
             LVideoFrame frame;
             ASSERT_TRUE(node->ReadFrame(task, frame)) << GetEffectName(id) << ' ' << type;
             EXPECT_EQ(frame.image.GetType(), node->GetFormat().GetType()) << GetEffectName(id) << ' ' << type;
@@ -273,7 +274,7 @@ TEST(VideoNodes, AnyPixelType) {
 
 TEST(VideoNodes, StoppedInTheMiddleTheNextFrameIsWhole) {
     RegisterImageCodecs();
-    const LMediaSourceRef source = MakeStillImageSource(Picture(300, 200));
+    const LMediaSourceRef source = MakeStillImageSource(MakeTestImage(300, 200));
     for (const MVEffectId id : VideoEffects()) {
         const auto whole = Apply(task, source, Params(id), 900);
         const LMediaSourceRef node = CreateVideoNode(source, Params(id));
@@ -292,7 +293,7 @@ TEST(VideoNodes, StoppedInTheMiddleTheNextFrameIsWhole) {
 // Another thread stops the work at a random moment, as edits do while a frame is made.
 TEST(VideoNodes, StoppedByAnotherThread) {
     RegisterImageCodecs();
-    const LMediaSourceRef source = MakeStillImageSource(Picture(800, 600));
+    const LMediaSourceRef source = MakeStillImageSource(MakeTestImage(800, 600));
     for (const MVEffectId id : VideoEffects()) {
         const LMediaSourceRef node = CreateVideoNode(source, Params(id));
         for (const int milliseconds : {3, 60}) {
@@ -311,11 +312,11 @@ TEST(VideoNodes, StoppedByAnotherThread) {
 }
 
 TEST(VideoNodes, OldFilmFollowsFromTheTime) {
-    const LMediaSourceRef source = MakeStillImageSource(Picture(200, 120));
+    const LMediaSourceRef source = MakeStillImageSource(MakeTestImage(200, 120));
     const auto first = Apply(task, source, Params(EffectOldFilm), 1000);
     EXPECT_NE(Apply(task, source, Params(EffectOldFilm), 1040), first);
     EXPECT_EQ(Apply(task, source, Params(EffectOldFilm), 1000), first);
-    EXPECT_EQ(Apply(task, source, Params(EffectOldFilm, "enable=value%3D0"), 1000), PixelsOf(Picture(200, 120)));
+    EXPECT_EQ(Apply(task, source, Params(EffectOldFilm, "enable=value%3D0"), 1000), PixelsOf(MakeTestImage(200, 120)));
 }
 
 TEST(XorShift, KnownNumbers) {

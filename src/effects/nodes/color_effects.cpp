@@ -1,7 +1,7 @@
 // Effects that change colours where they are.
 #include <cmath>
 
-#include "effects/nodes/picture_effects.h"
+#include "effects/nodes/image_effects.h"
 #include "effects/records/color_curves.h"
 #include "imaging/kernels/color.h"
 #include "imaging/kernels/color_key.h"

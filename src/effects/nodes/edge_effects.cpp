@@ -1,5 +1,5 @@
 // Effects that cover the edges of the image.
-#include "effects/nodes/picture_effects.h"
+#include "effects/nodes/image_effects.h"
 #include "imaging/kernels/border.h"
 
 LResult BorderEffect(const LEffectFrame& frame) {

@@ -37,9 +37,9 @@ bool LVideoEffectFilterGL::DrawFrame(LVideoFrame& frame) {
     LGLContextLock& gl = SharedContext();
     const LAlpha form = frame.image.IsPremultiplied() ? LAlpha::Premultiplied : LAlpha::Straight;
     if (!gl.Begin(LImageFormat(PixelBGRA32, format_.GetWidth(), format_.GetHeight(), form))) return false;
-    LGLTexture picture(gl);
-    const bool uploaded = picture.Upload(frame.image);
-    if (uploaded) RenderGL(gl, picture, frame.time);
+    LGLTexture texture(gl);
+    const bool uploaded = texture.Upload(frame.image);
+    if (uploaded) RenderGL(gl, texture, frame.time);
     LImageBuffer drawn;
     if (!gl.ReadBack(drawn) || !uploaded) return false;
     frame.image = std::move(drawn);

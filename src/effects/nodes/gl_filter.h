@@ -14,7 +14,7 @@ public:
 
 protected:
     // Draws the image anew, into a transparent frame as large as the node's format.
-    virtual void RenderGL(LGLContextLock& gl, const LGLTexture& picture, int64_t time) = 0;
+    virtual void RenderGL(LGLContextLock& gl, const LGLTexture& texture, int64_t time) = 0;
 
 private:
     bool DrawFrame(LVideoFrame& frame);

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "effects/nodes/picture_effects.h"
+#include "effects/nodes/image_effects.h"
 #include "imaging/core/plane.h"
 #include "imaging/kernels/remap.h"
 #include "imaging/kernels/rows.h"
@@ -20,8 +20,8 @@ LResult Remap(const LEffectFrame& frame, LSampling sampling, const LPlaceRow& pl
 
 // How far water moves an image sideways and up, in parts of its size. Both swing by themselves, in 6 and 8 seconds,
 // after they have risen from nothing.
-struct Swell {
-    explicit Swell(double time) {
+struct RipplePhase {
+    explicit RipplePhase(double time) {
         constexpr double kFull = 9000;
         const double sixth = std::fmod(time, 6000), eighth = std::fmod(time, 8000);
         if (time <= 3000) {
@@ -52,11 +52,11 @@ std::vector<float> RippleShifts(int length, double amplitude) {
 
 LResult RippleEffect(const LEffectFrame& frame) {
     if (!frame.IsOn("enabled")) return LResult::Done;
-    const Swell swell(std::max(0.0, static_cast<double>(frame.time)));
+    const RipplePhase phase(std::max(0.0, static_cast<double>(frame.time)));
     const double strength = frame.Value("intensity") / 50;
     const int width = frame.image.GetWidth(), height = frame.image.GetHeight();
-    const std::vector<float> across = RippleShifts(width, swell.x * strength),
-                             down = RippleShifts(height, swell.y * strength);
+    const std::vector<float> across = RippleShifts(width, phase.x * strength),
+                             down = RippleShifts(height, phase.y * strength);
     return Remap(frame, LSampling::Nearest, [&](int y, float* toX, float* toY) {
         const float row = std::clamp(static_cast<float>(y) + down[y], 0.0f, static_cast<float>(height - 1));
         for (int x = 0; x < width; ++x) {

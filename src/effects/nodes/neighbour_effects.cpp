@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "effects/nodes/picture_effects.h"
+#include "effects/nodes/image_effects.h"
 #include "imaging/core/alpha.h"
 #include "imaging/kernels/cartoon.h"
 #include "imaging/kernels/denoise.h"

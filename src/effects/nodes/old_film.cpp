@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "effects/nodes/picture_effects.h"
+#include "effects/nodes/image_effects.h"
 #include "imaging/core/pixels.h"
 #include "imaging/kernels/color.h"
 #include "imaging/kernels/rows.h"

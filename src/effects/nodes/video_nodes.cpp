@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "effects/nodes/effect_filter.h"
-#include "effects/nodes/picture_effects.h"
+#include "effects/nodes/image_effects.h"
 #include "effects/nodes/view_nodes.h"
 #include "effects/particles/particle_node.h"
 #include "media/nodes.h"
@@ -11,10 +11,10 @@
 namespace {
 
 template <class Base>
-class PictureEffectFilter : public Base {
+class ImageEffectFilter : public Base {
 public:
-    PictureEffectFilter(LMediaSourceRef upstream, LAlpha form, std::unique_ptr<const MVEffectParams> params,
-                        LPictureEffect* apply)
+    ImageEffectFilter(LMediaSourceRef upstream, LAlpha form, std::unique_ptr<const MVEffectParams> params,
+                      LImageEffect* apply)
         : Base(std::move(upstream), form), params_(std::move(params)), apply_(apply) {}
 
 private:
@@ -23,29 +23,29 @@ private:
     }
 
     const std::unique_ptr<const MVEffectParams> params_;
-    LPictureEffect* const apply_;
+    LImageEffect* const apply_;
 };
 
 // Straight BGRA32 pixels.
-template <LPictureEffect apply>
+template <LImageEffect apply>
 LMediaSourceRef Colors(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
-    return MakeCounted<PictureEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Straight,
-                                                                  std::move(params), apply);
+    return MakeCounted<ImageEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Straight,
+                                                                std::move(params), apply);
 }
 
 // Premultiplied ones, for effects that mix or move pixels, but don't look at their colours.
-template <LPictureEffect apply>
+template <LImageEffect apply>
 LMediaSourceRef Layers(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
-    return MakeCounted<PictureEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Premultiplied,
-                                                                  std::move(params), apply);
+    return MakeCounted<ImageEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Premultiplied,
+                                                                std::move(params), apply);
 }
 
 // Straight pixels of any packed RGB type, which stays.
-template <LPictureEffect apply>
+template <LImageEffect apply>
 LMediaSourceRef AnyRgb(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
     if (!IsPackedRgb(upstream->GetFormat().GetType())) upstream = MakePixelFormatNode(std::move(upstream), PixelBGRA32);
-    return MakeCounted<PictureEffectFilter<LVideoEffectFilter>>(std::move(upstream), LAlpha::Straight,
-                                                                std::move(params), apply);
+    return MakeCounted<ImageEffectFilter<LVideoEffectFilter>>(std::move(upstream), LAlpha::Straight, std::move(params),
+                                                              apply);
 }
 
 constexpr struct {

@@ -6,7 +6,7 @@
 
 #include "effects/nodes/effect_filter.h"
 #include "effects/nodes/gl_filter.h"
-#include "effects/nodes/picture_effects.h"
+#include "effects/nodes/image_effects.h"
 #include "imaging/ops/crop_turn.h"
 #include "imaging/ops/scale.h"
 
@@ -37,17 +37,17 @@ public:
     }
 
 private:
-    void RenderGL(LGLContextLock&, const LGLTexture& picture, int64_t time) override {
+    void RenderGL(LGLContextLock&, const LGLTexture& texture, int64_t time) override {
         const ShownPart shown(*params_, static_cast<double>(time));
         const LGLArea part = {shown.left, 1 - shown.bottom, shown.right, 1 - shown.top};
         if (shown.InPixels(upstream_->GetFormat().GetSize()).IsEmpty()) return;
         if (params_->EffectId() == EffectCrop) {
-            picture.Draw(part, {2 * part.left - 1, 2 * part.bottom - 1, 2 * part.right - 1, 2 * part.top - 1});
+            texture.Draw(part, {2 * part.left - 1, 2 * part.bottom - 1, 2 * part.right - 1, 2 * part.top - 1});
             return;
         }
         const double shape = KeepsShape(*params_) ? (part.right - part.left) / (part.top - part.bottom) : 1;
         const double x = std::min(1.0, shape), y = std::min(1.0, 1 / shape);
-        picture.Draw(part, {-x, -y, x, y});
+        texture.Draw(part, {-x, -y, x, y});
     }
 
     const std::unique_ptr<const MVEffectParams> params_;
@@ -106,7 +106,7 @@ public:
         : LVideoEffectFilterGL(std::move(upstream)), params_(std::move(params)) {}
 
 private:
-    void RenderGL(LGLContextLock& gl, const LGLTexture& picture, int64_t time) override {
+    void RenderGL(LGLContextLock& gl, const LGLTexture& texture, int64_t time) override {
         constexpr float kNear = 1, kFar = 10, kDistance = 6;
         const float aspect = static_cast<float>(format_.GetWidth()) / static_cast<float>(format_.GetHeight());
         const LMatrix lens = {{{kNear / aspect, 0, 0, 0},
@@ -126,7 +126,7 @@ private:
         view.RotateY(angle("y", "ypath"));
         view.RotateZ(angle("z", "zpath"));
         gl.SetProjection(view);
-        picture.Draw({}, {-aspect, -1, aspect, 1});
+        texture.Draw({}, {-aspect, -1, aspect, 1});
     }
 
     const std::unique_ptr<const MVEffectParams> params_;

@@ -21,21 +21,21 @@ struct LEffectFrame {
 };
 
 // Anything but Done: there is no image.
-using LPictureEffect = LResult(const LEffectFrame& frame);
+using LImageEffect = LResult(const LEffectFrame& frame);
 
 // Colours, each pixel by itself
-LPictureEffect BlackWhiteEffect, SepiaEffect, NegativeEffect, NoiseEffect, ColorAdjustEffect, PosterizeEffect,
+LImageEffect BlackWhiteEffect, SepiaEffect, NegativeEffect, NoiseEffect, ColorAdjustEffect, PosterizeEffect,
     ColorStretchEffect, SaturationEffect, HueEffect, TemperatureEffect, AutoLevelsEffect, GreenScreenEffect, TintEffect,
     TwoToneEffect, ColorCurvesEffect, ExposureEffect, OpacityEffect, FadeInEffect;
 
 // What lies around a pixel counts
-LPictureEffect EdgesEffect, OilPaintingEffect, PixelateEffect, BlurSharpenEffect, TilesEffect, CartoonEffect,
+LImageEffect EdgesEffect, OilPaintingEffect, PixelateEffect, BlurSharpenEffect, TilesEffect, CartoonEffect,
     ShadowEffect, GlowEffect, NoiseReductionEffect;
 
 // The edges of the image
-LPictureEffect BorderEffect, VignetteEffect, SpotlightEffect;
+LImageEffect BorderEffect, VignetteEffect, SpotlightEffect;
 
 // Pixels move
-LPictureEffect WavesEffect, RippleEffect, MirrorEffect, FlipEffect, FishEyeEffect, View360Effect;
+LImageEffect WavesEffect, RippleEffect, MirrorEffect, FlipEffect, FishEyeEffect, View360Effect;
 
-LPictureEffect OldFilmEffect;
+LImageEffect OldFilmEffect;
