@@ -23,10 +23,10 @@ constexpr int kMaxDepth = 256;
 constexpr int kMaxPatternReferences = 32;  // of one to the next: they may run in a circle
 constexpr int kLayerDepth = 2;             // groups right below the drawing
 
-// References can make a small file endless: ten groups, each of which uses the one before ten times. So what is read
-// through them has a price: one for each element, and one for so many bytes of its shape.
-constexpr int64_t kMaxReferencePrice = 100'000;
-constexpr size_t kBytesPerPrice = 16;
+// References can make a small file endless: ten groups, each of which uses the one before ten times. So the cost of
+// what is read through them is limited: each element costs 1, and so does each group of bytes that describe its shape.
+constexpr int64_t kMaxReferenceCost = 100'000;
+constexpr size_t kBytesPerCost = 16;
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
@@ -71,7 +71,7 @@ private:
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
     LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
     bool IsBeingRead(const LXmlNode& element) const;
-    bool Pay(const LXmlNode& element);
+    bool AddCost(const LXmlNode& element);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box);
@@ -92,7 +92,7 @@ private:
     PatternContent* pattern_ = nullptr;
     std::map<const LXmlNode*, LSvgPaint> patterns_;  // those read so far
     std::vector<const LXmlNode*> references_;        // being followed
-    int64_t price_ = 0, pixels_ = 0;
+    int64_t cost_ = 0, pixels_ = 0;
 };
 
 std::string FirstText(const LXmlNode& element) {
@@ -163,7 +163,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         {"text", &LSvgParser::ReadText},        {"image", &LSvgParser::ReadImage},
     };
 
-    if (!references_.empty() && !Pay(element)) return LResult::Failed;
+    if (!references_.empty() && !AddCost(element)) return LResult::Failed;
     if (IsSvgShape(element.name)) return ReadShape(element, style);
     for (const Action& action : kActions) {
         if (action.name == element.name) return (this->*action.read)(element, style);
@@ -176,10 +176,10 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     return LResult::Done;
 }
 
-bool LSvgParser::Pay(const LXmlNode& element) {
+bool LSvgParser::AddCost(const LXmlNode& element) {
     const size_t bytes = GetXmlAttribute(element, "d").size() + GetXmlAttribute(element, "points").size();
-    price_ += static_cast<int64_t>(1 + bytes / kBytesPerPrice);
-    return price_ <= kMaxReferencePrice;
+    cost_ += static_cast<int64_t>(1 + bytes / kBytesPerCost);
+    return cost_ <= kMaxReferenceCost;
 }
 
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
@@ -299,10 +299,10 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (result != LResult::Done || inDefinitions_) return result;
     LSvgTextReader reader(
-        definitions_, [&](const LXmlNode& target) { return Pay(target); },
+        definitions_, [&](const LXmlNode& target) { return AddCost(target); },
         [&](const LXmlNode& run, LSvgText text, const LSvgStyle& own) { AddShape(run, std::move(text), own); });
     reader.Read(element, style);
-    return price_ > kMaxReferencePrice ? LResult::Failed : LResult::Done;
+    return cost_ > kMaxReferenceCost ? LResult::Failed : LResult::Done;
 }
 
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {

@@ -96,8 +96,8 @@ struct LSvgTextReader::Places {
     }
 };
 
-LSvgTextReader::LSvgTextReader(const LSvgDefinitions& definitions, Pay pay, Add add)
-    : definitions_(definitions), pay_(std::move(pay)), add_(std::move(add)) {}
+LSvgTextReader::LSvgTextReader(const LSvgDefinitions& definitions, AddCost addCost, Add add)
+    : definitions_(definitions), addCost_(std::move(addCost)), add_(std::move(add)) {}
 
 void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     Places places;
@@ -139,11 +139,11 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
         own.ApplyAttributes(definitions_, child);
         const LXmlNode* target = definitions_.FindElement(GetSvgReference(child));
         if (child.name == "tref") {
-            if (target && pay_(*target) && !target->children.empty()) {
+            if (target && addCost_(*target) && !target->children.empty()) {
                 EmitTextRun(child, TextOf(target->children.front()), own, places);
             }
         } else if (child.name == "textPath") {
-            if (!target || !pay_(*target)) continue;
+            if (!target || !addCost_(*target)) continue;
             line_ = Flatten(ParsePathData(GetXmlAttribute(*target, "d")));
             walked_ = 0;
             if (!line_.empty()) ReadElement(child, own, places);

@@ -1,5 +1,5 @@
-// Places the texts of drawings. A run is what stands between two tags; the next one goes on where it ended, unless the
-// file says where.
+// Places the texts of drawings. The text between two tags is a run. Each run starts where the one before it ended,
+// unless the file gives its position.
 #pragma once
 
 #include <functional>
@@ -7,15 +7,15 @@
 #include "svg/document.h"
 #include "svg/style.h"
 
-std::string CollectTextRuns(const LSvgText& text);  // all that it says
+std::string CollectTextRuns(const LSvgText& text);  // the whole text
 
 class LSvgTextReader {
 public:
-    using Pay = std::function<bool(const LXmlNode& target)>;  // for following a reference; false: no more of them
+    using AddCost = std::function<bool(const LXmlNode& target)>;  // of a reference; false: there are too many
     using Add = std::function<void(const LXmlNode& element, LSvgText text, const LSvgStyle& style)>;
-    LSvgTextReader(const LSvgDefinitions& definitions, Pay pay, Add add);
+    LSvgTextReader(const LSvgDefinitions& definitions, AddCost addCost, Add add);
 
-    void Read(const LXmlNode& element, const LSvgStyle& style);  // a "text"
+    void Read(const LXmlNode& element, const LSvgStyle& style);  // an element "text"
 
 private:
     struct Places;
@@ -26,9 +26,9 @@ private:
     void EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style, Places& places);
 
     const LSvgDefinitions& definitions_;
-    const Pay pay_;
+    const AddCost addCost_;
     const Add add_;
-    std::vector<LPathPoint> line_;  // under the text; empty: it stands on its own
-    double walked_ = 0;             // along the line
+    std::vector<LPathPoint> line_;  // the path that the text follows; empty: none
+    double walked_ = 0;             // the distance along the line up to the next letter
     int depth_ = 0;
 };
