@@ -1,5 +1,5 @@
-// What the elements of a drawing refer to by name: the classes of its style sheets, and elements with an id. Keeps
-// references into the XML tree, which must outlive it.
+// Finds what the elements of a drawing refer to by name: classes of its style sheets, and elements with an id. The XML
+// tree has to exist as long as this object.
 #pragma once
 
 #include <functional>
@@ -12,13 +12,13 @@
 class LSvgDefinitions {
 public:
     void ReadStyleSheet(const LXmlNode& element);  // only rules for classes count
-    void AddElement(const LXmlNode& element);      // under its id; the first one of an id keeps it
-    void AddPaints(const LXmlNode& parent);        // all gradients and patterns in it, at any depth
+    void AddElement(const LXmlNode& element);      // if several elements have the same id, the first one keeps it
+    void AddPaints(const LXmlNode& parent);        // all gradients and patterns below this element
 
-    const LXmlNode* FindElement(std::string_view id) const;  // null: unknown, or not read yet
+    const LXmlNode* FindElement(std::string_view id) const;  // null if it is unknown, or wasn't added yet
 
-    // The element's own properties, the one that wins last: attributes in the order of their names, with the rules of
-    // its class where "class" stands and its declarations where "style" does.
+    // Visits the element's own properties; later ones override earlier ones. These are its attributes in the order of
+    // their names, with the rules of its class in the place of "class", and its declarations in the place of "style".
     using Visitor = std::function<void(std::string_view name, std::string_view value)>;
     void VisitProperties(const LXmlNode& element, const Visitor& visit) const;
 
@@ -30,6 +30,6 @@ private:
 };
 
 bool IsSvgPaint(std::string_view elementName);
-std::string_view GetXmlAttribute(const LXmlNode& element, std::string_view name);  // "" when absent
-std::string_view GetSvgAddress(const LXmlNode& element);    // "xlink:href", in newer files "href"
+std::string_view GetXmlAttribute(const LXmlNode& element, std::string_view name);  // "" if there is none
+std::string_view GetSvgAddress(const LXmlNode& element);    // the value of "xlink:href" or, in newer files, "href"
 std::string_view GetSvgReference(const LXmlNode& element);  // the id in the address, or ""

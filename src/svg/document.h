@@ -1,5 +1,5 @@
-// What a drawing file holds: its shapes in painter's order, with styles, units and references resolved. Plain data, to
-// be painted or to become objects.
+// The content of a drawing file, as plain data that can be painted or turned into objects: its shapes, the hindmost
+// first, with all styles, units and references resolved.
 #pragma once
 
 #include <memory>
@@ -19,11 +19,12 @@ struct LSvgPaint {
     enum Kind { None, Solid, Linear, Radial, Pattern };
 
     Kind kind = None;
-    LGuiColorAlpha color;                      // of a solid one; of a pattern on the whole
-    std::shared_ptr<const LImageBuffer> tile;  // of a pattern; null: smaller than a unit
+    LGuiColorAlpha color;                      // of Solid; for Pattern its mean colour
+    std::shared_ptr<const LImageBuffer> tile;  // of Pattern; null if it is smaller than a unit
 
-    // Of a gradient, in the shape's coordinates. Linear: from position 0 to 1. Radial: from the centre to the rim.
-    std::vector<LGradientStop> stops;  // two or more
+    // Of gradients, in the shape's coordinates. Linear ones go from `from` to `to`, radial ones from the centre to the
+    // rim.
+    std::vector<LGradientStop> stops;  // at least two
     LPathPoint from, to;               // linear
     LPathPoint centre;                 // radial
     double rx = 0, ry = 0;             // radial
@@ -48,29 +49,30 @@ struct LSvgPolyline {
 };
 struct LSvgRect {
     double x = 0, y = 0, width = 0, height = 0;
-    double rx = 0, ry = 0;  // as the file gives them: one may be missing, or too large
+    double rx = 0, ry = 0;  // as in the file: one may be missing, or too large
 };
 struct LSvgPath {
     LPathBuilder outline;
 };
 struct LSvgImage {
-    double x = 0, y = 0, width = 0, height = 0;  // where it is shown
-    std::shared_ptr<const LImageBuffer> pixels;  // never empty
+    double x = 0, y = 0, width = 0, height = 0;  // the area in which it is shown
+    std::shared_ptr<const LImageBuffer> pixels;  // never null, and never without pixels
     double opacity = 1;
 };
 struct LSvgTextChunk {
     std::string text;     // one line
     LPathPoint place;     // the left end of its baseline
-    double rotation = 0;  // around that; degrees
+    double rotation = 0;  // around `place`, in degrees
 };
 struct LSvgText {
-    platform::FontSpec font;            // its size in the drawing's units
-    std::vector<LSvgTextChunk> chunks;  // one; on a path each letter has its own
+    platform::FontSpec font;            // its size is in the drawing's units
+    std::vector<LSvgTextChunk> chunks;  // a single one; on a path one for each letter
 };
-struct LSvgPencil {     // a stroke by hand
-    LPathBuilder line;  // that the pen went along
+// A stroke drawn by hand.
+struct LSvgPencil {
+    LPathBuilder line;  // the way of the pen
     std::string tool;
-    LGuiColor inside = {0, 0, 0};  // should the line ever be filled
+    LGuiColor inside = {0, 0, 0};  // the fill colour, in case the line is filled later
 };
 using LSvgGeometry = std::variant<LSvgCircle, LSvgEllipse, LSvgLine, LSvgPolygon, LSvgPolyline, LSvgRect, LSvgPath,
                                   LSvgImage, LSvgText, LSvgPencil>;
@@ -85,21 +87,21 @@ struct LSvgShape {
     double strokeWidth = 1;
     LLineStyle line;
 
-    std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates; null: none
+    std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates; null: not clipped
 };
 
 struct LSvgLayer {
     std::string name;
-    size_t firstShape = 0;  // it has all shapes from this one to the next layer's
+    size_t firstShape = 0;  // the layer contains the shapes from this one up to the first one of the next layer
 };
 
 struct LSvgDocument {
     std::string title;
     double width = 0, height = 0;
-    platform::Rect viewBox;  // what the file shows of its coordinates; empty: all from the origin to the size
+    platform::Rect viewBox;  // the visible part of the coordinates; empty: from the origin to `width` and `height`
     std::vector<LSvgShape> shapes;
     std::vector<LSvgLayer> layers;  // none in most drawings
 };
 
-// The shape as a path, in its own coordinates: of an image its frame, of a text its letters.
+// The outline of a shape in its own coordinates: for images their frame, for texts their letters.
 LPathBuilder MakeSvgOutline(const LSvgGeometry& geometry);

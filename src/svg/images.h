@@ -1,4 +1,4 @@
-// Reads the images of drawings, which stand in the file itself or beside it.
+// Reads the images of drawings, which are in the file itself or in its folder.
 #pragma once
 
 #include <optional>
@@ -7,5 +7,5 @@
 #include "svg/document.h"
 #include "svg/style.h"
 
-// Nothing when there is no image that can be read. `folder`: of the drawing; names that lead out of it are refused.
+// Returns nothing if the image can't be read. `folder` is that of the drawing; names that lead out of it are refused.
 std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& style, const std::string& folder);

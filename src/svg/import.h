@@ -1,4 +1,4 @@
-// Makes objects of a drawing, so that it can be animated.
+// Turns a drawing into objects, so that it can be animated.
 #pragma once
 
 #include <memory>
@@ -9,9 +9,9 @@
 #include "corelib/threads/task_context.h"
 #include "model/composition.h"
 
-// The objects as they fit into this composition, the hindmost first. It is the parent of the rest: it moves the drawing
-// as a whole. In a drawing with layers each has a parent of its own. What is thin, tiny or has no area to fill is left
-// out. Images become files in the program's data folder. Failed: the file can't be read, an image can't be written,
-// or no object came of it.
+// The objects are scaled to fit into the composition, and sorted from back to front. The first one is the parent of the
+// others, so that it moves the whole drawing; in a drawing with layers each layer has its own parent. Paths that are
+// thin, tiny or without a fill are left out. Images are saved in the program's data folder. Fails if the file can't be
+// read, an image can't be saved, or the drawing gives no objects.
 LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSourceComposition& composition,
                          std::vector<std::unique_ptr<MVObject>>& objects);

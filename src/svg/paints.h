@@ -1,13 +1,13 @@
-// Turns what "fill" and "stroke" say into a paint that needs no more references.
+// Makes paints from the attributes "fill" and "stroke", with all references resolved.
 #pragma once
 
 #include "svg/document.h"
 #include "svg/style.h"
 
-// `box`: of the shape, which gradients may be measured by.
+// `box`: the bounds of the shape, to which the coordinates of a gradient may be relative.
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
                        const LPathBounds& box);
 
-// A pattern is an image, or else shapes, all painted in this colour. Without an area there is no tile.
+// A pattern consists of an image, or of shapes, which are all painted in one colour. Tiny shapes give no tile.
 LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);

@@ -1,7 +1,7 @@
-// Reads drawings: XML, then the document's shapes.
+// Reads drawings: first their XML, then the shapes in it.
 //
-// Elements are found by their id only after they were read: what a "use" names must stand before it. Gradients and
-// patterns may stand anywhere.
+// An element can be found by its id only after it was read, so the target of a "use" has to come before it. Gradients
+// and patterns may be anywhere in the file.
 #pragma once
 
 #include <string>
@@ -11,8 +11,7 @@
 #include "corelib/threads/task_context.h"
 #include "svg/document.h"
 
-// Failed: there is no such file, or it holds no drawing that can be read. The document is changed only when all is
-// done.
+// Fails if the file doesn't exist or contains no readable drawing. The document changes only if the result is Done.
 LResult LoadShapeFile(LTaskContext& task, const std::string& path, LSvgDocument& document);
-// Images that the drawing names are looked for in the folder, and nowhere else.
+// `folder`: the only place where images are looked for that the drawing refers to.
 LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& document, const std::string& folder = {});

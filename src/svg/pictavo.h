@@ -1,4 +1,4 @@
-// What drawings of the program Pictavo tell beyond SVG: which groups are layers, and how the pen went.
+// Reads what drawings of the program Pictavo contain beyond SVG: which groups are layers, and the strokes of pens.
 #pragma once
 
 #include <optional>
@@ -8,6 +8,6 @@
 
 bool IsPictavoDrawing(const LXmlNode& document);
 
-// The stroke that a group or path shows. The style gets its colour and width. Nothing, and the style as it was: the
-// element is a group or path like any other.
+// Reads the stroke that a group or path stands for, and sets its colour and width in the style. For other groups and
+// paths it returns nothing, and the style stays as it is.
 std::optional<LSvgPencil> ReadPencilStroke(const LXmlNode& element, LSvgStyle& style);

@@ -1,4 +1,4 @@
-// Reads the geometry of the elements that draw.
+// Reads the geometry of shape elements.
 #pragma once
 
 #include <optional>
@@ -9,8 +9,8 @@
 
 bool IsSvgShape(std::string_view elementName);
 
-// Nothing for points that don't pair up. The style already has the element's attributes.
+// Returns nothing for an odd number of coordinates. The element's attributes have to be applied to the style before.
 std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgStyle& style);
 
-// The "d" of a path. What is broken ends it; what came before stays. Relative points begin at `start`.
+// Reads the attribute "d" of a path, up to the first error. `start` is the current point for a relative first command.
 LPathBuilder ParsePathData(std::string_view data, LPathPoint start = {});

@@ -1,5 +1,5 @@
-// The properties of an element in force while it is read. Its children begin with a copy: all of them are inherited,
-// lengths of shapes included.
+// The properties that apply to an element. Its children start with a copy, so they inherit everything, even the lengths
+// of shapes.
 #pragma once
 
 #include <array>
@@ -20,35 +20,35 @@ struct LSvgStyle {
         bool on = false;
         LGuiColor color = {0, 0, 0};
         double opacity = 1;
-        bool isCurrentColor = false;       // `color` follows that of the style
-        const LXmlNode* server = nullptr;  // a gradient, which goes before the colour
+        bool isCurrentColor = false;       // `color` is a copy of the style's `color`
+        const LXmlNode* server = nullptr;  // a gradient or pattern, used in place of the colour; null: none
     };
 
     platform::Affine transformation;
-    platform::Size viewport;  // what percentages are counted of
+    platform::Size viewport;  // 100 % of its sides, for lengths in percent
     std::array<LSvgLength, LengthCount> lengths = {};
 
-    std::string_view fontFamily = "Arial";  // as it stands in the file: often a list
+    std::string_view fontFamily = "Arial";  // as in the file, where it is often a list
     double fontSize = 16;
     int fontWeight = 400;
     bool italic = false, underline = false, lineThrough = false;
-    enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that stands where the text is placed
+    enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
 
-    // Where "preserveAspectRatio" says nothing, images are stretched.
+    // How images fill their area. Without "preserveAspectRatio" they are stretched.
     enum Fit { Stretch, Meet, Slice } fit = Stretch;
 
     Paint fill = {.on = true}, stroke;
-    LGuiColor color = {0, 0, 0};  // what "currentColor" means
+    LGuiColor color = {0, 0, 0};  // the value of "currentColor"
     bool evenOdd = false;
     LLineStyle line = {.miterLimit = 4};
     std::vector<double> dashes;  // in user units
 
-    const LXmlNode* clipElement = nullptr;     // what "clip-path" of this very element names
+    const LXmlNode* clipElement = nullptr;     // from "clip-path" of this element; not inherited
     std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates
 
     LSvgStyle();
     double Get(Length length) const;  // in user units
-    double GetOpacity() const;        // with that of all around it; 0 when it is hidden
+    double GetOpacity() const;        // multiplied by that of all parents; 0 if it is hidden
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 
 private:

@@ -1,5 +1,5 @@
-// The values that attributes of drawings hold: lengths, transformations, references. Each reader takes what it
-// understands and passes over the rest. Colours: colors.h.
+// Reads the values of attributes in drawings: lengths, transformations, references. Anything unknown is ignored.
+// Colours are in colors.h.
 #pragma once
 
 #include <optional>
@@ -9,13 +9,13 @@
 
 struct LSvgLength {
     double value = 0;      // user units, 96 to the inch
-    bool percent = false;  // `value` is a fraction of something that the attribute's reader knows
+    bool percent = false;  // `value` is a fraction, 1 being 100 %; of what depends on the attribute
 };
 
-// Takes the length off the front of the text. "em" and "ex" are counted in this font size.
+// Reads a length from the start of the text, and removes it there. `fontSize` is the size of 1 "em".
 std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize);
-double ReadSvgFraction(std::string_view text);  // "0.5" or "50%", within 0 and 1; 1 when it is neither
+double ReadSvgFraction(std::string_view text);  // "0.5" or "50%", limited to 0 and 1; other texts give 1
 
-platform::Affine ParseTransform(std::string_view text);  // a list; its last operation comes first to a point
+platform::Affine ParseTransform(std::string_view text);  // a list, whose last operation is applied to points first
 
-std::string_view ParseUrlReference(std::string_view text);  // the id in "url(#id)", or ""
+std::string_view ParseUrlReference(std::string_view text);  // returns the id in "url(#id)", or ""
