@@ -1,4 +1,4 @@
-// The effects of an object as nodes, one after the other.
+// Applies the effects of an object, with one node for each.
 #pragma once
 
 #include "corelib/base/geometry.h"
@@ -7,11 +7,11 @@
 
 // How an object is seen.
 struct MVEffectView {
-    // In 20,000 pixels of its width and height together: blurs and blocks grow with it.
+    // The sum of its width and height in pixels, divided by 20,000. Blurs and blocks grow with it.
     double pixelScale = 0;
-    // All of it, in the pixels of its images, which may show but a part. Empty: the images themselves.
+    // The area of the whole object, in pixels of its images, which may show only a part of it. Empty: they show all.
     LRectangle whole = {};
 };
 
-// Chains the effects that are on. Snowflakes, once at most, fall in front of all others.
+// Applies the effects that are switched on. Snowflakes come last, and only once.
 LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, const MVEffectView& view);

@@ -1,5 +1,5 @@
-// The bases of all nodes that apply a video effect: each reads its images from the node before it and changes them.
-// Its parameters are its own copy, asked for once an image.
+// The base classes of all nodes that apply a video effect. A node reads images from the node before it and changes
+// them. It has its own copy of the effect's settings, and reads their values once for each image.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -7,15 +7,15 @@
 
 class LVideoEffectFilter : public LMediaFilter {
 public:
-    // `form`: of the colours that the effect works on. Where it doesn't matter, premultiplied ones save the renderer
-    // two conversions.
+    // `form`: the alpha form in which the effect gets its images. If both work, Premultiplied saves the renderer two
+    // conversions.
     explicit LVideoEffectFilter(LMediaSourceRef upstream, LAlpha form = LAlpha::Straight)
         : LMediaFilter(std::move(upstream)), form_(form) {}
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) final;
 
 protected:
-    // Images have the type of the video. Unless it is done there is no image: what merely has nothing to do is
-    // done, too. The task hears of no progress, as a frame is a small part of whatever is going on.
+    // The image has the pixel type of the video. Results other than Done mean that there is no image; an effect that
+    // has nothing to change returns Done, too. The task ignores progress, since one frame is only a small part of it.
     virtual LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) = 0;
 
 private:

@@ -1,4 +1,4 @@
-// The base of all nodes that draw their images with OpenGL: cut, zoomed or turned in space. Make them only where
+// The base class of all nodes that draw with OpenGL: they cut, zoom or turn images. Create them only if
 // IsOpenGLAvailable().
 #pragma once
 
@@ -9,11 +9,11 @@ class LVideoEffectFilterGL : public LMediaFilter {
 public:
     explicit LVideoEffectFilterGL(LMediaSourceRef upstream);
 
-    // An image that can't be drawn is tried again a few times, as long as the time allows; then there is none.
+    // If drawing fails, it is tried a few more times, as long as the time allows.
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) final;
 
 protected:
-    // Draws the image anew, into a transparent frame as large as the node's format.
+    // Draws the image into a transparent frame that has the size of the node's format.
     virtual void RenderGL(LGLContextLock& gl, const LGLTexture& texture, int64_t time) = 0;
 
 private:

@@ -1,5 +1,5 @@
-// Effects that need nothing but the image and the values of its time: one function for each. The table in
-// video_nodes.cpp makes nodes of them, and says which pixels each one gets.
+// Effects that need only the image and the values of the settings at its time, as one function each. The table in
+// video_nodes.cpp makes nodes of these functions, and says which kind of pixels each one gets.
 #pragma once
 
 #include "corelib/base/color.h"
@@ -13,29 +13,29 @@ struct LEffectFrame {
     const MVEffectParams& params;
     int64_t time;
 
-    double Value(std::string_view key = "") const;  // within its range; curves may leave it between two keys
-    double Part(std::string_view key = "") const { return Value(key) / 100; }  // of a percentage
+    double Value(std::string_view key = "") const;  // within its range, which curves may leave between two keys
+    double Part(std::string_view key = "") const { return Value(key) / 100; }  // for percentages: 0 to 1
     bool IsOn(std::string_view key = "") const;
-    int Setting(std::string_view key) const;  // that can't have keys
+    int Setting(std::string_view key) const;  // for fields without keys
     LGuiColor Color(std::string_view red = "r", std::string_view green = "g", std::string_view blue = "b") const;
 };
 
-// Anything but Done: there is no image.
+// Results other than Done mean that there is no image.
 using LImageEffect = LResult(const LEffectFrame& frame);
 
-// Colours, each pixel by itself
+// These change the colour of each pixel by itself.
 LImageEffect BlackWhiteEffect, SepiaEffect, NegativeEffect, NoiseEffect, ColorAdjustEffect, PosterizeEffect,
     ColorStretchEffect, SaturationEffect, HueEffect, TemperatureEffect, AutoLevelsEffect, GreenScreenEffect, TintEffect,
     TwoToneEffect, ColorCurvesEffect, ExposureEffect, OpacityEffect, FadeInEffect;
 
-// What lies around a pixel counts
+// In these, the pixels around each one count, too.
 LImageEffect EdgesEffect, OilPaintingEffect, PixelateEffect, BlurSharpenEffect, TilesEffect, CartoonEffect,
     ShadowEffect, GlowEffect, NoiseReductionEffect;
 
-// The edges of the image
+// These cover the edges of the image.
 LImageEffect BorderEffect, VignetteEffect, SpotlightEffect;
 
-// Pixels move
+// These move pixels.
 LImageEffect WavesEffect, RippleEffect, MirrorEffect, FlipEffect, FishEyeEffect, View360Effect;
 
 LImageEffect OldFilmEffect;

@@ -1,5 +1,5 @@
-// Effects that show a part of the image, or the image turned in space. OpenGL draws them; without it the processor
-// cuts and enlarges, and nothing turns.
+// Effects that show a part of the image, or turn it in space. They use OpenGL. Without it the processor cuts and zooms,
+// but nothing is turned.
 #pragma once
 
 #include "effects/records/params.h"
@@ -10,6 +10,6 @@ LMediaSourceRef MakeCropNode(LMediaSourceRef upstream, std::unique_ptr<const MVE
 LMediaSourceRef MakeZoomNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
 LMediaSourceRef MakeRotateNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
 
-// Cuts or zooms, by OpenGL or by the processor: for tests, which compare both.
+// Cuts or zooms with OpenGL or the processor, so that tests can compare them.
 LMediaSourceRef MakeCropZoomNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params,
                                  bool withOpenGL);

@@ -4,14 +4,14 @@
 #include "effects/particles/emitter.h"
 #include "effects/particles/sprites.h"
 
-// `whole`: what the particles cross, in the pixels of the images, which may show but a part of it. Empty: each
-// image itself.
+// `whole`: the area that the particles cross, in pixels of the images, which may show only a part of it. Empty: the
+// images show all of it.
 LMediaSourceRef MakeParticleNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params,
                                  const LRectangle& whole);
 inline LMediaSourceRef MakeParticleNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
     return MakeParticleNode(std::move(upstream), std::move(params), {});
 }
 
-// Onto a premultiplied BGRA32 image whose top left shows the point `origin`.
+// The image is premultiplied BGRA32; its top left pixel is the point `origin` of the whole area.
 LResult PaintParticles(LTaskContext& task, LImageBuffer& image, LPoint origin, const std::vector<MVParticle>& particles,
                        const MVSpriteSet& sprites);

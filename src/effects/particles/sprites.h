@@ -1,5 +1,5 @@
-// The images of which balloons and snowflakes are made. They come with the program; a download server may have
-// others, which are kept in a folder of the user.
+// The images of balloons and snowflakes. They come with the program. Others may come from a download server, and are
+// kept in a folder of the user.
 #pragma once
 
 #include <memory>
@@ -11,26 +11,25 @@
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-// Names of files, with commas between them. Each of the eleven flakes follows with two less sharp images of it.
+// File names, separated by commas. Each of the eleven flakes has three images, from the sharpest to the most blurred.
 std::string_view GetBalloonSpriteList();
 std::string_view GetSnowflakeSpriteList();
 
 bool HasParticleSprites(std::string_view list);  // in the user's folder, damaged or not
 
-// Gets those of the list that aren't in the user's folder, or are damaged there, and stops at the first that it can't
-// get.
+// Downloads the files of the list that are missing or damaged in the user's folder. Stops at the first one that fails.
 LResult DownloadParticleSprites(LTaskContext& task, std::string_view list);
 
-// The images of a list, for particles that fit into a square at a scale of 1. Each is read when it is first asked for
-// and shared by all sets; one that can't be found is a white square.
+// The sprites of a list, which fit into a square with the given side. Each file is read when it is first needed, and
+// shared by all sets. A missing file becomes a white square.
 class MVSpriteSet {
 public:
     MVSpriteSet(std::string_view list, int side);
-    explicit MVSpriteSet(LImageBuffer sprite);  // of one
+    explicit MVSpriteSet(LImageBuffer sprite);  // the only one of the set
 
     const std::vector<LSize>& GetSizes() const { return sizes_; }
-    std::shared_ptr<const LImageBuffer> GetSprite(
-        int number) const;  // premultiplied; may be smaller than it is painted
+    // Premultiplied. May be smaller than the size at which it is painted.
+    std::shared_ptr<const LImageBuffer> GetSprite(int number) const;
 
 private:
     std::vector<std::string> names_;
@@ -38,5 +37,5 @@ private:
     std::shared_ptr<const LImageBuffer> only_;
 };
 
-// A white dot for snow on images of that width. `blurriness`: 0 to 1, at which nothing is left of it.
+// A white dot for snow on images of that width. `blurriness`: from 0 to 1, with which the dot is invisible.
 LImageBuffer BuildSnowSprite(int frameWidth, double blurriness);

@@ -1,4 +1,4 @@
-// What a sound goes through on its way from a clip into the mix: effects, then the volume, then the speed.
+// How the sound of a clip is changed before it is mixed: first by effects, then by the volume, then by the speed.
 #pragma once
 
 #include "effects/records/params.h"
@@ -6,7 +6,7 @@
 struct MVClipFadePoint {
     int type = 1;
     int64_t time = 0;  // milliseconds of the sound itself
-    double value = 0;  // -1: silence, 0: as it is, 1: 12 dB louder; straight in dB on both sides of 0
+    double value = 0;  // -1: silence, 0: unchanged, 1: 12 dB louder; linear in dB on both sides of 0
 };
 
 struct MVClipProperties {
@@ -17,9 +17,9 @@ struct MVClipProperties {
     double speed = 1;  // below 0: backwards
     bool changesPitch = false;
 
-    // Takes the volume of an object, in dB: fade points from its keys, or the same volume throughout.
+    // Sets the volume to that of an object, in dB: its keys become fade points, a constant the volume of both channels.
     void BuildVolumeEnvelope(const MVKeyedValue<double>& volume);
 };
 
-// The texts of older projects. `skipped` tells whether there were effects that the program doesn't have any more.
+// Reads the texts of older projects. `skipped` becomes true if they name effects that the program no longer has.
 MVClipProperties ReadClipProperties(std::string_view text, bool* skipped = nullptr);

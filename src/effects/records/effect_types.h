@@ -1,7 +1,6 @@
-// Every effect that the program knows, as one entry of the table in effect_types.cpp: its names, its values, and the
-// parameters that the timeline shows of them. All that stores, copies, animates or lists effects reads that table: a
-// new effect needs its entry, and what applies it: mostly one function in effects/nodes/, and its row in the table of
-// video_nodes.cpp.
+// Every effect that the program knows has an entry in the table of effect_types.cpp: its names, its values, and the
+// parameters that the timeline shows. Code that stores, copies, animates or lists effects reads this table. A new
+// effect needs an entry there and a function that applies it, usually in effects/nodes/, with a row in video_nodes.cpp.
 #pragma once
 
 #include <cstdint>
@@ -15,26 +14,27 @@
 class MVEffectParams;
 
 struct MVEffectField {
-    // The first two may have keys; a toggle is 1 or 0. Flag: every text that begins with 1 sets it; Switch: 1 alone.
+    // Numbers and toggles (0 or 1) may have keys. In texts, "1" sets a flag or a switch; a flag is also set by longer
+    // texts that begin with 1.
     enum Kind : uint8_t { Number, Toggle, Integer, Flag, Switch };
 
     struct Range {
         double initial = 0, minimum = 0, maximum = 0;
     };
     struct Parameter {
-        int property = 0;  // its id in the MVEffect of an object. Three fields with one id are the channels of a colour
+        int property = 0;  // its id in an object's MVEffect; three fields with the same id are the channels of a colour
         const char* caption = "";
-        std::optional<Range> own;  // where it differs from the field's
+        std::optional<Range> own;  // if the parameter's range differs from the field's
     };
 
-    const char* key;  // names it in texts. An effect that is one number has none: its text is that of the number
+    const char* key;  // its name in texts; empty if the effect is a single value
     Kind kind;
     Range range;
-    double neutral = 0;              // at this value the effect does nothing
-    std::optional<double> ifAbsent;  // what a text without it sets; otherwise it stays as it was
-    Parameter parameter;             // that the timeline shows
-    bool decides = false;            // alone, whether the effect does anything
-    bool holdsKeys = false;          // they stay where they are when those of the effect are moved or cut
+    double neutral = 0;              // the value with which the effect does nothing
+    std::optional<double> ifAbsent;  // its value when a text lacks the field; none: the field keeps its value
+    Parameter parameter;             // how the timeline shows the field
+    bool decides = false;            // this field alone tells whether the effect is active
+    bool holdsKeys = false;          // its keys stay when the effect's other keys are moved or cut
 
     bool HasKeys() const { return kind <= Toggle; }
 };
@@ -42,31 +42,31 @@ struct MVEffectField {
 struct MVEffectNames {
     MVEffectId id;
     const char* name;
-    const char* keyName = "";  // counts its uses in the settings
-    int property = 0;          // of the MVEffect; 0: objects can't have it
+    const char* keyName = "";  // its name in the settings, where its uses are counted
+    int property = 0;          // the id of its MVEffect; 0: objects can't have this effect
 };
 
 struct MVEffectType : MVEffectNames {
     enum Traits : uint8_t {
         Plain = 0,
-        AlwaysActive = 1,     // whatever its values are
-        ChangesByItself = 2,  // over time, with or without keys
-        IgnoresKeys = 4,      // the constants hold throughout
-        HasNoParams = 8,      // only its name is known
+        AlwaysActive = 1,     // with any values
+        ChangesByItself = 2,  // its result changes over time, even without keys
+        IgnoresKeys = 4,      // only the constants count
+        HasNoParams = 8,      // it has a name, but no fields
     };
 
     std::initializer_list<MVEffectField> fields = {};
     int traits = Plain;
-    std::unique_ptr<MVEffectParams> (*create)(const MVEffectType&) = nullptr;  // for more than fields
+    std::unique_ptr<MVEffectParams> (*create)(const MVEffectType&) = nullptr;  // for effects with a class of their own
 };
 
-// Of the normalisation: the gain follows from the loudest sample. Texts hold one that was measured before.
+// A gain of the normalisation: the loudest sample decides. Texts of older projects hold a gain that was measured.
 inline constexpr int kGainByPeak = 0;
 
 const MVEffectType* FindEffectType(int effectId);
-bool IsKnownEffectId(int effectId);  // objects can have it
+bool IsKnownEffectId(int effectId);  // true if objects can have the effect
 
-// Empty for what isn't in the table.
+// These return "" for unknown effects and parameters.
 const char* GetEffectName(int effectId);
 const char* GetEffectKeyName(int effectId);
 const char* GetEffectParameterCaption(MVPropertyId parameter);

@@ -3,14 +3,14 @@
 #include "audio/effects/equalizer.h"
 #include "effects/records/params.h"
 
-// What an object can set.
+// The gains that users can set for an object.
 constexpr struct {
     float frequency;  // Hz
     const char* field;
 } kEqualizerGains[] = {{60, "gain60"}, {250, "gain250"}, {1000, "gain1000"}, {4000, "gain4000"}, {12000, "gain12000"}};
 
-// Lifts and lowers frequencies: along a curve through points, or by sliders for bands. The gains that objects have are
-// its fields; they add to these, and aren't in the text.
+// Makes frequencies louder or quieter: along a curve through points, or by sliders for bands. The gains of objects are
+// its fields. They are added to the curve or the sliders, and aren't part of the text.
 class MVEffectParamsEqualizer : public MVEffectParams {
 public:
     using MVEffectParams::MVEffectParams;
@@ -18,13 +18,13 @@ public:
 
     using Point = LEqualizerPoint;
     using Band = LEqualizerBand;
-    std::vector<Point> points = {{10, 0}, {20000, 0}};  // by frequency; without any, nothing changes
+    std::vector<Point> points = {{10, 0}, {20000, 0}};  // sorted by frequency; without points nothing changes
     std::vector<Band> bands;
     int preset = 0;
-    int display = 0;  // what the editor shows, and what counts: 0 the curve, otherwise the bands
+    int display = 0;  // 0: the curve is shown and applied, otherwise the bands
 
-    std::vector<double> BuildResponse(int32_t sampleRate) const;  // of curve or bands, as of BuildEqualizerResponse
-    void MoveCurveToGains();  // as near as they come to it: objects have nothing else
+    std::vector<double> BuildResponse(int32_t sampleRate) const;  // see the function BuildEqualizerResponse
+    void MoveCurveToGains();  // as closely as possible, since objects have only gains
 
     void WriteText(std::string& text) const override;
     void ParseText(std::string_view text) override;

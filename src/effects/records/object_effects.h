@@ -1,17 +1,17 @@
-// Effects as objects have them: nodes whose parameters people see and animate. What applies an effect takes its
-// MVEffectParams; here one is made from the other.
+// Objects have their effects as nodes (MVEffect), whose parameters users see and animate. Code that applies an effect
+// needs its MVEffectParams. These functions convert between the two.
 #pragma once
 
 #include "effects/records/params.h"
 #include "model/effect_list.h"
 
-// With the values of `source`, when it is of this effect; otherwise as usual. Null when objects can't have it.
+// Takes the values of `source` if it belongs to this effect, else the initial ones. Null if objects can't have it.
 std::unique_ptr<MVEffect> CloneEffectParams(int effectId, const MVEffectParams* source = nullptr);
 
-// Null when there are none, or when the node lacks a parameter.
+// Null for effects without fields, and if the node lacks a parameter.
 std::unique_ptr<MVEffectParams> CreateEffectParameterSet(const MVEffect& effect);
 
-// Of the sound effects that are on, in their order.
+// The sound effects that are switched on, in their order.
 std::vector<std::unique_ptr<MVEffectParams>> BuildAudioChain(const MVEffectList& effects);
 
-void RegisterEffects();  // once, at the start of the program: for the model, which reads and pastes effects
+void RegisterEffects();  // at the start of the program; the model needs it to read and paste effects

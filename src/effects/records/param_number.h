@@ -12,36 +12,36 @@ public:
     using MVKeyedValue::operator=;
     const MVEffectField& Type() const { return *type_; }
 
-    double GetValueAtTime(double time) const;         // toggles change at once, at each key
-    double GetLimitedValueAtTime(double time) const;  // curves may leave the range between two keys
+    double GetValueAtTime(double time) const;         // toggles jump at each key
+    double GetLimitedValueAtTime(double time) const;  // within the range, which curves may leave between two keys
     bool GetToggleAtTime(double time) const { return GetValueAtTime(time) != 0; }
-    // Of an angle in degrees: which way it turns between two keys.
+    // The way that an angle, in degrees, turns between two keys.
     enum Path { AsTheyAre = 0, Shorter = 1, Longer = 2 };
     double GetAngleAtTime(double time, int path) const;
-    bool IsActive() const;  // it differs from the neutral value, now or at some key
+    bool IsActive() const;  // true if the constant, or the value of any key, differs from the neutral one
 
     void WriteText(std::string& text) const;
-    void ParseText(std::string_view text);  // an empty one changes nothing; values are kept within their range
+    void ParseText(std::string_view text);  // an empty text changes nothing; values are limited to the range
 
     struct KeyRange {
         double first = 0, last = 0;
     };
-    std::optional<KeyRange> GetKeyRange() const;  // none with fewer than two keys
+    std::optional<KeyRange> GetKeyRange() const;  // nothing if there are fewer than two keys
 
-    void FlattenKeys();  // the constant becomes the value at 0
+    void FlattenKeys();  // removes the keys; the constant becomes the value at time 0
     void ShiftKeys(double offset) { MapKeyTimes(-offset, 1); }
-    void ScaleKeys(double factor);  // with their handles
+    void ScaleKeys(double factor);  // the times of keys and handles
 
-    // The following work on a span of time from 0 to 1. What stays of a curve keeps its shape.
+    // These work on a time span from 0 to 1. The remaining part of a curve keeps its shape.
     void ReverseKeys();
     void TrimKeys(bool keepBefore, double time);
-    // Between 0 and 1: this keeps what is before, the other gets what is after, each stretched to the whole span. The
-    // keys of toggles stay at their times.
+    // This value keeps the part before `time`, which is between 0 and 1, and `after` gets the rest. Both parts are
+    // stretched to the whole span, but the keys of toggles keep their times.
     void SplitKeys(MVEffectParamNumber& after, double time);
 
 private:
     bool IsToggle() const { return type_->kind == MVEffectField::Toggle; }
-    ptrdiff_t AddKeyOnCurve(double time);  // unless there is one; gives its number
+    ptrdiff_t AddKeyOnCurve(double time);  // unless there is a key at that time; returns its index
 
     const MVEffectField* type_;
 };

@@ -1,5 +1,5 @@
-// The settings of one effect: its values under the names that its entry in the table gives them. Nodes and sound
-// effects take a copy and ask it for the values of their time; texts of older projects hold them.
+// The settings of one effect: the fields that its entry in the table of effect_types.cpp lists. Nodes and sound effects
+// keep a copy, and ask it for the values at a time. Older projects store effects as texts, which are read here.
 //
 //   auto params = CreateEffectParams(6);
 //   params->ParseText("gamma=value%3D2");
@@ -19,17 +19,17 @@ public:
 
     MVEffectId EffectId() const { return type_->id; }
 
-    std::vector<MVEffectParamNumber> fields;  // as in the table
+    std::vector<MVEffectParamNumber> fields;  // in the order of the table
     MVEffectParamNumber& GetField(std::string_view key);
     const MVEffectParamNumber& GetField(std::string_view key) const {
         return const_cast<MVEffectParams*>(this)->GetField(key);
     }
 
-    bool IsActive() const;                                             // it changes something, at least at some time
-    bool IsKeyframed() const;                                          // what it does changes over time
-    std::optional<MVEffectParamNumber::KeyRange> GetKeyRange() const;  // of all its active fields
+    bool IsActive() const;     // true if the effect changes anything, at any time
+    bool IsKeyframed() const;  // true if its result changes over time
+    std::optional<MVEffectParamNumber::KeyRange> GetKeyRange() const;  // around the keys of all active fields
 
-    // The keys of all fields together, in the terms of MVEffectParamNumber. False: it is the key of none of them.
+    // The same as in MVEffectParamNumber, for all fields. The first two return false if no field has the key.
     bool RemoveKey(const MVKey& key);
     bool RetimeKey(const MVKey& key, double time);
     void FlattenKeys();
@@ -38,17 +38,17 @@ public:
     void ReverseKeys();
     void TrimKeys(bool keepBefore, double time);
 
-    // Cuts an effect in two, of which the other, of the same kind, becomes the later part: first its keys, then all
-    // that can't have any.
+    // Cut the effect in two; `after`, an effect of the same kind, becomes the later part. The first function cuts the
+    // keys, the second one copies the values that can't have keys.
     void SplitKeys(MVEffectParams& after, double time);
     virtual void CopySettingsToPart(MVEffectParams& after) const;
 
-    // The size of the images that the effect makes of such ones. 0 x 0: the renderer places them itself.
+    // The size of the effect's images for source images of that size. 0 x 0: the renderer applies the effect itself.
     LSize AdjustFrameSize(LSize size) const;
 
     // Pairs of names and texts: "brightness=value%3D20...&contrast=...".
     virtual void WriteText(std::string& text) const;
-    virtual void ParseText(std::string_view text);  // what isn't in the text stays, or becomes as usual
+    virtual void ParseText(std::string_view text);  // fields missing there keep their value, or get their `ifAbsent`
 
 private:
     template <class Change>
@@ -57,4 +57,5 @@ private:
     const MVEffectType* type_;
 };
 
-std::unique_ptr<MVEffectParams> CreateEffectParams(int effectId);  // as usual; null when there are none
+// With initial values. Null for effects without fields.
+std::unique_ptr<MVEffectParams> CreateEffectParams(int effectId);

@@ -3,8 +3,8 @@
 #include "audio/effects/surround.h"
 #include "effects/records/params.h"
 
-// Places the channels of a sound, and sounds of other files, among speakers. Objects have no lists of them: their
-// fields place the sound between two speakers, and aren't in the text.
+// Places the channels of a sound, and sounds of other files, among speakers. Objects have no lists of speakers: the
+// fields place their sound between two speakers, and aren't part of the text.
 class MVEffectParamsSurround : public MVEffectParams {
 public:
     using MVEffectParams::MVEffectParams;
@@ -15,8 +15,10 @@ public:
     };
     std::vector<LSpeaker> speakers;
     std::vector<Source> sources;
-    double distance = 0;  // between the planes of both. Like the paths of moving sources, it isn't in the text
+    // Between the plane of the sources and that of the speakers. It isn't part of the text, like paths of moving
+    // sources.
+    double distance = 0;
 
     void WriteText(std::string& text) const override;
-    void ParseText(std::string_view text) override;  // lists that aren't in it stay as they were
+    void ParseText(std::string_view text) override;  // lists missing in the text keep their content
 };

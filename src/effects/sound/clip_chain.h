@@ -1,4 +1,4 @@
-// The sound of a clip, on its way into the mix: its effects, then its volume, then its speed.
+// Applies to the sound of a clip what it needs before it is mixed: its effects, then its volume, then its speed.
 //
 //   MVClipProperties clip;
 //   clip.effects = BuildAudioChain(object.GetEffects());
@@ -7,17 +7,18 @@
 //   clip.changesPitch = true;
 //   LSoundSource sound = MakeClipSound(OpenWaveReader(path), start, end, clip);
 //
-// Settings are read at once: a changed effect is heard when the sound is made again.
+// The settings are read only here: changes to an effect are heard after the sound has been made again.
 #pragma once
 
 #include "audio/core/source.h"
 #include "effects/records/clip_properties.h"
 
-// `start` and `end` are milliseconds of the source, between which the clip lies; what is made starts there with frame
-// 0. Keys and fade points count in time of the object, 0 being where the source starts; backwards it starts at its end.
+// The clip lies between `start` and `end`, in milliseconds of the source; frame 0 of the result is at `start`. Keys and
+// fade points have times of the object, which begin with 0 at the start of the source, or at its end if it plays
+// backwards.
 LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip);
 
-// The steps of MakeClipSound. The first two keep the frames of the source.
+// The steps of MakeClipSound. The first two don't change positions in the sound.
 LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, int64_t end,
                                    const MVClipProperties& clip);
 LSoundSource ApplyClipVolume(const LSoundSource& source, const MVClipProperties& clip);
