@@ -16,18 +16,17 @@ constexpr int kLinesPerCurve = 16;
 constexpr int kMaxDepth = 50;
 constexpr size_t kMaxPlaces = 100;  // of one list
 
-// Line breaks vanish; other blanks become one space each, and none at the ends.
+// Removes line breaks, and makes one space of other blanks that follow each other.
 std::string NormaliseTextSpaces(std::string_view text) {
     std::string result;
     for (const char c : text) {
         if (c == '\n') continue;
         if (static_cast<unsigned char>(c) > ' ') {
             result += c;
-        } else if (!result.empty() && result.back() != ' ') {
+        } else if (!result.ends_with(' ')) {
             result += ' ';
         }
     }
-    if (result.ends_with(' ')) result.pop_back();
     return std::string(CutText(result, kMaxRunBytes));
 }
 
@@ -49,6 +48,10 @@ platform::FontSpec MakeFont(const LSvgStyle& style) {
             .italic = style.italic,
             .underline = style.underline,
             .strike = style.lineThrough};
+}
+
+double MeasureWidth(const std::string& text, const platform::FontSpec& font) {
+    return platform::TextLayout(text, platform::Font::make(font)).used().w;
 }
 
 std::vector<LPathPoint> Flatten(const LPathBuilder& path) {
@@ -103,6 +106,7 @@ void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     Places places;
     places.at = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y)};
     ReadElement(element, style, places);
+    FinishLine(places);
 }
 
 // The style already has the element's attributes.
@@ -144,10 +148,11 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
             }
         } else if (child.name == "textPath") {
             if (!target || !addCost_(*target)) continue;
-            line_ = Flatten(ParsePathData(GetXmlAttribute(*target, "d")));
+            FinishLine(places);
+            path_ = Flatten(ParsePathData(GetXmlAttribute(*target, "d")));
             walked_ = 0;
-            if (!line_.empty()) ReadElement(child, own, places);
-            line_.clear();
+            if (!path_.empty()) ReadElement(child, own, places);
+            path_.clear();
         } else {
             ReadElement(child, own, places);
         }
@@ -156,20 +161,40 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
 
 void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, const LSvgStyle& style,
                                  Places& places) {
-    std::string text = NormaliseTextSpaces(raw);
+    const std::string spaced = NormaliseTextSpaces(raw);
+    std::string text(TrimSpaces(spaced));
+    const bool isApart = isSpaced_ || spaced.starts_with(' ');  // from the run before
+    if (!spaced.empty()) isSpaced_ = spaced.ends_with(' ');
     if (text.empty() || !(style.fontSize > 0)) return;
-    if (!line_.empty()) return EmitTextOnPath(element, text, style, places);
+    if (!path_.empty()) return EmitTextOnPath(element, text, style, places);
 
     LSvgText run = {.font = MakeFont(style)};
-    const double width = platform::TextLayout(text, platform::Font::make(run.font)).used().w;
     LPathPoint& at = places.at;
+    if (!places.lists[Places::X].empty() || !places.lists[Places::Y].empty()) {
+        FinishLine(places);
+    } else if (isApart && !runs_.empty()) {
+        at.x += MeasureWidth("n n", run.font) - MeasureWidth("nn", run.font);
+    }
     at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
           places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
     places.rotation = places.Take(Places::Rotate, places.rotation);
-    at.x -= style.anchor == LSvgStyle::Middle ? width / 2 : style.anchor == LSvgStyle::End ? width : 0;
+    const double width = MeasureWidth(text, run.font);
     run.chunks.push_back({std::move(text), at, places.rotation});
     at.x += width;
-    add_(element, std::move(run), style);
+    runs_.push_back({element, std::move(run), style});
+}
+
+// The anchor counts for all runs that follow each other.
+void LSvgTextReader::FinishLine(Places& places) {
+    if (runs_.empty()) return;
+    const double width = places.at.x - runs_.front().text.chunks.front().place.x;
+    const LSvgStyle::Anchor anchor = runs_.front().style.anchor;
+    const double back = anchor == LSvgStyle::Middle ? width / 2 : anchor == LSvgStyle::End ? width : 0;
+    for (Run& run : std::exchange(runs_, {})) {
+        run.text.chunks.front().place.x -= back;
+        add_(run.element, std::move(run.text), run.style);
+    }
+    places.at.x -= back;
 }
 
 void LSvgTextReader::EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
@@ -182,7 +207,7 @@ void LSvgTextReader::EmitTextOnPath(const LXmlNode& element, const std::string& 
         rest.remove_prefix(std::max<size_t>(letter.size(), 1));
         const double width = platform::TextLayout(letter, font).used().w;
         LPathPosition on;
-        if (!PointAtDistance(line_, walked_ + width / 2, on)) break;
+        if (!PointAtDistance(path_, walked_ + width / 2, on)) break;
         dx += places.Take(Places::Dx, 0);
         dy += places.Take(Places::Dy, 0);
         const double along = dx - width / 2;

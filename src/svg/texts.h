@@ -24,11 +24,20 @@ private:
     void ReadContent(const LXmlNode& element, const LSvgStyle& style, Places& places);
     void EmitTextRun(const LXmlNode& element, std::string_view text, const LSvgStyle& style, Places& places);
     void EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style, Places& places);
+    void FinishLine(Places& places);
+
+    struct Run {
+        const LXmlNode& element;
+        LSvgText text;
+        LSvgStyle style;
+    };
 
     const LSvgDefinitions& definitions_;
     const AddCost addCost_;
     const Add add_;
-    std::vector<LPathPoint> line_;  // the path that the text follows; empty: none
-    double walked_ = 0;             // the distance along the line up to the next letter
+    std::vector<Run> runs_;         // those that follow each other since the last given position
+    bool isSpaced_ = false;         // a space follows the last of them
+    std::vector<LPathPoint> path_;  // that the text follows; empty: none
+    double walked_ = 0;             // the distance along the path up to the next letter
     int depth_ = 0;
 };

@@ -47,7 +47,8 @@ TEST_F(SvgText, RunsFollowEachOther) {
     EXPECT_EQ(Chunk(shapes[0]).place, (LPathPoint{10, 50}));
     EXPECT_EQ(Chunk(shapes[1]).text, "Ёж");
     EXPECT_EQ(Chunk(shapes[1]).place, (LPathPoint{20, 55})) << "what the first run left of the places";
-    EXPECT_EQ(Chunk(shapes[2]).place, (LPathPoint{20 + Width(shapes[1]), 55}));
+    EXPECT_GT(Chunk(shapes[2]).place.x, 22 + Width(shapes[1])) << "there is a space between";
+    EXPECT_EQ(Chunk(shapes[2]).place.y, 55);
     EXPECT_EQ(Chunk(shapes[3]).text, "end");
 
     const platform::FontSpec& font = std::get<LSvgText>(shapes[1].geometry).font;
@@ -60,6 +61,14 @@ TEST_F(SvgText, Anchor) {
     ASSERT_EQ(shapes.size(), 2u);
     EXPECT_DOUBLE_EQ(Chunk(shapes[0]).place.x, 90 - Width(shapes[0]) / 2);
     EXPECT_DOUBLE_EQ(Chunk(shapes[1]).place.x, 90 - Width(shapes[1]));
+
+    const auto runs =
+        Read("<text x='90' text-anchor='middle'>to<tspan>gether</tspan><tspan x='5'>apart</tspan></text>");
+    ASSERT_EQ(runs.size(), 3u);
+    const double width = Width(runs[0]) + Width(runs[1]);
+    EXPECT_DOUBLE_EQ(Chunk(runs[0]).place.x, 90 - width / 2);
+    EXPECT_DOUBLE_EQ(Chunk(runs[1]).place.x, 90 + width / 2 - Width(runs[1]));
+    EXPECT_DOUBLE_EQ(Chunk(runs[2]).place.x, 5 - Width(runs[2]) / 2);
 }
 
 TEST_F(SvgText, References) {
