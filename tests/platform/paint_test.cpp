@@ -128,7 +128,7 @@ TEST(Painter, PreparedPathsLookTheSame) {
                 canvas->painter.setTransform({c, s, -s, c, 23.3 - turn, 17.1});
                 canvas->painter.fill(*shape, turn > 3, Brush::solid(kWhite));
             }
-            for (int i = 0; i < 40 * 40; ++i) ASSERT_NEAR(plain.alpha(i % 40, i / 40), quick.alpha(i % 40, i / 40), 3);
+            for (int i = 0; i < 40 * 40; ++i) ASSERT_NEAR(plain.alpha(i % 40, i / 40), quick.alpha(i % 40, i / 40), 2);
         }
     }
     prepared.clear();

@@ -27,21 +27,8 @@ public:
                 ((cube_.y * t + square_.y) * t + way_.y) * t + start_.y};
     }
 
-    // How many lines between points at even steps of t stay within a hundredth of a pixel of the curve.
-    int fineLines(double pixelsPerUnit) const {
-        return static_cast<int>(std::min(kMostLines, 1 + std::sqrt(bent_ * pixelsPerUnit / (4 * kFlatness))));
-    }
-
-    // Lines cut off a bit of each bend, the more the longer they are. To need fewer lines, this makes a curve that lies
-    // a little farther out: `lines` on it enclose the same area as `fine` ones on the original.
-    static int fewLines(int fine) { return fine * 3 / 4 + 1; }
-    Curve forFewer(int lines, int fine) const {
-        const double out = (1.0 / (double(lines) * lines) - 1.0 / (double(fine) * fine)) / 6;
-        Curve result = *this;
-        result.start_ = wayTo(times(out, square_), start_);
-        result.way_ = wayTo(times(3 * out, cube_), way_);
-        return result;
-    }
+    // How many lines between points at even steps of t stay within a hundredth of a unit of the curve.
+    int lines() const { return static_cast<int>(std::min(kMostLines, 1 + std::sqrt(bent_ / (4 * kFlatness)))); }
 
 private:
     static constexpr double kFlatness = 0.01, kMostLines = 4000;

@@ -9,12 +9,14 @@ namespace platform {
 
 namespace {
 
-constexpr int kUnit = 256;           // corners lie on a grid with so many lines in a pixel
+constexpr int kUnitBits = 8, kUnit = 1 << kUnitBits;  // corners lie on a grid with so many lines in a pixel
 constexpr double kStraight = 0.001;  // pixels by which a curve's controls may stray from a line that replaces it
 constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; larger coordinates are invalid
-constexpr int kNearest = 1 << 30;                       // on the grid: nearer points fit 32 bits
-constexpr double kShortLine = 16;                       // pixels
-constexpr double kMostPieces = 4;                       // in one of a curve's lines
+
+// Pieces lie on a finer grid, so that they stay on the line between two corners.
+constexpr int kFineBits = ShortLines::kPixelBits, kFine = 1 << kFineBits;
+constexpr int kNearest = 1 << 17;              // pixels: nearer points fit 32 bits there
+constexpr double kLongestPair = 2 - 1.0 / 64;  // pixels: two pieces, with room for rounding their ends
 
 // To the nearest line of the grid. std::floor would be a function call on older processors.
 int64_t rounded(double value) {
@@ -25,10 +27,7 @@ int64_t toLine(double pixels) {  // works for NaN, too
     return rounded(std::min(kFarthest, std::max(-kFarthest, pixels * kUnit)));
 }
 
-bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest / kUnit / 2; }  // false for NaN
-
-// The number of pieces to cut a line into, so that none is longer than a pixel, even after rounding.
-int pixelsIn(double length) { return static_cast<int>(length * (1 + 1.0 / kUnit)) + 1; }
+bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest; }  // false for NaN
 
 // Sides of shapes are often curves whose controls lie on the line from a to d.
 bool isStraight(Point a, Point b, Point c, Point d) {
@@ -73,31 +72,34 @@ void addPixel(const Strip& strip, int64_t at, int height, int beside) {
 
 // Parts above or below the strip get no height; those beside it are moved to its first or last column.
 L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
-    const int left = strip.area.left * kUnit, top = strip.area.top * kUnit, width = strip.width,
-              right = strip.area.Width() * kUnit, bottom = strip.area.Height() * kUnit;
+    const auto within = [](int value, int low, int high) { return value < low ? low : value > high ? high : value; };
+    const int left = within(strip.area.left, -2 * kNearest, 2 * kNearest) * kFine,
+              top = within(strip.area.top, -2 * kNearest, 2 * kNearest) * kFine, right = strip.area.Width() * kFine,
+              bottom = strip.area.Height() * kFine, lastRow = strip.area.Height() - 1, width = strip.width;
     const auto part = [](float way, float whole) {
         const float result = way / whole;  // may be 0 / 0
         return result > 0 ? result < 1 ? result : 1 : 0;
     };
-    const auto nearest = [](float way) { return static_cast<int>(way + (kUnit + 0.5f)) - kUnit; };
-    const auto within = [](int value, int end) { return value < 0 ? 0 : value > end ? end : value; };
+    const auto nearest = [](float way) { return static_cast<int>(way + (kFine + 0.5f)) - kFine; };
+    const auto toUnits = [](int fine) { return (fine + kFine / kUnit / 2) >> (kFineBits - kUnitBits); };
     const int count = (pieces.count - 1 + Strip::kBlock - 1) & -Strip::kBlock;
     for (int i = 0; i < count; ++i) {
         const int x = pieces.x[i] - left, y = pieces.y[i] - top, endX = pieces.x[i + 1] - left,
                   endY = pieces.y[i + 1] - top;
         const auto dx = static_cast<float>(endX - x), dy = static_cast<float>(endY - y);
-        const float atSide = part(static_cast<float>(((x > endX ? x : endX) & -kUnit) - x), dx),
-                    atRow = part(static_cast<float>(((y > endY ? y : endY) & -kUnit) - y), dy);
+        const float atSide = part(static_cast<float>(((x > endX ? x : endX) & -kFine) - x), dx),
+                    atRow = part(static_cast<float>(((y > endY ? y : endY) & -kFine) - y), dy);
         const float first = atSide < atRow ? atSide : atRow, second = atSide < atRow ? atRow : atSide;
-        const int xs[] = {within(x, right), within(x + nearest(dx * first), right),
-                          within(x + nearest(dx * second), right), within(endX, right)};
-        const int ys[] = {within(y, bottom), within(y + nearest(dy * first), bottom),
-                          within(y + nearest(dy * second), bottom), within(endY, bottom)};
+        const int xs[] = {within(x, 0, right), within(x + nearest(dx * first), 0, right),
+                          within(x + nearest(dx * second), 0, right), within(endX, 0, right)};
+        const int ys[] = {toUnits(within(y, 0, bottom)), toUnits(within(y + nearest(dy * first), 0, bottom)),
+                          toUnits(within(y + nearest(dy * second), 0, bottom)), toUnits(within(endY, 0, bottom))};
 #pragma GCC unroll 3
         for (int k = 0; k < 3; ++k) {
             const int nearX = xs[k] < xs[k + 1] ? xs[k] : xs[k + 1], nearY = ys[k] < ys[k + 1] ? ys[k] : ys[k + 1];
-            const int pixel = nearX >> 8, row = (nearY < bottom ? nearY : bottom - 1) >> 8, height = ys[k + 1] - ys[k];
-            const int beside = height * (xs[k] + xs[k + 1] - pixel * 2 * kUnit);
+            const int pixel = nearX >> kFineBits, row = within(nearY >> kUnitBits, 0, lastRow),
+                      height = ys[k + 1] - ys[k];
+            const int beside = toUnits(height * (xs[k] + xs[k + 1] - pixel * 2 * kFine));
             pieces.parts[k].at[i] = static_cast<uint32_t>(row * width + pixel);
             pieces.parts[k].own[i] = static_cast<uint32_t>(height * 2 * kUnit - beside);
             pieces.parts[k].next[i] = static_cast<uint32_t>(beside);
@@ -105,19 +107,16 @@ L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
     }
 }
 
-// Appends points `first` to `end` of a curve, which lie `pace` apart.
-L_VECTORIZED void Edges::placePoints(Pieces& pieces, const Curve& curve, double pace, int first, int end) {
+// Places corner `first` of a curve and those after it, which lie `pace` apart.
+L_VECTORIZED void Edges::placeCorners(Corners& corners, const Curve& curve, double pace, int first) {
     const Curve c = curve;
-    int32_t* const x = pieces.x + pieces.count;
-    int32_t* const y = pieces.y + pieces.count;
-    const int count = (end - first + Strip::kBlock - 1) & -Strip::kBlock;
-    const double shift = kNearest + 0.5;  // positive numbers are rounded down
+    constexpr int kShift = 2 * kNearest * kUnit;  // makes numbers positive, which are rounded down
+    const int count = (corners.count + Strip::kBlock - 1) & -Strip::kBlock;
     for (int i = 0; i < count; ++i) {
         const Point p = c.at((first + i) * pace);
-        x[i] = static_cast<int32_t>(p.x * kUnit + shift) - kNearest;
-        y[i] = static_cast<int32_t>(p.y * kUnit + shift) - kNearest;
+        corners.x[i] = (static_cast<int32_t>(p.x * kUnit + (kShift + 0.5)) - kShift) * (kFine / kUnit);
+        corners.y[i] = (static_cast<int32_t>(p.y * kUnit + (kShift + 0.5)) - kShift) * (kFine / kUnit);
     }
-    pieces.count += end - first;
 }
 
 Edges::Edges(const Strip& strip, bool smooth)
@@ -130,9 +129,8 @@ void Edges::add(Point from, Point to) {
     const LRectangle& area = strip_.area;
     if (from.y == to.y || std::max(from.y, to.y) <= area.top || std::min(from.y, to.y) >= area.bottom) return;
     if (std::min(from.x, to.x) >= area.right) return;
-    const double length = largestPart(wayTo(from, to));
-    if (smooth_ && length < kShortLine && isNear(from)) {
-        addShort(Curve(from, to), pixelsIn(length), from, to);
+    if (smooth_ && largestPart(wayTo(from, to)) < kLongestPair && isNear(from)) {
+        addShort(Curve(from, to), 1, from, to);
     } else {
         addLine(cornerAt(from), cornerAt(to));
     }
@@ -145,12 +143,9 @@ void Edges::add(Point a, Point b, Point c, Point d) {
     if (bottom <= area.top || top >= area.bottom || left >= area.right) return;
     if (right <= area.left || isStraight(a, b, c, d)) return add(a, d);
     const Curve curve(a, b, c, d);
-    const int lines = curve.fineLines(1);
+    const int lines = curve.lines();
     const double length = 3 * std::max({largestPart(wayTo(a, b)), largestPart(wayTo(b, c)), largestPart(wayTo(c, d))});
-    if (smooth_ && length < kMostPieces * lines && isNear(a)) {
-        const int pieces = std::max(Curve::fewLines(lines), pixelsIn(length));
-        return addShort(curve.forFewer(pieces, lines), pieces, a, d);
-    }
+    if (smooth_ && length < kLongestPair * lines && isNear(a)) return addShort(curve, lines, a, d);
     Corner from = cornerAt(a);
     for (int i = 1; i < lines; ++i) {
         const Corner to = cornerAt(curve.at(static_cast<double>(i) / lines));
@@ -197,25 +192,35 @@ void Edges::addPieces() {
 
 Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
 
-// Adds a curve between two corners as so many lines.
-void Edges::addShort(const Curve& curve, int count, Point from, Point to) {
-    const auto x = static_cast<int32_t>(toLine(from.x)), y = static_cast<int32_t>(toLine(from.y));
+// Adds a curve as so many lines, which become one or two pieces.
+void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
+    const auto place = [](double pixels) { return static_cast<int32_t>(toLine(pixels)) * (kFine / kUnit); };
+    int32_t x = place(from.x), y = place(from.y);
     if (pieces_.count == 0 || pieces_.x[pieces_.count - 1] != x || pieces_.y[pieces_.count - 1] != y) {
         finish();
         pieces_.x[0] = x;
         pieces_.y[0] = y;
         pieces_.count = 1;
     }
-    const double pace = 1.0 / count;
-    for (int done = 0; done < count;) {
-        const int next = std::min(count, done + Pieces::kMost - pieces_.count);
-        placePoints(pieces_, curve, pace, done + 1, next + 1);
-        done = next;
-        if (done == count) {  // exactly where the next curve starts
-            pieces_.x[pieces_.count - 1] = static_cast<int32_t>(toLine(to.x));
-            pieces_.y[pieces_.count - 1] = static_cast<int32_t>(toLine(to.y));
+    for (int done = 0; done < lines; done += corners_.count) {
+        corners_.count = std::min(lines - done, Corners::kMost);
+        placeCorners(corners_, curve, 1.0 / lines, done + 1);
+        if (done + corners_.count == lines) {  // exactly where the next curve starts
+            corners_.x[corners_.count - 1] = place(to.x);
+            corners_.y[corners_.count - 1] = place(to.y);
         }
-        if (pieces_.count == Pieces::kMost) finish();
+        if (pieces_.count + 2 * corners_.count > Pieces::kMost) finish();
+        int count = pieces_.count;
+        for (int i = 0; i < corners_.count; ++i) {
+            const int32_t lastX = std::exchange(x, corners_.x[i]), lastY = std::exchange(y, corners_.y[i]);
+            pieces_.x[count] = (lastX + x) / 2;  // stays if the line is too long for one piece
+            pieces_.y[count] = (lastY + y) / 2;
+            if (std::max(std::abs(x - lastX), std::abs(y - lastY)) > kFine) ++count;
+            pieces_.x[count] = x;
+            pieces_.y[count] = y;
+            ++count;
+        }
+        pieces_.count = count;
     }
 }
 

@@ -54,7 +54,15 @@ private:
         Parts parts[3];
     };
 
-    L_VECTORIZED static void placePoints(Pieces& pieces, const Curve& curve, double pace, int first, int end);
+    // The ends of a curve's lines.
+    struct Corners {
+        static constexpr int kMost = Pieces::kMost / 2 - Strip::kBlock;
+
+        int count = 0;
+        int32_t x[kMost], y[kMost];
+    };
+
+    L_VECTORIZED static void placeCorners(Corners& corners, const Curve& curve, double pace, int first);
     L_VECTORIZED static void cutPieces(Pieces& pieces, const Strip& strip);
 
     Corner cornerAt(Point p) const;
@@ -70,6 +78,7 @@ private:
     const bool smooth_;
     const Corner origin_, end_;
     Pieces pieces_;
+    Corners corners_;
 };
 
 }  // namespace platform

@@ -15,8 +15,6 @@ constexpr double kLongest = 1 - 1.0 / 64;  // pixels: leaves room for rounding t
 constexpr double kRounding = 1e-6;         // relative error of a path's size when it is rotated
 constexpr double kLargestPath = 400;       // pixels
 constexpr double kFarthest = 1 << 17;      // pixels from the top left of the target
-constexpr int kGridBits = 8;               // ends are rounded to 1/256 of a pixel
-constexpr int kFineBits = 4;               // more bits while ends are computed
 constexpr int kBlock = 8;                  // ends that are computed at once
 
 double lengthOf(Point p) { return std::hypot(p.x, p.y); }
@@ -29,12 +27,12 @@ double scaleOf(const Affine& m) {
     return std::sqrt((squares + std::sqrt(std::max(0.0, squares * squares - 4 * area * area))) / 2);
 }
 
-// to = (start + a x + b y) / 2^kFineBits, for whole blocks. Returns the lowest and the highest result.
+// to = start + a x + b y, for whole blocks. Returns the lowest and the highest result.
 L_VECTORIZED std::pair<int32_t, int32_t> placeEnds(int32_t* to, const float* x, const float* y, int count, float a,
                                                    float b, int32_t start) {
     int32_t lowest = INT32_MAX, highest = INT32_MIN;
     for (int i = 0; i < (count & -kBlock); ++i) {
-        const int32_t end = (start + static_cast<int32_t>(a * x[i] + b * y[i])) >> kFineBits;
+        const int32_t end = start + static_cast<int32_t>(a * x[i] + b * y[i]);
         lowest = end < lowest ? end : lowest;
         highest = end > highest ? end : highest;
         to[i] = end;
@@ -49,7 +47,7 @@ std::shared_ptr<const ShortLines> ShortLines::make(const Path& path, const Affin
     const Rect box = path.box();
     if (path.empty() || !(std::max(box.w, box.h) * pixelsPerUnit < kLargestPath)) return nullptr;
     auto lines = std::make_shared<ShortLines>(ShortLines(box, pixelsPerUnit));
-    lines->addFigures(path.elements());
+    lines->addFigures(path.elements(), toPixels);
     const size_t whole = (lines->x_.size() + kBlock - 1) / kBlock * kBlock;
     for (std::vector<float>* ends : {&lines->x_, &lines->y_}) {
         ends->reserve(whole);
@@ -59,7 +57,7 @@ std::shared_ptr<const ShortLines> ShortLines::make(const Path& path, const Affin
     return lines;
 }
 
-void ShortLines::addFigures(std::span<const Path::Element> outline) {
+void ShortLines::addFigures(std::span<const Path::Element> outline, const Affine& toPixels) {
     Point start, from;
     const auto endFigure = [&] {
         if (x_.empty()) return;
@@ -75,7 +73,7 @@ void ShortLines::addFigures(std::span<const Path::Element> outline) {
                 break;
             case 'L': addLine(std::exchange(from, p), p); break;
             case 'C':
-                addCurve(from, p, outline[i + 1].p, outline[i + 2].p);
+                addCurve(from, p, outline[i + 1].p, outline[i + 2].p, toPixels);
                 from = outline[i += 2].p;
                 break;
             case 'Z': addLine(std::exchange(from, start), start); break;
@@ -96,14 +94,14 @@ void ShortLines::addLine(Point from, Point to) {
     addEnd(to);
 }
 
-void ShortLines::addCurve(Point a, Point b, Point c, Point d) {
+void ShortLines::addCurve(Point a, Point b, Point c, Point d, const Affine& toPixels) {
     const Curve curve(a, b, c, d);
-    const double length = 3 * std::max({lengthOf(wayTo(a, b)), lengthOf(wayTo(b, c)), lengthOf(wayTo(c, d))});
-    const int fine = curve.fineLines(pixelsPerUnit_),
-              count = std::max(Curve::fewLines(fine), linesFor(length * pixelsPerUnit_));
-    const Curve outer = curve.forFewer(count, fine);
-    for (int i = 1; i < count; ++i) addEnd(outer.at(static_cast<double>(i) / count));
-    addEnd(d);
+    const int lines = Curve(toPixels * a, toPixels * b, toPixels * c, toPixels * d).lines();
+    Point from = a;
+    for (int i = 1; i <= lines; ++i) {
+        const Point to = i < lines ? curve.at(static_cast<double>(i) / lines) : d;
+        addLine(std::exchange(from, to), to);
+    }
 }
 
 bool ShortLines::fit(const Affine& m) const {
@@ -118,18 +116,16 @@ void ShortLines::place(const Affine& m, Placed& placed) const {
         placed.x.resize(x_.size());
         placed.y.resize(x_.size());
     }
-    constexpr int kParts = 1 << (kGridBits + kFineBits);
+    constexpr int kParts = 1 << kPixelBits;
     const double unit = kParts / pixelsPerUnit_;
     const Point middle = m * middle_;
-    const auto startOf = [](double place) {
-        return static_cast<int32_t>(std::floor(place * kParts + (1 << (kFineBits - 1))));
-    };
+    const auto startOf = [](double place) { return static_cast<int32_t>(std::floor(place * kParts)); };
     const auto [left, right] = placeEnds(placed.x.data(), x_.data(), y_.data(), count, static_cast<float>(m.a * unit),
                                          static_cast<float>(m.c * unit), startOf(middle.x));
     const auto [top, bottom] = placeEnds(placed.y.data(), x_.data(), y_.data(), count, static_cast<float>(m.b * unit),
                                          static_cast<float>(m.d * unit), startOf(middle.y));
-    const auto before = [](int32_t end) { return end >> kGridBits; };
-    const auto after = [](int32_t end) { return -(-end >> kGridBits); };
+    const auto before = [](int32_t end) { return end >> kPixelBits; };
+    const auto after = [](int32_t end) { return -(-end >> kPixelBits); };
     placed.figures = figures_;
     placed.box = {before(left), before(top), after(right), after(bottom)};
 }

@@ -22,7 +22,9 @@ public:
     // False if the lines would be longer than a pixel there, or much shorter.
     bool fit(const Affine& toPixels) const;
 
-    // The ends of lines in 1/256 of a pixel. Reuse it for the next path to save memory allocations.
+    static constexpr int kPixelBits = 12;
+
+    // The ends of lines in 1/2^kPixelBits of a pixel. Reuse it for the next path to save memory allocations.
     struct Placed {
         std::vector<int32_t> x, y;
         std::span<const int> figures;  // the index of the last end of each, which equals the first one
@@ -33,10 +35,10 @@ public:
 private:
     ShortLines(const Rect& box, double pixelsPerUnit)
         : box_(box), middle_{box.x + box.w / 2, box.y + box.h / 2}, pixelsPerUnit_(pixelsPerUnit) {}
-    void addFigures(std::span<const Path::Element> outline);
+    void addFigures(std::span<const Path::Element> outline, const Affine& toPixels);
     void addEnd(Point p);
     void addLine(Point from, Point to);
-    void addCurve(Point a, Point b, Point c, Point d);
+    void addCurve(Point a, Point b, Point c, Point d, const Affine& toPixels);
 
     Rect box_;
     Point middle_;
