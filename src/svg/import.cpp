@@ -27,14 +27,14 @@ constexpr double kSameOpacity = 1.0 / 32;
 constexpr const char* kImageName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
 
-// Where the drawing goes: its middle into the middle of the composition, whole.
+// Returns the transformation that centres the drawing in the composition, without cutting it off.
 platform::Affine PlaceDrawing(const LSvgDocument& document, const MVSourceComposition& composition) {
     const platform::Rect view =
         document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
     if (view.empty()) return {};
 
-    // Drawings as large as a video fill the composition, and smaller ones as much of it as their size tells. Tiny ones
-    // fill half of it.
+    // Drawings with the size of a video fill the composition, and smaller ones a part of it that depends on their size.
+    // Tiny ones fill half of it.
     constexpr double kZoom = 1.38;
     const bool isVideo = view.w >= 1000 && view.w <= 1280 && view.h <= 720;
     const double digits = std::trunc(std::log10(std::max({view.w, view.h, 1.0})) + 1);
@@ -57,8 +57,8 @@ std::string NameShape(const LSvgGeometry& geometry) {
     return kNames[geometry.index()];
 }
 
-// A shape is a single chain of vertices. After each figure it goes back to where it began, so that the ways between
-// figures cancel out and holes stay holes.
+// A shape of the model is a single chain of vertices. After each figure the chain returns to its start, so that the
+// lines between the figures cancel each other out, and holes stay holes.
 void SetVertices(const LPathBuilder& path, MVVertexPath& target) {
     using Element = LPathBuilder::Element;
     const auto add = [&](LPathPoint p, bool startsCurve = false) {
@@ -117,7 +117,7 @@ double ScaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.
 
 LGuiColor ColorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.color : paint.stops.front().color; }
 
-// Colours of shapes have no transparency: the object as a whole takes it.
+// The colours of shapes can't be transparent, so the opacity of the paint becomes that of the object.
 double GetOpacity(const LSvgPaint& paint) {
     if (paint.stops.empty()) return paint.kind ? paint.color.alpha / 255.0 : 0;
     double sum = 0;
@@ -138,7 +138,7 @@ bool IsLeftOut(const LSvgShape& shape) {
     return !shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath;
 }
 
-// None when there are too many.
+// Splits a path into its figures. Returns nothing if there are too many.
 std::vector<LPathBuilder> TakeFigures(const LPathBuilder& path) {
     using Element = LPathBuilder::Element;
     std::vector<LPathBuilder> figures;
@@ -159,8 +159,9 @@ std::vector<LPathBuilder> TakeFigures(const LPathBuilder& path) {
     return figures;
 }
 
-// A shape is a single line, which would be seen between the figures of a path. So their outlines become shapes of their
-// own, in front of the area. The same goes for an outline that is more or less transparent than its area.
+// Separates outlines from areas where one object can't show both. A shape of the model is a single line, so a stroke
+// would also show the lines between the figures of a path: each figure gets its own outline, in front of the area. An
+// outline also becomes its own object if its opacity differs from that of the area.
 std::vector<LSvgShape> SplitShape(const LSvgShape& shape) {
     if (!shape.stroke.kind) return {shape};
     std::vector<LPathBuilder> figures;
@@ -208,14 +209,14 @@ std::unique_ptr<MVObject> CreateShapeObject(const LSvgShape& shape, const std::s
         if (pencil) object->GetFillColor().constant = MVColor::FromGuiColor(pencil->inside);
     }
     object->GetTransform().GetOpacity().constant = std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke));
-    // A white sheet under the drawing only serves to move it.
+    // A white sheet behind the drawing only serves to move it, so it becomes invisible.
     const bool isSheet = std::holds_alternative<LSvgRect>(shape.geometry) && shape.fill.kind == LSvgPaint::Solid &&
                          shape.fill.color.ToColorRef() == 0xFFFFFF && !shape.stroke.kind;
     if (isSheet && isFirst) object->GetTransform().GetOpacity().constant = 0;
     return object;
 }
 
-// Lays the middle of the object onto the middle of what is drawn. What the place shears is lost.
+// Moves the centre of the object to the centre of the drawn area, and turns the object. Objects can't be sheared.
 void PlaceObject(MVObject& object, const platform::Affine& place, const LPathBounds& drawn, MVPoint scale) {
     MVTransform& transform = object.GetTransform();
     transform.GetScale().constant = scale;
@@ -226,7 +227,8 @@ void PlaceObject(MVObject& object, const platform::Affine& place, const LPathBou
     transform.GetPosition().constant = transform.GetPosition().GetValueAtTime(0) + middle - now;
 }
 
-// The model places texts by their upper left corner, drawings by the baseline: the middle of the letters settles it.
+// The model places texts by their top left corner, but drawings place them by the baseline. So the text is placed by
+// the centre of its letters.
 std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTextChunk& chunk,
                                            const platform::Affine& drawing) {
     const platform::FontSpec& font = std::get<LSvgText>(shape.geometry).font;
@@ -254,7 +256,7 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     return object;
 }
 
-// The images of a drawing become files that the project can refer to for good. They go again when the import fails.
+// Saves the images of a drawing as files that the project can refer to. If the import fails, they are deleted again.
 class ImageFiles {
 public:
     ImageFiles() = default;
@@ -295,7 +297,7 @@ std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::s
     return object;
 }
 
-// An unseen sheet as large as the drawing's own, by which the objects of the layer are moved.
+// Makes an invisible sheet with the size of the drawing. It is the parent of the layer's objects, and moves them.
 std::unique_ptr<MVObject> CreateLayerObject(const std::string& name, const MVObject& canvas) {
     auto layer = std::make_unique<MVObjectRectangle>(name);
     const MVRectangle box = canvas.GetBoundsAtTime(0);
@@ -309,14 +311,14 @@ std::unique_ptr<MVObject> CreateLayerObject(const std::string& name, const MVObj
     return layer;
 }
 
-// Makes the objects, each with its parent: its layer, or the hindmost object.
+// Makes the objects. The parent of each one is its layer or, without layers, the hindmost object.
 class MVSvgImport {
 public:
     MVSvgImport(const platform::Affine& place, int64_t duration, std::vector<std::unique_ptr<MVObject>>& objects)
         : place_(place), duration_(duration), objects_(objects) {}
 
     void BeginLayer(const std::string& name);
-    bool AddShape(const LSvgShape& shape);  // false: its image can't be written
+    bool AddShape(const LSvgShape& shape);  // false if an image can't be saved
     void Finish();
 
 private:
@@ -327,7 +329,7 @@ private:
     std::vector<std::unique_ptr<MVObject>>& objects_;
     ImageFiles files_;
     MVTransform* parent_ = nullptr;
-    std::string firstLayer_;  // the hindmost object holds it
+    std::string firstLayer_;  // its objects belong to the hindmost object
 };
 
 void MVSvgImport::BeginLayer(const std::string& name) {

@@ -43,7 +43,7 @@ void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::v
     });
 }
 
-// What the gradient already has goes before what this element says.
+// Adds what the gradient doesn't have yet. Values that were read before are kept.
 void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& element, double fontSize,
                          Gradient& gradient) {
     const auto set = [](auto& field, auto value) {
@@ -84,10 +84,11 @@ Gradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& elemen
     return gradient;
 }
 
-// A gradient across a turned or slanted shape still runs at right angles to its own lines of one colour.
+// Brushes have their lines of equal colour at right angles to the gradient. After a shear this isn't so any more: `to`
+// is moved until both agree.
 void PlaceLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvgPaint& paint) {
     const double dx = to.x - from.x, dy = to.y - from.y;
-    const LPathPoint line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // of one colour
+    const LPathPoint line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // of equal colour
     const double length = std::hypot(line.x, line.y);
     const LPathPoint normal = {line.y / length, -line.x / length};
     paint.from = m * from;
@@ -174,6 +175,6 @@ LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& styl
                        const LPathBounds& box) {
     if (!paint.on) return {};
     if (!paint.server) return {.kind = LSvgPaint::Solid, .color = paint.color};
-    if (!IsGradient(paint.server)) return {};  // a shape, say: nothing can be filled with it
+    if (!IsGradient(paint.server)) return {};  // for example a shape, which can't fill anything
     return BuildGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
 }

@@ -30,12 +30,12 @@ constexpr size_t kBytesPerCost = 16;
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
-// The shapes in them aren't drawn, or only where a shape asks for it. A "flowRoot" has the area of a text.
+// Elements whose shapes aren't drawn here. Those of a "flowRoot" are only the area that a text fills.
 constexpr std::string_view kUnseen[] = {"mask", "marker", "flowRoot"};
 
-constexpr double kFarthest = 1e9;  // no drawing reaches so far: such shapes are left out
+constexpr double kFarthest = 1e9;  // shapes that reach farther are errors, and are left out
 
-// What is gathered while a pattern is read.
+// Collects the content of a pattern while it is read.
 struct PatternContent {
     std::shared_ptr<const LImageBuffer> image;
     double red = 0, green = 0, blue = 0, area = 0;  // of its shapes: the colours are multiplied by the areas
@@ -99,7 +99,7 @@ std::string FirstText(const LXmlNode& element) {
     return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
 }
 
-// Line styles count what one sees of a dash, in line widths; drawings leave out its caps.
+// Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
 LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
     LLineStyle line = style.line;
     if (style.dashes.empty() || !(width > 0)) return line;
@@ -116,7 +116,7 @@ LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
 LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     std::string expanded;
     if (!ExpandXmlEntities(text, expanded)) return LResult::Failed;
-    tree_.ParseChildren(expanded, &task_);  // a damaged drawing is shown up to the damage
+    tree_.ParseChildren(expanded, &task_);  // of a damaged drawing, the part before the damage is shown
     if (task_.ShouldStop()) return LResult::Cancelled;
     if (!tree_.FindChild("svg")) return LResult::Failed;
     if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);
@@ -171,7 +171,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     if (element.name == "style") {
         definitions_.ReadStyleSheet(element);
     } else if (!IsSvgPaint(element.name) && std::ranges::find(kUnseen, element.name) == std::end(kUnseen)) {
-        return WalkChildren(element, style);  // links, switches and what we don't know
+        return WalkChildren(element, style);  // links, switches and unknown elements
     }
     return LResult::Done;
 }
@@ -205,7 +205,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     style.lengths[LSvgStyle::Width] = {width};
     style.lengths[LSvgStyle::Height] = {height};
 
-    if (depth_ == 1) {  // else it is a drawing within the drawing
+    if (depth_ == 1) {  // otherwise it is a drawing inside of another one
         document_.viewBox = hasBox ? box : platform::Rect();
         document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
         document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));
@@ -215,7 +215,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    // What stands in a group of definitions is drawn with the group, and has no name of its own.
+    // In definitions the content of a group is only drawn together with the group, so it isn't read here.
     if (result != LResult::Done || inDefinitions_) return result;
     const std::string_view layer = GetXmlAttribute(element, "class");
     if (isPictavo_ && depth_ == kLayerDepth && element.name == "g" && !layer.empty()) {
@@ -260,7 +260,7 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
     references_.pop_back();
-    style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty one hides all
+    style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
     return result;
 }
 

@@ -34,7 +34,7 @@ private:
     bool ReadArc();
     bool ReadFlag(bool& flag);
 
-    void Draw() {  // the move is made by what draws first: of several moves only the last one counts
+    void Draw() {  // moves wait for a line or curve, so that only the last one counts
         if (std::exchange(moved_, false)) path_.MoveTo(start_);
     }
     void CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end);
@@ -54,7 +54,7 @@ LPathBuilder PathDataReader::Read() {
     while (true) {
         const size_t left = data_.size();
         const char command = ScanPathCommand(data_, previous);
-        if (!command || (IsOneOf(command, "Zz") && data_.size() == left)) break;  // numbers that belong to no command
+        if (!command || (IsOneOf(command, "Zz") && data_.size() == left)) break;  // there are numbers without a command
         relative_ = std::islower(static_cast<unsigned char>(command));
         if (!ReadCommand(static_cast<char>(std::toupper(command)), static_cast<char>(std::toupper(previous)))) break;
         previous = command;
@@ -161,7 +161,7 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     using S = LSvgStyle;
     const std::string& name = element.name;
     if (name == "path") {
-        // Drawing programs leave the place of the rectangle that a path once was.
+        // Some programs turn a rectangle into a path, and leave its old position as attributes.
         const bool hasOwnPlace = !GetXmlAttribute(element, "x").empty() || !GetXmlAttribute(element, "y").empty();
         const LPathPoint start = hasOwnPlace ? LPathPoint() : LPathPoint{style.Get(S::X), style.Get(S::Y)};
         return LSvgPath{ParsePathData(GetXmlAttribute(element, "d"), start)};

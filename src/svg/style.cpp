@@ -35,7 +35,7 @@ constexpr Word<LSvgStyle::Anchor> kAnchors[] = {
 constexpr Word<bool> kFontStyles[] = {{"normal", false}, {"italic", true}, {"oblique", true}};
 constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
-// False, and the value left as it is, for a word that isn't in the table.
+// Leaves the value unchanged and returns false if the table doesn't contain the word.
 template <class T, size_t count>
 bool LookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
     for (const auto& word : words) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr size_t kMaxRunBytes = 4000;  // nobody reads further on one line
+constexpr size_t kMaxRunBytes = 4000;  // longer texts are cut, since they would take too long to place
 constexpr int kLinesPerCurve = 16;
 constexpr int kMaxDepth = 50;
 constexpr size_t kMaxPlaces = 100;  // of one list
@@ -81,7 +81,8 @@ std::string CollectTextRuns(const LSvgText& text) {
     return all;
 }
 
-// Where the next run goes. Each run takes one value of every list; what is left is for the next element inside.
+// The position of the next run. Each run takes one value from every list; the remaining values are for the elements
+// inside.
 struct LSvgTextReader::Places {
     enum List { X, Y, Dx, Dy, Rotate, ListCount };
     static constexpr std::string_view kNames[] = {"x", "y", "dx", "dy", "rotate"};
@@ -109,7 +110,7 @@ void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     FinishLine(places);
 }
 
-// The style already has the element's attributes.
+// The element's attributes have been applied to the style before.
 void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style, Places& outer) {
     if (depth_ == kMaxDepth) return;
     ++depth_;
@@ -184,7 +185,7 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
     runs_.push_back({element, std::move(run), style});
 }
 
-// The anchor counts for all runs that follow each other.
+// Places the runs of a line. The anchor applies to all of them together.
 void LSvgTextReader::FinishLine(Places& places) {
     if (runs_.empty()) return;
     const double width = places.at.x - runs_.front().text.chunks.front().place.x;

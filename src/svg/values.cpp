@@ -17,7 +17,7 @@ constexpr double kRadians = std::numbers::pi / 180;
 
 struct Unit {
     std::string_view name;
-    double size;  // 0: of the font
+    double size;  // 0: that of the font
 };
 constexpr Unit kUnits[] = {{"px", 1},
                            {"pt", kDotsPerInch / 72},
@@ -30,7 +30,8 @@ constexpr Unit kUnits[] = {{"px", 1},
 
 using Numbers = std::array<double, 6>;
 
-// Those in the parentheses at the front of the text, which are taken off it. -1: there are none, or too many.
+// Reads the numbers in parentheses at the start of the text, and removes them there. Returns how many there are, or -1
+// if there are no parentheses, or too many numbers.
 int ParseNumberList(std::string_view& text, Numbers& numbers) {
     const size_t open = text.find_first_not_of(kSeparators), close = text.find(')');
     if (open == std::string_view::npos || text[open] != '(' || close == std::string_view::npos) return -1;
