@@ -36,7 +36,7 @@ LResult PosterizeEffect(const LEffectFrame& frame) { return PosterizeImage(frame
 
 LResult ColorStretchEffect(const LEffectFrame& frame) {
     if (!frame.IsOn()) return LResult::Done;
-    const auto degrees = static_cast<int>(frame.time % 1000 * 360 / 1000);  // all colours once a second
+    const auto degrees = static_cast<int>(frame.time % 1000 * 360 / 1000);  // a full circle each second
     return LColorMatrix::ForHue(degrees).Apply(frame.task, frame.image);
 }
 

@@ -8,8 +8,8 @@ namespace {
 
 constexpr int kAttempts = 5;
 
-// One for all nodes, which are made anew for each frame. Never destroyed: at the end of the program the driver may be
-// gone before it.
+// All nodes share a context, since they are created anew for each frame. It is never destroyed, because the driver may
+// be unloaded first when the program ends.
 LGLContextLock& SharedContext() {
     static LGLContextLock& shared = *new LGLContextLock;
     return shared;

@@ -18,8 +18,8 @@ LResult Remap(const LEffectFrame& frame, LSampling sampling, const LPlaceRow& pl
     return RemapImage(frame.image, frame.image, sampling, place) ? LResult::Done : LResult::NoMemory;
 }
 
-// How far water moves an image sideways and up, in parts of its size. Both swing by themselves, in 6 and 8 seconds,
-// after they have risen from nothing.
+// How far the water moves an image across and down, as parts of its size. Both values start at 0, and then swing with
+// periods of 6 and 8 seconds.
 struct RipplePhase {
     explicit RipplePhase(double time) {
         constexpr double kFull = 9000;
@@ -40,7 +40,7 @@ struct RipplePhase {
     double x, y;
 };
 
-// Four waves over the length, in whole pixels.
+// Returns the shift of each pixel along a side: four waves, in whole pixels.
 std::vector<float> RippleShifts(int length, double amplitude) {
     std::vector<float> shifts(static_cast<size_t>(length));
     for (int i = 0; i < length; ++i)
@@ -78,7 +78,7 @@ LResult WavesEffect(const LEffectFrame& frame) {
 
     const double rowWaves = std::trunc(frame.Value("verticalwavecount")) * kTurn / height,
                  rowAmplitude = frame.Part("verticalwaveamplitude") * height;
-    // The last pixel reaches up to where the next one would be.
+    // Positions less than a pixel beyond the edge belong to the last pixel.
     const auto within = [](float at, int length) {
         const auto last = static_cast<float>(length - 1);
         return at > last && at < last + 1 ? last : at;
@@ -92,7 +92,7 @@ LResult WavesEffect(const LEffectFrame& frame) {
     });
 }
 
-// One half is shown twice.
+// Shows one half of the image twice.
 LResult MirrorEffect(const LEffectFrame& frame) {
     if (!frame.IsOn("enabled")) return LResult::Done;
     enum Direction { LeftToRight, RightToLeft, TopToBottom, BottomToTop };
@@ -133,7 +133,7 @@ LResult FishEyeEffect(const LEffectFrame& frame) {
 }
 
 LResult View360Effect(const LEffectFrame& frame) {
-    if (!frame.params.IsActive()) return LResult::Done;  // on at any time: on all the time
+    if (!frame.params.IsActive()) return LResult::Done;  // if it is on at any time, it is always on
     const LPanoramaView view = {static_cast<int>(std::lround(frame.Value("horizontal"))),
                                 static_cast<int>(std::lround(frame.Value("vertical")))};
     return MapPanoramaView(frame.image, frame.image, view) ? LResult::Done : LResult::Failed;

@@ -1,4 +1,4 @@
-// Effects for which the pixels around each one count, or all of them.
+// Effects that depend on the pixels around each one, or on the whole image.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -19,7 +19,7 @@ namespace {
 
 constexpr double kRadiansPerDegree = std::numbers::pi / 180;
 
-// All that is seen takes the colour. Premultiplied.
+// Gives all pixels one colour, with their own alpha. The image is premultiplied.
 LResult PaintSilhouette(LTaskContext& task, LImageBuffer& image, LGuiColor color, double opacity) {
     uint32_t paints[256];
     for (uint32_t alpha = 0; alpha < 256; ++alpha) {
@@ -39,7 +39,7 @@ LResult PaintSilhouette(LTaskContext& task, LImageBuffer& image, LGuiColor color
 LResult EdgesEffect(const LEffectFrame& frame) {
     LImageBuffer found;
     if (DetectEdges(found, frame.image)) MixImages(frame.image, frame.image, found, frame.Part());
-    return LResult::Done;  // tiny images have none
+    return LResult::Done;  // tiny images have no edges
 }
 
 LResult OilPaintingEffect(const LEffectFrame& frame) {
@@ -77,7 +77,7 @@ LResult ShadowEffect(const LEffectFrame& frame) {
     const double angle = frame.Value("angle") * kRadiansPerDegree,
                  length = frame.Value("distance") * std::max(width, height);
     const int dx = static_cast<int>(length * std::cos(angle)), dy = static_cast<int>(length * std::sin(angle));
-    if (std::abs(dx) >= width || std::abs(dy) >= height) return LResult::Done;  // it falls beside the image
+    if (std::abs(dx) >= width || std::abs(dy) >= height) return LResult::Done;  // the shadow falls outside of the image
 
     const LRectangle all = {0, 0, width, height};
     LImageBuffer shadow(image.GetFormat()), soft;

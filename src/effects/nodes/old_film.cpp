@@ -1,4 +1,5 @@
-// Worn film: it flickers and shakes, with dust and scratches on it. All of that follows from the time of the frame.
+// Makes images look like worn film: they flicker and shake, and show dust and scratches. The random numbers depend on
+// the time of the frame, so that it always looks the same.
 #include <algorithm>
 #include <cmath>
 
@@ -21,7 +22,7 @@ LResult Flicker(const LEffectFrame& frame, LXorShift128& random, bool flickers, 
     return ApplyToneTable(frame.task, frame.image, table, monochrome);
 }
 
-// A speck of dust: a short way that turns at random.
+// Draws a speck of dust: a short line with random turns.
 void DrawSpot(LImageBuffer& film, LXorShift128& random, int grain) {
     const int x = static_cast<int>(random.Below(static_cast<uint32_t>(film.GetWidth()))),
               y = static_cast<int>(random.Below(static_cast<uint32_t>(film.GetHeight())));
@@ -53,7 +54,7 @@ void DrawScratch(LImageBuffer& film, LXorShift128& random, int width) {
     (void)FilterApplyLut(task, scratch, table);
 }
 
-// Up to 0.9 % of the size, from one place to the next in a straight line.
+// The shift at a time, up to 0.9 % of the image's size. It changes linearly from one random place to the next.
 double ShakeAt(int64_t time, int axis) {
     time = std::max<int64_t>(0, time);
     const int64_t step = time / kShakeStep;

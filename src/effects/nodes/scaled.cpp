@@ -23,7 +23,7 @@ const MVNumberParameter* FindNumber(const MVEffect& effect, Parameter id) {
     return found && found->Type() == MVNodeType::Number ? static_cast<const MVNumberParameter*>(found) : nullptr;
 }
 
-// A parameter, as the part of its maximum, in pixels.
+// The value of a parameter in pixels: its maximum stands for a given number of them.
 class Amount {
 public:
     Amount(const MVEffect& effect, Parameter id, double pixels) {
@@ -93,7 +93,7 @@ private:
                                                 {.count = frame.image.GetHeight() / size,
                                                  .relief = relief_.GetValueAtTime(static_cast<double>(frame.time)),
                                                  .origin = origin_});
-        return result == LResult::Failed ? LResult::Done : result;  // tiles far larger than the image
+        return result == LResult::Failed ? LResult::Done : result;  // the tiles are far larger than the image
     }
 
     const Amount size_;
@@ -101,7 +101,7 @@ private:
     const LPoint origin_;
 };
 
-// Of the effects of a kind that are on.
+// The largest value that any enabled effect of this kind has.
 double GetLargest(const MVEffectList& effects, MVEffectId id, Parameter parameter, double time, double pixels) {
     double largest = 0;
     for (const MVEffect& effect : effects.Effects()) {

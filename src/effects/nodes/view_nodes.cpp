@@ -12,7 +12,7 @@
 
 namespace {
 
-// What is shown, in parts of the image's size, y down.
+// The visible part of the image, relative to its size; y grows downwards.
 struct ShownPart {
     ShownPart(const MVEffectParams& params, double time) {
         const auto at = [&](const char* key) { return params.GetField(key).GetLimitedValueAtTime(time) / 100; };
@@ -99,7 +99,7 @@ private:
     const std::unique_ptr<const MVEffectParams> params_;
 };
 
-// Seen from a distance at which the image just fills the view.
+// The camera stands where an image that isn't turned just fills the view.
 class LRotateFilterGL : public LVideoEffectFilterGL {
 public:
     LRotateFilterGL(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params)

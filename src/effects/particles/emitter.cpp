@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int64_t kMostCandidates = 50'000;  // of a frame; the newest count
+constexpr int64_t kMostCandidates = 50'000;  // for a frame; older ones are left out
 constexpr int kSharpnesses = 3;              // of each flake, the sharpest one first
 
 class RandomNumbers {
@@ -21,7 +21,7 @@ public:
     }
     static float ToPart(int number) { return static_cast<float>(number) / 32767.0f; }
 
-    // As many steps at once: each is a product and a sum, and so are two, four, eight of them.
+    // Does many steps at once. A step multiplies and adds, and so do two, four or eight steps together.
     void Skip(uint64_t count) {
         for (uint32_t factor = kFactor, sum = kSum; count > 0; count >>= 1) {
             if (count & 1) state_ = (state_ * factor + sum) & kMask;
@@ -37,13 +37,13 @@ private:
     uint32_t state_;
 };
 
-// Small ones are far away, and take longer.
+// Small particles are far away, so they take longer.
 int64_t LifeOf(double life, float size) {
     return static_cast<int64_t>(std::min<double>(1.0f / size * life, std::numeric_limits<int>::max()));
 }
 
-// Each kind reads its values once a frame and makes one particle of every `kNumbers` random numbers, or none if it
-// can't be seen.
+// The base of the three kinds of particles. They read the settings once for each frame. Make takes `kNumbers` random
+// numbers, and returns a particle, or nothing if it is invisible.
 struct Kind {
     Kind(const MVEffectParams& effect, LSize size, int64_t now)
         : params(effect), time(now), frame(size), scale(Value("scale")), opacity(Value("opacity")), life(Value("lt")) {}
@@ -54,7 +54,7 @@ struct Kind {
     int PlaceAcross(int number) const {
         return static_cast<int>(static_cast<float>(frame.width) * RandomNumbers::ToPart(number));
     }
-    // From a height above or below the image to the other side of it.
+    // The particle moves from `start`, above or below the image, to the opposite side.
     int PlaceDown(const MVParticle& particle, int start, int height, int way = 1) const {
         const double speed = static_cast<double>(frame.height + height) / static_cast<double>(particle.life);
         return static_cast<int>(start + way * static_cast<double>(time - particle.birth) * speed);
@@ -107,7 +107,7 @@ struct Balloons : Kind {
                                  ColorOf("c3"), ColorOf("c4"), ColorOf("c5")};
 };
 
-// What falls: the smaller, the farther away.
+// Particles that fall. The smaller they are, the farther away they seem.
 struct Falling : Kind {
     using Kind::Kind;
 
@@ -115,7 +115,7 @@ struct Falling : Kind {
         const float smallest = scale - deviation;
         return smallest > 0 ? LifeOf(life, smallest) : std::numeric_limits<int>::max();
     }
-    // None when it is so far that it never comes down.
+    // Nothing if the particle is so far away that it never arrives.
     std::optional<MVParticle> MakeAt(int64_t birth, float size, bool deviates, int across, LSize sprite) const {
         if (deviates && !(size > 0)) return {};
         MVParticle particle = {.scale = size, .opacity = opacity, .birth = birth};
@@ -173,12 +173,12 @@ struct Snow : Falling {
     }
 };
 
-// They are born at even distances, each at a whole millisecond.
+// The times at which particles are born: at equal distances, but in whole milliseconds.
 struct Births {
     double distance;
 
     int64_t TimeOf(int64_t number) const { return static_cast<int64_t>(distance * static_cast<double>(number)); }
-    int64_t CountUntil(int64_t time) const {  // that one included
+    int64_t CountUntil(int64_t time) const {  // including that time
         if (time < 0) return 0;
         auto number = static_cast<int64_t>(static_cast<double>(time + 1) / distance);
         while (number > 0 && TimeOf(number - 1) > time) --number;
@@ -193,7 +193,7 @@ std::vector<MVParticle> EmitAll(const Kind& kind, const std::vector<LSize>& spri
     std::vector<MVParticle> particles;
     if (!(perSecond >= 1) || sprites.empty() || kind.life <= 0) return particles;
 
-    // Particles that are gone needn't be made: their random numbers are skipped.
+    // For particles that have already disappeared only the random numbers are skipped.
     const Births births = {1000 / perSecond};
     const int64_t end = births.CountUntil(std::min(kind.time, duration - 1));
     const int64_t gone = births.CountUntil(std::min(kind.time - kind.LongestLife(), duration - 1));

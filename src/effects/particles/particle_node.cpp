@@ -31,13 +31,13 @@ std::shared_ptr<const LImageBuffer> TintSprite(const std::shared_ptr<const LImag
     return tinted;
 }
 
-// A particle that is seen, ready to be painted.
+// A visible particle, ready to be painted.
 struct Placed {
     std::shared_ptr<const LImageBuffer> sprite;
     platform::Affine place;  // from the middle of the sprite
     platform::Rect size;
     double opacity;
-    double top, bottom;  // however it is turned
+    double top, bottom;  // for any rotation
 };
 
 Placed Place(const MVParticle& particle, std::shared_ptr<const LImageBuffer> sprite, LSize size) {
@@ -69,7 +69,7 @@ private:
         return PaintParticles(task, frame.image, {-whole.left, -whole.top}, emitter.Regenerate(frame.time), sprites);
     }
 
-    // How large they are goes by the width of the image.
+    // The size of sprites depends on the width of the image.
     MVSpriteSet MakeSprites(int width) const {
         switch (params_->EffectId()) {
             case EffectBalloons: return {GetBalloonSpriteList(), static_cast<int>(width / 3.84)};

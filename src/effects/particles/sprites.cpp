@@ -47,7 +47,7 @@ std::string UserPath(const std::string& name) { return JoinPath(MakeAppDataSubfo
 
 std::string ResourcePath(const std::string& name) { return GetResourcesFolder() + "/library" + kServerFolder + name; }
 
-// As they were read, and in the sizes that were asked for last.
+// Keeps sprites as they were read, and in the sizes that were needed last.
 class Cache {
 public:
     Sprite Get(const std::string& name) {
@@ -140,7 +140,7 @@ std::shared_ptr<const LImageBuffer> MVSpriteSet::GetSprite(int number) const {
 }
 
 LImageBuffer BuildSnowSprite(int frameWidth, double blurriness) {
-    constexpr int kMostRadius = 256;  // it is painted larger than that
+    constexpr int kMostRadius = 256;  // larger dots are enlarged when they are painted
     const int radius = std::clamp(frameWidth / 68, 1, kMostRadius);
     const float exponent = 1 - static_cast<float>(blurriness > 0 ? std::min(blurriness, 1.0) : 0);  // or NaN
     LImageBuffer dot(PixelBGRA32, 2 * radius, 2 * radius);

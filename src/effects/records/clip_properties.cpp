@@ -17,7 +17,7 @@ double FadeValue(double volume) {
     return std::min(volume / (volume < 0 ? -kEnvelopeSilence : kEnvelopeLoudest), 1.0);
 }
 
-// Where older programs had the numbers of their effects. One of these may be missing without the user being told.
+// Ranges of effect numbers that older programs used. If such an effect no longer exists, users aren't told.
 constexpr struct {
     int first, last;
 } kKnownNumbers[] = {{std::numeric_limits<int>::min(), kVideoEffectNumbers - 1}, {400, 400}, {500, EffectNormalize}};

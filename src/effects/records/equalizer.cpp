@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kUsualQuality = 5;
 
-// A list that is too long is no list.
+// Lists that are too long are ignored.
 int LimitedCount(int count, int most) { return count >= 0 && count <= most ? count : 0; }
 
 }  // namespace

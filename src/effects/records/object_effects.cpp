@@ -8,7 +8,7 @@
 
 namespace {
 
-// The fields behind one parameter: one, or the three channels of a colour.
+// The fields that belong to one parameter: a single one, or the three channels of a colour.
 using Channels = std::span<MVEffectParamNumber>;
 
 MVNodeType TypeOf(Channels channels) {
@@ -16,7 +16,8 @@ MVNodeType TypeOf(Channels channels) {
     return channels[0].Type().kind == MVEffectField::Integer ? MVNodeType::Integer : MVNodeType::Number;
 }
 
-// In the order of the timeline, by which old files tell them apart, too: whole numbers first, then by their ids.
+// Returns them in the order of the timeline: first whole numbers, then the others, by their ids. Old files depend on
+// this order, too.
 std::vector<Channels> GroupByParameter(MVEffectParams& params) {
     std::vector<Channels> groups;
     const auto property = [](const MVEffectParamNumber& field) { return field.Type().parameter.property; };

@@ -16,7 +16,8 @@ constexpr double kSameKey = 1e-7;
 
 bool IsStraight(const MVControlPoint<double>& handle) { return IsNearZero(handle.time) && IsNearZero(handle.value); }
 
-// Gives a key on the curve between two others its handles, and shortens theirs, so that the curve stays as it was.
+// Sets the handles of a key that was added to a curve between two others, and shortens theirs, so that the curve keeps
+// its shape.
 void CutCurve(Key& first, Key& key, Key& last) {
     if (IsStraight(first.next) && IsStraight(last.previous)) return;
     const auto pointAt = [](const Key& at, const MVControlPoint<double>& handle = {}) {
@@ -131,7 +132,7 @@ void MVEffectParamNumber::ReverseKeys() {
         key.previous.time *= -1;
         key.next.time *= -1;
     }
-    // A toggle holds its value until the next key, and that is the one in front of it now.
+    // A toggle keeps its value up to the next key, which is now the one before it.
     if (IsToggle()) {
         for (size_t i = keys.size() - 1; i > 0; --i) keys[i].time = keys[i - 1].time;
         keys[0].time = 0;

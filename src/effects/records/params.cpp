@@ -10,7 +10,7 @@
 
 namespace {
 
-// One side stays; the other one gives the image the shape of what is shown at the start.
+// Keeps one side, and changes the other one so that the image has the shape of the part that is visible at time 0.
 LSize ComputeZoomOutputSize(const MVEffectParams& zoom, LSize size) {
     const auto side = [&](const char* from, const char* to, int whole) {
         const double part = std::abs(zoom.GetField(to).GetValueAtTime(0) - zoom.GetField(from).GetValueAtTime(0)) / 100;
@@ -108,7 +108,7 @@ void MVEffectParams::CopySettingsToPart(MVEffectParams& after) const {
     for (size_t i = 0; i < fields.size(); ++i) {
         if (!fields[i].Type().HasKeys()) after.fields[i].constant = fields[i].constant;
     }
-    if (EffectId() == EffectFadeIn) after.GetField("fadeduration").constant = 0;  // it is already there
+    if (EffectId() == EffectFadeIn) after.GetField("fadeduration").constant = 0;  // the later part is already visible
 }
 
 LSize MVEffectParams::AdjustFrameSize(LSize size) const {
@@ -122,7 +122,7 @@ LSize MVEffectParams::AdjustFrameSize(LSize size) const {
 }
 
 void MVEffectParams::WriteText(std::string& text) const {
-    if (EffectId() == EffectFadeIn) {  // always the last one of a longer text
+    if (EffectId() == EffectFadeIn) {  // its text is appended to others
         AppendFormat(text, "&fadeduration=%d", static_cast<int>(GetField("fadeduration").constant));
         return;
     }

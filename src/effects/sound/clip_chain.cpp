@@ -18,13 +18,13 @@
 
 namespace {
 
-// Effects remember seconds of sound. With the rate of a damaged file that could fill the memory.
+// Effects keep seconds of sound in memory. With the sample rate of a damaged file they could fill it.
 constexpr int32_t kHighestRate = 1'000'000;
 
 constexpr double kReadAhead = 1000;      // milliseconds; more than effects look ahead
 constexpr double kFarthestPoint = 1e11;  // milliseconds
 
-// Where times of the object lie in the source, in milliseconds.
+// Converts times of the object to times of the source, in milliseconds.
 class ClipTime {
 public:
     ClipTime(const LSoundSource& source, double speed)
@@ -46,7 +46,7 @@ struct Clip {
     const ClipTime& time;
     int64_t start, end;  // in the source
 
-    // Most effects take one value for the whole clip, whatever keys there are.
+    // Most effects use one value for the whole clip, and ignore keys.
     double Number(std::string_view key) const {
         const MVEffectParamNumber& field = params.GetField(key);
         const auto& [initial, minimum, maximum] = field.Type().range;
@@ -145,7 +145,7 @@ LSoundSource Equalize(const LSoundSource& source, const Clip& clip) {
     return LSoundEqualizerEffect(std::move(response)).Apply(source);
 }
 
-// Between two speakers, each channel on its side. Usually they stand where the speakers do.
+// Places the channels between two speakers, by default exactly where these are.
 LSoundSource PlaceBetweenSpeakers(const LSoundSource& source, const Clip& clip) {
     if (source->GetChannels() > 2) return source;
     const double x = clip.Number("position") / 100, y = clip.Number("distance") / 100;
@@ -172,7 +172,7 @@ constexpr struct {
     {EffectSurround, Surround},  {EffectNormalize, Normalize},
 };
 
-// The volume over time, and that of the channels.
+// Applies the fade points, and the volumes of the channels.
 class LSoundVolumeSource : public LSoundProcessor {
 public:
     LSoundVolumeSource(const LSoundSource& input, const MVClipProperties& clip)
@@ -219,7 +219,7 @@ private:
     std::vector<LGainCurve> channels_;  // of both channels, or of all together
 };
 
-// Counts from the clip's start in the source.
+// Its positions count from the start of the clip.
 class LAudioEffectChain : public LSoundSourceFilter {
 public:
     LAudioEffectChain(const LSoundSource& input, int64_t start, int64_t end)
