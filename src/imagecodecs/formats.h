@@ -16,16 +16,16 @@ LEncodeImage EncodeBmp, EncodeGif, EncodePcx, EncodePnm, EncodePsd, EncodeRas, E
 LEncodeImage EncodeWebp;                                         // by the program cwebp
 LEncodeImage EncodeJpeg, EncodeJpeg2000, EncodePng, EncodeTiff;  // by the system
 
-// Room for an image whose size a file tells. False when it makes no sense: a byte of the file makes so many pixels at
-// most, and there are only so many left.
+// Allocates an image with the size that a file gives. False if the size can't be right, since the rest of the file is
+// too short for it: `pixelsPerByte` is the largest number of pixels that a byte can stand for.
 bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, uint64_t bytesLeft,
                         uint64_t pixelsPerByte = 1);
 
 std::span<uint32_t> DecodedPixels(LImageBuffer& image);  // all of them, row after row
-void MakeOpaqueUnlessAlpha(LImageBuffer& image);         // when nothing at all could be seen
+void MakeOpaqueUnlessAlpha(LImageBuffer& image);         // if all pixels are transparent
 
-// Both go through the image row by row, from the top or upwards, show how far they are, and stop when asked to.
-// Colours are 0xAARRGGBB.
+// These go through an image row by row, from the top or from the bottom. They report progress, and stop if the task is
+// cancelled. Colours are 0xAARRGGBB.
 LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bool(uint32_t* row)>& read,
                  bool upwards = false);  // fails when `read` does
 LResult WriteRows(LTaskContext& task, const LImageBuffer& image, const std::function<void(const uint32_t* row)>& write,
@@ -35,5 +35,5 @@ LResult WriteRows(LTaskContext& task, const LImageBuffer& image, const std::func
 void BitsToRow(const uint8_t* bits, uint32_t* row, int width, uint32_t clear, uint32_t set);
 void AppendBits(std::string& to, int width, const std::function<bool(int x)>& isSet);
 
-// False when one has no colour.
+// False if the palette has no colour for an index.
 bool IndicesToRow(const uint8_t* indices, uint32_t* row, int width, std::span<const uint32_t> palette);

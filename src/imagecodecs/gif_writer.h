@@ -21,11 +21,12 @@ public:
     AfterFrame afterFrame = Any;  // what the next one finds; videos that one can see through need them cleared
     bool isPlain = false;         // of the first version, "87a": a still image that nobody sees through
 
-    // No size: that of all frames together, and the file comes as a whole at the end.
+    // Without a size the image becomes large enough for all frames. The file is then written as a whole by Finish.
     // loops: how often a video starts again; 0: for ever, -1: never.
     explicit LGifWriter(LSize size, int loops = -1) : size_(size), loops_(loops) {}
 
-    // Both append to the file, which the caller may write out and empty in between. A frame that fails adds nothing.
+    // WriteFrame and Finish append to `file`, which the caller may save and clear in between. A frame that fails adds
+    // nothing.
     LResult WriteFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& file,
                        LPoint at = {});
     // The same in two steps: several threads may encode at once, and one adds the frames in their order.
