@@ -29,9 +29,9 @@ LImageBuffer MakePhoto() {
 }
 
 // Returns an image that was made before the measurement.
-class OnePicture : public LMediaSource {
+class OneImage : public LMediaSource {
 public:
-    OnePicture() { format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, kSize.width, kSize.height)); }
+    OneImage() { format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, kSize.width, kSize.height)); }
     LImageBuffer next;
 
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
@@ -115,7 +115,7 @@ struct Case {
 void Run(benchmark::State& state, const Case& effect) {
     RegisterImageCodecs();
     const LImageBuffer photo = MakePhoto();
-    const auto source = MakeCounted<OnePicture>();
+    const auto source = MakeCounted<OneImage>();
     Times best;
     for (auto _ : state) {
         source->next.CopyFrom(photo);
@@ -124,7 +124,7 @@ void Run(benchmark::State& state, const Case& effect) {
             const LMediaSourceRef node = MakeNode(source, effect.id, effect.value);
             LVideoFrame frame;
             node->Seek(effect.time);
-            if (!node->ReadFrame(task, frame, kNoTimeout)) state.SkipWithError("no picture");
+            if (!node->ReadFrame(task, frame, kNoTimeout)) state.SkipWithError("no image");
             frame.image.Premultiply();
         });
         state.SetIterationTime(seconds);

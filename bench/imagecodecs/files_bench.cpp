@@ -1,4 +1,4 @@
-// Writing and reading a 1920 x 1080 picture in memory, in the formats that are our own. A video of GIF frames takes as
+// Writing and reading a 1920 x 1080 image in memory, in the formats that are our own. A video of GIF frames takes as
 // long for each of them.
 #include <cmath>
 

@@ -19,13 +19,13 @@ void Gaussian(benchmark::State& state) {
 
 // The program's time with the blur, minus that without.
 void GaussianAndImageMagick(benchmark::State& state) {
-    const auto picture = std::filesystem::temp_directory_path() / "blur_bench.mpc";
+    const auto file = std::filesystem::temp_directory_path() / "blur_bench.mpc";
     const auto run = [](const std::string& arguments) {
         if (std::system(("convert " + arguments).c_str()) != 0) std::abort();
     };
-    run("-size 1920x1080 plasma: " + picture.string());
+    run("-size 1920x1080 plasma: " + file.string());
     double alone = 1e9;
-    for (int i = 0; i < 5; ++i) alone = std::min(alone, Seconds([&] { run(picture.string() + " null:"); }));
+    for (int i = 0; i < 5; ++i) alone = std::min(alone, Seconds([&] { run(file.string() + " null:"); }));
 
     LImageBuffer image(PixelBGRA32, 1920, 1080), target(image.GetFormat());
     image.Fill(0xFF336699);
@@ -34,9 +34,9 @@ void GaussianAndImageMagick(benchmark::State& state) {
     const std::string blur = " -blur 0x" + std::to_string(radius / 3) + " null:";
     Compare(
         state, [&] { FilterGaussian32(task, target, image, LGaussianKernel(-radius)); },
-        [&] { run(picture.string() + blur); }, alone);
-    std::filesystem::remove(picture);
-    std::filesystem::remove(picture.parent_path() / "blur_bench.cache");
+        [&] { run(file.string() + blur); }, alone);
+    std::filesystem::remove(file);
+    std::filesystem::remove(file.parent_path() / "blur_bench.cache");
 }
 
 void Box(benchmark::State& state) {

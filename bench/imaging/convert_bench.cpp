@@ -1,4 +1,4 @@
-// Every pixel conversion of a 1920 x 1080 picture beside swscale's.
+// Every pixel conversion of a 1920 x 1080 image beside swscale's.
 #include "bench/imaging/compare.h"
 #include "bench/imaging/swscale.h"
 

@@ -15,7 +15,7 @@
 #include "model/source_object.h"
 #include "tests/dialogs/dialogs_test.h"
 #include "tests/support/fake_drive.h"
-#include "tests/support/pictures.h"
+#include "tests/support/images.h"
 #include "tests/support/stopped_task.h"
 #include "tests/support/videos.h"
 
@@ -125,7 +125,7 @@ TEST_F(ExportJobTest, PicturesKeepTransparency) {
     const std::vector<std::string> files = FilesIn(job.path);
     EXPECT_EQ(files.size(), 10u);
     EXPECT_EQ(files.back(), "sound.wav");
-    const std::string pixels = ReadPictures({JoinPath(job.path, "00009.png")});
+    const std::string pixels = ReadImages({JoinPath(job.path, "00009.png")});
     ASSERT_EQ(pixels.size(), 64u * 36 * 4);
     EXPECT_EQ(pixels.substr(0, 4), std::string(4, '\0'));
     EXPECT_EQ(pixels.substr((18 * 64 + 32) * 4, 4), std::string("\0\0\xFF\xFF", 4));

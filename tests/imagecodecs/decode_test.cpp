@@ -11,8 +11,8 @@
 #include "corelib/text/format.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
-#include "tests/imagecodecs/pictures.h"
-#include "tests/support/pictures.h"
+#include "tests/imagecodecs/images.h"
+#include "tests/support/images.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -110,7 +110,7 @@ TEST_F(Decode, WhatOthersWrote) {
         commands += FormatString(" && %s >%s", file.how, file.name);
         files.emplace_back(file.name, file.tolerance);
     }
-    WritePictures("37x23", folder, wanted);
+    WriteImages("37x23", folder, wanted);
     RunTool(commands);
 
     // ImageMagick has faults of its own here: it loses the end of packed raster files, swaps black and white,
@@ -123,37 +123,36 @@ TEST_F(Decode, WhatOthersWrote) {
         readable.push_back(folder + name + (!reader.empty() ? ".pnm" : name == "alpha.psd" ? "[1]" : "[0]"));
     }
     RunTool(commands);
-    const std::string expected = ReadPictures(readable);
-    constexpr size_t kPictureBytes = 37 * 23 * 4;
-    ASSERT_EQ(expected.size(), files.size() * kPictureBytes);
+    const std::string expected = ReadImages(readable);
+    constexpr size_t kImageBytes = 37 * 23 * 4;
+    ASSERT_EQ(expected.size(), files.size() * kImageBytes);
     for (size_t i = 0; i < files.size(); ++i) {
         const auto& [name, tolerance] = files[i];
         LImageBuffer image;
         EXPECT_TRUE(LoadImageFile(image, folder + name)) << name;
         EXPECT_EQ(image.GetWidth(), 37) << name;
-        EXPECT_LE(LargestDifference(Pixels(image), expected.substr(i * kPictureBytes, kPictureBytes)), tolerance)
-            << name;
+        EXPECT_LE(LargestDifference(Pixels(image), expected.substr(i * kImageBytes, kImageBytes)), tolerance) << name;
     }
 }
 
 TEST_F(Decode, PhotosStandUpright) {
-    WritePictures("8x4", folder, {{"-quality 100", "a.webp"}});
+    WriteImages("8x4", folder, {{"-quality 100", "a.webp"}});
     const char facts[] =
         "MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\5\0\0\0\0\0";  // orientation: mirrored and turned by 90 degrees
     ASSERT_TRUE(WriteWholeFile(folder + "facts", std::string(facts, sizeof facts)));
     RunTool("webpmux -set exif " + folder + "facts " + folder + "a.webp -o " + folder + "b.webp 2>&1");
     LImageBuffer image;
     ASSERT_TRUE(LoadImageFile(image, folder + "b.webp"));
-    EXPECT_LE(LargestDifference(Pixels(image), ReadPictures({folder + "a.webp -transpose"})), 1);
+    EXPECT_LE(LargestDifference(Pixels(image), ReadImages({folder + "a.webp -transpose"})), 1);
 }
 
 TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
     const std::string lossless = "-define webp:lossless=true '(' +clone -negate ')'";
     for (const std::string name : {"a.webp", "alpha.webp"}) {
-        WritePictures("8x4", folder, {{lossless, name}});
+        WriteImages("8x4", folder, {{lossless, name}});
         LImageBuffer image;
         ASSERT_TRUE(LoadImageFile(image, folder + name));
-        EXPECT_LE(LargestDifference(Pixels(image), ReadPictures({folder + name + "[0]"})), 1);
+        EXPECT_LE(LargestDifference(Pixels(image), ReadImages({folder + name + "[0]"})), 1);
     }
 }
 
@@ -249,26 +248,26 @@ TEST_F(Decode, FilesByHand) {
 // Every beginning of a file, and many copies with a few wrong bytes, read with little memory. Reading must always
 // end with an answer.
 TEST_F(Decode, DamageIsSurvived) {
-    WritePictures("9x7", folder,
-                  {{"-type TrueColor", "a.pcx"},
-                   {"+dither -colors 9 -type Palette", "b.pcx"},
-                   {"-compress none", "a.ppm"},
-                   {"", "b.ppm"},
-                   {"-colorspace gray", "a.pgm"},
-                   {"-type TrueColor", "a.ras"},
-                   {"+dither -colors 9", "b.ras"},
-                   {"-compress RLE", "a.tga"},
-                   {"+dither -colors 9", "b.tga"},
-                   {"", "a.psd"},
-                   {"-colorspace CMYK", "b.psd"},
-                   {"-compress RLE +dither -colors 9 -type Palette", "bmp3:a.bmp"},
-                   {"", "b.bmp"},
-                   {"", "a.png"},
-                   {"", "a.jpg"},
-                   {"+dither -colors 9", "a.gif"},
-                   {"-compress LZW", "a.tif"},
-                   {"", "a.jp2"},
-                   {"", "a.heic"}});
+    WriteImages("9x7", folder,
+                {{"-type TrueColor", "a.pcx"},
+                 {"+dither -colors 9 -type Palette", "b.pcx"},
+                 {"-compress none", "a.ppm"},
+                 {"", "b.ppm"},
+                 {"-colorspace gray", "a.pgm"},
+                 {"-type TrueColor", "a.ras"},
+                 {"+dither -colors 9", "b.ras"},
+                 {"-compress RLE", "a.tga"},
+                 {"+dither -colors 9", "b.tga"},
+                 {"", "a.psd"},
+                 {"-colorspace CMYK", "b.psd"},
+                 {"-compress RLE +dither -colors 9 -type Palette", "bmp3:a.bmp"},
+                 {"", "b.bmp"},
+                 {"", "a.png"},
+                 {"", "a.jpg"},
+                 {"+dither -colors 9", "a.gif"},
+                 {"-compress LZW", "a.tif"},
+                 {"", "a.jp2"},
+                 {"", "a.heic"}});
     RunTool("exec 2>/dev/null; cd " + folder +
             " && pgmtopbm a.pgm >a.pbm && pbmtowbmp a.pbm >a.wbmp && ppmtobmp -bpp 1 a.pbm >c.bmp");
     const LittleMemory limit;

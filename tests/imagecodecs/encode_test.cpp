@@ -6,8 +6,8 @@
 #include "imagecodecs/gif_writer.h"
 #include "imagecodecs/psd_writer.h"
 #include "imaging/files/image_file.h"
-#include "tests/imagecodecs/pictures.h"
-#include "tests/support/pictures.h"
+#include "tests/imagecodecs/images.h"
+#include "tests/support/images.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -45,7 +45,7 @@ TEST_F(Encode, OthersReadEveryPixel) {
             for (const Content content : {Content::Flat, Content::Stripes, Content::Noise, Content::GreyNoise})
                 for (const bool alpha : {false, true}) {
                     if (alpha && !format.keepsAlpha) continue;
-                    const LImageBuffer image = Picture(size.width, size.height, content, alpha);
+                    const LImageBuffer image = MakeTestImage(size.width, size.height, content, alpha);
                     const std::string file = folder + std::to_string(files.size()) + "." + format.extension;
                     ASSERT_TRUE(SaveImageFile(image, file, format.settings));
                     files.push_back(file + "[0]");
@@ -54,17 +54,17 @@ TEST_F(Encode, OthersReadEveryPixel) {
                     ASSERT_TRUE(LoadImageFile(back, file)) << format.extension;
                     ASSERT_LE(LargestDifference(Pixels(image), Pixels(back)), format.tolerance) << format.extension;
                 }
-        EXPECT_LE(LargestDifference(written, ReadPictures(files)), format.tolerance) << format.extension;
+        EXPECT_LE(LargestDifference(written, ReadImages(files)), format.tolerance) << format.extension;
     }
 }
 
 TEST_F(Encode, SystemFormatsKeepTheirSettings) {
-    const LImageBuffer image = Picture(60, 40, Content::Stripes, true);
-    LImageBuffer opaque = Picture(60, 40, Content::Stripes, false);
+    const LImageBuffer image = MakeTestImage(60, 40, Content::Stripes, true);
+    LImageBuffer opaque = MakeTestImage(60, 40, Content::Stripes, false);
     opaque.SetResolution(2835, 2835);
     const auto difference = [&](const LImageBuffer& from, const std::string& name, const LImageSaveSettings& settings) {
         EXPECT_TRUE(SaveImageFile(from, folder + name, settings)) << name;
-        return LargestDifference(Pixels(from), ReadPictures({folder + name}));
+        return LargestDifference(Pixels(from), ReadImages({folder + name}));
     };
     EXPECT_EQ(difference(image, "a.png", {}), 0);
     EXPECT_LE(difference(image, "a.tif", {}), 1);
@@ -89,7 +89,7 @@ TEST_F(Encode, BlackAndWhite) {
             ASSERT_TRUE(SaveImageFile(image, files.back(), {.pnmType = type}));
             written += Pixels(image);
         }
-    EXPECT_EQ(ReadPictures(files), written);
+    EXPECT_EQ(ReadImages(files), written);
 }
 
 // On average, the pattern must be as bright as the grey.
@@ -110,14 +110,14 @@ TEST_F(Encode, VideosOfManyFrames) {
     writer.afterFrame = LGifWriter::Cleared;
     LPlainTaskContext task;
     std::string file, whole;
-    const LImageBuffer noise = Picture(100, 50, Content::Noise, false);
-    LImageBuffer hole = Picture(100, 50, Content::Flat, false);
+    const LImageBuffer noise = MakeTestImage(100, 50, Content::Noise, false);
+    LImageBuffer hole = MakeTestImage(100, 50, Content::Flat, false);
     hole.Row<uint32_t>(0)[0] = 0x40123456;  // nearly transparent, so its colour is lost
     ASSERT_EQ(writer.WriteFrame(task, noise, 40, file), LResult::Done);
     whole.swap(file);  // takes the result, as callers may
     ASSERT_EQ(writer.WriteFrame(task, hole, 250, file, {20, 10}), LResult::Done);
     EXPECT_EQ(writer.WriteFrame(task, noise, 40, file, {65500, 0}), LResult::Failed);
-    ASSERT_EQ(writer.WriteFrame(task, Picture(120, 60, Content::Stripes, false), 40, file), LResult::Done);
+    ASSERT_EQ(writer.WriteFrame(task, MakeTestImage(120, 60, Content::Stripes, false), 40, file), LResult::Done);
     writer.Finish(file);
     ASSERT_TRUE(WriteWholeFile(folder + "a.gif", whole + file));
 
@@ -126,8 +126,8 @@ TEST_F(Encode, VideosOfManyFrames) {
         "120 60 100 50 +0 +0 4 Background\n120 60 100 50 +20 +10 25 Background\n120 60 120 60 +0 +0 4 Background\n");
     EXPECT_THAT(RunTool("identify -verbose " + folder + "a.gif[0]"), testing::HasSubstr("Iterations: 0"));
     hole.Row<uint32_t>(0)[0] = 0;
-    EXPECT_EQ(ReadPictures({folder + "a.gif[1]"}), Pixels(hole));
-    EXPECT_EQ(ReadPictures({folder + "a.gif[2]"}), Pixels(Picture(120, 60, Content::Stripes, false)));
+    EXPECT_EQ(ReadImages({folder + "a.gif[1]"}), Pixels(hole));
+    EXPECT_EQ(ReadImages({folder + "a.gif[2]"}), Pixels(MakeTestImage(120, 60, Content::Stripes, false)));
 }
 
 TEST_F(Encode, VideosOfOnePaletteAndOfUnknownSize) {
@@ -154,14 +154,15 @@ TEST_F(Encode, GifColors) {
         for (int i = 0; i < 256 * 300; ++i)
             image.Row<uint32_t>(0)[i] = 0xFF000000 | static_cast<uint32_t>(i * 7 % colors) * 0x01010A;
         ASSERT_TRUE(SaveImageFile(image, folder + "a.gif"));
-        EXPECT_EQ(ReadPictures({folder + "a.gif"}), Pixels(image)) << colors;
+        EXPECT_EQ(ReadImages({folder + "a.gif"}), Pixels(image)) << colors;
         ASSERT_TRUE(LoadImageFile(back, folder + "a.gif"));
         EXPECT_EQ(Pixels(back), Pixels(image)) << colors;
     }
 }
 
 TEST_F(Encode, DocumentsWithLayers) {
-    const LImageBuffer below = Picture(30, 20, Content::Noise, false), above = Picture(30, 20, Content::Stripes, true);
+    const LImageBuffer below = MakeTestImage(30, 20, Content::Noise, false),
+                       above = MakeTestImage(30, 20, Content::Stripes, true);
     LPlainTaskContext task;
     LPsdWriter writer;
     std::string longName, file;
@@ -170,24 +171,24 @@ TEST_F(Encode, DocumentsWithLayers) {
     ASSERT_EQ(writer.AddLayer(task, above, longName), LResult::Done);
     ASSERT_EQ(writer.Write(task, below, file), LResult::Done);
     ASSERT_TRUE(WriteWholeFile(folder + "a.psd", file));
-    EXPECT_EQ(ReadPictures({folder + "a.psd[0]"}), Pixels(below));
-    EXPECT_EQ(ReadPictures({folder + "a.psd[1]"}), Pixels(below));
-    EXPECT_EQ(ReadPictures({folder + "a.psd[2]"}), Pixels(above));
+    EXPECT_EQ(ReadImages({folder + "a.psd[0]"}), Pixels(below));
+    EXPECT_EQ(ReadImages({folder + "a.psd[1]"}), Pixels(below));
+    EXPECT_EQ(ReadImages({folder + "a.psd[2]"}), Pixels(above));
     EXPECT_EQ(RunTool("identify -format '%l\\n' " + folder + "a.psd"), "\nСлой 0\n" + longName.substr(0, 254) + "\n");
-    EXPECT_EQ(writer.Write(task, Picture(4, 4, Content::Noise, false), file), LResult::Failed) << "another size";
+    EXPECT_EQ(writer.Write(task, MakeTestImage(4, 4, Content::Noise, false), file), LResult::Failed) << "another size";
 }
 
-TEST_F(Encode, DrawingsHoldThePicture) {
-    const LImageBuffer image = Picture(64, 48, Content::Stripes, false);
+TEST_F(Encode, DrawingsHoldTheImage) {
+    const LImageBuffer image = MakeTestImage(64, 48, Content::Stripes, false);
     ASSERT_TRUE(SaveImageFile(image, folder + "a.svg"));
     RunTool("xmllint --noout " + folder + "a.svg");
     RunTool("rsvg-convert -o " + folder + "a.png " + folder + "a.svg");
-    EXPECT_EQ(ReadPictures({folder + "a.png"}), Pixels(image));
+    EXPECT_EQ(ReadImages({folder + "a.png"}), Pixels(image));
     LImageBuffer back;
     EXPECT_FALSE(LoadImageFile(back, folder + "a.svg"));
 }
 
-TEST_F(Encode, PicturesTooLargeForTheirFormatAreRefused) {
+TEST_F(Encode, ImagesTooLargeForTheirFormatAreRefused) {
     std::string file;
     for (const std::string extension : {"tga", "pcx", "psd", "gif"}) {
         EXPECT_FALSE(EncodeImageMemory(LImageBuffer(PixelBGRA32, 65537, 1), file, extension)) << extension;

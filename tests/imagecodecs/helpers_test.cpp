@@ -7,7 +7,7 @@
 #include "corelib/os/folders.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
-#include "tests/imagecodecs/pictures.h"
+#include "tests/imagecodecs/images.h"
 #include "tests/support/scratch.h"
 
 namespace {
@@ -29,7 +29,7 @@ class CodecHelpers : public testing::Test {
 protected:
     CodecHelpers() {
         RegisterImageCodecs();
-        EncodeImageMemory(Picture(20, 10, Content::Noise, false), png, "png");
+        EncodeImageMemory(MakeTestImage(20, 10, Content::Noise, false), png, "png");
     }
     ~CodecHelpers() override { EXPECT_FALSE(LDirectoryIterator(GetCachesFolder()).Next()) << "something was left"; }
 
@@ -55,7 +55,7 @@ TEST_F(CodecHelpers, FailingProgramsAreNoticed) {
     std::string file;
     EXPECT_FALSE(EncodeImageMemory(LImageBuffer(PixelBGRA32, 20000, 1), file, "webp")) << "too wide for the format";
 
-    ASSERT_TRUE(EncodeImageMemory(Picture(20, 10, Content::Noise, true), file, "webp"));
+    ASSERT_TRUE(EncodeImageMemory(MakeTestImage(20, 10, Content::Noise, true), file, "webp"));
     ASSERT_TRUE(WriteWholeFile(folder + "a.webp", file));
     Impatient task;
     EXPECT_EQ(LoadImageFileWithTask(task, image, folder + "a.webp"), LResult::Cancelled);

@@ -7,7 +7,7 @@
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "platform/image.h"
-#include "tests/support/pictures.h"
+#include "tests/support/images.h"
 #include "tests/support/scratch.h"
 
 using namespace platform;
@@ -135,8 +135,8 @@ TEST(PictureFiles, AreReadToTheirPixels) {
         files.push_back("'" + folder + c.name.substr(c.name.find(':') + 1) + "[0]'");
         if (c.bits != 32 && c.name != "keyed.png") files.back() += " -alpha opaque";  // it invents one for HEIC
     }
-    WritePictures("75x50", folder, wanted);
-    const std::string expected = ReadPictures(files);
+    WriteImages("75x50", folder, wanted);
+    const std::string expected = ReadImages(files);
     constexpr size_t kPictureBytes = 75 * 50 * 4;
     ASSERT_EQ(expected.size(), std::size(cases) * kPictureBytes);
     for (size_t i = 0; i < std::size(cases); ++i) {
@@ -157,8 +157,8 @@ TEST(PictureFiles, StandUpright) {
                                   "RightTop", "RightBottom", "LeftBottom"};
     const std::string folder = ScratchFolder() + "/";
     for (size_t i = 0; i < std::size(orientations); ++i) {
-        WritePictures("24x16", folder,
-                      {{std::string("-orient ") + orientations[i], "a.tiff"}, {"-quality 100", "a.jpg"}});
+        WriteImages("24x16", folder,
+                    {{std::string("-orient ") + orientations[i], "a.tiff"}, {"-quality 100", "a.jpg"}});
         const std::string jpeg = *ReadWholeFile(folder + "a.jpg");
         std::string exif(
             "\xFF\xE1\0\x22"
@@ -172,7 +172,7 @@ TEST(PictureFiles, StandUpright) {
             Picture picture;
             ASSERT_EQ(decodeImage(source, picture), LResult::Done);
             EXPECT_EQ(picture.width, i < 3 ? 24 : 16) << name;
-            const std::string expected = ReadPictures({folder + name + " -alpha opaque"});
+            const std::string expected = ReadImages({folder + name + " -alpha opaque"});
             EXPECT_LE(LargestDifference(picture.pixels, expected), 3) << name << ' ' << orientations[i];
         }
     }
@@ -180,7 +180,7 @@ TEST(PictureFiles, StandUpright) {
 
 TEST(PictureFiles, GifsAreClearAroundASmallFirstFrame) {
     const std::string folder = ScratchFolder() + "/";
-    WritePictures("20x10", folder, {{"+dither -colors 16 -crop 5x4+3+2", "a.gif"}});
+    WriteImages("20x10", folder, {{"+dither -colors 16 -crop 5x4+3+2", "a.gif"}});
     Bytes source(*ReadWholeFile(folder + "a.gif"));
     Picture picture;
     ASSERT_EQ(decodeImage(source, picture), LResult::Done);
@@ -210,12 +210,12 @@ TEST(PictureFiles, CameraRawIsDeveloped) {
 TEST(PictureFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
     const std::string folder = ScratchFolder() + "/";
     const std::string density = "-units PixelsPerInch -density 72x144";
-    WritePictures("4x4", folder,
-                  {{density, "a.png"},
-                   {density, "a.jpg"},
-                   {density, "a.bmp"},
-                   {density, "a.tiff"},
-                   {"+set density -define png:exclude-chunk=pHYs", "b.png"}});
+    WriteImages("4x4", folder,
+                {{density, "a.png"},
+                 {density, "a.jpg"},
+                 {density, "a.bmp"},
+                 {density, "a.tiff"},
+                 {"+set density -define png:exclude-chunk=pHYs", "b.png"}});
     for (const std::string name : {"a.png", "a.jpg", "a.bmp", "a.tiff"}) {
         Bytes source(ReadWholeFile(folder + name).value());
         Picture picture;
@@ -256,7 +256,7 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
         EXPECT_TRUE(WriteWholeFile(path, file));
         std::string expected = pixels;
         for (size_t i = 3; i < expected.size() && !c.alpha; i += 4) expected[i] = '\xFF';
-        EXPECT_LE(LargestDifference(ReadPictures({path}), expected), c.tolerance) << c.name;
+        EXPECT_LE(LargestDifference(ReadImages({path}), expected), c.tolerance) << c.name;
 
         Bytes source(file);
         Picture picture;
@@ -279,14 +279,14 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
 // Every format cut short and with bytes changed, in all its parts. What matters is that each one ends.
 TEST(PictureFiles, DamageIsSurvived) {
     const std::string folder = ScratchFolder() + "/";
-    WritePictures("40x30", folder,
-                  {{"", "a.png"},
-                   {"", "a.jpg"},
-                   {"+dither -colors 64", "a.gif"},
-                   {"", "a.bmp"},
-                   {"", "a.tiff"},
-                   {"", "a.jp2"},
-                   {"", "a.heic"}});
+    WriteImages("40x30", folder,
+                {{"", "a.png"},
+                 {"", "a.jpg"},
+                 {"+dither -colors 64", "a.gif"},
+                 {"", "a.bmp"},
+                 {"", "a.tiff"},
+                 {"", "a.jp2"},
+                 {"", "a.heic"}});
     EXPECT_TRUE(WriteWholeFile(folder + "a.dng", cameraRaw(32, 32)));
     for (LDirectoryIterator file(folder); file.Next();) {
         const std::string name = file.Name(), whole = ReadWholeFile(file.Path()).value();

@@ -6,11 +6,11 @@
 
 #include "imaging/core/pixels.h"
 
-TEST(PixelIterator, EightWaysOverAPicture) {
+TEST(PixelIterator, EightWaysOverAnImage) {
     constexpr const char* orders[] = {"abcdef", "cfbead", "fedcba", "daebfc", "adbecf", "defabc", "fcebda", "cbafed"};
     for (const bool bottomUp : {false, true})
         for (int i = 0; i < 8; ++i) {
-            // "abc" over "def" in the middle of a larger picture
+            // "abc" over "def" in the middle of a larger image
             LImageFormat format(PixelIndex8, 5, 4);
             format.SetBottomUp(bottomUp);
             LImageBuffer image(format);
@@ -41,7 +41,7 @@ TEST(PixelIterator, MovesWithinItsRows) {
     EXPECT_FALSE(columns.HasMore());
 }
 
-TEST(PixelIterator, StaysInsideThePicture) {
+TEST(PixelIterator, StaysInsideTheImage) {
     LImageBuffer image(PixelBGRA32, 4, 4);
     EXPECT_FALSE(LPixelIterator(image, LRectangle{1, 0, 5, 1}).HasMore());
     EXPECT_FALSE(LPixelIterator(image, LRectangle{-1, 0, 1, 1}).HasMore());

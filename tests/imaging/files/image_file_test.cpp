@@ -53,9 +53,9 @@ protected:
         EXPECT_EQ(image.HasPixels(), result == LResult::Done);
         return diary.lines;
     }
-    std::vector<std::string> Save(const LImageBuffer& picture, const std::string& name) {
+    std::vector<std::string> Save(const LImageBuffer& image, const std::string& name) {
         Diary diary;
-        result = SaveImageFileWithTask(diary, picture, folder + name);
+        result = SaveImageFileWithTask(diary, image, folder + name);
         return diary.lines;
     }
 
@@ -86,9 +86,9 @@ TEST_F(ImageFile, LoadingTellsWhatItDoes) {
 }
 
 TEST_F(ImageFile, EncodersGetStraightColors) {
-    LImageBuffer picture(PixelBGRA32, 1, 1, LAlpha::Premultiplied);
-    picture.Fill(0x80FF0000);
-    EXPECT_THAT(Save(picture, "a.dig"), ElementsAre("0 Сохранение a.dig", "1 Кодирование образа DIGITS"));
+    LImageBuffer image(PixelBGRA32, 1, 1, LAlpha::Premultiplied);
+    image.Fill(0x80FF0000);
+    EXPECT_THAT(Save(image, "a.dig"), ElementsAre("0 Сохранение a.dig", "1 Кодирование образа DIGITS"));
     EXPECT_EQ(ReadWholeFile(folder + "a.dig"), std::to_string(0x80FF0000u));
     LImageFormat format(PixelNV12, 1, 1);
     format.SetStrides(4, 4);
@@ -121,13 +121,13 @@ TEST_F(ImageFile, AFailedSaveLeavesTheOldFile) {
 }
 
 TEST_F(ImageFile, SettingsStayInTheirLimits) {
-    WriteSetting("Pictures", "JPEGQuality", "150");
-    WriteSetting("Pictures", "JPEG2000Quality", "101");
-    WriteSetting("Pictures", "JPEG2000Mode", "7");
-    WriteSetting("Pictures", "PNMType", "-1");
-    WriteSetting("Pictures", "WebPQuality", "40");
+    WriteSetting("Images", "JPEGQuality", "150");
+    WriteSetting("Images", "JPEG2000Quality", "101");
+    WriteSetting("Images", "JPEG2000Mode", "7");
+    WriteSetting("Images", "PNMType", "-1");
+    WriteSetting("Images", "WebPQuality", "40");
     LImageSaveSettings settings;
-    settings.Read("Pictures");
+    settings.Read("Images");
     EXPECT_EQ(settings.jpegQuality, 100);
     EXPECT_EQ(settings.jpeg2000Quality, 90);
     EXPECT_TRUE(settings.jpeg2000Lossy);
@@ -141,7 +141,7 @@ TEST_F(ImageFile, SettingsStayInTheirLimits) {
                                     .bmpHasAlpha = false,
                                     .pnmType = 4,
                                     .pnmThreshold = 5};
-    all.Write("Pictures");
-    settings.Read("Pictures");
+    all.Write("Images");
+    settings.Read("Images");
     EXPECT_EQ(settings, all);
 }

@@ -72,7 +72,7 @@ TEST(Indexed, GradientsStaySmooth) {
     EXPECT_LT(std::sqrt(squares / (320 * 180 * 3)), 2.2);
 }
 
-TEST(Indexed, RefusesWhatMakesNoPicture) {
+TEST(Indexed, RefusesWhatMakesNoImage) {
     LPlainTaskContext task;
     LImageBuffer image(PixelBGRA32, 2, 2), indexed;
     const LImagePalette palette = {{{0, 0, 0}}, -1};

@@ -15,7 +15,7 @@ namespace {
 
 constexpr LPaletteMethod kMethods[] = {LPaletteMethod::MedianCut, LPaletteMethod::Octree};
 
-LImageBuffer Picture(std::vector<uint32_t> colors) {
+LImageBuffer MakeTestImage(std::vector<uint32_t> colors) {
     LImageBuffer image(PixelBGRA32, static_cast<int>(colors.size()), 1);
     std::copy(colors.begin(), colors.end(), image.Row<uint32_t>(0));
     return image;
@@ -36,7 +36,8 @@ TEST(Palette, FewColorsStayExact) {
     LPlainTaskContext task;
     for (const LPaletteMethod method : kMethods) {
         LImagePalette palette;
-        const LImageBuffer image = Picture({0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFE, 0xFF010203, 0x00102030, 0xFFFFFFFF});
+        const LImageBuffer image =
+            MakeTestImage({0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFE, 0xFF010203, 0x00102030, 0xFFFFFFFF});
         ASSERT_EQ(GeneratePalette(task, image, 256, palette, method), LResult::Done);
         EXPECT_EQ(palette.transparentIndex, 4);
         EXPECT_THAT(palette.entries,

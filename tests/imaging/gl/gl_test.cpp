@@ -15,7 +15,7 @@ namespace {
 constexpr LGLArea kAll, kFrame = {-1, -1, 1, 1};
 
 // All pixels differ, so that misplaced ones are found.
-LImageBuffer Picture(const LImageFormat& format) {
+LImageBuffer MakeTestImage(const LImageFormat& format) {
     LImageBuffer image(format);
     std::mt19937 random(3);
     for (LPixelIterator pixel(image); pixel.HasMore(); pixel.Next()) {
@@ -47,51 +47,51 @@ int Difference(const LImageBuffer& a, const LImageBuffer& b) {
     return largest;
 }
 
-bool DrawWhole(LGLContextLock& gl, const LImageBuffer& picture, LImageBuffer& result, int samples = 0, int tile = 0) {
-    if (!gl.Begin(picture.GetFormat(), samples)) return false;
+bool DrawWhole(LGLContextLock& gl, const LImageBuffer& image, LImageBuffer& result, int samples = 0, int tile = 0) {
+    if (!gl.Begin(image.GetFormat(), samples)) return false;
     LGLTexture texture(gl, tile);
-    if (texture.Upload(picture)) texture.Draw(kAll, kFrame);
+    if (texture.Upload(image)) texture.Draw(kAll, kFrame);
     return gl.ReadBack(result);
 }
 
 }  // namespace
 
-TEST(OpenGL, APictureComesBackAsItWentIn) {
+TEST(OpenGL, AnImageComesBackAsItWentIn) {
     LGLContextLock gl;
     for (const int tile : {0, 8, 64})
         for (const int samples : {0, 4})
             for (const bool bottomUp : {false, true})
                 for (const LAlpha alpha : {LAlpha::Straight, LAlpha::Premultiplied}) {
-                    const LImageBuffer picture = Picture(Format(67, 30, alpha, bottomUp, 12));
+                    const LImageBuffer image = MakeTestImage(Format(67, 30, alpha, bottomUp, 12));
                     LImageBuffer result, given(Format(67, 30, alpha, !bottomUp, 4));
-                    ASSERT_TRUE(DrawWhole(gl, picture, result, samples, tile));
-                    EXPECT_EQ(result.GetFormat(), picture.GetFormat());
-                    EXPECT_LE(Difference(picture, result), alpha == LAlpha::Straight) << tile << samples << bottomUp;
-                    ASSERT_TRUE(DrawWhole(gl, picture, given, samples, tile));
-                    EXPECT_LE(Difference(picture, given), alpha == LAlpha::Straight);
+                    ASSERT_TRUE(DrawWhole(gl, image, result, samples, tile));
+                    EXPECT_EQ(result.GetFormat(), image.GetFormat());
+                    EXPECT_LE(Difference(image, result), alpha == LAlpha::Straight) << tile << samples << bottomUp;
+                    ASSERT_TRUE(DrawWhole(gl, image, given, samples, tile));
+                    EXPECT_LE(Difference(image, given), alpha == LAlpha::Straight);
                 }
 }
 
-TEST(OpenGL, EveryKindOfPicture) {
+TEST(OpenGL, EveryKindOfImage) {
     LGLContextLock gl;
     for (const LPixelType type : {PixelBGR24, PixelRGB565, PixelRGBA32, PixelYUYV422, PixelYUV420P, PixelNV12}) {
         LImageFormat format(type, 32, 20);
         format.AlignStrides(4);
-        LImageBuffer picture(format), expected(PixelBGRA32, 32, 20), result(PixelBGRA32, 32, 20);
-        picture.Fill(0xFF3050C0);
+        LImageBuffer image(format), expected(PixelBGRA32, 32, 20), result(PixelBGRA32, 32, 20);
+        image.Fill(0xFF3050C0);
         expected.Fill(0xFF3050C0);
         ASSERT_TRUE(gl.Begin(result.GetFormat()));
         LGLTexture texture(gl);
-        ASSERT_TRUE(texture.Upload(picture)) << type;
+        ASSERT_TRUE(texture.Upload(image)) << type;
         texture.Draw(kAll, kFrame);
         ASSERT_TRUE(gl.ReadBack(result));
         EXPECT_LE(Difference(expected, result), 8) << type;
     }
 }
 
-// Parts of the picture, in the coordinates of painters: pixels, downwards.
+// Parts of the image, in the coordinates of painters: pixels, downwards.
 TEST(OpenGL, PartsLandWhereTheyAreSent) {
-    const LImageBuffer picture = Picture(Format(40, 20, LAlpha::Premultiplied));
+    const LImageBuffer image = MakeTestImage(Format(40, 20, LAlpha::Premultiplied));
     LMatrix pixels;
     pixels.m[0][0] = 2 / 40.0F;
     pixels.m[1][1] = -2 / 20.0F;
@@ -100,26 +100,26 @@ TEST(OpenGL, PartsLandWhereTheyAreSent) {
     LGLContextLock gl;
     for (const int tile : {0, 8}) {
         LImageBuffer result;
-        ASSERT_TRUE(gl.Begin(picture.GetFormat()));
+        ASSERT_TRUE(gl.Begin(image.GetFormat()));
         gl.SetProjection(pixels);
         LGLTexture texture(gl, tile);
-        ASSERT_TRUE(texture.Upload(picture));
+        ASSERT_TRUE(texture.Upload(image));
         texture.Draw({0.5, 0.75, 1, 1}, {0, 20, 20, 15});  // the top right corner to the lower left one
         ASSERT_TRUE(gl.ReadBack(result));
-        EXPECT_EQ(Difference(std::as_const(result).Part({0, 15, 20, 20}), picture.Part({20, 0, 40, 5})), 0);
+        EXPECT_EQ(Difference(std::as_const(result).Part({0, 15, 20, 20}), image.Part({20, 0, 40, 5})), 0);
         EXPECT_EQ(result.Row<uint32_t>(14)[0], 0U);
         EXPECT_EQ(result.Row<uint32_t>(15)[20], 0U);
     }
 }
 
 TEST(OpenGL, TilesHaveNoSeams) {
-    const LImageBuffer picture = Picture(Format(30, 30, LAlpha::Premultiplied));
+    const LImageBuffer image = MakeTestImage(Format(30, 30, LAlpha::Premultiplied));
     LGLContextLock gl;
     LImageBuffer results[2];
     for (const int tile : {0, 10}) {
         ASSERT_TRUE(gl.Begin(Format(100, 100, LAlpha::Premultiplied)));
         LGLTexture texture(gl, tile);
-        ASSERT_TRUE(texture.Upload(picture));
+        ASSERT_TRUE(texture.Upload(image));
         texture.Draw(kAll, kFrame);
         ASSERT_TRUE(gl.ReadBack(results[tile > 0]));
     }
@@ -155,11 +155,11 @@ TEST(OpenGL, BlendsOverWhatIsThere) {
 TEST(OpenGL, ThreadsTakeTurns) {
     LGLContextLock gl;
     const auto draw = [&](int width) {
-        const LImageBuffer picture = Picture(Format(width, 17, LAlpha::Premultiplied));
+        const LImageBuffer image = MakeTestImage(Format(width, 17, LAlpha::Premultiplied));
         for (int i = 0; i < 50; ++i) {
             LImageBuffer result;
-            ASSERT_TRUE(DrawWhole(gl, picture, result, width % 2 * 4));
-            ASSERT_EQ(Difference(picture, result), 0);
+            ASSERT_TRUE(DrawWhole(gl, image, result, width % 2 * 4));
+            ASSERT_EQ(Difference(image, result), 0);
         }
     };
     std::thread other(draw, 30);
@@ -169,8 +169,8 @@ TEST(OpenGL, ThreadsTakeTurns) {
 
 // An effect draws in its own context while the painter's frame is unfinished.
 TEST(OpenGL, FramesNest) {
-    const LImageBuffer outer = Picture(Format(20, 20, LAlpha::Premultiplied));
-    const LImageBuffer inner = Picture(Format(9, 5, LAlpha::Premultiplied));
+    const LImageBuffer outer = MakeTestImage(Format(20, 20, LAlpha::Premultiplied));
+    const LImageBuffer inner = MakeTestImage(Format(9, 5, LAlpha::Premultiplied));
     LGLContextLock painter, effect;
     ASSERT_TRUE(painter.Begin(outer.GetFormat()));
     LImageBuffer innerResult, outerResult, refused;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr auto kPremultiplied = LAlpha::Premultiplied;
 
-LImageBuffer Picture(int width, int height, uint32_t premultiplied) {
+LImageBuffer MakeTestImage(int width, int height, uint32_t premultiplied) {
     LImageBuffer image(PixelBGRA32, width, height, kPremultiplied);
     for (int y = 0; y < height; ++y) std::fill_n(image.Row<uint32_t>(y), width, premultiplied);
     return image;
@@ -105,16 +105,16 @@ TEST(Blend, Exactly) {
         {LBlendMode::SilhouetteLuma, 0xFFFFFFFF, other, 0},
     };
     for (const auto& c : cases) {
-        LImageBuffer target = Picture(1, 1, c.target);
-        ASSERT_EQ(BlendImages(c.mode, target, Picture(1, 1, c.layer)), LResult::Done);
+        LImageBuffer target = MakeTestImage(1, 1, c.target);
+        ASSERT_EQ(BlendImages(c.mode, target, MakeTestImage(1, 1, c.layer)), LResult::Done);
         EXPECT_EQ(*target.Row<uint32_t>(0), c.result) << static_cast<int>(c.mode);
     }
 }
 
 TEST(Blend, DissolveTakesWholePixelsByChance) {
-    const LImageBuffer layer = Picture(200, 200, 0x40100000);  // a quarter of the pixels, in 0x40
+    const LImageBuffer layer = MakeTestImage(200, 200, 0x40100000);  // a quarter of the pixels, in 0x40
     const auto dissolved = [&](LBlendMode mode) {
-        LImageBuffer target = Picture(200, 200, 0x22111111);
+        LImageBuffer target = MakeTestImage(200, 200, 0x22111111);
         EXPECT_EQ(BlendImages(mode, target, layer), LResult::Done);
         return std::vector<uint32_t>(target.Row<uint32_t>(0), target.Row<uint32_t>(200));
     };
@@ -125,21 +125,21 @@ TEST(Blend, DissolveTakesWholePixelsByChance) {
     EXPECT_EQ(still, dissolved(LBlendMode::Dissolve));
     EXPECT_NE(dissolved(LBlendMode::DancingDissolve), dissolved(LBlendMode::DancingDissolve));
 
-    LImageBuffer part = Picture(50, 20, 0x22111111);
-    ASSERT_EQ(BlendImages(LBlendMode::Dissolve, part, Picture(50, 20, 0x40100000), {30, 70}), LResult::Done);
+    LImageBuffer part = MakeTestImage(50, 20, 0x22111111);
+    ASSERT_EQ(BlendImages(LBlendMode::Dissolve, part, MakeTestImage(50, 20, 0x40100000), {30, 70}), LResult::Done);
     for (int y = 0; y < 20; ++y)
         EXPECT_TRUE(std::equal(part.Row<uint32_t>(y), part.Row<uint32_t>(y) + 50, &still[(70u + y) * 200 + 30])) << y;
 }
 
 TEST(Blend, RefusesWhatDoesNotFit) {
-    LImageBuffer target = Picture(2, 2, 0xFF123456);
-    EXPECT_EQ(BlendImages(LBlendMode::Normal, target, Picture(3, 2, 0xFFFFFFFF)), LResult::Failed);
+    LImageBuffer target = MakeTestImage(2, 2, 0xFF123456);
+    EXPECT_EQ(BlendImages(LBlendMode::Normal, target, MakeTestImage(3, 2, 0xFFFFFFFF)), LResult::Failed);
     EXPECT_EQ(BlendImages(LBlendMode::Normal, target, LImageBuffer()), LResult::Failed);
     EXPECT_EQ(BlendImages(LBlendMode::Normal, target, LImageBuffer(PixelBGR24, 2, 2)), LResult::Failed);
-    EXPECT_EQ(BlendImages(static_cast<LBlendMode>(7), target, Picture(2, 2, 0xFFFFFFFF)), LResult::Failed);
+    EXPECT_EQ(BlendImages(static_cast<LBlendMode>(7), target, MakeTestImage(2, 2, 0xFFFFFFFF)), LResult::Failed);
     EXPECT_EQ(*target.Row<uint32_t>(1), 0xFF123456);
 
     target.ReleaseStore();
-    EXPECT_EQ(BlendImages(LBlendMode::Normal, target, Picture(2, 2, 0x33221100)), LResult::Done);
+    EXPECT_EQ(BlendImages(LBlendMode::Normal, target, MakeTestImage(2, 2, 0x33221100)), LResult::Done);
     EXPECT_EQ(*target.Row<uint32_t>(1), 0x33221100u) << "over nothing";
 }

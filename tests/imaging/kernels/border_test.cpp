@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/imaging/kernels/pictures.h"
+#include "tests/imaging/kernels/images.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ TEST(Border, Shapes) {
         {LBorderShape::Diamond, 0, {{50, 25}, {50, 1}, {1, 24}}, {{0, 0}, {80, 5}, {99, 49}}},
     };
     for (const auto& c : cases) {
-        LImageBuffer image = Picture(100, 50, [](int, int) { return kInside; });
+        LImageBuffer image = MakeTestImage(100, 50, [](int, int) { return kInside; });
         ASSERT_EQ((LBorderMask{{200, 0, 0}, c.shape, c.width}.Apply(plainTask, image)), LResult::Done);
         const auto name = static_cast<int>(c.shape);
         for (const LPoint p : c.inside) EXPECT_EQ(PixelAt(image, p.x, p.y), kInside) << name << ": " << p.x;
@@ -43,16 +43,16 @@ TEST(Border, InPiecesOfRows) {
 }
 
 TEST(Border, VignetteGrowsOutwards) {
-    LImageBuffer image = Picture(200, 100, [](int, int) { return 0xFFFFFFFFu; });
+    LImageBuffer image = MakeTestImage(200, 100, [](int, int) { return 0xFFFFFFFFu; });
     ASSERT_EQ(VignetteImage(plainTask, image, {{0, 0, 0}, 0.2, 0.5}), LResult::Done);
     EXPECT_EQ(PixelAt(image, 100, 50), 0xFFFFFFFF);
     EXPECT_EQ(PixelAt(image, 100, 20), 0xFFFFFFFF);
     for (int y = 20; y > 0; --y) EXPECT_LE(PixelAt(image, 100, y - 1) & 255, PixelAt(image, 100, y) & 255);
     // 50 above: (2500 - 900) / (6400 - 900) of the way, times a half.
     EXPECT_NEAR(PixelAt(image, 100, 0) & 255, 255 - 37, 1);
-    EXPECT_EQ(PixelAt(image, 0, 50), PixelAt(image, 100, 0)) << "as wide as the picture";
+    EXPECT_EQ(PixelAt(image, 0, 50), PixelAt(image, 100, 0)) << "as wide as the image";
     EXPECT_EQ(PixelAt(image, 0, 0) >> 24, 255u);
 
-    LImageBuffer flat = Picture(50, 1, [](int, int) { return 0xFFFFFFFFu; });
+    LImageBuffer flat = MakeTestImage(50, 1, [](int, int) { return 0xFFFFFFFFu; });
     EXPECT_EQ(VignetteImage(plainTask, flat, {{0, 0, 0}, 0.2, 1}), LResult::Done);
 }

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "imaging/kernels/color_key.h"
-#include "tests/imaging/kernels/pictures.h"
+#include "tests/imaging/kernels/images.h"
 
 TEST(Color, Pixels) {
     const LColorTable plusOne = [] {
@@ -42,7 +42,7 @@ TEST(Color, Pixels) {
         {[&](LImageBuffer& image) { return ApplyToneTable(plainTask, image, plusOne, false); }, 0x11FF0010, 0x11FF0111},
     };
     for (const auto& c : cases) {
-        LImageBuffer image = Picture(9, 2, [&](int, int) { return c.before; });
+        LImageBuffer image = MakeTestImage(9, 2, [&](int, int) { return c.before; });
         ASSERT_EQ(c.apply(image), LResult::Done);
         EXPECT_EQ(PixelAt(image, 0, 1), c.after) << std::hex << PixelAt(image, 0, 1);
         EXPECT_EQ(PixelAt(image, 8, 1), c.after) << "beyond the vectors";
@@ -65,7 +65,7 @@ TEST(ColorKey, GreenScreen) {
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.key.ApplyPixel(c.before), c.after) << std::hex << c.before;
-        LImageBuffer image = Picture(9, 1, [&](int, int) { return c.before; });
+        LImageBuffer image = MakeTestImage(9, 1, [&](int, int) { return c.before; });
         ASSERT_EQ(ChromaKeyImage(plainTask, image, c.key), LResult::Done);
         EXPECT_EQ(PixelAt(image, 8, 0), c.after);
     }
@@ -84,7 +84,7 @@ TEST(ColorKey, GreenScreen) {
     EXPECT_EQ(last, (2 * 255 * 255 - 30 * 1152) * 255u / (170 * 1152));
 }
 
-TEST(ColorKey, SoftEdgesOfAnyPicture) {
+TEST(ColorKey, SoftEdgesOfAnyImage) {
     LImageBuffer image(PixelBGR24, 100, 100);
     for (int y = 0; y < 100; ++y)
         for (int x = 0; x < 100; ++x) image.Row(y)[3 * x + (x < 50 ? 1 : 2)] = 255;

@@ -15,7 +15,7 @@
 #include "imaging/kernels/remap.h"
 #include "imaging/kernels/rows.h"
 #include "imaging/kernels/tile_relief.h"
-#include "tests/imaging/kernels/pictures.h"
+#include "tests/imaging/kernels/images.h"
 
 namespace {
 
@@ -107,7 +107,7 @@ TEST(Kernels, StopAndTell) {
 }
 
 TEST(Kernels, TilesHaveTheMeanOfWhatTheyCover) {
-    LImageBuffer image = Picture(200, 100, [](int x, int) { return x < 100 ? 0x80FF0000u : 0xFF0000FFu; });
+    LImageBuffer image = MakeTestImage(200, 100, [](int x, int) { return x < 100 ? 0x80FF0000u : 0xFF0000FFu; });
     ASSERT_EQ(RenderTileRelief(plainTask, image, {5, 0.1, LTileLayout::Bricks}), LResult::Done);
     // Bricks of 40 x 20; the ones of every second row begin at the left edge.
     const uint32_t red = PixelAt(image, 20, 10), blue = PixelAt(image, 180, 10), mixed = PixelAt(image, 100, 10);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/imaging/kernels/pictures.h"
+#include "tests/imaging/kernels/images.h"
 
 TEST(Mix, EveryType) {
     for (int type = 0; type < kPixelTypes; ++type) {
@@ -35,13 +35,13 @@ TEST(Mix, FlatColorsStay) {
 }
 
 TEST(Mix, TransparentPixelsKeepTheirColorToThemselves) {
-    const LImageBuffer nothing = Picture(9, 1, [](int, int) { return 0x0000FF00u; });
-    const LImageBuffer red = Picture(9, 1, [](int, int) { return 0xFFFF0000u; });
+    const LImageBuffer nothing = MakeTestImage(9, 1, [](int, int) { return 0x0000FF00u; });
+    const LImageBuffer red = MakeTestImage(9, 1, [](int, int) { return 0xFFFF0000u; });
     LImageBuffer target(red.GetFormat());
     ASSERT_TRUE(MixImages(target, nothing, red, 0.5));
     EXPECT_EQ(PixelAt(target, 8, 0), 0x7FFF0000u);
 
-    LImageBuffer half = Picture(4, 4, [](int x, int) { return x < 1 ? 0xFFFF0000u : 0x0000FF00u; });
+    LImageBuffer half = MakeTestImage(4, 4, [](int x, int) { return x < 1 ? 0xFFFF0000u : 0x0000FF00u; });
     ASSERT_TRUE(Pixelate(half, half, 100));
     EXPECT_EQ(PixelAt(half, 3, 3), 0x3FFF0000u);
 }
@@ -70,7 +70,9 @@ TEST(Pixelate, Blocks) {
 }
 
 TEST(FlattenAlpha, PutsBlackUnderIt) {
-    LImageBuffer image = Picture(3, 1, [](int x, int) { return std::array{0x80FFFFFFu, 0x00FFFFFFu, 0xFF123456u}[x]; });
+    LImageBuffer image = MakeTestImage(3, 1, [](int x, int) {
+        return std::array{0x80FFFFFFu, 0x00FFFFFFu, 0xFF123456u}[x];
+    });
     FlattenAlpha(image);
     EXPECT_EQ(PixelAt(image, 0, 0), 0xFF808080);
     EXPECT_EQ(PixelAt(image, 1, 0), 0xFF000000);

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "imaging/kernels/denoise.h"
-#include "tests/imaging/kernels/pictures.h"
+#include "tests/imaging/kernels/images.h"
 
 TEST(Edges, AsPixelByPixel) {
     for (const LPixelType type : {PixelBGRA32, PixelBGR24})
@@ -37,7 +37,7 @@ TEST(OilPaint, AsPixelByPixel) {
     };
     for (const auto& [size, radius, reach] :
          {std::tuple{LSize{31, 20}, 3, 3}, {LSize{50, 9}, 99, 21}, {LSize{4, 50}, 0, 3}}) {
-        const LImageBuffer source = Picture(size.width, size.height, color);
+        const LImageBuffer source = MakeTestImage(size.width, size.height, color);
         LImageBuffer image;
         image.CopyFrom(source);
         ASSERT_EQ(OilPaintImage(plainTask, image, radius), LResult::Done);
@@ -59,7 +59,7 @@ TEST(OilPaint, AsPixelByPixel) {
 
 TEST(Denoise, AsPixelByPixel) {
     for (const LSize size : {LSize{290, 13}, LSize{14, 80}}) {
-        const LImageBuffer source = Picture(size.width, size.height, [](int x, int y) {
+        const LImageBuffer source = MakeTestImage(size.width, size.height, [](int x, int y) {
             const uint32_t noise = static_cast<uint32_t>(x * 7919 + y * 104729) % 31;
             return 0x80000000 | (x / 9 % 2 ? 60 + noise : 180 - noise) * 0x010101;
         });
@@ -98,10 +98,10 @@ TEST(Denoise, AsPixelByPixel) {
     }
 }
 
-TEST(Denoise, SmallAndFlatPicturesStay) {
+TEST(Denoise, SmallAndFlatImagesStay) {
     for (const LSize size : {LSize{11, 100}, LSize{300, 70}}) {
-        const LImageBuffer source =
-            size.width == 11 ? Noise(PixelBGRA32, 11, 100) : Picture(300, 70, [](int, int) { return 0xFF7F8081u; });
+        const LImageBuffer source = size.width == 11 ? Noise(PixelBGRA32, 11, 100)
+                                                     : MakeTestImage(300, 70, [](int, int) { return 0xFF7F8081u; });
         LImageBuffer image;
         image.CopyFrom(source);
         ASSERT_EQ(DenoiseNonLocalMeans(plainTask, image, {0.1f, 1}), LResult::Done);

@@ -5,12 +5,12 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/imaging/kernels/pictures.h"
+#include "tests/imaging/kernels/images.h"
 
 namespace {
 
 LImageBuffer Waves(int width, int height) {
-    return Picture(width, height, [](int x, int y) {
+    return MakeTestImage(width, height, [](int x, int y) {
         const auto wave = [&](double phase) {
             return static_cast<uint32_t>(127.5 + 100 * std::sin(x * 0.11 + phase) * std::cos(y * 0.07 - phase));
         };
@@ -58,7 +58,7 @@ TEST(Lens, AsInDoublePrecision) {
     }
 }
 
-TEST(Lens, OtherPictures) {
+TEST(Lens, OtherImages) {
     LImageBuffer target, yuv(PixelYUV420P, 6, 4);
     yuv.Fill(0xFFFFFFFF);
     ASSERT_TRUE((LLensDistortion{1, 1}.Apply(target, yuv)));
@@ -70,7 +70,7 @@ TEST(Lens, OtherPictures) {
 }
 
 TEST(Panorama, AsInDoublePrecision) {
-    const LImageBuffer source = Picture(400, 200, [](int x, int y) { return 0xFF000000u | x << 8 | (y & 255); });
+    const LImageBuffer source = MakeTestImage(400, 200, [](int x, int y) { return 0xFF000000u | x << 8 | (y & 255); });
     for (const LPanoramaView view : {LPanoramaView{0, 0}, {180, 0}, {35, 60}, {-90, -90}, {725, 90}}) {
         LImageBuffer target(PixelBGRA32, 121, 80);
         ASSERT_TRUE(MapPanoramaView(target, source, view));

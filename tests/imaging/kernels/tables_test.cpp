@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "imaging/kernels/curves.h"
-#include "tests/imaging/kernels/pictures.h"
+#include "tests/imaging/kernels/images.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ TEST(Tables, Effects) {
         {[](LImageBuffer& image) { return PosterizeImage(plainTask, image); }, 0x0080BFC0, 0x00A0A0FF},
     };
     for (const auto& c : cases) {
-        LImageBuffer image = Picture(9, 2, [&](int, int) { return c.before; });
+        LImageBuffer image = MakeTestImage(9, 2, [&](int, int) { return c.before; });
         ASSERT_EQ(c.apply(image), LResult::Done);
         EXPECT_EQ(PixelAt(image, 8, 1), c.after);
     }
@@ -68,7 +68,7 @@ TEST(Tables, EveryType) {
 
 TEST(Tables, AutoLevels) {
     // Green runs from 50 to 149, with a few pixels beyond; red has a single value.
-    LImageBuffer image = Picture(100, 10, [](int x, int y) {
+    LImageBuffer image = MakeTestImage(100, 10, [](int x, int y) {
         const bool stray = y == 0 && x < 5;
         return 0xFF640000 | static_cast<uint32_t>(stray ? 255 : 50 + x) << 8;
     });
@@ -127,7 +127,7 @@ TEST(Curves, StrangePoints) {
 
 TEST(Curves, ChannelsFirst) {
     const LColorCurve inverse = {{{0, 255}, {255, 0}}}, half = {{{0, 0}, {255, 127}}};
-    LImageBuffer image = Picture(3, 1, [](int, int) { return 0x40FFFFFFu; });
+    LImageBuffer image = MakeTestImage(3, 1, [](int, int) { return 0x40FFFFFFu; });
     ASSERT_EQ(ApplyColorCurves(plainTask, image, half, inverse, {}, half), LResult::Done);
     EXPECT_EQ(PixelAt(image, 2, 0), 0x40007F3Fu);
 }

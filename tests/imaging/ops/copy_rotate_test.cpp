@@ -6,7 +6,7 @@
 #include "imaging/ops/scale.h"
 #include "tests/support/stopped_task.h"
 
-TEST(CopyRect, ClipsToBothPictures) {
+TEST(CopyRect, ClipsToBothImages) {
     LImageBuffer source(PixelBGR24, 20, 4), target(PixelRGB24, 16, 4);
     source.Fill(0x102030);
     for (int x = 0; x < 20; ++x) source.Row(1)[3 * x] = static_cast<uint8_t>(x);

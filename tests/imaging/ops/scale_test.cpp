@@ -213,7 +213,7 @@ TEST(Stretch, ByWholeNumbers) {
             EXPECT_EQ(result, expected) << c.type;
             if (bytes == 1) EXPECT_EQ(target.Row(target.GetFormat().PlaneHeight(2) - 1, 2)[1], 128);
         }
-    LImageBuffer narrow(PixelBGR24, 1, 9), picture(PixelBGR24, 9, 9);
-    EXPECT_FALSE(StretchImage(picture, narrow));
-    EXPECT_FALSE(ScalePlanarFrame(picture, picture));
+    LImageBuffer narrow(PixelBGR24, 1, 9), image(PixelBGR24, 9, 9);
+    EXPECT_FALSE(StretchImage(image, narrow));
+    EXPECT_FALSE(ScalePlanarFrame(image, image));
 }

@@ -16,7 +16,7 @@ inline std::string Pixels(const LImageBuffer& image) {
 
 enum class Content { Flat, Stripes, Noise, GreyNoise };
 
-inline LImageBuffer Picture(int width, int height, Content content, bool alpha) {
+inline LImageBuffer MakeTestImage(int width, int height, Content content, bool alpha) {
     LImageBuffer image(PixelBGRA32, width, height);
     std::mt19937 random(5);
     for (int y = 0; y < height; ++y)

@@ -1,4 +1,4 @@
-#include "tests/support/pictures.h"
+#include "tests/support/images.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -6,8 +6,8 @@
 
 #include "tests/support/scratch.h"
 
-void WritePictures(const std::string& size, const std::string& folder,
-                   const std::vector<std::pair<std::string, std::string>>& files) {
+void WriteImages(const std::string& size, const std::string& folder,
+                 const std::vector<std::pair<std::string, std::string>>& files) {
     std::string command = "convert -respect-parenthesis '(' -seed 1 -size " + size +
                           " plasma:red-blue -depth 8 -write mpr:photo '(' -size " + size +
                           " gradient: ')' -alpha off -compose CopyOpacity -composite -write mpr:alpha ')'";
@@ -20,7 +20,7 @@ void WritePictures(const std::string& size, const std::string& folder,
     RunTool(command + " null:");
 }
 
-std::string ReadPictures(const std::vector<std::string>& files) {
+std::string ReadImages(const std::vector<std::string>& files) {
     std::string command = "convert -respect-parenthesis";
     for (const std::string& file : files) command += " '(' " + file + " ')'";
     return RunTool(command + " -auto-orient -colorspace sRGB -depth 8 bgra:-");

@@ -1,4 +1,4 @@
-// Pictures to try kernels on.
+// Images to try kernels on.
 #pragma once
 
 #include <functional>
@@ -20,7 +20,7 @@ inline LImageBuffer Noise(LPixelType type, int width, int height, bool opaque = 
     return image;
 }
 
-inline LImageBuffer Picture(int width, int height, const std::function<uint32_t(int x, int y)>& color) {
+inline LImageBuffer MakeTestImage(int width, int height, const std::function<uint32_t(int x, int y)>& color) {
     LImageBuffer image(PixelBGRA32, width, height);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) image.Row<uint32_t>(y)[x] = color(x, y);
