@@ -1,7 +1,7 @@
-// Moves what shows of the time on while a drag holds the pointer beyond an end of the track.
+// Scrolls the time scale while a drag holds the pointer beyond an end of the track.
 //
-//   edgeScroll_.Follow(x);   at each move of the drag, from the start of the track
-//   edgeScroll_.Stop();      when it ends
+//   edgeScroll_.Follow(x);   at each move of the drag; x counts from the start of the track
+//   edgeScroll_.Stop();      when the drag ends
 #pragma once
 
 #include <functional>
@@ -11,7 +11,7 @@
 
 class MVEdgeScroll : private LTimerOwner {
 public:
-    // `onScroll`: the drag has to follow, though the pointer stays where it is.
+    // `onScroll` is called after each step, so that the drag can follow although the pointer hasn't moved.
     MVEdgeScroll(MVTimeScale& scale, std::function<void()> onScroll) : scale_(scale), onScroll_(std::move(onScroll)) {}
 
     void Follow(double x);
@@ -22,5 +22,5 @@ private:
 
     MVTimeScale& scale_;
     const std::function<void()> onScroll_;
-    int direction_ = 0;  // -1: to earlier times
+    int direction_ = 0;  // -1: towards earlier times, 1: towards later ones
 };

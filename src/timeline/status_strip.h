@@ -1,5 +1,5 @@
-// How the preview is doing: whether it is still being rendered, how many frames a second are seen during playback, and
-// whether its memory is too small.
+// Shows the state of the preview: whether frames are still being rendered, the frame rate during playback, and
+// whether the memory for cached frames is too small.
 #pragma once
 
 #include <functional>
@@ -12,8 +12,8 @@
 class MVStatusIndicator : public LPaintControl, private LTimerOwner {
 public:
     explicit MVStatusIndicator(MVEditorSession& session);
-    std::function<void()> onMemoryNews;  // there is too little, or no longer
-    void Stop() { KillAllTimers(); }     // before its window goes
+    std::function<void()> onMemoryNews;  // called when memory becomes too small, or sufficient again
+    void Stop() { KillAllTimers(); }     // call it before the window is destroyed
 
 protected:
     void Paint(LPaintContext& context) override;

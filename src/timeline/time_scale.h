@@ -1,9 +1,9 @@
-// Which part of the time line shows, and where: one value for the ruler, the rows, the curves and the storyboard, so
-// that a time stands at the same place in all of them.
+// The visible part of the time line. The ruler, the rows, the curves and the storyboard share one scale, so that a
+// time has the same x in all of them.
 //
 //   MVTimeScale scale;
 //   scale.width = 800;                        points of the track
-//   scale.SetDuration(10'000, 30);            all of it shows
+//   scale.SetDuration(10'000, 30);            shows everything
 //   scale.ZoomAt(scale.ToX(2000), 1.5);
 //   context.DrawLine(scale.ToX(key.time) ...);
 #pragma once
@@ -12,27 +12,27 @@
 
 struct MVTimeScale {
     double width = 0;            // of the track, in points
-    int64_t start = 0, end = 0;  // what shows, in milliseconds
-    int64_t extent = 0;          // how far it can be scrolled: the duration, and room for the last key
-    int64_t leastSpan = 1000;    // that zooming leaves: 30 frames
+    int64_t start = 0, end = 0;  // the visible part, in milliseconds
+    int64_t extent = 0;          // the limit for scrolling: the duration and some room for the last key
+    int64_t leastSpan = 1000;    // the shortest visible part: 30 frames
 
     int64_t GetSpan() const { return end - start; }
-    double ToX(double time) const;   // beyond the track for times that don't show
-    int64_t ToTime(double x) const;  // on no frame in particular; nor limited to what there is
+    double ToX(double time) const;   // lies outside the track for times that aren't visible
+    int64_t ToTime(double x) const;  // may lie between frames, and outside the composition
     double GetMillisecondsPerPoint() const { return width > 0 ? static_cast<double>(GetSpan()) / width : 0; }
 
-    // At the first composition everything shows. Afterwards what shows stays, as far as there is still something; at
-    // the very end it stays at the end.
+    // The first call shows the whole composition. Later calls keep the visible part, as far as it still exists;
+    // if it was at the end, it stays at the end.
     void SetDuration(int64_t duration, double frameRate);
 
-    // Each is false when nothing changes.
-    bool Show(int64_t from, int64_t to);  // as near as possible: what lies outside is moved or cut
+    // These return false if nothing has changed.
+    bool Show(int64_t from, int64_t to);  // a part that is too long or lies outside is cut or moved
     bool ScrollBy(int64_t milliseconds);
-    bool ScrollTo(int64_t time);   // only as far as needed for the time to show
-    bool ZoomIn(int64_t towards);  // a step, towards the current time when that shows
+    bool ScrollTo(int64_t time);   // scrolls only as far as needed to show the time
+    bool ZoomIn(int64_t towards);  // zooms by one step, towards the given time if it is visible
     bool ZoomOut();
     bool ShowAll() { return Show(0, extent); }
-    bool ZoomAt(double x, double factor);  // what lies there stays; above 1 it grows
+    bool ZoomAt(double x, double factor);  // the time at x stays in place; a factor above 1 enlarges
     bool ZoomByWheel(double x, int delta);
     bool ScrollByWheel(int delta);
 

@@ -1,4 +1,4 @@
-// The pane below the canvas: the time of the active composition, its objects and their keys.
+// The timeline: the pane below the canvas that shows the objects of the active composition with their keys.
 #pragma once
 
 #include "gui/input/drag.h"
@@ -13,12 +13,12 @@
 
 class MVControlComposition : public LEmbeddedWindow {
 public:
-    static constexpr double kLeastHeight = 122;  // for three rows
+    static constexpr double kLeastHeight = 122;  // room for three rows
 
     explicit MVControlComposition(MVEditorSession& session);
 
     std::vector<MVCommand> ListCommands();
-    void StepTime(int frames);  // backwards below 0; by whole slides while the storyboard shows
+    void StepTime(int frames);  // negative: backwards; while the storyboard is shown, moves by whole slides
 
     void Build() override;
     void TearDown() override;
@@ -26,22 +26,22 @@ public:
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
 
-    void ShowStoredComposition();  // a project has been read; the stored state of the pane follows
+    void ShowStoredComposition();  // call it after reading a project, before the stored state of the pane
     void WriteState(LChunkFile& file) const;
     void ReadStateField(const LChunk& field);
 
 private:
     void ShowChange(const MVChange& change);
-    void BindComposition();  // the active one, all of it in view
-    void ShowScale();        // in all parts of the pane
-    void ShowToolTips();     // of the buttons that say what a click does
+    void BindComposition();  // shows all of the active composition
+    void ShowScale();        // updates all parts of the pane
+    void ShowToolTips();     // the tips of buttons that change their meaning
     void ShowCurves(bool show);
-    void ShowStoryboard(bool show);  // in place of the ruler and the track
+    void ShowStoryboard(bool show);  // replaces the ruler and the track
     void ShowSlidePage();
     void ScrollToCurrentSlide();
     void ShowStoryboardMenu();
     void ShowRulerMenu(int bookmark);
-    void EditBookmark(int bookmark);  // -1: a new one, where the menu was opened
+    void EditBookmark(int bookmark);  // -1 creates a bookmark where the menu was opened
     void RemoveBookmark(int bookmark);
     void EditDuration();
     void EditPosition();
@@ -50,10 +50,10 @@ private:
 
     MVEditorSession& session_;
     MVTimeScale scale_;
-    MVSerial shown_ = 0;  // the composition that the scale belongs to
+    MVSerial shown_ = 0;  // the composition to which the scale belongs
     MVTimelineControl ruler_{session_, scale_};
     MVPanelComposition rows_{session_, scale_};
-    MVControlAnimationCurve curves_{session_, scale_};  // over the track of the rows, while it is open
+    MVControlAnimationCurve curves_{session_, scale_};  // lies over the tracks of the rows while it is open
     LTimelinePanel zoomBar_{scale_};
     MVSlideLayout slides_;
     MVStoryBoardTimelineControl slideTimes_{session_, slides_};
@@ -63,7 +63,7 @@ private:
     MVStatusIndicator status_{session_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
-    bool keepsView_ = false;  // undo is reading: what shows of the time and the rows stays
+    bool keepsView_ = false;  // true during undo and redo, which keep the visible part and the unfolded rows
     LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, hinting_, projectReplaced_;
     MVPaneRefresh refresh_;
 };

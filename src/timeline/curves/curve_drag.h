@@ -1,5 +1,5 @@
-// What the mouse does to a key or a handle in the curve editor: it drags the key, and with it the other selected ones
-// of the property, or changes the way to the next key.
+// Drags a key or the end of a handle in the curve editor. Other selected keys of the property move along with the
+// key; a handle changes the shape of the curve up to the next key.
 #pragma once
 
 #include "editor/gesture.h"
@@ -8,7 +8,8 @@
 
 class MVCurveDrag : public MVGesture {
 public:
-    // The plane stays as it is at the press, or the curve would run away from the pointer.
+    // `plane` is kept as it was when the mouse was pressed. If it followed the values, the curve would run away
+    // from the pointer.
     MVCurveDrag(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, const MVCurvePlane& plane,
                 const MVCurveMark& pressed, platform::Point at);
 
@@ -17,9 +18,9 @@ public:
 
 private:
     struct Step {
-        double time = 0, value = 0;     // from the press
-        bool snaps = false;             // handles become level or upright when they nearly are
-        bool keepsProportions = false;  // of a scale
+        double time = 0, value = 0;     // distance from the pressed point
+        bool snaps = false;             // true if nearly horizontal and vertical handles become exactly so
+        bool keepsProportions = false;  // true if both parts of a scale change together
         bool operator==(const Step&) const = default;
     };
     template <class T>
@@ -35,7 +36,7 @@ private:
     const MVCurvePlane plane_;
     const MVCurveMark pressed_;
     const platform::Point pressedAt_;
-    const std::unique_ptr<MVModelNode> before_;  // the parameter at the press
+    const std::unique_ptr<MVModelNode> before_;  // the parameter when the mouse was pressed
     const MVKeyDrag keys_;
     Step step_;
     MVEdit edit_;

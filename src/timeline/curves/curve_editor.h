@@ -1,5 +1,5 @@
-// Shows how the edited property of the selected object changes over time, on the time scale of the rows. Keys and the
-// handles between them are dragged there; a click beside the curve adds a key.
+// The curve editor: shows how the edited property of the selected object changes over time, on the same time scale
+// as the rows. Users drag keys and their handles here, and add a key by clicking beside the curve.
 #pragma once
 
 #include "editor/gesture.h"
@@ -10,13 +10,13 @@
 
 class MVControlAnimationCurve : public LPaintControl {
 public:
-    // The scale belongs to the pane; Invalidate when it has changed. The track begins MVCurvePlane::kLeft points from
-    // the left.
+    // The pane owns the scale, and calls Invalidate after changing it. The track begins MVCurvePlane::kLeft
+    // points from the left edge.
     MVControlAnimationCurve(MVEditorSession& session, MVTimeScale& scale);
 
-    std::function<void()> onScaleChanged;  // by the wheel
+    std::function<void()> onScaleChanged;  // called after the mouse wheel has changed the scale
 
-    std::vector<int64_t> CollectSnapTimes() const;  // of what it shows, in the time of the composition
+    std::vector<int64_t> CollectSnapTimes() const;  // the times of the shown keys, in composition time
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -31,7 +31,7 @@ protected:
     void OnCommand(int id, int) override;
 
 private:
-    struct Shown {  // null: there is nothing to show
+    struct Shown {  // both are null if there is nothing to show
         MVObject* object = nullptr;
         MVAnimationBase* parameter = nullptr;
     };
@@ -44,8 +44,8 @@ private:
     MVEditorSession& session_;
     MVTimeScale& scale_;
     MVCurves curves_;
-    MVValueRange values_;      // what shows of them
-    MVTimelineLine menuLine_;  // of the property whose menu was opened
+    MVValueRange values_;      // the visible range of values
+    MVTimelineLine menuLine_;  // the property whose context menu is open
     MVGestureHolder gesture_;
     MVPaneRefresh refresh_;
 };

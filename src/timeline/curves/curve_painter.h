@@ -1,4 +1,4 @@
-// Paints the curves of a property, and behind them lines for the values.
+// Paints the curves of a property, over a grid of horizontal lines with their values.
 #pragma once
 
 #include "paint/paint_context.h"

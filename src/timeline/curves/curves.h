@@ -1,5 +1,5 @@
-// The keys of a property as curves of its value over time, with one curve for each number of the value. The curve
-// editor paints them; the mouse finds keys and handles where they were painted.
+// The keys of a property as curves of its value over time. A value made of several numbers, such as a position, has
+// one curve for each. The curve editor paints the curves, and finds the key or handle under the mouse.
 //
 //   const MVCurves curves = ReadCurves(parameter);                            after each change
 //   const MVCurvePlane plane{scale, object.origin, height, FitValues(curves)};
@@ -16,7 +16,7 @@
 
 inline constexpr int kMostChannels = 3;
 
-// How many numbers a value has that can be drawn: those of texts, paths and gradients can't.
+// The number of curves that a value of type T has. Texts, paths and gradients have none.
 template <class T>
 inline constexpr int kChannels = std::is_arithmetic_v<T> ? 1 : 0;
 template <>
@@ -25,7 +25,7 @@ template <>
 inline constexpr int kChannels<MVColor> = 3;
 
 template <class T>
-inline constexpr bool kHasHandles = kChannels<T> > 0 && !std::is_integral_v<T>;  // and can be dragged
+inline constexpr bool kHasHandles = kChannels<T> > 0 && !std::is_integral_v<T>;  // true if handles can shape the curve
 
 template <class T>
 auto& GetChannel(T& value, int channel) {
@@ -39,7 +39,7 @@ auto& GetChannel(T& value, int channel) {
 }
 
 struct MVCurvePoint {
-    double time = 0;  // of the object
+    double time = 0;  // in object time
     double values[kMostChannels] = {};
 };
 
@@ -47,12 +47,12 @@ struct MVCurveKey {
     MVKeyId id = 0;
     bool isSelected = false;
     MVCurvePoint at;
-    std::optional<MVCurvePoint> previous, next;  // the ends of its handles, if it has them
+    std::optional<MVCurvePoint> previous, next;  // the ends of the handles, if the key has them
 };
 
 struct MVCurves {
-    int channels = 0;               // 0: such a property has no curves
-    double start[kMostChannels]{};  // its value when the object begins
+    int channels = 0;               // 0 if the property can't be drawn as curves
+    double start[kMostChannels]{};  // the value at the start of the object
     std::vector<MVCurveKey> keys;
 };
 MVCurves ReadCurves(const MVAnimationBase& parameter);
@@ -60,18 +60,19 @@ MVCurves ReadCurves(const MVAnimationBase& parameter);
 struct MVValueRange {
     double minimum = 0, maximum = 1;
 };
-MVValueRange FitValues(const MVCurves& curves);  // everything shows, with room above and below
+MVValueRange FitValues(const MVCurves& curves);  // the range of all values, with a margin above and below
 
-// The values at which a view of that height has lines across. The labels show them `displayScale` times as large.
+// The values at which a view of that height shows grid lines. Labels show them multiplied by `displayScale`.
 std::vector<double> ListGridValues(const MVValueRange& range, double height);
 std::string FormatGridValue(double value, double displayScale);
 
-// Where times and values lie in the curve editor.
+// Converts times and values to points of the curve editor, and back.
 struct MVCurvePlane {
-    static constexpr double kLeft = 4;  // before the track: a key at its very start shows, too
+    // Margin to the left of the track, so that a key at the very start is fully visible.
+    static constexpr double kLeft = 4;
 
     const MVTimeScale& scale;
-    int64_t origin;  // of the object
+    int64_t origin;  // the object's time 0 in composition time
     double height;
     MVValueRange values;
 
@@ -88,10 +89,10 @@ struct MVCurveMark {
     enum Part { Key, PreviousHandle, NextHandle } part = Key;
     MVKeyId key = 0;
     int channel = 0;
-    bool isSelected = false;    // the key
-    platform::Point at, keyAt;  // the end of a handle, and what it belongs to
+    bool isSelected = false;    // true if the key is selected
+    platform::Point at, keyAt;  // the mark itself, and the key that it belongs to
 };
 
-// Handles only beside selected keys. What comes first is found first.
+// Lists keys and, for selected keys, the ends of their handles. Where marks overlap, FindMark returns the first one.
 std::vector<MVCurveMark> ListCurveMarks(const MVCurves& curves, const MVCurvePlane& plane);
-const MVCurveMark* FindMark(const std::vector<MVCurveMark>& marks, platform::Point at);  // null: there is none
+const MVCurveMark* FindMark(const std::vector<MVCurveMark>& marks, platform::Point at);  // null if there is no mark

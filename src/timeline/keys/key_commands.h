@@ -1,5 +1,5 @@
-// What the rows of the timeline do to the keys of a property: the three buttons beside its name, and the menus of keys
-// and lines. `line` is that of the property.
+// What users do to the keys of a property in the rows of the timeline: with the three buttons beside its name, and
+// with the context menus of keys and lines. `line` is the line of the property.
 #pragma once
 
 #include <optional>
@@ -7,20 +7,20 @@
 #include "editor/session.h"
 #include "timeline/rows/lines.h"
 
-// Keys count for the frame that they lie in. Times are those of the composition.
+// Times are in composition time. A key belongs to the frame in which it lies.
 struct MVKeysAround {
-    bool isOnKey = false;  // in the current frame
+    bool isOnKey = false;  // true if the current frame has a key
     std::optional<int64_t> previous, next;
 };
 MVKeysAround FindKeysAround(const MVSourceComposition& composition, const MVObject& object,
                             const MVAnimationBase& parameter);
 
 void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward);
-void ToggleKey(MVEditorSession& session, const MVTimelineLine& line);  // in the current frame
-// Adds a key at that time of the composition, or selects the one in that frame. The current time goes there.
+void ToggleKey(MVEditorSession& session, const MVTimelineLine& line);  // adds or removes the key of the current frame
+// Adds a key at `time` (composition time), or selects the key in that frame. Moves the current time there.
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time);
 
-// Menus. The chosen item comes back as a command, with the line and the time where the menu was opened.
+// The context menus. RunKeyMenuCommand runs the chosen item for the line and the time at which the menu was opened.
 struct MVKeyCommand {
     enum Id { DeleteSelected = 3005, Clear = 3006, Ease = 3007, Linear = 3018, Bezier = 3019, Add = 30021 };
 };

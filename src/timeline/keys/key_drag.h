@@ -1,22 +1,22 @@
-// Moves selected keys, always from how their properties were in the beginning: so the keys keep their distances, the
-// handles of their neighbours come back, and no rounding adds up. The rows and the curves use it alike.
+// Moves selected keys, both in the rows and in the curve editor. Each step starts from the original keys, so that
+// distances and the handles of neighbours are kept, and rounding errors don't add up.
 #pragma once
 
 #include "editor/edit.h"
 
 class MVKeyDrag {
 public:
-    // All selected keys of the composition, wherever they lie.
+    // Moves all selected keys of the composition.
     explicit MVKeyDrag(MVEditorSession& session);
-    // Those of one property. They don't go before the start of their object.
+    // Moves the selected keys of one property, but not to before the start of the object.
     MVKeyDrag(MVEditorSession& session, const MVObject& object, const MVAnimationBase& parameter);
 
-    void To(MVEdit& edit, double offset) const;  // milliseconds; each key comes to lie on a frame
+    void To(MVEdit& edit, double offset) const;  // in milliseconds; each key is placed on a frame
 
 private:
     struct Moved {
         MVSerial object, parameter;
-        std::unique_ptr<MVModelNode> before;  // the parameter in the beginning
+        std::unique_ptr<MVModelNode> before;  // the parameter before the drag
     };
     MVEditorSession& session_;
     const bool staysInObject_;

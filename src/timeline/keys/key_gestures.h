@@ -1,4 +1,4 @@
-// What the mouse does to the keys in the track: drag them along the time, and catch them in a rectangle.
+// Mouse gestures for the keys in the track: dragging them in time, and selecting them with a rectangle.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@
 
 class MVDragKeys : public MVGesture {
 public:
-    // x counts from the start of the track, as the scale does.
+    // `x` counts from the start of the track.
     MVDragKeys(MVEditorSession& session, const MVTimeScale& scale, double x)
         : scale_(scale), pressedTime_(scale.ToTime(x)), keys_(session), edit_(session, "Переместить ключи анимации") {}
 
@@ -24,7 +24,7 @@ private:
     int64_t offset_ = 0;
 };
 
-// Whoever paints the keys knows which of them lie in the rectangle, and selects them.
+// Draws the selection rectangle. `select` is called with it, and selects the keys inside.
 class MVCatchKeys : public MVGesture {
 public:
     MVCatchKeys(platform::Point at, std::function<void(platform::Rect area)> select)

@@ -1,36 +1,38 @@
-// What dragging the bar of an object in the timeline does to its times: as numbers, and as the gesture.
+// Dragging the bar of an object in the timeline: a function that computes the new times, and the gesture that uses
+// it.
 #pragma once
 
 #include "editor/edit.h"
 #include "editor/gesture.h"
 #include "timeline/time_scale.h"
 
-enum class MVBarPart { Bar, Start, End, Media };  // Media: the clip slides under its bar
+enum class MVBarPart { Bar, Start, End, Media };  // Media: the clip slides while its bar stays in place
 
 struct MVObjectTiming {
-    int64_t inPoint = 0, origin = 0, duration = 0;  // milliseconds, as in MVObject
+    int64_t inPoint = 0, origin = 0, duration = 0;  // in milliseconds, as in MVObject
     int64_t GetStart() const { return origin + inPoint; }
     bool operator==(const MVObjectTiming&) const = default;
 };
 
-// An object as it was at the press.
+// An object as it was when the mouse was pressed.
 struct MVDraggedBar {
     MVSerial object = 0;
     MVObjectTiming timing;
-    bool isClip = false;      // it plays a source, of which `mediaLength` can be seen
-    int64_t mediaLength = 0;  // milliseconds at the object's speed
+    bool isClip = false;      // true if the object plays a source, and can't be longer than it
+    int64_t mediaLength = 0;  // length of the source in milliseconds, at the object's speed
 };
 
-// Everything comes to lie on frames, and at least one frame of the object stays.
+// The new times lie on frames, and the object keeps at least one frame.
 MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int64_t offset, double frameRate);
 
-// What has to be added to the first of the times that lies near one of the targets, or nearest to it; 0: none does.
+// Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`. 0 if there
+// is none.
 int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach);
 
 // Drags the bars of all selected objects.
 class MVBarDrag : public MVGesture {
 public:
-    // The place is counted from the start of the track, as the scale does.
+    // `x` counts from the start of the track.
     MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSerial object, MVBarPart part, double x,
               std::vector<int64_t> snapTimes);
 
@@ -44,7 +46,7 @@ private:
 
     MVEditorSession& session_;
     const MVTimeScale& scale_;
-    const MVSerial object_;  // the one that was pressed: it snaps
+    const MVSerial object_;  // the pressed object, whose ends snap
     const MVBarPart part_;
     const int64_t pressedTime_;
     const std::vector<int64_t> snapTimes_;

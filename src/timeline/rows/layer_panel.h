@@ -1,5 +1,5 @@
-// The rows of the timeline: a line for each object and, below unfolded ones, for what it has. One control paints them
-// all and takes the mouse; what a drag does is up to its gesture.
+// The rows of the timeline: a line for each object and, if it is unfolded, lines for its properties, sound, effects
+// and masks. One control paints all lines and handles the mouse; gestures do the dragging.
 #pragma once
 
 #include <chrono>
@@ -22,34 +22,34 @@
 
 class MVPanelComposition : public LScrollPaintControl {
 public:
-    // The scale belongs to the pane; Invalidate when it has changed.
+    // The pane owns the scale, and calls Invalidate after changing it.
     MVPanelComposition(MVEditorSession& session, MVTimeScale& scale);
 
-    void Rebuild();  // after a change of the composition, or of what is unfolded
+    void Rebuild();  // call it after the composition or the unfolded rows have changed
     const std::vector<MVTimelineLine>& GetLines() const { return lines_; }
 
     void Unfold(const MVRowId& row, bool unfold = true);
     bool IsUnfolded(const MVRowId& row) const { return unfolded_.contains(row); }
     void UnfoldAll(bool unfold);
     void ScrollToObject(MVSerial object);
-    void CoverTracks(bool covered);  // by the curves, which lie on them
+    void CoverTracks(bool covered);  // true while the curve editor lies over the tracks
 
-    std::function<void()> onScaleChanged;                        // by a drag beyond the ends of the track
-    std::function<void()> onToggleCurves;                        // by a double click on a property
-    std::function<std::vector<int64_t>()> collectBookmarkTimes;  // that bars snap to, too
+    std::function<void()> onScaleChanged;  // called when a drag beyond the ends of the track has scrolled
+    std::function<void()> onToggleCurves;  // called after a double click on a property
+    std::function<std::vector<int64_t>()> collectBookmarkTimes;  // further times that bars snap to
 
-    void AcceptDrops(LWindow& window, int id);  // after attaching it with that id
+    void AcceptDrops(LWindow& window, int id);  // call it after attaching the control with that id
 
-    // The field in which values and names are typed belongs to the window, which creates it after attaching the rows,
-    // and hands on its two commands.
+    // The text field for values and names belongs to the window. The window creates it after attaching the rows,
+    // and passes on its two commands.
     void CreateValueField(int fieldId, int commitCommand, int cancelCommand);
     void CommitField();
     void CancelField() { valueEdit_.Cancel(); }
 
-    // Starts, ends and keys of objects that aren't selected, in the time of the composition.
+    // The starts, ends and keys of objects that aren't selected, in composition time.
     std::vector<int64_t> CollectSnapTimes() const;
 
-    void Forget();  // before another project is read
+    void Forget();  // forgets the project, before another one is read
     void WriteState(LChunkFile& file) const;
     void ReadState(const LChunk& state);
 
@@ -70,25 +70,25 @@ private:
     struct Hit {
         size_t line = 0;
         MVLineSpot spot = MVLineSpot::None;
-        platform::Point at;  // from the top left of the line
+        platform::Point at;  // counted from the top left of the line
     };
-    std::optional<Hit> HitTest(platform::Point at) const;  // none: below the last line
+    std::optional<Hit> HitTest(platform::Point at) const;  // empty below the last line
     double GetTop(size_t line) const { return tops_[line]; }
     platform::Rect GetLinesArea(size_t first, size_t end) const {
         return {0, tops_[first], 1, tops_[end] - tops_[first]};
     }
     void FindMissingFiles();
-    void ShowPart(const MVRowId& part);  // an effect or a mask, with its values
+    void ShowPart(const MVRowId& part);  // unfolds an effect or a mask, and scrolls to it
     void ShowTime();
-    void ShowSelection();  // that was made in another pane
+    void ShowSelection();  // scrolls to an object that was selected in another pane
     void PaintHint(LPaintContext& context) const;
     void PaintSound(LPaintContext& context, size_t line);
 
     void PressFold(const MVTimelineLine& line);
     const char* GetFoldToolTip(const MVRowId& row) const;
     void PressTrack(const Hit& hit, const MVPointer& pointer);
-    void ShowDuration(MVSerial object);                                      // in a tip beside the pointer; 0: hides it
-    void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // the gesture counts x from there
+    void ShowDuration(MVSerial object);  // in a tip beside the pointer; 0 hides the tip
+    void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // the gesture's x counts from `left`
     void MoveGesture();
     void ScrollWithBand();
 
@@ -98,7 +98,7 @@ private:
 
     void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
     void TypeNumberAt(const MVTimelineLine& line, int index);
-    void TypeNextNumber(bool backwards);  // after Tab
+    void TypeNextNumber(bool backwards);  // after the Tab key
     void TypeName(size_t line);
     platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;
     void ShowRowMenu(const Hit& hit);
@@ -108,36 +108,36 @@ private:
     MVUnfoldedRows unfolded_;
     bool areTracksCovered_ = false;
     std::vector<MVTimelineLine> lines_;
-    std::vector<double> tops_;        // of each line, and the end of the last one
-    std::vector<MVSerial> selected_;  // objects, at the last look
-    std::set<MVSerial> missing_;      // objects whose file isn't there
+    std::vector<double> tops_;        // the top of each line, and the bottom of the last one
+    std::vector<MVSerial> selected_;  // the selected objects at the last refresh
+    std::set<MVSerial> missing_;      // objects whose media file is missing
     std::chrono::steady_clock::time_point lookedForFiles_;
-    double cursorX_ = 0;       // as it was painted last
-    int64_t valuesTime_ = -1;  // that the values were painted for
+    double cursorX_ = 0;       // where the current time was painted last
+    int64_t valuesTime_ = -1;  // the time for which the values were painted
     MVRowWaveforms waveforms_{session_.GetFileCache(), [this] { Invalidate(); }};
     MVGestureHolder gesture_;
     double gestureLeft_ = 0;
     platform::Point draggedTo_;
-    MVSerial draggedBar_ = 0;   // its object
-    bool catchesKeys_ = false;  // in a rectangle, which scrolls the rows when it leaves them
+    MVSerial draggedBar_ = 0;   // the object whose bar is dragged
+    bool catchesKeys_ = false;  // true while a selection rectangle is drawn, which scrolls the rows at their edges
     platform::Timer bandScroll_{[this] { ScrollWithBand(); }};
     LToolTip tip_;
-    struct Press {  // on a caption: a click or the start of a drag
+    struct Press {  // a press on a caption, which becomes a click or a drag
         MVTimelineLine line;
         MVLineSpot spot = MVLineSpot::None;
         MVPointer pointer;
     };
     std::optional<Press> pressed_;
-    std::optional<MVRowDrop> drop_;  // where the drag above the rows would land
+    std::optional<MVRowDrop> drop_;  // where dragged rows would be dropped
     LDropTarget drops_;
     MVEdgeScroll edgeScroll_{scale_, [this] {
                                  MoveGesture();
                                  if (onScaleChanged) onScaleChanged();
                              }};
     MVInlineValueEdit valueEdit_;
-    MVTimelineLine typedLine_;  // whose number or name is being typed
-    int typedNumber_ = 0;       // kTypedName: the name
-    MVTimelineLine menuLine_;   // where the menu of keys was opened
+    MVTimelineLine typedLine_;  // the line whose number or name is being edited
+    int typedNumber_ = 0;       // index of that number, or kTypedName
+    MVTimelineLine menuLine_;   // the line whose context menu is open
     int64_t menuTime_ = 0;
     LConnection showingParts_, playing_;
     MVPaneRefresh refresh_;

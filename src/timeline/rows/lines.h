@@ -1,6 +1,6 @@
-// What the timeline shows of a composition, line by line: objects, and below an unfolded one its properties, its sound,
-// its effects and its masks. Painting, the mouse, drags and the stored state all read this list; it is made anew after
-// each change.
+// The timeline as a list of lines: one for each object and, below unfolded objects, lines for their properties,
+// sound, effects and masks. Painting, mouse handling, drags and the stored state all use this list. It is built
+// again after each change.
 //
 //   for (const MVTimelineLine& line : ListTimelineLines(composition, unfolded)) ...
 #pragma once
@@ -12,12 +12,12 @@
 
 #include "model/composition.h"
 
-// Names a row by its place in the composition: undo makes objects anew, but their places stay.
+// Identifies a row. Undo replaces all objects, but serial numbers and indexes stay the same.
 struct MVRowId {
-    enum Kind { Object, Sound, Effects, Effect, Masks, Mask };  // Effects, Masks: the row above them all
+    enum Kind { Object, Sound, Effects, Effect, Masks, Mask };  // Effects and Masks are the rows above the single ones
     MVSerial object = 0;
     Kind kind = Object;
-    int index = 0;  // of the effect or mask in its object
+    int index = 0;  // of the effect or mask within its object
 
     auto operator<=>(const MVRowId&) const = default;
 };
@@ -30,11 +30,11 @@ enum class MVPropertyEditor {
     Rotation,
     Value,
     Percent,
-    Volume,  // dB
-    Effect,  // a value of an effect; some hide while another one makes them useless
+    Volume,  // in dB
+    Effect,  // a value of an effect; hidden while another value makes it useless
     Integer,
     Colour,
-    Fill,  // the colour of a shape, which may have a gradient or nothing in its place
+    Fill,  // the fill of a shape: a colour, a gradient or none
     Outline,
     Gradient,
     Path,
@@ -42,28 +42,29 @@ enum class MVPropertyEditor {
 };
 
 struct MVTimelineLine {
-    MVRowId row;    // that it belongs to
-    int level = 1;  // of its caption: 1 an object, 2 what it has, 3 one of these
+    MVRowId row;    // the row to which the line belongs
+    int level = 1;  // depth of the caption: 1 for objects, 2 for their parts, 3 for parts of those
     std::string caption;
-    MVPropertyEditor editor = MVPropertyEditor::None;  // None: it is the row's own line
-    MVSerial parameter = 0;                            // of a property
-    int height = 1;                                    // in lines
+    MVPropertyEditor editor = MVPropertyEditor::None;  // None for the first line of a row
+    MVSerial parameter = 0;                            // the property that the line shows
+    int height = 1;                                    // as a multiple of kTimelineLineHeight
 
     bool IsRow() const { return editor == MVPropertyEditor::None; }
-    bool IsObjectRow() const { return IsRow() && row.kind == MVRowId::Object; }  // with its bar in the track
+    // True if the line shows the object's bar.
+    bool IsObjectRow() const { return IsRow() && row.kind == MVRowId::Object; }
 };
 
 inline bool IsNumber(MVPropertyEditor editor) {
     return editor >= MVPropertyEditor::Point && editor <= MVPropertyEditor::Integer;
 }
 
-using MVUnfoldedRows = std::set<MVRowId>;  // rows begin folded; a locked object stays so
+using MVUnfoldedRows = std::set<MVRowId>;  // all other rows are folded; locked objects can't be unfolded
 
 std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& composition, const MVUnfoldedRows& unfolded);
 
-// Null when it is gone. Effects and masks: the effect or mask; the row above them: their list.
+// Returns the object, effect or mask of the row, or the list of effects or masks. Null if it no longer exists.
 MVModelNode* FindRowNode(const MVSourceComposition& composition, const MVRowId& row);
-MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& line);  // of a property; likewise
+MVAnimationBase* FindParameter(const MVObject* object, const MVTimelineLine& line);  // null if it no longer exists
 
-bool IsClip(const MVObject& object);  // it plays a source, which can be longer than the object
+bool IsClip(const MVObject& object);  // true if it plays a source, which can be longer than the object
 bool IsRowSelected(const MVSourceComposition& composition, const MVRowId& row);

@@ -1,5 +1,5 @@
-// The numbers of a property as its row shows them: in percent, in turns and degrees, in dB. What is a single number is
-// the x of the points here.
+// The numbers of a property as its row shows them: in percent, in turns and degrees, or in dB. A property with a
+// single number uses the x of an MVPoint.
 #pragma once
 
 #include <string>
@@ -10,20 +10,20 @@
 #include "timeline/rows/lines.h"
 
 struct MVPropertyNumber {
-    double value = 0;      // as it is shown
-    std::string text;      // with its unit
-    std::string typed;     // what its field begins with
-    MVValueLimits limits;  // of that field
-    double dragStep = 1;   // the change of the value by each point of a drag
+    double value = 0;      // in the unit that is shown
+    std::string text;      // the number with its unit
+    std::string typed;     // the initial text of the input field
+    MVValueLimits limits;  // the limits of the input field
+    double dragStep = 1;   // by how much the value changes for each point of a drag
 };
 
-// One or two; none for what isn't a number.
+// Returns one or two numbers, or none if the property isn't numeric.
 std::vector<MVPropertyNumber> ListPropertyNumbers(MVPropertyEditor editor, const MVAnimationBase& parameter,
                                                   double time);
 
 MVPoint GetNumbersAtTime(const MVAnimationBase& parameter, double time);
 
-// `before` with the first or second number of the property (0, 1) changed. With `keepsProportions` the other part of a
-// scale follows.
+// Returns `before` with its first (`index` 0) or second (1) number changed. With `keepsProportions`, both parts of a
+// scale change by the same factor.
 MVPoint ChangePropertyNumber(MVPropertyEditor editor, const MVAnimationBase::Range& range, MVPoint before, int index,
                              double number, bool keepsProportions = false);

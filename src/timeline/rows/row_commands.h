@@ -1,4 +1,4 @@
-// What clicks on the rows of the timeline do to the project. Each that changes something is a step of undo.
+// What clicks on the rows of the timeline do. Each function that changes the project adds one undo step.
 #pragma once
 
 #include <span>
@@ -8,30 +8,35 @@
 #include "timeline/rows/row_layout.h"
 #include "timeline/time_scale.h"
 
-// On the caption: selects the object, or the part of it that the line stands for. Shift takes all up to the last
-// clicked one, Command adds or removes one.
+// Selects the object, effect or mask whose caption was clicked. With Shift, selects all rows up to the one clicked
+// before; with Command, adds the row to the selection or removes it.
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer);
 
-void ClickBesideName(MVEditorSession& session);  // of a property: no key and no property stays selected
+// A click beside the name of a property: deselects all keys and properties.
+void ClickBesideName(MVEditorSession& session);
 
-void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name);  // an object or a mask
+void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name);  // for objects and masks
 
-void RemoveEffects(MVEditorSession& session, const MVRowId& row);  // that one, or all that the row stands above
+// Removes one effect, or all effects if `row` is the row above them.
+void RemoveEffects(MVEditorSession& session, const MVRowId& row);
 
-// One of the small buttons. What shows or hides an object does so for all selected ones when it is one of them.
+// A click on one of the small buttons. If the object is selected, buttons that show or hide it apply to all selected
+// objects.
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button);
 
-// Before a bar is dragged: the object is selected, and the others stay when it was already.
+// Called before a bar is dragged. Selects the object; if it was already selected, the selection stays as it is.
 void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer);
 
 // Keys
 
-// Before a key is dragged: it is selected alone, or with Shift beside the others. A selected one stays as it is.
+// Called before a key is dragged. Selects the key alone or, with Shift, in addition to others. If it was already
+// selected, the selection stays as it is.
 void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
                const MVPointer& pointer);
-// x counts from the start of the track.
+// `x` counts from the start of the track.
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
-                 const MVPointer& pointer);  // false: there is none
-// Those in the area of the panel, and no others. When all are of one property, that is edited. `tops`: of the lines.
+                 const MVPointer& pointer);  // false if there is no key
+// Selects exactly the keys in `area`, which is in points of the panel. If all of them belong to one property, that
+// property is edited. `tops` are the tops of the lines.
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
                   const MVTimeScale& scale, platform::Rect area);

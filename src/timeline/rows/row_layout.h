@@ -1,5 +1,5 @@
-// Where things stand on the lines of the timeline, in points from the top left of a line. Painting and the mouse ask
-// here.
+// The places of captions, buttons and values on the lines of the timeline, in points from the top left of a line. Both
+// painting and mouse handling use them.
 //
 //   caption column                                                                | track
 //   > Титр                                        sound  eye  solo  lock  parent  |  [bar of the object]
@@ -17,24 +17,24 @@ inline constexpr double kKeyMarkWidth = 9;
 enum class MVLineSpot {
     None,
     Fold,
-    ProportionLock,  // of a scale
+    ProportionLock,  // for scales
     Name,
     SoundToggle,
     VisibilityToggle,
     SoloToggle,
     LockToggle,
     ParentButton,
-    GroupToggle,  // of all effects, or all masks
+    GroupToggle,  // switches all effects, or all masks, on or off
     PreviousKey,
     ToggleKey,
     NextKey,
-    FirstNumber,  // of a property
+    FirstNumber,  // a value of the property
     SecondNumber,
-    Swatch,  // of a colour or gradient
+    Swatch,  // shows a colour or a gradient
     NoFill,
     Track,
 };
 
-// Empty: the line has nothing of the kind.
+// Empty if the line doesn't have this part.
 platform::Rect GetSpotRect(const MVTimelineLine& line, MVLineSpot spot);
 MVLineSpot FindSpot(const MVTimelineLine& line, platform::Point at);

@@ -1,4 +1,4 @@
-// Paints single lines of the timeline, for its rows and for the image of them that is shown during playback.
+// Paints single lines of the timeline, for its rows and for the image that replaces them during playback.
 #pragma once
 
 #include <functional>
@@ -11,17 +11,18 @@
 
 class MVRowPainter {
 public:
-    // What lies outside of `dirty` needn't be painted.
+    // Painting outside `dirty` may be skipped.
     MVRowPainter(LPaintContext& context, const MVSourceComposition& composition, const MVTimeScale& scale,
                  platform::Rect dirty);
 
-    std::function<bool(const MVObject& object)> isFileMissing;  // of an image, video or sound
-    std::function<bool(const MVObject& object)> lacksMemory;    // to be kept with its effects
+    std::function<bool(const MVObject& object)> isFileMissing;  // for images, videos and sounds
+    // True if the object's rendered effects don't fit into memory.
+    std::function<bool(const MVObject& object)> lacksMemory;
 
-    // With its top at y. `width` is that of the whole panel.
+    // `y` is the top of the line, `width` the width of the panel.
     void PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width);
-    void PaintFrameGrid(double height, double width);  // where single frames can be told apart
-    void PaintCursor(double height);                   // the current time, over all lines
+    void PaintFrameGrid(double height, double width);  // only if single frames are wide enough to be seen
+    void PaintCursor(double height);                   // the line of the current time, across all rows
     static double GetCursorX(const MVTimeScale& scale, int64_t time);
 
 private:
@@ -42,12 +43,12 @@ private:
     const MVTimeScale& scale_;
     const platform::Rect dirty_;
     const bool hasNames_, hasWhiteWarnings_, hasNestedColor_, tintsNumbers_;
-    const MVObject* object_ = nullptr;  // of the line before
+    const MVObject* object_ = nullptr;  // the object of the previous line
 };
 
-// Where the bar of an object stands in the track, in points of the panel.
+// The horizontal extent of an object's bar, in points of the panel.
 struct MVBarExtent {
     double left, right;
-    double mediaLeft, mediaRight;  // with what is trimmed of a clip; the same for other objects
+    double mediaLeft, mediaRight;  // including the trimmed parts of a clip; equal to the bar for other objects
 };
 MVBarExtent GetBarExtent(const MVObject& object, const MVTimeScale& scale);

@@ -1,5 +1,5 @@
-// Which rows of the timeline are folded, as projects store it: for the objects in their order, and below each one for
-// its effects and masks.
+// Stores in projects which rows of the timeline are unfolded: for each object in its order, and for its effects and
+// masks.
 #pragma once
 
 #include "corelib/files/chunk_file.h"
@@ -7,7 +7,7 @@
 
 void WriteRowState(LChunkFile& file, const MVSourceComposition& composition, const MVUnfoldedRows& unfolded);
 
-// What is left out stays folded; rows that are gone count for nothing. Objects in `except` keep the state that they
-// have.
+// Rows that aren't stored are folded, and stored rows that no longer exist are ignored. Objects in `except` keep
+// their current state.
 void ReadRowState(const LChunk& rows, const MVSourceComposition& composition, const std::set<MVSerial>& except,
                   MVUnfoldedRows& unfolded);

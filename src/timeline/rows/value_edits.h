@@ -1,5 +1,5 @@
-// What the user does to the values of properties in the rows of the timeline. With keys there is one at the current
-// time afterwards; without, the user may be asked whether there should be some.
+// Edits of property values in the rows of the timeline. If the property has keys, the new value becomes a key at the
+// current time. If it has none, the user may be asked whether to animate it.
 #pragma once
 
 #include <functional>
@@ -10,18 +10,18 @@
 
 class LWindow;
 
-// The number is the first or second one of the line (0, 1), as it is shown (timeline/property_numbers.h).
+// `index` is 0 for the first number of the line and 1 for the second. `number` is in the unit that is shown.
 void TypeNumber(MVEditorSession& session, const MVTimelineLine& line, int index, double number);
 void ToggleProportionLock(MVEditorSession& session, const MVTimelineLine& line);
 
-// Ask in a dialog for what the swatch of the line shows.
+// Opens the dialog for the colour or gradient of the line.
 void ChooseSwatch(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner);
 void RemoveFill(MVEditorSession& session, const MVTimelineLine& line);
 
-// Changes a number by the way to the right or left.
+// Changes a number by dragging to the right or left.
 class MVDragNumber : public MVGesture {
 public:
-    // `onClick`: the mouse was let go without a drag.
+    // `onClick` is called if the mouse was released without dragging.
     MVDragNumber(MVEditorSession& session, const MVTimelineLine& line, int index, double x,
                  std::function<void()> onClick);
 
@@ -35,8 +35,8 @@ private:
     const int index_;
     const double pressedX_;
     const std::function<void()> onClick_;
-    std::unique_ptr<MVModelNode> before_;  // the parameter at the press
+    std::unique_ptr<MVModelNode> before_;  // the parameter when the mouse was pressed
     bool isDrag_ = false;
-    MVPoint value_;  // now
+    MVPoint value_;  // the current value
     MVEdit edit_;
 };

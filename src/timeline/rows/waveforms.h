@@ -1,5 +1,5 @@
-// The sound of objects as an image in the timeline. All of a sound is read once, on a thread of its own and beginning
-// with what shows; scrolling and zooming then read nothing.
+// Draws the waveforms of sounds in the timeline. A background thread reads each sound once, the visible part first,
+// so that scrolling and zooming need no more reading.
 #pragma once
 
 #include <map>
@@ -16,48 +16,49 @@
 #include "project/file_cache.h"
 #include "timeline/time_scale.h"
 
-// The peaks of one sound, as far as they are known.
+// The peaks of one sound, as far as they have been read.
 class LWaveformJob {
 public:
-    LWaveformJob(const LSoundSource& sound, int64_t start, int64_t length);  // frames of the sound
+    LWaveformJob(const LSoundSource& sound, int64_t start, int64_t length);  // in sample frames
 
     int64_t GetSampleRate() const { return sound_->GetSampleRate(); }
-    void SetNext(int64_t frame);         // is read first, counted from the start
-    bool ReadPiece(LTaskContext& task);  // false: nothing is left to read, or it was stopped
+    void SetNext(int64_t frame);         // reads from this frame on first; counted from `start`
+    bool ReadPiece(LTaskContext& task);  // false if everything has been read, or the task was stopped
     bool IsDone() const;
 
-    // Between two frames, which needn't be whole. False: not all of it is known.
+    // The peak between two positions in frames, which may be fractions. False if this part hasn't been read
+    // completely.
     bool GetPeak(double from, double to, LWaveformPeak& peak) const;
 
 private:
-    int FindPiece() const;  // -1: none
+    int FindPiece() const;  // -1 if there is none
 
-    const LSoundSource sound_;  // driven by the thread that reads pieces
+    const LSoundSource sound_;  // used only by the thread that calls ReadPiece
     const int64_t start_, length_;
-    mutable std::mutex lock_;  // of all that follows
+    mutable std::mutex lock_;  // protects the members below
     std::vector<LWaveformPeak> peaks_, coarse_;
     std::vector<bool> isRead_;
-    size_t next_ = 0;  // piece
+    size_t next_ = 0;  // the piece to read next
 };
 
 class MVRowWaveforms {
 public:
     MVRowWaveforms(MVManagerFileCache& cache, std::function<void()> onNews) : cache_(cache), news_(std::move(onNews)) {}
 
-    // After anything has changed: what sounds as before isn't read again.
+    // Call it after each change of the composition. Sounds that haven't changed aren't read again.
     void Update(const MVSourceComposition& composition, const std::vector<MVSerial>& objects);
 
-    // Over the whole track, of which only `dirty` needs to be painted; in the context's points, of which each has
-    // `pixels`.
+    // `track` is the whole track; painting outside `dirty` may be skipped. `pixels` is the number of pixels in a
+    // point.
     void Paint(LPaintContext& context, const MVObject& object, const MVTimeScale& scale, platform::Rect track,
                platform::Rect dirty, double pixels);
 
 private:
     struct Wave {
-        std::string sound;  // what makes it sound so
+        std::string sound;  // identifies the source and everything that changes its sound
         int64_t inPoint = 0;
         std::shared_ptr<LWaveformJob> job;
-        std::shared_ptr<LWaveformJob> older;  // shows until the job is done; null: none
+        std::shared_ptr<LWaveformJob> older;  // shown until `job` is done; may be null
         int64_t olderInPoint = 0;
     };
     void Read(LTaskContext& task);
@@ -66,7 +67,7 @@ private:
     MVManagerFileCache& cache_;
     std::map<MVSerial, Wave> waves_;
     std::mutex lock_;
-    std::vector<std::shared_ptr<LWaveformJob>> work_;  // the one that was seen last comes first
+    std::vector<std::shared_ptr<LWaveformJob>> work_;  // the most recently visible one comes first
     LSignalObject hasWork_;
     LThreadQueuedNotify news_;
     LThread thread_;

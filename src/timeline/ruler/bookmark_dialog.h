@@ -1,4 +1,4 @@
-// Names a bookmark and gives it a colour.
+// The dialog for the name and the colour of a bookmark.
 #pragma once
 
 #include <optional>

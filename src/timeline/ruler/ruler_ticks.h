@@ -1,4 +1,4 @@
-// The marks of the time ruler and what stands at them, in timecode units: hours, minutes, seconds or frames.
+// The ticks of the time ruler, and their labels in hours, minutes, seconds or frames.
 #pragma once
 
 #include <string>
@@ -7,9 +7,9 @@
 #include "timeline/time_scale.h"
 
 struct MVRulerTick {
-    int64_t time = 0;   // milliseconds, on a frame
-    std::string label;  // "": a small tick between two of these
+    int64_t time = 0;   // in milliseconds, on a frame
+    std::string label;  // "" for the small ticks in between
 };
 
-// Those that show, in order.
+// Returns the visible ticks in order.
 std::vector<MVRulerTick> ListRulerTicks(const MVTimeScale& scale, double frameRate);

@@ -1,5 +1,5 @@
-// The time scale above the rows: ticks, the current time, bookmarks and the frames that are ready in memory. A press or
-// a drag sets the time, the wheel zooms and scrolls.
+// The time ruler above the rows: ticks, the current time, bookmarks and the frames that are cached in memory. Clicks
+// and drags set the current time; the wheel zooms and scrolls.
 #pragma once
 
 #include <functional>
@@ -15,7 +15,7 @@
 
 struct LTimeLineBookmark {
     std::string name;
-    int64_t time = 0;  // milliseconds, on a frame
+    int64_t time = 0;  // in milliseconds, on a frame
     LGuiColor color;
 };
 
@@ -23,22 +23,22 @@ class MVTimelineControl : public LPaintControl {
 public:
     MVTimelineControl(MVEditorSession& session, MVTimeScale& scale);
 
-    std::vector<LTimeLineBookmark> bookmarks;  // in no order
+    std::vector<LTimeLineBookmark> bookmarks;  // unsorted
 
-    // Times that the current time and bookmarks snap to, beside each other.
+    // Further times to which the current time and bookmarks snap.
     std::function<std::vector<int64_t>()> collectSnapTimes;
-    std::function<void()> onScaleChanged;                          // by the wheel, or a drag beyond the ends
-    std::function<void()> onTimeSet;                               // by the mouse, after it has changed
-    std::function<void(platform::Point at, int bookmark)> onMenu;  // the bookmark's index; -1: there is none
+    std::function<void()> onScaleChanged;  // called after the wheel, or a drag beyond the ends, has changed the scale
+    std::function<void()> onTimeSet;       // called after the mouse has set the current time
+    std::function<void(platform::Point at, int bookmark)> onMenu;  // `bookmark` is an index, or -1
 
     int64_t ToTime(double x) const { return scale_.ToTime(x); }
     void SetTimeByUser(double x, bool snaps);
     void MoveBookmark(size_t index, double x, bool snaps);
 
-    void ShowTime();  // after the current time has changed: repaints no more than that
+    void ShowTime();  // repaints only what changes with the current time
 
     void WriteState(LChunkFile& file) const;
-    bool ReadStateField(const LChunk& field);  // false: it is somebody else's
+    bool ReadStateField(const LChunk& field);  // false if the field doesn't belong to the ruler
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -53,7 +53,7 @@ protected:
     void OnCaptureLost() override;
 
 private:
-    int FindBookmark(platform::Point at) const;  // -1: none
+    int FindBookmark(platform::Point at) const;  // index, or -1
     int64_t Snap(int64_t time, int except) const;
     void PaintMarker(LPaintContext& context, int64_t time);
     void PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark);

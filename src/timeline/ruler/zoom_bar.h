@@ -1,4 +1,4 @@
-// Below the rows: scrolls through the time of the composition, and shows more or less of it.
+// The bar below the rows that scrolls and zooms the visible part of the composition.
 #pragma once
 
 #include <functional>
@@ -11,16 +11,16 @@ public:
     explicit LTimelinePanel(MVTimeScale& scale) : scale_(scale) {}
 
     std::function<void()> onScaleChanged;
-    std::function<int64_t()> getCurrentTime;  // zooming goes towards it
+    std::function<int64_t()> getCurrentTime;  // the centre for zooming
 
-    void ShowScale();  // after it has changed, or what there is to show
+    void ShowScale();  // call it after the scale or the duration has changed
 
     void Build() override;
     void Layout(platform::Rect area) override;
     void OnCommand(int id, int notifyCode) override;
 
 private:
-    void SetZoom(double share);  // 0: everything shows
+    void SetZoom(double share);  // 0 shows the whole composition
 
     MVTimeScale& scale_;
 };

@@ -1,5 +1,5 @@
-// Where the slides of the storyboard stand: a page of them, side by side and as wide as each other, whatever their
-// lengths. The slides and the times below them share one.
+// The positions of slides in the storyboard. All slides have the same width, whatever their lengths, and are shown
+// page by page. The slides and the strip of times above them share one layout.
 #pragma once
 
 #include "editor/commands/slides.h"
@@ -7,9 +7,9 @@
 struct MVSlideLayout {
     static constexpr double kGap = 10;
 
-    double width = 0;  // of the page, in points
+    double width = 0;  // of a page, in points
     int perPage = 5;
-    int first = 0;  // slide on the page
+    int first = 0;  // index of the first slide on the page
     std::vector<MVSlide> slides;
 
     double GetPitch() const { return width / perPage; }
@@ -17,11 +17,12 @@ struct MVSlideLayout {
     double GetSlideX(int slide) const { return (slide - first) * GetPitch() + kGap / 2; }
     int CountSlides() const { return static_cast<int>(slides.size()); }
 
-    int FindSlideAt(double x) const;                 // the nearest one when none is there; -1: there are none
-    int FindSlideAtTime(double milliseconds) const;  // likewise
-    double ToX(double milliseconds) const;           // beyond the page for times that don't show
+    int FindSlideAt(double x) const;  // the nearest slide if there is none at x; -1 if there are no slides
+    int FindSlideAtTime(double milliseconds) const;  // the nearest slide, or -1
+    double ToX(double milliseconds) const;           // lies outside the page for times that aren't visible
     double ToTime(double x) const;
-    double FindNextStart(double milliseconds, bool forward) const;  // of a slide; or the end of all of them
+    // The start of the next or previous slide, or the end of the last one.
+    double FindNextStart(double milliseconds, bool forward) const;
 
-    bool ScrollTo(int slide);  // only as far as needed. False: nothing has changed
+    bool ScrollTo(int slide);  // scrolls only as far as needed; false if nothing has changed
 };

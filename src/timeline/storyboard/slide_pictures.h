@@ -1,4 +1,4 @@
-// The first frames of slides, rendered one after the other beside the program's work.
+// Renders the first frame of each slide in the background.
 #pragma once
 
 #include <functional>
@@ -14,10 +14,10 @@ public:
     explicit MVSlidePictures(std::function<void()> arrived);
     ~MVSlidePictures();
 
-    void MarkChanged();  // the composition looks different: its images show until there are new ones
-    void Clear();        // another composition
+    void MarkChanged();  // call it after the composition has changed; old images are shown until new ones are ready
+    void Clear();        // call it when another composition is shown
 
-    // Null: it is still being made, or can't be.
+    // Null if the image isn't ready, or can't be rendered.
     const LImageBuffer* Find(const MVSourceComposition& composition, int64_t time, LSize size);
 
 private:
@@ -29,8 +29,8 @@ private:
 
     const std::function<void()> arrived_;
     MVManagerRender render_;
-    std::map<int64_t, Picture> pictures_;  // by their times
-    std::shared_ptr<MVFrameJob> job_;      // null: none is being made
+    std::map<int64_t, Picture> pictures_;  // by the start time of their slides
+    std::shared_ptr<MVFrameJob> job_;      // null if nothing is being rendered
     int64_t jobTime_ = 0;
     bool isJobOld_ = false;
     LQueuedNotifyDataHandler notify_;

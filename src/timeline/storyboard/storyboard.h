@@ -1,5 +1,5 @@
-// The composition as a row of slides: each with its first frame and its length, and with buttons while the pointer is
-// over it. Slides are dragged to other places.
+// Shows the composition as a row of slides with their first frames and lengths. The slide under the pointer has
+// buttons. Slides can be dragged to other places.
 #pragma once
 
 #include <functional>
@@ -11,12 +11,12 @@
 
 class MVStoryBoard : public LPaintControl {
 public:
-    // The layout is shared with the strip of times; `onPageChanged`: it shows another part of the slides.
+    // `layout` is shared with the strip of times. `onPageChanged` is called after another page is shown.
     MVStoryBoard(MVEditorSession& session, MVSlideLayout& layout);
 
     std::function<void()> onPageChanged;
 
-    void Refresh();  // after it was shown
+    void Refresh();  // call it when the storyboard becomes visible
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -38,18 +38,18 @@ private:
         int slide = -1;
         bool operator==(const Spot&) const = default;
     };
-    platform::Rect GetRect(const Spot& spot) const;  // empty: there is none
+    platform::Rect GetRect(const Spot& spot) const;  // empty if the slide has no such button
     Spot HitTest(platform::Point at) const;
     void Hover(const Spot& spot);
-    int FindDropPlace(double x) const;  // the number that a slide dropped there gets
+    int FindDropPlace(double x) const;  // the index that a slide gets if it is dropped at x
 
     void PaintSlide(LPaintContext& context, const MVSourceComposition& composition, int slide);
     void PaintButton(LPaintContext& context, const Spot& spot, int picture);
     void PaintAddBox(LPaintContext& context);
 
-    const MVSlide* GetSelected() const;  // null: none
-    void Select(int slide);              // and go there
-    void Change(const Spot& spot);       // as its button does
+    const MVSlide* GetSelected() const;  // null if there is none
+    void Select(int slide);              // also moves the current time there
+    void Change(const Spot& spot);       // does what the button stands for
     void Apply(const char* status, const char* what, int selected,
                const std::function<LResult(LTaskContext& task)>& change);
     void EditLength(int slide);
@@ -57,7 +57,7 @@ private:
     MVEditorSession& session_;
     MVSlideLayout& layout_;
     MVSlidePictures pictures_{[this] { Invalidate(); }};
-    MVSerial shown_ = 0;  // composition
+    MVSerial shown_ = 0;  // the composition on show
     int selected_ = -1;
     Spot hovered_, pressed_;
     double pressedX_ = 0, draggedX_ = 0;

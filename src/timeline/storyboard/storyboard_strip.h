@@ -1,4 +1,4 @@
-// The times below which the slides of the storyboard stand, with the current one. A press or a drag sets it.
+// The strip with the start times of the slides and the current time. Clicks and drags set the current time.
 #pragma once
 
 #include <functional>
@@ -11,7 +11,7 @@ class MVStoryBoardTimelineControl : public LPaintControl, private LTimerOwner {
 public:
     MVStoryBoardTimelineControl(MVEditorSession& session, MVSlideLayout& layout) : session_(session), layout_(layout) {}
 
-    std::function<void()> onTimeSet, onPageChanged;  // by the mouse
+    std::function<void()> onTimeSet, onPageChanged;  // called after the mouse has set the time, or turned a page
     std::function<void()> onMenu;
 
 protected:
@@ -34,4 +34,4 @@ private:
     double draggedTo_ = 0;
 };
 
-std::string FormatSlideTime(double milliseconds);  // "1:02:03.004"
+std::string FormatSlideTime(double milliseconds);  // for example "1:02:03.004"
