@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int kInterval = 50;        // milliseconds
-constexpr int64_t kStepShare = 250;  // of what shows, each time
+constexpr int64_t kStepShare = 250;  // each step scrolls by this fraction of the visible part: 1/250
 
 }  // namespace
 

@@ -16,7 +16,8 @@ constexpr double kMargin = 10, kGap = 6;
 
 MVStatusIndicator::MVStatusIndicator(MVEditorSession& session) : session_(session) {
     changes_ = session.changed.Connect([this](const MVChange&) {
-        if (GetView() && !session_.GetPlayback().IsPlaying()) SetTimer(0, kInterval);  // most frames are ready before
+        // A short delay, since most frames are ready before it ends.
+        if (GetView() && !session_.GetPlayback().IsPlaying()) SetTimer(0, kInterval);
     });
     playing_ = session.GetPlayback().stateChanged.Connect([this] {
         Show("", "");
@@ -46,7 +47,7 @@ void MVStatusIndicator::OnTimer(int) {
     if (isBusy) SetTimer(0, kInterval);
 }
 
-// A rate that is one below is no worse: frames and seconds don't begin together.
+// A frame rate that is too low by one isn't reported, since frames and seconds don't begin at the same moment.
 void MVStatusIndicator::ShowFrameRate() {
     if (!session_.GetComposition()) return;
     const int shown = session_.GetPlayback().GetFrameRate();

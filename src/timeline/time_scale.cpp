@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kLastKeyWidth = 10;  // points: the mark of a key at the very end is whole
+constexpr double kLastKeyWidth = 10;  // in points; leaves room for the mark of a key at the very end
 constexpr int kLeastFrames = 30;
 
 }  // namespace
@@ -51,7 +51,7 @@ bool MVTimeScale::ScrollTo(int64_t time) {
     return time < start && ScrollBy(time - start);
 }
 
-// Steps are the smaller the less of the whole shows.
+// The shorter the visible part, the smaller the steps.
 int64_t MVTimeScale::GetZoomStep() const {
     const int64_t parts = extent / std::max<int64_t>(GetSpan(), 1) * 2 + 20;
     return extent / parts;

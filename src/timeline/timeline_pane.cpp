@@ -44,7 +44,7 @@ enum ControlId {
     kSlidesScrolled,
 };
 
-// Of the ruler's menu.
+// Commands of the ruler's context menu.
 enum MenuCommand {
     kZoomIn = 20,
     kZoomOut = 30,
@@ -83,7 +83,7 @@ enum Field : uint16_t {
     kCurvesAreOpen,
 };
 
-const char* GetCurvesCaption(bool isOpen) {  // of the command that toggles them
+const char* GetCurvesCaption(bool isOpen) {  // caption of the command that opens and closes the curve editor
     return isOpen ? "Закрыть редактор кривых" : "Открыть редактор кривых для выбранных ключей анимации";
 }
 
@@ -119,7 +119,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
         for (const LTimeLineBookmark& bookmark : ruler_.bookmarks) times.push_back(bookmark.time);
         return times;
     };
-    status_.onMemoryNews = [this] { rows_.Invalidate(); };  // rows mark the objects that don't fit into the memory
+    status_.onMemoryNews = [this] { rows_.Invalidate(); };  // the rows mark objects that don't fit into the memory
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
     hinting_ = session.requests.Take<editor::ShowAnimationHint>([this](const auto&) { ShowAnimationHint(); });
     askingForTime_ = session.requests.Take<editor::AskForTime>([this](const auto&) { EditPosition(); });
@@ -150,7 +150,7 @@ void MVControlComposition::Build() {
     rows_.Attach(*this, kRows);
     rows_.AcceptDrops(*this, kRows);
     rows_.CreateValueField(kValueField, kValueTyped, kValueCancelled);
-    curves_.Attach(*this, kCurves);  // after the rows: it lies on them
+    curves_.Attach(*this, kCurves);  // created after the rows, so that it lies above them
     ShowControl(kCurves, false);
     storyboard_.Attach(*this, kStoryboard);
     slideDrops_.AttachToControl(*this, kStoryboard);
@@ -265,7 +265,7 @@ void MVControlComposition::ScrollToCurrentSlide() {
 }
 
 void MVControlComposition::ShowSlidePage() {
-    const int count = slides_.CountSlides() + 1;  // with the place for a new one
+    const int count = slides_.CountSlides() + 1;  // includes the place for a new slide
     SetScrollBarRange(kSlideBar, 0, count);
     SetScrollBarThumbSize(kSlideBar, std::min(slides_.perPage, count));
     SetScrollBarPos(kSlideBar, slides_.first);
@@ -296,7 +296,7 @@ void MVControlComposition::UpdateControls() {
 void MVControlComposition::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kSnapping: SetSnappingEnabled(IsChecked(kSnapping)); return ShowToolTips();
-        case kScrubSound: return ShowToolTips();  // the setting is read while the time is dragged
+        case kScrubSound: return ShowToolTips();  // the setting itself is read during each drag of the current time
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
         case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
         case kToggleStoryboard: return ShowStoryboard(!session_.showsStoryboard);
@@ -468,10 +468,12 @@ void MVControlComposition::ReadStateField(const LChunk& field) {
         ruler_.bookmarks.clear();
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
-        scale_.Show(scale_.start, scale_.end);  // the file may hold any numbers
+        scale_.Show(scale_.start, scale_.end);  // corrects invalid numbers from damaged files
         if (const MVSourceComposition* composition = session_.GetComposition()) {
             scale_.SetDuration(composition->duration,
-                               composition->format.frameRate);  // the file is from a window of any width
+                               // The window may have had another width when the file
+                               // was saved.
+                               composition->format.frameRate);
         }
     } else if (field.tag == kRowsState) {
         rows_.ReadState(field);

@@ -86,7 +86,7 @@ void MVCurveDrag::MoveHandle(MVAnimatedValue<T>& parameter, const Step& step) co
     parameter.ClampKeyHandles(*key);
 }
 
-// Its end stays within the values that the parameter can have.
+// Keeps the end of the handle within the range of the parameter.
 template <class T>
 MVControlPoint<T> MVCurveDrag::PullHandle(MVControlPoint<T> handle, const T& key, const MVAnimationBase::Range& range,
                                           const Step& step) const {

@@ -12,7 +12,7 @@ constexpr LGuiColor kChannelColors[kMostChannels] = {{226, 52, 46}, {34, 160, 74
 constexpr LGuiColor kGrid{227, 230, 235}, kLabel{99, 107, 120};
 constexpr double kLabelPoints = 8.5, kMarkWidth = 7, kLineWidth = 1.5;
 
-// Level before the first key and behind the last one.
+// The curve is horizontal before the first key and after the last one.
 void PaintChannel(LPaintContext& context, const MVCurves& curves, int channel, const MVCurvePlane& plane,
                   double width) {
     LPathBuilder path;

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr double kReach = 3;      // points around a mark
-constexpr double kGridStep = 30;  // points between two lines, at least
+constexpr double kReach = 3;      // in points, around the centre of a mark
+constexpr double kGridStep = 30;  // the smallest distance between grid lines, in points
 
 template <class T>
 MVCurvePoint MakePoint(double time, const T& value) {
@@ -63,7 +63,8 @@ MVValueRange FitValues(const MVCurves& curves) {
     }
     const double size = std::max(std::abs(range.minimum), std::abs(range.maximum));
     double span = range.maximum - range.minimum;
-    const double least = std::max(IsNearZero(span) ? 1 : kLeastSpan, size * 1e-12);  // far out, numbers are coarse
+    // A double can't tell apart smaller steps of such large values.
+    const double least = std::max(IsNearZero(span) ? 1 : kLeastSpan, size * 1e-12);
     const double more = std::max(least - span, 0.0) / 2;
     span += 2 * more;
     return {range.minimum - more - span * kMargin, range.maximum + more + span * kMargin};
@@ -78,7 +79,8 @@ std::vector<double> ListGridValues(const MVValueRange& range, double height) {
     }
     std::vector<double> values;
     const double first = std::ceil(range.minimum / step);
-    for (int i = 0; i <= static_cast<int>(most); ++i) {  // counted: far out, a step may add nothing
+    // Counts the steps, since adding a tiny step to a large value may not change it.
+    for (int i = 0; i <= static_cast<int>(most); ++i) {
         const double value = (first + i) * step;
         if (value < range.maximum) values.push_back(value);
     }

@@ -24,7 +24,7 @@ int64_t GetCurrentFrame(const MVSourceComposition& composition) {
     return FrameAt(static_cast<double>(composition.currentTime), composition.format.frameRate);
 }
 
-// Selects it alone, and with it its object and parameter.
+// Selects only this key, and its object and parameter with it.
 void MarkKey(MVSourceComposition& composition, MVObject& object, const MVAnimationBase& parameter, MVKey& key) {
     composition.DeselectAllVertices();
     if (!key.Has(MVKey::Selected)) composition.DeselectAllKeys();
@@ -41,7 +41,7 @@ MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& ob
     return nullptr;
 }
 
-// Those that are selected in the object.
+// Calls `change` for each selected key of the object.
 template <class Change>
 void ChangeSelectedKeys(MVEditorSession& session, MVObject& object, const char* undoName, Change change) {
     MVEdit edit(session, undoName);
@@ -90,7 +90,8 @@ void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward)
 
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {
     MVSourceComposition& composition = *session.GetComposition();
-    time = std::clamp<int64_t>(time, 0, composition.duration);  // a track has some room beyond both ends
+    // The track is slightly longer than the composition, at both ends.
+    time = std::clamp<int64_t>(time, 0, composition.duration);
     const int64_t frame = FrameAt(static_cast<double>(time), composition.format.frameRate);
     MVKey* key = FindKeyInFrame(composition, object, parameter, frame);
     MVEdit edit(session, key ? "Выбрать ключ анимации" : "Добавить ключ анимации");

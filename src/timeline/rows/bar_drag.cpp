@@ -14,7 +14,7 @@ constexpr double kSnapReach = 10;  // points
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
-    if (bar.isClip) {  // without its source the bar stands for what there is
+    if (bar.isClip) {  // if the source is missing, its length is taken from the object
         bar.mediaLength =
             object.GetSource() ? std::max(object.GetFullDuration(), object.duration) : object.inPoint + object.duration;
     }
@@ -27,7 +27,7 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
     const auto& [inPoint, origin, duration] = bar.timing;
     const int64_t frame = std::max<int64_t>(1, RoundToInteger(FrameLength(frameRate)));
     const int64_t mostTrimmed = duration - std::min(frame, duration);
-    const int64_t end = bar.isClip ? bar.mediaLength : std::numeric_limits<int32_t>::max();  // of what can be seen
+    const int64_t end = bar.isClip ? bar.mediaLength : std::numeric_limits<int32_t>::max();  // the end of the source
     MVObjectTiming timing = bar.timing;
     switch (part) {
         case MVBarPart::Bar: timing.origin += offset; break;
@@ -95,7 +95,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, offset, composition->format.frameRate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
-        if (part_ == MVBarPart::Start) {  // its keys stay where they are in the composition
+        if (part_ == MVBarPart::Start) {  // keeps the keys at the same composition time
             const auto shift = static_cast<double>(timing.origin - object->origin);
             for (MVAnimationBase* parameter : CollectParameters(*object)) parameter->MapKeyTimes(shift, 1);
         }

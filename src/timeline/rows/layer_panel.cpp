@@ -29,16 +29,16 @@ using platform::Rect;
 
 namespace {
 
-enum Field : uint16_t { kRows = 107, kScrolled };  // of the stored state
+enum Field : uint16_t { kRows = 107, kScrolled };  // tags of the stored state
 
 constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{237, 59, 31};
-constexpr double kHandle = 5;       // points on both sides of a bar's ends
-constexpr double kFieldMargin = 8;  // between the frame of a field and its text
-constexpr int kNumberInRow = -2;    // the field stands over painted text, not over a control
-constexpr int kTypedName = -1;      // in place of a number
+constexpr double kHandle = 5;       // in points, on both sides of a bar's end
+constexpr double kFieldMargin = 8;  // between the border of the input field and its text
+constexpr int kNumberInRow = -2;    // in place of a control id: the input field lies over painted text
+constexpr int kTypedName = -1;      // used in place of a number's index while a name is edited
 constexpr double kDragDistance = 4;
 
-// Which part of the object's bar lies there. None: the empty track.
+// Returns the part of the object's bar at x, or nothing beside the bar.
 std::optional<MVBarPart> FindBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
     const MVBarExtent bar = GetBarExtent(object, scale);
     if (std::abs(x - bar.left) < kHandle) return MVBarPart::Start;
@@ -57,7 +57,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
       gesture_(session),
       refresh_(session, [this](const MVChange& change) {
           if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
-          if (change.kind >= MVChange::Selection) {  // a new name is such a change
+          if (change.kind >= MVChange::Selection) {  // renaming an object counts as a change of the selection
               Rebuild();
               ShowSelection();
           } else if (change.kind == MVChange::Time) {
@@ -66,14 +66,16 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
               Invalidate();
           }
       }) {
-    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // the values of the new time
+    // Shows the values of the new time.
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });
     drops_.Accept<MVDraggedRows>(
         [this](const MVDraggedRows& drag, Point at) {
             const auto drop = FindRowDrop(session_, drag, lines_, tops_, at.y);
             ShowDrop({});
             if (drop) DropRows(session_, drag, *drop);
         },
-        [this](const MVDraggedRows& drag, Point at) {  // asked again and again, so that the rows go on scrolling
+        // Called repeatedly while the pointer rests, so that the rows continue to scroll.
+        [this](const MVDraggedRows& drag, Point at) {
             ScrollIntoView({0, at.y - kTimelineLineHeight, 1, 2 * kTimelineLineHeight});
             ShowDrop(FindRowDrop(session_, drag, lines_, tops_, at.y));
         });
@@ -96,7 +98,7 @@ void MVPanelComposition::Rebuild() {
     tops_.assign(1, 0);
     for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
     SetContentSize({0, tops_.back()});
-    if (composition && !gesture_) {  // during a drag the waves stay as they were
+    if (composition && !gesture_) {  // during a drag the waveforms aren't updated
         std::vector<MVSerial> sounds;
         for (const MVTimelineLine& line : lines_) {
             if (line.row.kind == MVRowId::Sound) sounds.push_back(line.row.object);
@@ -108,7 +110,8 @@ void MVPanelComposition::Rebuild() {
 }
 
 void MVPanelComposition::FindMissingFiles() {
-    constexpr std::chrono::seconds kRest(1);  // a drag changes objects all the time, and disks can be far away
+    // A drag changes objects many times a second, and looking for files on network disks is slow.
+    constexpr std::chrono::seconds kRest(1);
     const auto now = std::chrono::steady_clock::now();
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || now - lookedForFiles_ < kRest) return;
@@ -155,7 +158,8 @@ void MVPanelComposition::ShowSelection() {
     std::vector<Rect> areas;
     for (size_t i = 0; i < lines_.size(); ++i) {
         if (std::ranges::find(selected_, lines_[i].row.object) != selected_.end())
-            areas.push_back({0, GetTop(i), 1, kTimelineLineHeight});  // with the caption, also of higher lines
+            // Only the first line, which has the caption; others may make the object higher.
+            areas.push_back({0, GetTop(i), 1, kTimelineLineHeight});
     }
     ScrollToAny(areas);
 }
@@ -201,7 +205,8 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     };
     cursorX_ = MVRowPainter::GetCursorX(scale_, composition->currentTime);
     if (dirty.x < kTimelineCaptionWidth) valuesTime_ = composition->currentTime;
-    const double width = kTimelineCaptionWidth + scale_.width;  // the ruler's, whether there is a scroll bar or not
+    // The same width as that of the ruler, with or without a scroll bar.
+    const double width = kTimelineCaptionWidth + scale_.width;
     const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
     for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
         if (tops_[line] >= dirty.bottom()) break;
@@ -214,7 +219,7 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     if (gesture_) gesture_.Get()->Paint(context);
 }
 
-// While the video plays only its line moves with each frame, and the values follow in larger steps.
+// During playback, the line of the current time moves with each frame, but values are updated less often.
 void MVPanelComposition::ShowTime() {
     constexpr int64_t kValuesStep = 100;  // milliseconds
     const MVSourceComposition* const composition = session_.GetComposition();
@@ -356,7 +361,7 @@ void MVPanelComposition::OnCaptureLost() {
 
 // Presses and drags
 
-// Unfolding an object also selects it: what the user does next is meant for it.
+// Unfolding an object also selects it, since the user probably wants to edit it next.
 void MVPanelComposition::PressFold(const MVTimelineLine& line) {
     const MVSourceComposition& composition = *session_.GetComposition();
     const MVObject* const object = composition.FindObject(line.row.object);
@@ -426,7 +431,7 @@ void MVPanelComposition::MoveGesture() {
 }
 
 void MVPanelComposition::ScrollWithBand() {
-    constexpr double kStep = 10, kInterval = 0.05;  // points; seconds
+    constexpr double kStep = 10, kInterval = 0.05;  // in points and in seconds
     if (!gesture_ || !catchesKeys_) return;
     const double before = GetVisibleArea().y;
     const bool isAbove = draggedTo_.y < before, isBelow = draggedTo_.y >= GetVisibleArea().bottom();
@@ -434,7 +439,7 @@ void MVPanelComposition::ScrollWithBand() {
     ScrollTo({0, before + (isAbove ? -kStep : kStep)});
     const double way = GetVisibleArea().y - before;
     if (way == 0) return;
-    draggedTo_.y += way;  // the pointer stays, the rows move under it
+    draggedTo_.y += way;  // the rows move, while the pointer stays in place
     MoveGesture();
     bandScroll_.start(kInterval);
 }
@@ -500,7 +505,7 @@ void MVPanelComposition::TypeName(size_t line) {
     valueEdit_.Begin(kNumberInRow, typedLine_.caption, GetFieldRect(line, MVLineSpot::Name));
 }
 
-// In the window's coordinates, around the text at that spot.
+// Around the text of the spot, in window coordinates.
 Rect MVPanelComposition::GetFieldRect(size_t line, MVLineSpot spot) const {
     const Rect at = GetSpotRect(lines_[line], spot);
     const Point corner{at.x - kFieldMargin, at.y + GetTop(line)};
@@ -527,7 +532,7 @@ void MVPanelComposition::CommitField() {
 void MVPanelComposition::TypeNextNumber(bool backwards) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
-    std::vector<std::pair<size_t, int>> numbers;  // each with its line
+    std::vector<std::pair<size_t, int>> numbers;  // line and index of each number
     std::optional<size_t> typed;
     for (size_t i = 0; i < lines_.size(); ++i) {
         const MVObject* const object = composition->FindObject(lines_[i].row.object);
@@ -604,7 +609,7 @@ void MVPanelComposition::WriteState(LChunkFile& file) const {
 void MVPanelComposition::ReadState(const LChunk& state) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
-    std::set<MVSerial> shown;  // objects whose rows show now: undo doesn't fold them
+    std::set<MVSerial> shown;  // objects whose rows are visible; undo keeps them unfolded
     for (const MVTimelineLine& line : lines_) shown.insert(line.row.object);
     std::optional<int64_t> scrolled;
     for (const LChunk& field : state) {

@@ -50,7 +50,7 @@ bool HasButton(const MVSourceComposition& composition, const MVTimelineLine& lin
     }
 }
 
-// What another object's solo hides can't be hidden once more, but shown again.
+// An object that is hidden because another one is solo can't be hidden, only shown.
 bool IsButtonEnabled(const MVSourceComposition& composition, const MVTimelineLine& line, MVLineSpot button) {
     const MVObject* const object = composition.FindObject(line.row.object);
     if (!object) return false;

@@ -85,7 +85,8 @@ public:
     std::vector<MVTimelineLine> Take() { return std::move(lines_); }
 
 private:
-    bool AddRow(const MVRowId& row, int level, std::string caption) {  // true: what it has shows, too
+    // Returns true if the row is unfolded, so that its lines have to be added.
+    bool AddRow(const MVRowId& row, int level, std::string caption) {
         lines_.push_back({row, level, std::move(caption)});
         return unfolded_.contains(row);
     }
@@ -182,7 +183,7 @@ bool IsClip(const MVObject& object) {
            object.Type() == MVNodeType::SoundObject;
 }
 
-// The row above all effects stands for none of them, the one above all masks for each.
+// The row "all effects" is never selected; the row "all masks" is selected if every mask is.
 bool IsRowSelected(const MVSourceComposition& composition, const MVRowId& row) {
     const MVObject* const object = composition.FindObject(row.object);
     if (!object || row.kind == MVRowId::Object) return object && object->selected;

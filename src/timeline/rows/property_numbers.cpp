@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr double kTurn = 360;  // degrees
+constexpr double kTurn = 360;  // in degrees
 
-// Never "-0.0".
+// Never returns "-0.0".
 std::string Fixed(double number, int decimals) {
     const double unit = std::pow(10, decimals);
     number = std::round(number * unit) / unit + 0.0;
@@ -27,7 +27,7 @@ std::string WithoutTrailingZeros(std::string number) {
 
 std::string WithSign(double number, const std::string& text) { return number >= 0 ? "+" + text : text; }
 
-// How much larger a value shows than it is stored.
+// The factor between a stored value and the one that is shown.
 double GetFactor(MVPropertyEditor editor, const MVAnimationBase::Range& range) {
     switch (editor) {
         case MVPropertyEditor::Scale:

@@ -35,7 +35,8 @@ void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& po
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
     const bool isChosen =
-        object.selected && composition.GetSelectionMode() == MVSelectionMode::Object;  // and not a part of it
+        // True if the object itself is selected, not an effect or mask of it.
+        object.selected && composition.GetSelectionMode() == MVSelectionMode::Object;
     composition.lastClickedObject = adds || !isChosen ? object.Serial() : 0;
     if (isChosen && !adds) {
         object.selected = false;
@@ -68,9 +69,10 @@ void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineL
     session.Notify({MVChange::Selection, object.Serial()});
 }
 
-constexpr const char* kMaskClick = "mask click";  // joins what it does to one step of undo
+// The merge key that joins the changes of one click into one undo step.
+constexpr const char* kMaskClick = "mask click";
 
-// Of all masks of the object, or only of that one.
+// Deselects the vertices of the mask `only`, or of all masks if it is null.
 void DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelNode* only) {
     MVEdit edit(session, "Снять выделение вершины", kMaskClick);
     for (MVMask& mask : object.GetMasks().Masks()) {
@@ -80,7 +82,7 @@ void DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelN
     }
 }
 
-// Effects or masks: only that one, or all masks. Selecting "all" effects selects none of them.
+// Selects the effect or mask `only`. If it is null, selects all masks, or no effects.
 template <class Parts>
 void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mode, Parts parts, const MVModelNode* only,
                  MVEdit edit) {
@@ -88,7 +90,8 @@ void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mod
         return only ? &part == only : mode == MVSelectionMode::Masks;
     };
     MVSourceComposition& composition = *session.GetComposition();
-    composition.SetEditedProperty(nullptr);  // it would be copied in place of the part, as would selected keys
+    // Otherwise "Copy" would copy the property or its keys instead of the effect or mask.
+    composition.SetEditedProperty(nullptr);
     const bool isSame = !composition.HasSelectedKeys() && composition.GetSelectionMode() == mode &&
                         composition.GetEditedObject() == &object &&
                         std::ranges::all_of(parts, [&](const auto& part) { return part.selected == isChosen(part); });
@@ -169,7 +172,7 @@ void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& 
     MVModelNode* const node = session.GetComposition() ? FindRowNode(*session.GetComposition(), row) : nullptr;
     if (!node || row.kind != MVRowId::Mask) return;
     MVEdit edit(session, "Переименовать маску");
-    edit.ChangeComposition(MVChange::Selection);  // it looks the same
+    edit.ChangeComposition(MVChange::Selection);  // the name doesn't change the image
     static_cast<MVMask&>(*node).name = name;
 }
 
@@ -221,7 +224,7 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
                const MVPointer& pointer) {
     MVSourceComposition& composition = *session.GetComposition();
     if (key.Has(MVKey::Selected)) {
-        composition.SetEditedProperty(&parameter);  // the curve editor shows it
+        composition.SetEditedProperty(&parameter);  // so that the curve editor shows it
         return session.Notify({MVChange::Selection});
     }
     MVEdit edit(session, "Выбрать ключ анимации");
@@ -271,6 +274,6 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
             if (caught.empty() || caught.back() != parameter) caught.push_back(parameter);
         }
     }
-    composition.SetEditedProperty(caught.size() == 1 ? caught[0] : nullptr);  // the curve editor shows it
+    composition.SetEditedProperty(caught.size() == 1 ? caught[0] : nullptr);  // so that the curve editor shows it
     session.Notify({MVChange::Selection});
 }

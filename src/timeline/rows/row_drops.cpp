@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr double kPoints = 10;  // of the names that are dragged
+constexpr double kPoints = 10;  // font size of the dragged names
 
-// The nodes of one kind, in the order that a drag changes. Null when they are gone.
+// Returns the parent of the dragged nodes, whose order the drag changes. Null if it no longer exists.
 MVModelNode* FindList(MVSourceComposition* composition, const MVDraggedRows& drag) {
     if (!composition || drag.kind == MVRowId::Object) return composition;
     return FindRowNode(*composition, {drag.object, drag.kind == MVRowId::Effect ? MVRowId::Effects : MVRowId::Masks});
@@ -81,13 +81,14 @@ std::optional<MVRowDrop> FindRowDrop(const MVEditorSession& session, const MVDra
                                      std::span<const MVTimelineLine> lines, std::span<const double> tops, double y) {
     MVSourceComposition* const composition = session.GetComposition();
     if (!FindList(composition, drag) || lines.empty()) return {};
-    if (drag.kind == MVRowId::Object) y = std::clamp(y, 0.0, tops.back() - 1);  // beyond all, the last one counts
+    // Below all rows, the drag targets the last one.
+    if (drag.kind == MVRowId::Object) y = std::clamp(y, 0.0, tops.back() - 1);
     for (size_t first = 0; first < lines.size(); ++first) {
         const MVTimelineLine& line = lines[first];
         const bool isTarget = line.IsRow() && line.row.kind == drag.kind &&
                               (drag.kind == MVRowId::Object || line.row.object == drag.object);
         if (!isTarget) continue;
-        size_t end = first + 1;  // a row reaches to the end of what is unfolded below it
+        size_t end = first + 1;  // a row includes the unfolded rows below it
         while (end < lines.size() && lines[end].level > line.level) ++end;
         if (y < tops[first] || y >= tops[end]) continue;
         const MVModelNode* const node = FindRowNode(*composition, line.row);

@@ -7,7 +7,8 @@ using platform::Rect;
 namespace {
 
 constexpr double kIndent = UnitX(1.5), kFoldWidth = 14, kButton = 16, kGap = 5;
-constexpr double kValuesWidth = UnitX(14.5), kEffectValuesWidth = UnitX(7.5);  // the names of effects are longer
+// Effects have less room for values, since their names are longer.
+constexpr double kValuesWidth = UnitX(14.5), kEffectValuesWidth = UnitX(7.5);
 constexpr double kSwatchWidth = 32;
 
 Rect CentredInLine(double x, double width) {
@@ -32,7 +33,7 @@ int CountNumbers(MVPropertyEditor editor) {
     }
 }
 
-// From the right end of the captions to the left.
+// `place` counts from the right end of the captions to the left.
 Rect GetButtonRect(int place) { return CentredInLine(kTimelineCaptionWidth - (place + 1) * (kButton + kGap), kButton); }
 
 }  // namespace

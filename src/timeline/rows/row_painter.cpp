@@ -165,7 +165,7 @@ void MVRowPainter::PaintBar(const MVObject& object) {
     }
 }
 
-// From where the bar begins to show.
+// Text begins where the bar becomes visible.
 void MVRowPainter::PaintOnBar(const std::string& text, LGuiColor color, double left, double right) {
     constexpr double kGap = 6, kLeast = 12;
     left = std::max(left, kTimelineCaptionWidth) + kGap;
@@ -192,7 +192,8 @@ void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& obj
 }
 
 void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter) {
-    constexpr double kSize = kKeyMarkWidth + 1, kInner = kKeyMarkWidth - 1;  // two discs are quicker than an outline
+    // Two discs are faster to paint than one disc with an outline.
+    constexpr double kSize = kKeyMarkWidth + 1, kInner = kKeyMarkWidth - 1;
     const auto paintDisc = [&](double x, LGuiColor color, double size) {
         context_.FillEllipse(SolidBrush(color), x - size / 2, (kTimelineLineHeight - 1 - size) / 2, size, size);
     };

@@ -52,7 +52,7 @@ private:
     const MVUnfoldedRows& unfolded_;
 };
 
-// What else the row has goes to `other`. Which rows are selected the project itself knows.
+// Calls `other` for the other fields of the row. The selection is ignored, since the project stores it as well.
 template <class Other>
 void ReadRow(const LChunk& fields, const MVRowId& row, MVUnfoldedRows& unfolded, Other other) {
     for (const LChunk& field : fields) {

@@ -12,15 +12,15 @@
 
 namespace {
 
-constexpr double kLeastDrag = 3;  // points; a click may tremble
+constexpr double kLeastDrag = 3;  // in points; the hand may tremble during a click
 constexpr const char* kUndoName = "Изменить параметр объекта";
 
-// The property of a line, for one pass of the event loop.
+// The property of a line. Use it only until the event loop runs again.
 struct Property {
     MVSourceComposition* composition = nullptr;
     MVObject* object = nullptr;
     MVAnimationBase* parameter = nullptr;
-    double time = 0;  // of the object, now
+    double time = 0;  // the current time, in object time
 
     Property(const MVEditorSession& session, const MVTimelineLine& line) : composition(session.GetComposition()) {
         object = composition ? composition->FindObject(line.row.object) : nullptr;
@@ -31,13 +31,14 @@ struct Property {
     explicit operator bool() const { return parameter != nullptr; }
 };
 
-// When it has changed while it had no keys: gives it keys for before and after, if the user wants that.
+// If the value has changed and the property has no keys, asks the user whether to animate it. If so, adds a key with
+// the old value and one with the new value.
 void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const MVModelNode& before) {
     const Property changed(session, line);
     if (!changed || changed.parameter->HasKeys() || !changed.parameter->allowsKeys || IsNearZero(changed.time)) return;
     edit.Step();
     if (!OfferAnimation(session)) return;
-    const Property property(session, line);  // anything may have happened meanwhile
+    const Property property(session, line);  // objects may have been replaced while the dialog was open
     if (!property || property.parameter->HasKeys()) return;
     edit.Change(*property.object);
     VisitParameter(*property.parameter, [&](auto& parameter) {

@@ -14,11 +14,12 @@ using platform::Rect;
 
 namespace {
 
-constexpr int64_t kFramesPerPeak = 64;   // a pixel shows as much where the scale is largest
-constexpr int64_t kPeaksPerCoarse = 64;  // for long sounds on few pixels
-constexpr int64_t kPeaksPerPiece = 64 * kPeaksPerCoarse, kPieceFrames = kPeaksPerPiece * kFramesPerPeak;  // 6 seconds
+constexpr int64_t kFramesPerPeak = 64;   // one peak for each pixel at the largest scale
+constexpr int64_t kPeaksPerCoarse = 64;  // coarser peaks, for long sounds that are shown small
+// About 6 seconds.
+constexpr int64_t kPeaksPerPiece = 64 * kPeaksPerCoarse, kPieceFrames = kPeaksPerPiece * kFramesPerPeak;
 
-constexpr auto kNewsPause = std::chrono::milliseconds(100);  // between two paintings of what has been read
+constexpr auto kNewsPause = std::chrono::milliseconds(100);  // the shortest time between two repaints while reading
 
 constexpr uint32_t kWave = 0xFF323A55;
 
@@ -37,7 +38,7 @@ void DescribeSound(MVModelWriter& writer, const MVObject& object) {
     WriteParameterChunk(writer, 6, object.GetVolume());
 }
 
-// All that the sound of an object depends on, but for its place.
+// Describes everything that changes the object's sound, except for its position in time.
 std::string DescribeSound(const MVObject& object) {
     LChunkFile file(0, 0);
     MVModelWriter writer{file};
@@ -72,7 +73,7 @@ void LWaveformJob::SetNext(int64_t frame) {
     next_ = static_cast<size_t>(std::max<int64_t>(frame, 0) / kPieceFrames);
 }
 
-// The first one from where somebody looks on, else the first of all.
+// Returns the first missing piece after the one that is visible, else the first of all.
 int LWaveformJob::FindPiece() const {
     const auto begin = isRead_.begin(), end = isRead_.end();
     auto found = std::find(begin + std::min(std::ssize(isRead_), static_cast<ptrdiff_t>(next_)), end, false);
@@ -188,7 +189,7 @@ void MVRowWaveforms::Paint(LPaintContext& context, const MVObject& object, const
     const auto height = static_cast<int>(track.h * pixels);
     if (last <= first || height < 3) return;
 
-    // From pixels to frames of a job that starts with `inPoint`.
+    // Converts pixels to frames of a job whose object has that `inPoint`.
     const auto toFrame = [&](int x, const LWaveformJob& job, int64_t inPoint) {
         const double time = static_cast<double>(scale.start) +
                             (x / pixels - track.x) * scale.GetMillisecondsPerPoint() -

@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr double kLabelWidth = 64;  // points
+constexpr double kLabelWidth = 64;  // in points
 
-// A step of a single unit; 0 of it: none.
+// The distance between two ticks. A count of 0 means that there are no such ticks.
 struct Step {
     enum Unit { Hours, Minutes, Seconds, Frames } unit = Frames;
     int count = 0;
@@ -21,7 +21,7 @@ struct Steps {
     Step major, minor;
 };
 
-// For minutes and seconds alike: what reads well, and stands no closer than that.
+// For minutes and seconds: rounds `atLeast` up to a distance that is easy to read.
 Steps RoundSixtieths(int atLeast, Step::Unit unit) {
     const auto larger = static_cast<Step::Unit>(unit - 1);
     if (atLeast > 30) return {{larger, 1}, {unit, 10}};
@@ -43,7 +43,7 @@ Steps RoundFrames(int atLeast, double frameRate) {
 Steps ChooseSteps(const MVTimeScale& scale, double frameRate) {
     const double labels = std::max(1.0, std::floor(scale.width / kLabelWidth));
     const double frames = std::ceil(static_cast<double>(scale.GetSpan()) / labels / FrameLength(frameRate));
-    const auto perSecond = static_cast<double>(RoundToInteger(frameRate));  // no number is left out of a length
+    const auto perSecond = static_cast<double>(RoundToInteger(frameRate));  // durations have no dropped frame numbers
     const MVTimecode least = FramesToTimecode(std::max<int64_t>(RoundToInteger(frames), 1), perSecond);
     if (least.hours) {
         const int hours = least.hours + (least.minutes || least.seconds || least.frames ? 1 : 0);
@@ -55,11 +55,11 @@ Steps ChooseSteps(const MVTimeScale& scale, double frameRate) {
     return RoundFrames(least.frames, frameRate);
 }
 
-// How many frame numbers are left out at the start of most minutes, so that the numbers keep up with the clock.
+// Drop-frame time codes skip this many frame numbers at the start of most minutes, to stay in step with the clock.
 int GetDroppedFrames(double frameRate) { return IsSame(frameRate, 29.97) ? 2 : IsSame(frameRate, 59.94) ? 4 : 0; }
 
-// The next time code that the step leads to. Going by time codes, not by milliseconds, keeps the labels round where
-// numbers are dropped.
+// Returns the time code that follows `from` after one step. Steps are counted in time codes, not in milliseconds, so
+// that labels stay round numbers where frame numbers are dropped.
 MVTimecode Advance(const MVTimecode& from, const Step& step, double frameRate) {
     const auto next = [&](int value) { return (value / step.count + 1) * step.count; };
     MVTimecode to = from;
@@ -83,7 +83,7 @@ MVTimecode Advance(const MVTimecode& from, const Step& step, double frameRate) {
     return to;
 }
 
-// Where numbers are dropped, time codes begin anew each day. The ruler goes on.
+// Drop-frame time codes start again each day, but the ruler continues.
 MVTimecode FindTimecode(int64_t time, double frameRate) {
     const int64_t frame = FrameAt(static_cast<double>(time), frameRate);
     const int64_t day = TimecodeToFrames({24}, frameRate);
@@ -115,7 +115,7 @@ std::vector<MVRulerTick> ListRulerTicks(const MVTimeScale& scale, double frameRa
         return TimeOfFrame(TimecodeToFrames(code, frameRate), frameRate);
     };
 
-    // From a round number before what shows.
+    // Starts at a round number before the visible part.
     const MVTimecode start = FindTimecode(scale.start, frameRate);
     MVTimecode at{start.hours / std::max(major.unit == Step::Hours ? major.count : 1, 1) *
                   (major.unit == Step::Hours ? major.count : 1)};

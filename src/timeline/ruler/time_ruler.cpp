@@ -69,7 +69,7 @@ void MVTimelineControl::Paint(LPaintContext& context) {
     context.FillRect(kBand, 0, band, width, height - band);
     const MVSourceComposition* const composition = session_.GetComposition();
     const platform::Rect dirty = GetDirtyArea();
-    const auto isDirty = [&](double x) {  // or what is centred there
+    const auto isDirty = [&](double x) {  // true if a label centred at x may reach into the dirty area
         return x >= dirty.x - kLongestLabel / 2 && x <= dirty.right() + kLongestLabel / 2;
     };
     if (composition) {
@@ -102,7 +102,8 @@ void MVTimelineControl::ShowTime() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     const double before = paintedMarkerX_, now = scale_.ToX(static_cast<double>(composition->currentTime));
-    const double left = std::min(before, now) - kMarkerReach;  // frames that are ready since then lie in between
+    // Includes the frames that have been cached since the last call.
+    const double left = std::min(before, now) - kMarkerReach;
     if (std::abs(now - before) > 4 * kMarkerReach) return Invalidate();
     Invalidate({left, 0, std::max(before, now) + kMarkerReach - left, GetHeight()});
 }
@@ -144,7 +145,8 @@ void MVTimelineControl::SetTimeByUser(double x, bool snaps) {
     time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), composition->format.frameRate), 0,
                                composition->duration);
     if (time == composition->currentTime) return;
-    if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();  // but no sound of the time before
+    // Otherwise the sound of the old time would go on.
+    if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();
     session_.SetCurrentTime(time);
     if (onTimeSet) onTimeSet();
 }
@@ -159,7 +161,7 @@ void MVTimelineControl::MoveBookmark(size_t index, double x, bool snaps) {
     Invalidate();
 }
 
-// Of several that lie close together, the one on that side of their middle.
+// If several bookmarks overlap, returns the nearest one.
 int MVTimelineControl::FindBookmark(Point at) const {
     if (at.y < GetHeight() * kBandShare) return -1;
     int found = -1;

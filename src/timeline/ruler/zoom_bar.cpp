@@ -17,7 +17,7 @@ enum ControlId {
     kScrolled = 7008,
     kZoomed,
 };
-constexpr int kRange = 32767;  // of the scroll bar and the slider
+constexpr int kRange = 32767;  // the range of the scroll bar and of the slider
 constexpr double kSliderWidth = UnitX(15), kGap = 4;
 
 }  // namespace
@@ -88,7 +88,7 @@ void LTimelinePanel::OnCommand(int id, int notifyCode) {
     if (onScaleChanged) onScaleChanged();
 }
 
-// The same step of the slider always zooms by the same factor.
+// Zooming is exponential: equal steps of the slider zoom by the same factor.
 void LTimelinePanel::SetZoom(double share) {
     const double least =
         static_cast<double>(scale_.leastSpan) / static_cast<double>(std::max<int64_t>(scale_.extent, 1));

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr size_t kMemory = size_t{256} << 20;  // for photos and videos that slides share
+constexpr size_t kMemory = size_t{256} << 20;  // in bytes, for photos and videos that several slides use
 constexpr size_t kMostPictures = 200;
 
 }  // namespace
@@ -32,8 +32,8 @@ const LImageBuffer* MVSlidePictures::Find(const MVSourceComposition& composition
     const auto found = pictures_.find(time);
     const LImageBuffer* const image = found == pictures_.end() ? nullptr : found->second.image.get();
     const bool isKnown = found != pictures_.end() && !found->second.isOld;
-    if (isKnown && (!image || image->GetSize() == size)) return image;  // one that failed isn't tried again
-    if (job_ || size.width <= 0 || size.height <= 0) return image;      // it is asked for again when that one arrives
+    if (isKnown && (!image || image->GetSize() == size)) return image;  // images that failed aren't rendered again
+    if (job_ || size.width <= 0 || size.height <= 0) return image;  // Find is called again when the running job is done
 
     MVMatrix view;
     view.SetUnitsToPixels(size, composition.GetAspect());
@@ -51,7 +51,7 @@ const LImageBuffer* MVSlidePictures::Find(const MVSourceComposition& composition
 }
 
 void MVSlidePictures::Take() {
-    thread_.StopAndWait();  // it has nothing left to do
+    thread_.StopAndWait();  // the thread has finished its job
     if (pictures_.size() >= kMostPictures) pictures_.clear();
     pictures_[jobTime_] = {render_.EndPreview(*job_), isJobOld_};
     job_ = nullptr;

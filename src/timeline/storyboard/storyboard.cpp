@@ -47,7 +47,7 @@ void MVStoryBoard::Refresh() {
         selected_ = -1;
     }
     std::vector<MVSlide> slides = composition ? ListSlides(*composition) : std::vector<MVSlide>();
-    if (slides != layout_.slides) {  // by undo, say, while one is dragged
+    if (slides != layout_.slides) {  // slides may change during a drag, for example by undo
         pressed_ = {};
         isDragging_ = false;
     }

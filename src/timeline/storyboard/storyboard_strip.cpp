@@ -60,7 +60,8 @@ void MVStoryBoardTimelineControl::SetTimeAt(double x) {
     if (!composition || layout_.slides.empty()) return;
     const int64_t time = TimeOnFrame(layout_.ToTime(std::clamp(x, 0.0, GetWidth() - 1)), composition->format.frameRate);
     if (time == composition->currentTime) return;
-    if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();  // but no sound of the time before
+    // Otherwise the sound of the old time would go on.
+    if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();
     session_.SetCurrentTime(std::clamp<int64_t>(time, 0, composition->duration));
     if (onTimeSet) onTimeSet();
 }
