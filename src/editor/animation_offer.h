@@ -1,7 +1,7 @@
-// Offers animation to a user who changes an object at another time than the first, although it has no keys yet. Asks
-// once in a run of the program.
+// Asks the user whether to animate an object that was changed at another time than its start and has no keys yet.
+// Asks only once while the program runs.
 #pragma once
 
 class MVEditorSession;
 
-bool OfferAnimation(MVEditorSession& session);  // true: the user wants it
+bool OfferAnimation(MVEditorSession& session);  // true if the user wants to animate it

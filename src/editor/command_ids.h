@@ -1,5 +1,5 @@
-// The commands of the editor, as its menus, toolbar, keys and panes send them to the main window. Some stand twice: the
-// menu bar and the toolbar each have their own.
+// The commands of the editor, as menus, toolbars, keys and panes send them to the main window. Some have two ids,
+// since the menu bar and the toolbar each have their own.
 #pragma once
 
 enum LEditorCommand {
@@ -9,7 +9,7 @@ enum LEditorCommand {
     kCmdOpenProject = 2012,
     kCmdOpenProjectButton = 2052,
     kCmdOpenProjectSplitButton = 2113,
-    kCmdOpenProjectMenu = 2114,  // its arrow
+    kCmdOpenProjectMenu = 2114,  // the arrow of the split button
     kCmdSaveProject = 2019,
     kCmdSaveProjectAs = 2011,
     kCmdSampleProjects = 2108,
@@ -24,17 +24,17 @@ enum LEditorCommand {
     kCmdFreeDiskSpace = 9089,
     kCmdOptions = 2001,
     kCmdLeftPaneTab = 2112,
-    kCmdRecentProjects = 9049,  // the menu of ...
-    kCmdFirstRecentProject,     // ... these
+    kCmdRecentProjects = 9049,  // the submenu of recent projects
+    kCmdFirstRecentProject,     // followed by the others
     kCmdLastRecentProject = 9059,
-    kCmdNothingToChoose,  // of a menu without items
+    kCmdNothingToChoose,  // the disabled item of an empty menu
 
     // Videos
     kCmdSaveVideoMenu = 2060,
     kCmdSaveVideo,
     kCmdSaveHtml5 = 2035,
     kCmdExportToClipvane = 2040,
-    kCmdFirstExportKind = 8050,  // and what else MVDestination has
+    kCmdFirstExportKind = 8050,  // followed by the other kinds of MVDestination
     kCmdExportDialog = 8071,
 
     // Compositions and files
@@ -51,7 +51,7 @@ enum LEditorCommand {
     kCmdSketch = 2347,
     kCmdNestedCompositionMenu = 2028,
     kCmdChooseComposition = 3500,
-    kCmdFirstComposition = 1'000'000,  // and its place in the project; far from all others
+    kCmdFirstComposition = 1'000'000,  // plus the composition's index in the project
     kCmdLastComposition = 1'999'999,
 
     // Editing
@@ -103,14 +103,14 @@ enum LEditorCommand {
     kCmdRemoveAllEffects = 2021,
     kCmdRemoveVideoEffects = 2026,
     kCmdRemoveSoundEffects = 2031,
-    kCmdVideoEffectBase = 2500,  // and the effect's number
+    kCmdVideoEffectBase = 2500,  // plus the effect's number
     kCmdFirstVideoEffect,
     kCmdLastVideoEffect = 2623,
-    kCmdSoundEffectBase = 1624,  // likewise; they begin at 1001
+    kCmdSoundEffectBase = 1624,  // plus the effect's number, which begins at 1001
     kCmdFirstSoundEffect = 2625,
     kCmdLastSoundEffect = 2638,
     kCmdBlendingMenu = 2053,
-    kCmdFirstBlending = 3200,  // and the mode
+    kCmdFirstBlending = 3200,  // plus the blend mode
     kCmdLastBlending = 3219,
 
     // Time
@@ -136,6 +136,6 @@ enum LEditorCommand {
     kCmdForum,
     kCmdQuestions,
     kCmdLessons,
-    kCmdOtherPrograms = 98,   // at the end of every tab
-    kCmdFirstProgram = 2041,  // of the tab "Программы"
+    kCmdOtherPrograms = 98,   // the last item of every tab
+    kCmdFirstProgram = 2041,  // the programs on the tab "Программы"
 };

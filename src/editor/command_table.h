@@ -1,6 +1,6 @@
-// What the editor can do for its user, one row a command. Menus, toolbars and keys give commands by their ids and read
-// here when they make sense. Each group of commands is a list of rows in editor/commands/, or beside the window that it
-// needs.
+// The table of everything that users can do in the editor, with one row for each command. Menus, toolbars and keys
+// send the ids of commands, and look up here whether they are enabled. Each group of commands is a list of rows in
+// editor/commands/, or beside the window that it needs.
 //
 //   {.id = kCmdCut, .isEnabled = HasSelection, .run = Cut, .texts = {.nothingThere = "Вырезать нечего"}},
 #pragma once
@@ -13,7 +13,8 @@
 
 class MVEditorSession;
 
-// Takes a function of the session alone; that of a range may ask for the command's place in it.
+// Holds a function that takes the session. For a range of commands, the function can also take the command's index
+// in the range.
 class MVCommandAction {
 public:
     MVCommandAction() = default;
@@ -36,32 +37,33 @@ private:
 
 struct MVCommand {
     int id = 0;
-    int lastId = 0;  // of a range; 0: it stands alone
+    int lastId = 0;  // the last id of a range; 0 for a single command
     std::function<bool(const MVEditorSession&)> isEnabled;
     MVCommandAction run;
-    std::function<bool(const MVEditorSession&)> isChecked;  // null: its button doesn't stay pressed
+    std::function<bool(const MVEditorSession&)> isChecked;  // null if the button never stays pressed
 
-    // Hints shown when the command is disabled. Those that are "" are made of the tool's name.
+    // Hints shown when the command is disabled. Empty ones are made from the tool's name.
     struct Texts {
         const char* tool = "";
-        const char* nothingThere = "";  // no object in the composition
-        const char* notNow = "";        // nothing suitable is selected
+        const char* nothingThere = "";  // the composition has no objects
+        const char* notNow = "";        // no suitable object is selected
         const char* noProject = "";
     } texts;
-    std::function<const char*(const MVEditorSession&)> explain;  // what is wrong with the selection; "": texts.notNow
+    // Describes what is wrong with the selection; if it returns "", notNow is shown.
+    std::function<const char*(const MVEditorSession&)> explain;
 };
 
 class MVCommandTable {
 public:
     void Add(std::vector<MVCommand> group);
 
-    const MVCommand* Find(int id) const;                                  // null: the command is unknown
-    const std::map<int, MVCommand>& GetAll() const { return commands_; }  // by their (first) ids
+    const MVCommand* Find(int id) const;                                  // null if the command is unknown
+    const std::map<int, MVCommand>& GetAll() const { return commands_; }  // by their first ids
 
     bool IsEnabled(const MVEditorSession& session, int id) const;
-    std::string GetDisabledReason(const MVEditorSession& session, int id) const;  // "": there is nothing to say
+    std::string GetDisabledReason(const MVEditorSession& session, int id) const;  // "" if there is no hint
 
-    // Tells the user why, when it is disabled. False: there is no such command.
+    // If the command is disabled, tells the user why. False if the command is unknown.
     bool Run(MVEditorSession& session, int id) const;
 
 private:

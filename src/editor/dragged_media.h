@@ -1,4 +1,4 @@
-// What is dragged from the media bin: the canvas adds it to the composition.
+// Files that are dragged from the media bin. The canvas adds them to the composition.
 #pragma once
 
 #include <string>

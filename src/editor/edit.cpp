@@ -5,7 +5,7 @@
 
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
-    // What it changed is gone. The panes hear of the new project by itself.
+    // The changed objects no longer exist. The session notifies the panes of the new project.
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         news_ = steps_ = {};
         changed_.clear();

@@ -1,10 +1,10 @@
-// A step of undo, as long as it lasts: a command, a drag from press to release, a burst of typing.
+// A change of the project that becomes one undo step: a command, a drag from press to release, or a burst of typing.
 //
 //   MVEdit edit(session, "Повернуть объект");
 //   for (MVObject* object : session.GetSelectedObjects()) Turn(edit.Change(*object), degrees);
 //
-// Ask it for whatever you are about to change. The first time it records the state before; without a change there is no
-// step. The panes hear of the changes when it ends, or at each Step of a drag.
+// Get everything that you want to change from the edit. The first such call records the state before; without any,
+// there is no undo step. Panes are notified when the edit ends, and at each Step of a drag.
 #pragma once
 
 #include <optional>
@@ -15,7 +15,7 @@
 
 class MVEdit {
 public:
-    // Edits with the same key that follow each other without a pause of a second are one step.
+    // Edits with the same key join into one undo step if they follow each other within a second.
     MVEdit(MVEditorSession& session, std::string name, std::string mergeKey = {});
     ~MVEdit() { End(); }
     MVEdit(const MVEdit&) = delete;
@@ -27,10 +27,10 @@ public:
         return object;
     }
     MVSourceComposition& ChangeComposition(MVChange::Kind kind = MVChange::Structure);  // the active composition
-    MVProject& ChangeProject();                                                         // its list of compositions
+    MVProject& ChangeProject();  // for changes of its list of compositions
 
-    void Step();  // shows what has changed so far
-    void End();   // what is changed afterwards is shown by another End
+    void Step();  // notifies the panes of the changes so far
+    void End();   // ends the edit; later changes need another call
 
     bool HasChanged() const { return hasChanged_; }
 
@@ -41,9 +41,9 @@ private:
     MVEditorSession& session_;
     const std::string name_, mergeKey_;
     bool hasChanged_ = false;
-    int step_ = 0;  // of the session, when this edit was recorded; another edit or undo may have come since
-    std::optional<MVChange::Kind> news_;   // the furthest change that the panes haven't heard of
-    std::vector<MVSerial> changed_;        // with these objects
-    std::optional<MVChange::Kind> steps_;  // the furthest one that they have heard of as a step
+    int step_ = 0;  // the session's number of the recorded step; it differs after another edit or undo
+    std::optional<MVChange::Kind> news_;   // the most extensive change since the last notification
+    std::vector<MVSerial> changed_;        // the objects that changed since then
+    std::optional<MVChange::Kind> steps_;  // the most extensive change that was notified as a step
     LConnection projectReplaced_;
 };

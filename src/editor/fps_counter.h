@@ -1,4 +1,4 @@
-// Counts the frames that are really seen each second.
+// Measures how many frames are shown in a second.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 class LFPSCounter {
 public:
-    // At each frame, with the time in milliseconds. Once a second there is a new rate, which the one before smoothes.
+    // Call it for each frame, with the time in milliseconds. Returns a new, smoothed rate once a second.
     std::optional<int> Count(int64_t now) {
         if (!frames_) windowStart_ = now;
         if (now - windowStart_ < 1000) {

@@ -1,12 +1,12 @@
-// What the mouse does from a press to the release. A gesture keeps its edit and the values at the press, and computes
-// every step from these: then steps that are skipped or repeated do no harm.
+// What the mouse does between press and release. A gesture keeps its edit and the values at the press, and computes
+// each step from them, so that skipped or repeated steps do no harm.
 //
 //   class MVMoveGesture : public MVGesture {
 //       void Move(const MVPointer& pointer) override { MoveObjects(pointer.at - start_); edit_.Step(); }
 //       MVEdit edit_;
 //   };
 //
-// It needs no window, and neither do its tests.
+// Gestures and their tests need no window.
 #pragma once
 
 #include <memory>
@@ -20,40 +20,41 @@ class MVEditorSession;
 
 struct MVPointer {
     platform::Point at;      // in points of the view
-    uint32_t modifiers = 0;  // LKey::Shift and its kin
+    uint32_t modifiers = 0;  // a combination of LKey::Shift and others
 
     bool Has(uint32_t modifier) const { return modifiers & modifier; }
-    static MVPointer Now(platform::Point at);  // with the modifiers that are held
+    static MVPointer Now(platform::Point at);  // with the modifier keys that are held now
 };
 
-// Destroying it leaves what it has done.
+// Destroying a gesture keeps its changes.
 class MVGesture {
 public:
     virtual ~MVGesture() = default;
 
     virtual void Move(const MVPointer& pointer) = 0;
-    virtual void Finish(const MVPointer& /*pointer*/) {}  // the release
-    virtual void Cancel() {}                              // the mouse was taken away, or another tool was chosen
+    virtual void Finish(const MVPointer& /*pointer*/) {}  // called when the mouse button is released
+    virtual void Cancel() {}  // called when the mouse capture is lost, or another tool is chosen
 
-    virtual void Paint(LPaintContext& /*context*/) const {}  // over the view, while it lasts
+    virtual void Paint(LPaintContext& /*context*/) const {}  // draws above the view during the gesture
     virtual platform::Cursor GetCursor() const { return platform::Cursor::Arrow; }
-    virtual const char* GetHint() const { return ""; }  // what else the user can do; "": what the tool says
+    // Tells what else the user can do; "" keeps the hint of the tool.
+    virtual const char* GetHint() const { return ""; }
 };
 
-// The one gesture that a view has at a time. When the project is replaced, by undo above all, it is gone.
+// Holds the current gesture of a view. Replacing the project, for example by undo, destroys the gesture.
 class MVGestureHolder {
 public:
     explicit MVGestureHolder(MVEditorSession& session);
 
-    void Start(std::unique_ptr<MVGesture> gesture);  // cancels the one before; null starts nothing
+    void Start(std::unique_ptr<MVGesture> gesture);  // cancels the previous gesture; null starts none
     void Move(const MVPointer& pointer);
     void Finish(const MVPointer& pointer);
     void Cancel();
 
-    MVGesture* Get() const { return gesture_.get(); }  // null: there is none
+    MVGesture* Get() const { return gesture_.get(); }  // null if there is none
     explicit operator bool() const { return gesture_ != nullptr; }
 
 private:
-    std::shared_ptr<MVGesture> gesture_;  // shared with the call that it is in
+    std::shared_ptr<MVGesture> gesture_;  // shared, so that it survives a call that destroys it
     LConnection projectReplaced_;
 };

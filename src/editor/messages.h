@@ -1,5 +1,5 @@
-// What is asked for through MVEditorSession::requests. Objects travel as serial numbers: one may be gone when the
-// request arrives.
+// The requests that are sent through MVEditorSession::requests. They refer to objects by serial number, since an
+// object may no longer exist when its request is answered.
 #pragma once
 
 #include <functional>
@@ -17,22 +17,22 @@ namespace editor {
 struct ShowInfo {  // in the bar below the toolbar
     std::string text;
 };
-struct ShowFailure {  // in a box that has to be closed
+struct ShowFailure {  // in a message box
     std::string text, headline;
 };
-struct AskUser {  // in a box with two buttons
+struct AskUser {  // in a message box with two buttons
     std::string text, headline, yes, no;
     bool* answer;
 };
-struct ShowCommandHint {  // at the command's button on the toolbar
+struct ShowCommandHint {  // beside the command's button on the toolbar
     int command = 0;
     std::string text;
 };
-struct OfferProject {  // in place of a tool that can't work without one
+struct OfferProject {  // shown when a tool is chosen and no project is open
     std::string tool;
 };
 
-struct DoLongTask {  // with a dialog that shows how far it is
+struct DoLongTask {  // shows a progress dialog
     std::string title;
     std::function<void(LTaskContext& task)> run;
 };
@@ -43,36 +43,36 @@ struct AddFiles {
     std::vector<std::string> paths;
 };
 
-struct ReplaceObjectSource {  // by another file, which the user chooses
+struct ReplaceObjectSource {  // lets the user choose the new file
     MVSerial object = 0;
 };
 
 // The timeline
 
 struct UnfoldObjectRows {
-    MVSerial object = 0;  // 0: all
+    MVSerial object = 0;  // 0 for all objects
     bool unfold = true;
 };
 struct AskWhetherUnfolded {
     MVSerial object = 0;
     bool* answer = nullptr;
 };
-struct ShowPartValues {  // unfolds an effect or a mask, and what it stands below
+struct ShowPartValues {  // unfolds an effect or a mask, with the rows above it
     MVSerial object = 0;
-    int index = 0;  // of the part in its object
+    int index = 0;  // of the effect or mask within its object
     bool isMask = false;
 };
 
-struct ShowAnimationHint {};  // at the current time: how the first key becomes movement
-struct AskForTime {};         // in a dialog, and goes there
+struct ShowAnimationHint {};  // explains at the current time how a first key leads to animation
+struct AskForTime {};         // asks in a dialog, then goes to that time
 
 // The canvas
 
-struct AddAnimatedText {  // asks how it moves first
+struct AddAnimatedText {  // lets the user choose the animation first
     MVPoint place;
 };
 
-struct FreezeCanvas {  // it stays as it looks, whatever happens to the project
+struct FreezeCanvas {  // keeps the current image on the canvas while the project changes
     bool on = false;
 };
 

@@ -1,4 +1,4 @@
-// Gathers the changes of one pass of the event loop, for panes that rebuild what they show.
+// Collects changes until the event loop runs again, for panes that need time to rebuild their content.
 //
 //   MVPaneRefresh refresh_{session, [this](const MVChange& change) { if (change.kind >= MVChange::Structure) ... }};
 #pragma once
@@ -13,12 +13,12 @@
 
 class MVPaneRefresh {
 public:
-    // `refresh` gets the furthest of the changes, with its object when all of them were about the same one.
+    // `refresh` gets the most extensive change. Its object is 0 if several objects have changed.
     MVPaneRefresh(MVEditorSession& session, std::function<void(const MVChange& change)> refresh)
         : refresh_(std::move(refresh)),
           listening_(session.changed.Connect([this](const MVChange& change) { Add(change); })) {}
 
-    void RefreshNow() {  // for callers that can't wait for the next pass
+    void RefreshNow() {  // for callers that can't wait
         if (const auto change = std::exchange(gathered_, {})) refresh_(*change);
     }
 

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr double kScrubPause = 2;      // seconds without a piece after which the dragging is over
-constexpr double kFramePause = 0.002;  // seconds until a frame that isn't finished is asked for again
+constexpr double kScrubPause = 2;      // in seconds; the user has stopped dragging if there is no new piece for so long
+constexpr double kFramePause = 0.002;  // in seconds; the delay before asking again for a frame that isn't finished
 constexpr double kEndless = std::numeric_limits<double>::infinity();
 
 }  // namespace
@@ -93,7 +93,7 @@ void MVPlayback::PlayFrameSound(const MVSourceComposition& composition) {
     silence_.start(kScrubPause);
 }
 
-// Where there is no sound, or no longer, the clock goes on from the last time that was heard.
+// If there is no sound, or if it ends earlier, the clock continues from the last known time.
 double MVPlayback::GetTime() {
     const auto now = Clock::now();
     const std::chrono::duration<double, std::milli> since = now - knownAt_;
@@ -115,7 +115,8 @@ void MVPlayback::Tick() {
 void MVPlayback::ShowCurrentFrame() {
     const double time = GetTime();
     if (time >= end_) return End();
-    const double passed = GetEndOfPass(time) - static_cast<double>(range_.end);  // by all repetitions
+    // The total length of all finished repetitions.
+    const double passed = GetEndOfPass(time) - static_cast<double>(range_.end);
     const double now = time - passed;
     const int64_t frame = FrameSeenAt(static_cast<int64_t>(now), frameRate_);
     const double wait = static_cast<double>(TimeOfFrame(frame + 1, frameRate_)) - now;

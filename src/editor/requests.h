@@ -1,5 +1,5 @@
-// Lets code without windows, and panes that don't know each other, ask for what others can do: show a dialog, unfold a
-// row, change the toolbar. Each request is a struct of its own (editor/messages.h), and one taker answers it.
+// Lets code without windows, and panes that don't know each other, ask for a service of another part: show a dialog,
+// unfold a row, change the toolbar. Each request is a struct in editor/messages.h and has one handler.
 //
 //   taken_ = session.requests.Take<editor::ShowInfo>([this](const editor::ShowInfo& info) { bar_.Show(info.text); });
 //
@@ -15,7 +15,7 @@
 
 class MVRequests {
 public:
-    // Answers them as long as the connection lives.
+    // Handles requests of this type until the connection is destroyed.
     template <class Request>
     [[nodiscard]] LConnection Take(std::function<void(const Request&)> answer) {
         Taker& taker = takers_[typeid(Request)];
@@ -24,14 +24,14 @@ public:
         return LConnection(taker.isThere);
     }
 
-    // Returns when it has been answered. False: nobody takes it, which is a fault of the program.
+    // Returns after the request was handled. False if it has no handler, which is a programming error.
     template <class Request>
     bool Send(const Request& request) const {
         const auto found = takers_.find(typeid(Request));
         const bool isTaken = found != takers_.end() && *found->second.isThere;
         assert(isTaken);
         if (!isTaken) return false;
-        const auto answer = found->second.answer;  // another one may come meanwhile
+        const auto answer = found->second.answer;  // a copy, since the handler may be replaced during the call
         answer(&request);
         return true;
     }

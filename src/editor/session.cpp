@@ -15,11 +15,11 @@
 
 namespace {
 
-constexpr int64_t kMergingPause = 1000;  // milliseconds; after a longer one a new step begins
+constexpr int64_t kMergingPause = 1000;  // in milliseconds; a longer pause begins a new undo step
 
 }  // namespace
 
-// What the clipboard changes, as edits.
+// Turns changes by the clipboard into edits.
 struct MVEditorSession::ClipboardEdits : MVEditEvents {
     explicit ClipboardEdits(MVEditorSession& owner) : session(owner) {}
 
@@ -96,7 +96,7 @@ int MVEditorSession::RecordStep(const std::string& name, const std::string& merg
 
 void MVEditorSession::KeepState() {
     if (isRestoring_ || undo_.KeepState(project_, panes_)) return;
-    ++step_;  // the next edit is a step of its own
+    ++step_;  // later edits begin a new undo step
     SetModified(wasModified_);
 }
 
@@ -109,7 +109,7 @@ void MVEditorSession::KeepForRecovery() {
 void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
 void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
-// The project goes back, the user's view of it stays.
+// Restores the project, but keeps the zoom of the canvas.
 void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
     const double zoom = GetComposition() ? GetComposition()->viewZoom : 1;
     isRestoring_ = true;
@@ -188,7 +188,7 @@ LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& s
 bool MVEditorSession::SaveProject(const std::string& path) {
     if (!::SaveProject(path, project_, {.ui = panes_, .relativePaths = true})) return false;
     path_ = path;
-    ++step_;  // what follows is a step of its own, and modifies the project again
+    ++step_;  // the next edit begins a new undo step, and marks the project as modified
     undo_.ProjectSaved();
     SetModified(false);
     return true;
@@ -204,5 +204,5 @@ void MVEditorSession::Forget() {
     undo_.Reset();
     clipboard_.Clear();
     render_.Clear();
-    PostToMainThread(ReleaseUnusedMemory);  // once the old project has gone
+    PostToMainThread(ReleaseUnusedMemory);  // posted, since the old project is destroyed later
 }

@@ -1,11 +1,11 @@
-// The open project while somebody works on it: everything that its panes share. It has no windows.
+// The editing session: the open project and everything that its panes share. It has no windows.
 //
 //   MVEditorSession session;
 //   LConnection listening = session.changed.Connect([&](const MVChange& change) { ... });
 //   {
 //       MVEdit edit(session, "Переименовать объект");     (editor/edit.h)
 //       edit.Change(object).SetName("Луна");
-//   }                                                     one step of undo, and every pane has heard of it
+//   }                                                     adds one undo step and notifies all panes
 //   session.Undo();
 #pragma once
 
@@ -23,19 +23,19 @@
 #include "project/undo.h"
 #include "render/manager_render.h"
 
-// What is new for the panes. Each kind includes those above it.
+// Tells the panes what has changed. Each kind includes the kinds above it.
 struct MVChange {
     enum Kind {
-        View,       // how the canvas shows the project: zoom, quality, tool, marks
+        View,       // how the canvas shows the project: zoom, quality, tool, guides
         Time,       // the current time
-        Selection,  // what is selected, and which part of it is being edited
-        Object,     // what an object looks like, or when
-        Structure,  // which objects and compositions there are, their order and parents
-        Replaced,   // the whole project, also by undo: serial numbers are all that is left of the one before
+        Selection,  // the selection, and which part of an object is being edited
+        Object,     // the appearance or the times of objects
+        Structure,  // the list of objects and compositions, their order and parents
+        Replaced,   // the whole project, also by undo; only serial numbers are still valid
     };
     Kind kind = View;
-    MVSerial object = 0;  // the one that changed; 0: several, or none in particular
-    bool isStep = false;  // of a drag: more will follow at once
+    MVSerial object = 0;  // the changed object; 0 for several objects, and for changes of no single one
+    bool isStep = false;  // true for steps of a drag, which follow each other quickly
 };
 
 class MVEditorSession {
@@ -45,16 +45,19 @@ public:
     MVEditorSession(const MVEditorSession&) = delete;
     MVEditorSession& operator=(const MVEditorSession&) = delete;
 
-    // Change it in an MVEdit only. Its view, time and selection are no edits: change them and call Notify.
+    // Change the project only through an MVEdit. The view, the current time and the selection are exceptions:
+    // change them directly and call Notify.
     MVProject& GetProject() { return project_; }
     const MVProject& GetProject() const { return project_; }
-    MVSourceComposition* GetComposition() const { return project_.GetActiveComposition(); }  // null: no project is open
+    // Null if no project is open.
+    MVSourceComposition* GetComposition() const { return project_.GetActiveComposition(); }
     std::vector<MVObject*> GetSelectedObjects() const;
-    MVObject* GetTargetObject() const;  // the first selected one, else the one of which a part is edited; may be null
+    // The first selected object, or the object whose mask, effect or path is being edited; may be null.
+    MVObject* GetTargetObject() const;
 
-    // Panes that rebuild much listen through an MVPaneRefresh (editor/pane_refresh.h).
+    // Panes that need time to rebuild their content connect through an MVPaneRefresh (editor/pane_refresh.h).
     LNotifier<const MVChange&> changed;
-    void Notify(const MVChange& change);  // forgets the frames that it makes old, and stops playing where it must
+    void Notify(const MVChange& change);  // also drops outdated frames from the cache, and stops playback if necessary
 
     void SetCurrentTime(int64_t milliseconds);
     MVTool GetTool() const { return tool_; }
@@ -69,55 +72,59 @@ public:
     const MVPlayback& GetPlayback() const { return playback_; }
 
     MVToolSettings toolSettings;
-    bool showsStoryboard = false;  // in the timeline: the user arranges slides
+    bool showsStoryboard = false;  // true while the timeline shows the storyboard
 
-    MVCommandTable commands;  // what menus, toolbars and keys can ask for
-    MVRequests requests;      // what only somebody with a window can do
+    MVCommandTable commands;  // the commands of menus, toolbars and keys
+    MVRequests requests;      // for services that need a window
 
     // Undo
 
     const MVManagerUndo& GetUndoSteps() const { return undo_; }
     void Undo();
     void Redo();
-    bool IsRestoring() const { return isRestoring_; }  // undo or redo is replacing the project
-    void EndMerging() { merging_ = {}; }               // the next edit is a step of its own, whatever its key
-    void KeepForRecovery();  // before the program ends all at once: waits until the disk has the last edit
-    LNotifier<> willRecord;  // a step is about to be written to the folder of the snapshots
+    bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
+    void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key
+    void KeepForRecovery();  // call it before the program exits abruptly; waits until the last edit is on disk
+    LNotifier<> willRecord;  // called before an undo step is written to the snapshot folder
 
     // The document as a file
 
-    const std::string& GetPath() const { return path_; }  // "": never saved
+    const std::string& GetPath() const { return path_; }  // "" if the project was never saved
     bool IsModified() const { return isModified_; }
     void SetModified(bool modified);
-    LNotifier<> fileChanged;  // its path, or whether it is modified
+    LNotifier<> fileChanged;  // called when the path or IsModified changes
 
-    void CreateProject();  // with one empty composition
+    void CreateProject();  // creates a project with one empty composition
     void CloseProject();
-    // The open project stays unless the result is Done. `isOldLayout`: saving makes it unreadable for older versions.
+    // The open project is replaced only if the result is Done. `isOldLayout` becomes true for files of older
+    // versions, which can't read the project after it is saved.
     LResult OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout = nullptr);
-    LResult OpenSample(LTaskContext& task, const std::string& path);          // as a new project of the user's own
-    LResult RecoverProject(LTaskContext& task, const std::string& snapshot);  // it counts as modified and never saved
+    LResult OpenSample(LTaskContext& task, const std::string& path);  // the project becomes a new one without a path
+    // The project becomes a new one, with unsaved changes.
+    LResult RecoverProject(LTaskContext& task, const std::string& snapshot);
     [[nodiscard]] bool SaveProject(const std::string& path);
 
     LResult BackUpProject(LTaskContext& task, const std::string& folder, const std::string& title) const;
 
-    void SetPanes(MVProjectUi* panes) { panes_ = panes; }  // whose state is saved with the project; null: nobody's
+    // The panes whose state is saved with the project; may be null.
+    void SetPanes(MVProjectUi* panes) { panes_ = panes; }
 
 private:
     friend class MVEdit;
     void Tell(const MVChange& change);
     struct ClipboardEdits;
 
-    // Number of the step that holds the state before the edit. One that follows an edit with the same key joins it.
+    // Returns the number of the undo step with the state before the edit. An edit with the same merge key as the
+    // one before joins its step.
     int RecordStep(const std::string& name, const std::string& mergeKey);
     void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
-    void KeepState();  // as an edit leaves it, in case of a crash
-    void Forget();     // what belongs to the project that was open
+    void KeepState();  // stores the state after an edit, for recovery after a crash
+    void Forget();     // drops everything that belongs to the previous project
 
     struct Merging {
         std::string key;
         int step = 0;
-        int64_t time = 0;  // milliseconds; of its last edit
+        int64_t time = 0;  // the time of the last edit, in milliseconds
     };
 
     MVProject project_;
@@ -133,9 +140,9 @@ private:
 
     std::string path_;
     bool isModified_ = false;
-    bool wasModified_ = false;  // before the last step
-    bool isRestoring_ = false;  // an edit that ends now was undone
+    bool wasModified_ = false;  // the value of isModified_ before the last step
+    bool isRestoring_ = false;  // true while undo replaces the project, so that running edits don't record it
     MVTool tool_ = MVTool::Select;
-    int step_ = 0;  // grows with each recorded or restored state
+    int step_ = 0;  // increases with each recorded or restored state
     Merging merging_;
 };

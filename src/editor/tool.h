@@ -1,8 +1,8 @@
-// What a press on the canvas starts.
+// The drawing tools: each decides what a press on the canvas starts.
 #pragma once
 
 enum class MVTool {
-    Select,  // and move, turn, scale, or edit vertices
+    Select,  // selects, moves, rotates and scales objects, and edits vertices
     Rectangle,
     Ellipse,
     Freeform,
@@ -11,7 +11,7 @@ enum class MVTool {
     Line,
     Eraser,
     Fill,
-    Restore,  // what was erased
+    Restore,  // restores erased areas
     Polyline,
     Bezier,
     AnimatedText,

@@ -1,13 +1,13 @@
-// What the drawing tools draw with. Their panels beside the canvas change it.
+// The settings of the drawing tools. Users change them in the panels beside the canvas.
 #pragma once
 
 #include "model/shape_object.h"
 
 struct MVToolSettings {
-    // Sizes are thousandths of the composition's height.
-    int brushSize = 10;   // of pencil and line; the eraser wipes twice as wide
-    int smoothing = 20;   // of pencil strokes, per cent
-    MVColor strokeColor;  // of both
+    // Sizes are in thousandths of the composition's height.
+    int brushSize = 10;   // for pencil and line; the eraser is twice as wide
+    int smoothing = 20;   // of pencil strokes, in percent
+    MVColor strokeColor;  // for pencil and line
 
     MVObjectShape::Fill fillKind = MVObjectShape::Solid;
     MVColor fillColor = {0, 0.5, 0};

@@ -1,23 +1,25 @@
-// The duration of the active composition while somebody types it. On the way to 12 seconds the field says 1: what that
-// cuts off the objects comes back with the next digit. All of it is one step of undo.
+// Changes the duration of the active composition while the user types it. On the way to "12", the field contains
+// "1": objects that are cut off at 1 second get their old length back with the next digit. The result is one undo
+// step.
 #pragma once
 
 #include <unordered_map>
 
 #include "editor/edit.h"
 
-// In one variant of the program the duration and the frame rate are typed below the canvas. Videos then have that rate.
+// One feature variant has input fields for duration and frame rate below the canvas. Videos then take that frame
+// rate.
 bool AreTimesTyped();
 
 class MVTypedDuration {
 public:
-    explicit MVTypedDuration(MVEditorSession& session);  // needs a composition
+    explicit MVTypedDuration(MVEditorSession& session);  // a composition must be active
 
-    void Set(int64_t duration);  // what has been typed so far
+    void Set(int64_t duration);  // call it after each change of the text
 
 private:
     MVEditorSession& session_;
     MVEdit edit_;
     const MVSerial composition_;
-    std::unordered_map<MVSerial, int64_t> objects_;  // how long each one was; of all compositions
+    std::unordered_map<MVSerial, int64_t> objects_;  // the original durations, for the objects of all compositions
 };

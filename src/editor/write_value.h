@@ -1,10 +1,10 @@
-// What the user sets a value to at the current time: a key, once the parameter has keys, else its constant.
+// Sets a property at the current time: writes a key if the property has keys, else its constant.
 #pragma once
 
 #include "editor/edit.h"
 #include "model/values/parameter.h"
 
-// The keys that the edit has set are selected after it.
+// After the edit, exactly the keys that it has set are selected.
 template <class T>
 void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
                 T value) {
@@ -18,7 +18,8 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     composition.lastChangedParameter = parameter.Serial();
 }
 
-// The constant has changed at that time of the object: with keys for before and after it moves from one to the other.
+// After the constant has changed at `time` (object time): animates the change with two keys, for the old value at
+// the start and for the new one at `time`.
 template <class T>
 void AddKeysForChange(MVAnimatedValue<T>& parameter, const T& before, double time) {
     const T now = parameter.constant;

@@ -11,16 +11,16 @@
 
 namespace {
 
-constexpr int64_t kDuration = 30'000;  // milliseconds
+constexpr int64_t kDuration = 30'000;  // in milliseconds
 constexpr uint64_t kFinestAspect = 10'000;
 
-// What is done with all objects of a composition takes a moment when there are many. The user sees that, and may cancel
-// it as long as nothing has changed.
+// Runs `load`, which works on all objects of a composition. If there are many, a dialog shows the progress and lets
+// the user cancel before anything has changed.
 void LoadComposition(MVEditorSession& session, const MVSourceComposition& composition, const std::string& action,
                      const char* detail, const std::function<void(LTaskContext& task)>& load) {
-    constexpr size_t kFewObjects = 10;     // never take long
-    constexpr size_t kManyObjects = 5000;  // always do: the dialog comes at once
-    constexpr uint32_t kFirstPaint = 50;   // milliseconds until it has been painted
+    constexpr size_t kFewObjects = 10;     // up to this number no dialog is needed
+    constexpr size_t kManyObjects = 5000;  // above this number, the dialog is painted before `load` begins
+    constexpr uint32_t kFirstPaint = 50;   // in milliseconds; enough to paint the dialog
     const size_t count = composition.GetChildren().size();
     if (count <= kFewObjects) {
         LPlainTaskContext task;
@@ -35,7 +35,7 @@ void LoadComposition(MVEditorSession& session, const MVSourceComposition& compos
     session.requests.Send(editor::DoLongTask{"Загрузка композиции", run});
 }
 
-// Children come along with their parents.
+// Children move together with their parents.
 template <class Action>
 void ForEachTopLevelObject(MVSourceComposition& composition, Action action) {
     for (MVObject& object : composition.Objects()) {
@@ -74,7 +74,7 @@ void CopyComposition(MVEditorSession& session) {
     const MVSourceComposition* const active = session.GetComposition();
     if (!active) return;
     LoadComposition(session, *active, "Создание копии композиции...", "Добавление объектов", [&](LTaskContext& task) {
-        // Windows may have been busy meanwhile.
+        // The event loop may have run meanwhile.
         const MVSourceComposition* const composition = session.GetComposition();
         if (!composition) return;
         auto copy = CloneNode(*composition);
@@ -126,7 +126,7 @@ void FitCompositionToObjects(MVEditorSession& session) {
     const double width = extent.Width(), height = extent.Height();
     if (!(width > 0 && height > 0)) return;
     const LRational shape = LRational::FromDouble(width / height, kFinestAspect);
-    if (shape.numerator < 1 || shape.denominator < 1) return;  // a line
+    if (shape.numerator < 1 || shape.denominator < 1) return;  // a line has no area
 
     MVEdit edit(session, "Подогнать соотношение сторон композиции");
     MVSourceComposition& composition = edit.ChangeComposition();

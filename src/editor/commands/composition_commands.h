@@ -1,4 +1,4 @@
-// The compositions of the project: choosing, making, copying and deleting them.
+// Commands for whole compositions: activating, adding, copying, deleting and resizing them.
 #pragma once
 
 #include <memory>
@@ -6,18 +6,19 @@
 
 #include "editor/session.h"
 
-// Does nothing when the composition is gone.
+// Does nothing if the composition no longer exists.
 void ChangeActiveComposition(MVEditorSession& session, MVSerial composition,
                              const char* undoName = "Изменить активную композицию");
 
-// What a new one is like: 30 seconds at 30 frames a second, with a free name.
+// Creates a composition with the usual settings: 30 seconds, 30 frames a second and an unused name.
 std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project);
 void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition);
 
-// These are about the active composition. The question tells who still uses it; "": nothing would be lost.
+// These work on the active composition. The question names everything that uses it; "" if nothing would be lost.
 void CopyComposition(MVEditorSession& session);
 std::string GetDeletionQuestion(const MVEditorSession& session);
-void DeleteComposition(MVEditorSession& session);  // also from where it is shown, and from the clipboard
+// Also deletes the objects that show it, and its copy in the clipboard.
+void DeleteComposition(MVEditorSession& session);
 
-// The active composition becomes as large as what shows of its objects now, and they fill it.
+// Fits the size of the active composition to the visible area of its objects.
 void FitCompositionToObjects(MVEditorSession& session);

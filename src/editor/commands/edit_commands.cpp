@@ -13,7 +13,7 @@
 
 namespace {
 
-// Null: no path is being edited.
+// Returns null if no path is being edited.
 MVVertexPath* FindEditedShape(const MVSourceComposition& composition) {
     auto* const shape = As<MVObjectShape>(composition.GetEditedObject());
     return shape && composition.GetSelectionMode() == MVSelectionMode::Vertices ? &shape->GetVertexPath() : nullptr;
@@ -58,7 +58,7 @@ void SelectAll(MVEditorSession& session) {
     }
 }
 
-// Deleting; false when there is nothing of the kind
+// Deletion. These return false if there is nothing to delete.
 
 bool RemoveSelectedKeys(MVEditorSession& session) {
     if (!session.GetComposition() || !session.GetComposition()->HasSelectedKeys()) return false;
@@ -66,7 +66,7 @@ bool RemoveSelectedKeys(MVEditorSession& session) {
     return true;
 }
 
-// Deletes the selected vertices. The answer is the index of the vertex before them.
+// Deletes the selected vertices, and returns the index of the vertex before them.
 size_t DeleteVertices(MVVertexPath& path) {
     const auto first = std::ranges::find_if(path.GetSelection(), [](char isSelected) { return isSelected; });
     const size_t index = static_cast<size_t>(first - path.GetSelection().begin());
@@ -74,7 +74,7 @@ size_t DeleteVertices(MVVertexPath& path) {
     return index > 0 ? index - 1 : 0;
 }
 
-// Without vertices the shape is deleted, too.
+// Deletes the shape if no vertices remain.
 bool RemoveVertices(MVEditorSession& session) {
     const MVSourceComposition* const composition = session.GetComposition();
     MVVertexPath* const path = composition ? FindEditedShape(*composition) : nullptr;
@@ -104,7 +104,8 @@ bool RemoveMaskVertices(MVEditorSession& session) {
     for (MVMask& mask : masks.Masks()) {
         if (hasSelected(mask)) changed.push_back(&mask);
     }
-    MVVertexPath* last = nullptr;  // the user can go on deleting there
+    // The previous vertex is selected, so that pressing Delete again deletes the next one.
+    MVVertexPath* last = nullptr;
     size_t previous = 0;
     for (MVMask* mask : changed) {
         MVVertexPath& path = mask->GetVertexPath();
@@ -169,7 +170,7 @@ void Cut(MVEditorSession& session) {
 
 }  // namespace
 
-// Vertices first: moving one selects the key that it belongs to.
+// Vertices come first, since moving a vertex also selects the key that belongs to it.
 void RemoveSelected(MVEditorSession& session) {
     RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedParts(session);
 }
@@ -181,7 +182,7 @@ void EndEditMode(MVEditorSession& session) {
     MVEdit edit(session,
                 FindEditedShape(*composition) ? "Завершить редактирование фигуры" : "Завершить редактирование");
     if (MVVertexPath* const path = FindEditedShape(*composition)) {
-        if (path->GetVertexCount() < 2) {  // nothing was drawn
+        if (path->GetVertexCount() < 2) {  // the user has drawn nothing
             edit.ChangeComposition().DeleteObject(*edited);
             return;
         }
@@ -203,7 +204,7 @@ void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& 
     MVObject* const object = session.GetProject().FindObject(serial);
     if (!object || name == object->GetName()) return;
     MVEdit edit(session, "Переименовать объект");
-    edit.ChangeComposition(MVChange::Selection);  // it looks the same
+    edit.ChangeComposition(MVChange::Selection);  // the name doesn't change the image
     object->SetName(name);
 }
 

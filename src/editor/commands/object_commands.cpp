@@ -65,7 +65,7 @@ void AppendEffect(MVObject& object, int effectId) {
     effects.AppendChild(CloneEffectParams(effectId)).selected = true;
 }
 
-// In effect mode, with its newest effect unfolded. Ends the edit.
+// Selects the object's effects and unfolds the new one. Ends the edit.
 void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.GetComposition()->SelectObject(object, MVSelectionMode::Effects);
     const auto count = static_cast<int>(object.GetEffects().GetChildren().size());
@@ -74,7 +74,7 @@ void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.requests.Send(added);
 }
 
-// Fetches the images of the particles, which are plain squares without them.
+// Downloads the images of the particles; without them particles are plain squares.
 void FetchSprites(MVEditorSession& session, int effectId) {
     const std::string_view sprites = effectId == EffectBalloons     ? GetBalloonSpriteList()
                                      : effectId == EffectSnowflakes ? GetSnowflakeSpriteList()
@@ -102,7 +102,8 @@ void AddSoundEffect(MVEditorSession& session, int index) {
     AddEffect(session, kCmdFirstSoundEffect + index - kCmdSoundEffectBase);
 }
 
-// As large as the composition. Projects refer to the file, so it stays. Null when it can't be made.
+// Creates a transparent image of the composition's size. Projects refer to its file, so it isn't temporary. Null if
+// it can't be written.
 std::unique_ptr<MVMediaSource> MakeTransparentImage(MVEditorSession& session, const std::string& name) {
     const LAspectRatio aspect = session.GetComposition()->aspect;
     const LSize size = FitSizeKeepingAspect({aspect.width, aspect.height}, {1280, 720});
@@ -119,7 +120,7 @@ std::unique_ptr<MVMediaSource> MakeTransparentImage(MVEditorSession& session, co
     return session.GetMediaFiles().LoadFile(task, path);
 }
 
-// Balloons, snowflakes or snow over the whole composition: the effect of a transparent image.
+// Adds balloons, snowflakes or snow to the whole composition, as an effect of a transparent image.
 void AddParticles(MVEditorSession& session, int index) {
     const int effectId = EffectBalloons + index;
     FetchSprites(session, effectId);
@@ -163,7 +164,7 @@ void SetBlending(MVEditorSession& session, int mode) {
     edit.Change(*session.GetTargetObject()).blendMode = mode;
 }
 
-// Objects whose parent turns, too, turn with it.
+// Objects whose parent is rotated as well are skipped, since they follow the parent.
 void RotateSelected(MVEditorSession& session, double degrees) {
     MVEdit edit(session, "Повернуть объект");
     MVSourceComposition& composition = edit.ChangeComposition(MVChange::Object);

@@ -1,4 +1,4 @@
-// New objects, and what the selected ones are given: masks, effects, blending, another angle.
+// Commands that add objects, masks and effects, and that set the blend mode or the rotation of selected objects.
 #pragma once
 
 #include <memory>
@@ -9,5 +9,6 @@ class MVEdit;
 
 std::vector<MVCommand> ListObjectCommands();
 
-// In front of the others, and selected. It lasts as long as the composition unless it has a duration of its own.
+// Adds the object in front of all others and selects it. Unless it has a duration, it lasts as long as the
+// composition.
 MVObject& AddObject(MVEdit& edit, std::unique_ptr<MVObject> object);

@@ -1,10 +1,11 @@
-// What the panes do alike when the mouse is over objects.
+// Selection and hovering, shared by all panes.
 #pragma once
 
 #include "editor/session.h"
 
-// True when other objects than `known` are selected now; `known` then holds these. Panes scroll to a new selection.
+// Returns true if the selection differs from `known`, and stores the new one there. Panes use it to scroll to a new
+// selection.
 bool HasNewSelection(const MVEditorSession& session, std::vector<MVSerial>& known);
 
-void DeselectAll(MVEditorSession& session);                          // keys and edited parts, too
-void ShowHoveredObject(MVEditorSession& session, MVSerial hovered);  // in every pane; 0: none
+void DeselectAll(MVEditorSession& session);                          // also deselects keys, effects and masks
+void ShowHoveredObject(MVEditorSession& session, MVSerial hovered);  // highlights the object in every pane; 0 for none

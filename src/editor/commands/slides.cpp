@@ -12,13 +12,14 @@
 
 namespace {
 
-constexpr double kFirstLength = 1000;  // milliseconds
-constexpr int64_t kSlideGap = 1;       // objects are still seen at their end: there the next slide begins
+constexpr double kFirstLength = 1000;  // in milliseconds
+// Objects are still visible at their end time, so they end this much before the next slide.
+constexpr int64_t kSlideGap = 1;
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
 struct Look {
     MVPropertyId id;
-    bool isState;  // every slide has a key of it, so that a change of one slide is seen in no other
+    bool isState;  // if true, each slide has a key for it, so that changes on one slide don't affect others
 };
 constexpr Look kLooks[] = {
     {MVPropertyId::Position, true},     {MVPropertyId::Anchor, false},   {MVPropertyId::Scale, true},
@@ -29,7 +30,7 @@ constexpr Look kLooks[] = {
 
 MVAnimationBase* FindParameter(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
 
-// A slide as it will be. `source`: the index of the present slide that it looks like.
+// A slide of the new arrangement. `source` is the index of the existing slide that it repeats.
 struct NewSlide {
     size_t source;
     double length;
@@ -38,7 +39,7 @@ struct NewSlide {
 struct Arrangement {
     std::vector<MVSlide> before;
     std::vector<NewSlide> after;
-    bool hasAllKeys = false;  // also of values that never change, as a slide begins where there was none
+    bool hasAllKeys = false;  // adds keys even for properties without any; needed if there were no slides
 
     double GetBegin() const { return before.empty() ? 0 : before.front().start; }
     double GetEnd() const {
@@ -73,7 +74,7 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState)
         keys.push_back(std::move(key));
         time += slide.length;
     }
-    // What the last slide turns into lies behind it, and moves along with it.
+    // Keys after the last slide move along with it.
     const double end = slides.before.empty() ? 0 : slides.before.back().end;
     const bool keepsEnd = !slides.after.empty() && slides.after.back().source + 1 == slides.before.size();
     for (const Key& key : old.Keys()) {
@@ -90,12 +91,12 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState)
 
 bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
 
-int64_t GetLongest(const MVObject& object) {  // for how long it can be seen or heard
+int64_t GetLongest(const MVObject& object) {  // the longest time that the object can be shown or played
     const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
     return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
 }
 
-// When an object is seen, in the time of the composition.
+// When an object is visible, in composition time.
 struct Span {
     int64_t start, end;
 };
@@ -103,11 +104,11 @@ struct Span {
 struct Move {
     MVSerial object;
     bool isOnOneSlide;
-    std::vector<Span> spans;  // one for each copy of its only slide. None: its slides are gone
+    std::vector<Span> spans;  // one for each copy of the object's only slide; empty if the slide is deleted
 };
 
-// Objects follow the slides on which they are seen. What is seen on all of them stays, and so do sounds that go on
-// below several.
+// Objects move with the slides on which they are visible. Objects that are visible on all slides stay in place, and
+// so do sounds that play during several slides.
 Move PlanMove(const MVObject& object, const Arrangement& slides) {
     const std::vector<MVSlide>& before = slides.before;
     const auto start = static_cast<double>(object.GetStart()), end = static_cast<double>(object.GetEnd());
@@ -158,7 +159,7 @@ void ArrangeKeys(MVObject& object, const Arrangement& slides, int64_t newOrigin)
     }
 }
 
-using ChangeFirst = std::function<void(MVEdit& edit)>;  // before the objects go to their new places
+using ChangeFirst = std::function<void(MVEdit& edit)>;  // called before the objects are moved
 
 LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, const char* undoName = kUndoName,
               const ChangeFirst& changeFirst = {}) {
@@ -201,7 +202,7 @@ Arrangement KeepAll(const MVEditorSession& session) {
     return slides;
 }
 
-// Nothing if it is seen on several, or on a part of one.
+// Returns nothing if the object is visible on several slides, or only during part of one.
 std::optional<size_t> FindSlideFilledBy(const MVObject& object, const std::vector<MVSlide>& slides, double frameRate) {
     const auto found = std::ranges::find(slides, static_cast<double>(object.GetStart()), &MVSlide::start);
     if (found == slides.end()) return std::nullopt;
@@ -210,7 +211,7 @@ std::optional<size_t> FindSlideFilledBy(const MVObject& object, const std::vecto
     return isFilled ? std::optional(static_cast<size_t>(found - slides.begin())) : std::nullopt;
 }
 
-// The object stays where its slide begins, and so do the keys that make the slide.
+// The object keeps its start, and so do the keys at its start, which make the slide.
 void ChangeSpeedInPlace(MVObject& object, double speed) {
     const int64_t start = object.GetStart();
     std::vector<MVKeyReference> first;
@@ -312,13 +313,13 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
 
 void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                    std::span<const std::unique_ptr<MVObject>> added) {
-    std::vector<MVObject*> sounds, last;  // those that go on to the end
+    std::vector<MVObject*> sounds, last;  // the objects that last until the end of the composition
     MVObject* shown = nullptr;
     for (MVObject& object : composition.Objects()) {
         if (object.GetEnd() >= composition.duration) (IsSound(object) ? sounds : last).push_back(&object);
         if (!IsSound(object)) shown = &object;
     }
-    // What there was before the first slide is one, too.
+    // The existing content becomes the first slide.
     if (shown && ListSlides(composition).empty()) {
         shown->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(shown->inPoint));
     }

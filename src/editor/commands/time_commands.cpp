@@ -42,7 +42,7 @@ void SelectKeyAtTime(MVEditorSession& session, int64_t time) {
     }
 }
 
-// Behind the last key and before the first one it goes to the last.
+// After the last key, and before the first one, goes to the last key.
 void GoToKey(MVEditorSession& session, bool forward) {
     const MVSourceComposition& composition = *session.GetComposition();
     std::vector<int64_t> times = ListKeyTimes(composition);
@@ -58,7 +58,7 @@ void GoToKey(MVEditorSession& session, bool forward) {
     SelectKeyAtTime(session, time);
 }
 
-// When playback that starts now will end. Without keys to stop at, everything is played.
+// The time at which playback will end. ToLastKey plays everything if there are no keys.
 int64_t GetPlaybackEnd(const MVSourceComposition& composition, MVPlaybackMode mode) {
     const int64_t end = GetLastEnd(composition);
     if (mode != MVPlaybackMode::ToLastKey) return end;
@@ -92,7 +92,7 @@ void ToggleLoop(MVEditorSession& session) {
 void Stop(MVEditorSession& session) {
     const MVPlayback& playback = session.GetPlayback();
     if (playback.IsRendering()) {
-        GoToTime(session, playback.GetRange().start);  // nothing was played yet
+        GoToTime(session, playback.GetRange().start);  // playback was still rendering its frames
     } else if (playback.IsPlaying()) {
         session.GetPlayback().Stop();
     } else {

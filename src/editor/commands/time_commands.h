@@ -1,13 +1,14 @@
-// Going through the time of the active composition, and playing it.
+// Commands that move the current time of the active composition, and that play it.
 #pragma once
 
 #include "editor/session.h"
 
 std::vector<MVCommand> ListTimeCommands();
 
-int64_t GetLastEnd(const MVSourceComposition& composition);       // when its last object ends; 0: it has none
-void GoToTime(MVEditorSession& session, int64_t time);            // limited to the last end; stops playback
-void PlayRange(MVEditorSession& session, MVPlaybackRange range);  // in the chosen mode
-void StepFrames(MVEditorSession& session, int frames);            // backwards below 0
-int GetWindingStep(int64_t heldMilliseconds);                     // frames: the longer the key is held, the faster
+int64_t GetLastEnd(const MVSourceComposition& composition);  // the end of the last object; 0 if there are no objects
+// Stops playback; the time is limited to the end of the last object.
+void GoToTime(MVEditorSession& session, int64_t time);
+void PlayRange(MVEditorSession& session, MVPlaybackRange range);  // in the chosen playback mode
+void StepFrames(MVEditorSession& session, int frames);            // a negative number steps backwards
+int GetWindingStep(int64_t heldMilliseconds);  // frames to move at once, which increase while the key is held
 void ShowNextComposition(MVEditorSession& session);
