@@ -1,8 +1,8 @@
-// Waiting on the main thread for something that others do, while the program stays alive.
+// Waits on the main thread for other threads or programs, while windows still react.
 #pragma once
 
 #include <functional>
 
-// Turns the event loop until the condition holds; it is asked again after every event, so it must be quick. False: the
-// time was over first. While a modal window runs, the others take no input. -1 waits for ever.
+// Runs the event loop until the condition is true. It is called after every event, so it must be fast. False: the time
+// is over. A time-out of -1 means none. If a modal window is open, only that one gets input.
 bool WaitWithEventPump(const std::function<bool()>& condition, int timeoutMs = -1);

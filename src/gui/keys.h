@@ -1,5 +1,5 @@
-// Keys as shortcut tables and key handlers know them: by what a US keyboard shows, so that Ctrl+C is the same key under
-// a Russian layout.
+// Keys for shortcut tables and key handlers. They are named as on a US keyboard, so that Ctrl+C is the same key on a
+// Russian one.
 #pragma once
 
 #include <cstdint>
@@ -65,12 +65,12 @@ struct LKey {
 LKey MakeKeyFromEvent(const platform::KeyEvent& event);
 
 unsigned ToNativeModifiers(uint32_t modifiers);
-LKey GetPressedKey(LKey key);  // what is under the finger: Shift and '=' for '+'
+LKey GetPressedKey(LKey key);  // the key that is really pressed: Shift and '=' for '+'
 
-// Whether it is held now: LKey::Shift and the other modifiers, or any other key, as ' '.
+// True if a modifier such as LKey::Shift, or any other key such as ' ', is pressed now.
 bool IsModifierKeyDown(LKey key);
 
-// A row of a shortcut table. The first row of a key gives its command, the first one of a command its key.
+// A row of a shortcut table. If a key or a command has several rows, the first one is used.
 struct LKeyToCommandMap {
     LKey key;
     int command = 0;
@@ -80,10 +80,10 @@ using LShortcuts = std::span<const LKeyToCommandMap>;
 int FindCommandOfKey(LShortcuts shortcuts, LKey key);  // 0: none
 LKey FindKeyOfCommand(LShortcuts shortcuts, int command);
 
-// Sends the key's command to the window: from the table, else one that every window knows, as Ctrl+W. False: none.
+// Sends the key's command to the window, from the table or a standard one, such as Ctrl+W. False: it has none.
 bool HandleStandardShortcut(LWindow& window, LKey key, LShortcuts shortcuts = {});
 
-// What hears of keys: windows and painted controls. True: taken; else the key goes on to what lies around.
+// Gets the keys of a window or a painted control. False: the key isn't used, and goes to the window around it.
 class LKeyHandler {
 public:
     bool HandleKey(const platform::KeyEvent& event);
@@ -91,8 +91,8 @@ public:
 protected:
     ~LKeyHandler() = default;
 
-    virtual bool OnKeyDown(LKey) { return false; }  // also a modifier alone
+    virtual bool OnKeyDown(LKey) { return false; }  // also for modifiers
     virtual bool OnKeyRepeat(LKey) { return false; }
     virtual bool OnKeyUp(LKey) { return false; }
-    virtual bool OnChar(const std::string& /*text*/) { return false; }  // typed, when OnKeyDown left it
+    virtual bool OnChar(const std::string& /*text*/) { return false; }  // typed text, if OnKeyDown hasn't used the key
 };

@@ -1,4 +1,4 @@
-// What the program asks of the system around it, beside platform/desktop.h. Failures are told by the result alone.
+// Programs, processes and settings of the system; see also platform/desktop.h. No operation shows messages.
 #pragma once
 
 #include <string>
@@ -6,25 +6,25 @@
 #include "corelib/os/process.h"
 
 void BringApplicationToFront();
-void RevealInFinder(const std::string& path);  // selected in the file manager; in a folder, its first file
+void RevealInFinder(const std::string& path);  // selects it in the file manager; for a folder, its first file
 bool OpenSoundSettings();
 
-std::string ResolveToolPath(const std::string& tool);  // of a program that the user can start by name; empty: none
+std::string ResolveToolPath(const std::string& tool);  // finds a program on the user's PATH; empty: none
 bool IsProcessRunning(const std::string& name);        // the name of its program file
 int FindRunningProcess(const std::string& program);    // by the path of its program file; 0: it doesn't run
 
-std::string GetApplicationsFolder();  // the user's own: what we install there has a folder each
+std::string GetApplicationsFolder();  // of the user; each installed program has a folder there
 
-// How to start an application with these files or options: the user's own, else as its desktop entry says, or by the
-// name of its program. Empty: it isn't installed.
+// Returns the command that starts an application with these files or options. It looks in the user's applications, then
+// for a desktop entry, then on the PATH. Empty: it isn't installed.
 LCommand FindApplication(const std::string& name, const std::vector<std::string>& arguments = {});
 
-LDescriptor WatchApplicationQuit(int process);  // ready once it has ended; none: it doesn't run
+LDescriptor WatchApplicationQuit(int process);  // readable when the process ends; none: it isn't running
 
-// Waits until an application that was just launched can have shown its first window. Failed: it has ended.
+// Waits until a new process has probably opened its first window. Failed: it has ended.
 LResult WaitApplicationToLaunch(LTaskContext& task, int process);
 
-// Runs a tool as administrator, once the user has given their password. Cancelled: they didn't.
+// Asks for the password, and runs a tool as administrator. Cancelled: the user has refused.
 LRunResult RunWithPrivileges(LTaskContext& task, const LCommand& command);
 
-std::string ReadReferralCode();  // of whoever recommended the program; "": nobody did
+std::string ReadReferralCode();  // of the partner who has recommended the program; "": none

@@ -1,4 +1,4 @@
-// Timers by id for whoever derives from this. Each fires once; periodic work starts it again from OnTimer.
+// Timers with ids for the derived class. Each fires once; for periodic work set it again in OnTimer.
 #pragma once
 
 #include <map>
@@ -13,8 +13,8 @@ public:
     LTimerOwner(const LTimerOwner&) = delete;
     LTimerOwner& operator=(const LTimerOwner&) = delete;
 
-    // From any thread. Ids below 0 are no timers.
-    void SetTimer(int id, int milliseconds);  // running already, it fires that much later than now, once
+    // From any thread. Ids below 0 are ignored.
+    void SetTimer(int id, int milliseconds);  // if it is already running, it starts again
     void KillTimer(int id);
     void KillAllTimers();
 

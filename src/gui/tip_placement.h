@@ -1,10 +1,10 @@
-// Where a tip opens: sums with rectangles on the screen.
+// Calculates where tips open on the screen.
 #pragma once
 
 #include "platform/geometry.h"
 
-// The tip's frame around its box, and where the frame touches what the tip tells of. The numbers say which part of the
-// frame lies before that point: 0 0 is the top left corner, 0.5 1 the middle of the lower edge.
+// The frame of a tip, the box with its text, and the point of the frame that touches the explained object. That point
+// is given as parts of the frame's size: 0 0 is the top left corner, 0.5 1 the middle of the lower edge.
 struct LTipPlace {
     platform::Rect frame, box;
     double across = 0, down = 0;
@@ -12,10 +12,10 @@ struct LTipPlace {
     platform::Point Anchor() const { return {frame.x + across * frame.w, frame.y + down * frame.h}; }
 };
 
-// `arrow`: the room between the point and the box. Below the point where that fits, else above it; at the left where
-// there is no room at the right. As long as it fits, it stays on the side where it was.
+// Places it below the point, or above if there is no room; to the left if there is no room on the right. `arrow` is the
+// distance between point and box. `before`: the old place; it stays on that side of the point as long as it fits.
 LTipPlace PlaceTipAtPoint(platform::Point point, platform::Size box, double arrow, platform::Rect screen,
                           const LTipPlace* before = nullptr);
 
-// Below the control, else above it, at its left, at its right.
+// Below the control, or else above, to the left, or to the right.
 LTipPlace PlaceTipAtControl(platform::Rect control, platform::Size box, double arrow, platform::Rect screen);

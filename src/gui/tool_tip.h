@@ -1,5 +1,5 @@
-// A small window with a text that points at a control, or stands beside the pointer and follows it. For plain hints
-// that only appear while the pointer rests, SetToolTip is enough.
+// A small window with a text that points at a control, or follows the pointer. For hints that appear when the pointer
+// rests on a control, use SetToolTip.
 //
 //   LToolTip tip_;                                                // a member of the pane or the painted control
 //   tip_.ShowAtPoint(*GetView(), "00:12.5", platform::pointer());  // again and again while the pointer moves
@@ -21,27 +21,27 @@ public:
     LToolTip(const LToolTip&) = delete;
     LToolTip& operator=(const LToolTip&) = delete;
 
-    // Both place it where it fits on the screen. It goes with the next press of a mouse button, when the view's window
-    // loses the keyboard, and after 10 seconds. Over a window that is hidden, or lies under a modal one, it doesn't
-    // show. An empty text hides it.
+    // Show it where it fits on the screen. It disappears after 10 seconds, when a mouse button is pressed, or when the
+    // view's window loses the keyboard. It isn't shown if that window is hidden, or disabled by a modal one. An empty
+    // text hides it.
     void ShowAtControl(const platform::View& control, const std::string& text);
     void ShowAtPoint(const platform::View& owner, const std::string& text, platform::Point onScreen);
     void Hide();
     bool IsShown() const;
-    bool IsFor(const platform::View& view) const;  // it shows, and was shown for this view
+    bool IsFor(const platform::View& view) const;  // true if it is shown for this view
 
-    void SetMaximumWidth(double points);  // longer texts wrap; 300 at first
+    void SetMaximumWidth(double points);  // longer texts are wrapped; initially 300
 
 private:
     class Panel;
     Panel& GetPanel();
 
     const Shape shape_;
-    std::unique_ptr<Panel> panel_;  // made when it is first needed
+    std::unique_ptr<Panel> panel_;  // created when it is first shown
 };
 
-// The one with which every window tells what is wrong with a control's value. Null: the view lies in no window.
+// The tip of the view's window, which explains wrong values in controls. Null: the view is in no window.
 LToolTip* GetBubbleTip(const platform::View& view);
 
-// The same bubble as a part of a painting: it points at `at` and stays inside the area.
+// Paints such a bubble inside the area. It points at `at`.
 void DrawBubble(LPaintContext& context, const std::string& text, platform::Point at, platform::Rect area);

@@ -1,4 +1,4 @@
-// Layouts count in character cells, and everything lies on whole points.
+// Layouts use character cells as units. Positions are rounded to whole points.
 #pragma once
 
 inline constexpr double kCellWidth = 8, kCellHeight = 17;

@@ -1,4 +1,4 @@
-// Drag and drop. What is dragged inside the program is a struct of its own for each kind; files come from anywhere.
+// Drag and drop. Data dragged inside the program are structs, one for each kind. Files may come from other programs.
 //
 //   struct DraggedEffects { int layer; std::vector<int> effects; };
 //
@@ -22,7 +22,7 @@
 
 class LWindow;
 
-// Takes drops on a window, or on one of its controls. What it doesn't take goes to the target around it.
+// Accepts drops on a window, or on one of its controls. Other kinds of data go to the target around it.
 class LDropTarget {
 public:
     LDropTarget() = default;
@@ -30,25 +30,25 @@ public:
     LDropTarget(const LDropTarget&) = delete;
     LDropTarget& operator=(const LDropTarget&) = delete;
 
-    // First what it takes; `over` is told where the drag is now, again and again, to show where it would land ...
+    // First call these. `over` is called for each move of the drag, to show where it would be dropped.
     template <class Data>
     using Handler = std::function<void(const Data&, platform::Point at)>;
     template <class Data>
     void Accept(Handler<Data> dropped, Handler<Data> over = {}) {
         AcceptObject(typeid(Data), ForObject(std::move(dropped)), ForObject(std::move(over)));
     }
-    // `dropped` is told after the drop, so that questions about the files don't hold up the program that they come
+    // `dropped` is called after the drop has ended: dialogs about the files would block the program that they come
     // from.
     void AcceptFiles(std::function<void(const std::vector<std::string>& paths, platform::Point at)> dropped,
                      std::function<void(platform::Point at)> over = {});
 
-    // ... then where. Places are points from the top left of that view.
+    // Then call one of these. Positions are in points from the top left of that view.
     void AttachToWindow(LWindow& window);
     void AttachToControl(LWindow& window, int id);
     void DetachAll();
 
-    std::function<void(platform::Point at)> onEnter;  // a drag that it takes has come: before the first `over`
-    std::function<void()> onLeave;                    // it has gone without a drop
+    std::function<void(platform::Point at)> onEnter;  // called before the first `over`
+    std::function<void()> onLeave;                    // without a drop
 
 private:
     template <class Base>
@@ -82,7 +82,7 @@ private:
     std::vector<platform::Weak<platform::View>> views_;
 };
 
-// Lets an LDropTarget attach to this kind of view.
+// Views that an LDropTarget can be attached to.
 template <class Base>
 class LDropView : public Base {
 public:
@@ -108,7 +108,7 @@ protected:
     }
 };
 
-// What the user sees at the pointer.
+// The image that moves with the pointer.
 struct LDragImage {
     LDragImage() = default;
     explicit(false) LDragImage(const platform::Image& shown)  // above and left of it
@@ -119,8 +119,8 @@ struct LDragImage {
     platform::Point pointer;  // where it is in the image
 };
 
-// Drags `data` out of the view. Works only while the mouse moves with the left button down. Returns after the drop:
-// true when something took it.
+// Starts to drag `data`. Call it when the mouse moves with the left button pressed. Returns after the drop; true if the
+// data were accepted.
 bool StartDragOfObject(platform::View& source, const std::type_info& type, const void* data, const LDragImage& shown,
                        std::function<void(platform::Point screen)> moved);
 template <class Data>

@@ -1,5 +1,5 @@
-// Makes links of images and other controls that take no clicks themselves: they send a command when they are clicked,
-// and another one when the pointer comes over them.
+// Lets images and other passive controls work as links: they send a command when they are clicked, and another one when
+// the pointer enters them.
 #pragma once
 
 #include <vector>

@@ -1,11 +1,11 @@
-// While a modal window runs, the main menu is grey: what it would do belongs to a window that takes no input.
+// Disables the main menu while a modal window is open, since its commands would go to a disabled window.
 #pragma once
 
 #include "platform/menu.h"
 
 void SetMainMenu(platform::Ref<platform::Menu> menu);
 
-// Nested ones count; the last to go wakes the menu.
+// They may be nested: the last one enables the menu again.
 class LModalMenuLock {
 public:
     LModalMenuLock();

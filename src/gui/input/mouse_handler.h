@@ -1,7 +1,7 @@
-// Mouse events by name, for painted controls and for windows that take clicks beside their controls.
+// Mouse events for painted controls, and for windows that handle clicks outside of their controls.
 //
-// A handler answers true when it took the event; what nobody takes goes on to whatever the view lies in. Positions are
-// points from the top left of the view.
+// Handlers return true if they have used the event. Otherwise the view around this one gets it. Positions are in points
+// from the top left of the view.
 #pragma once
 
 #include <memory>
@@ -18,23 +18,23 @@ public:
     LMouseHandler(const LMouseHandler&) = delete;
     LMouseHandler& operator=(const LMouseHandler&) = delete;
 
-    void Attach(LWindow& window);  // hears what the window's controls leave
-    void Watch(LWindow& window);   // hears everything in the window before its controls do
+    void Attach(LWindow& window);  // gets the events that no control has used
+    void Watch(LWindow& window);   // gets all events of the window before its controls
     void AttachTo(LViewBase& view);
     void Detach();
 
-    // All moves and releases come here, wherever the pointer is, until ReleaseMouseCapture.
+    // Until ReleaseMouseCapture it gets all moves and releases, wherever the pointer is.
     void SetCapture();
     bool HasCapture() const;
 
-    bool HandleMouse(const platform::MouseEvent& event);  // for views
+    bool HandleMouse(const platform::MouseEvent& event);  // called by views
 
 protected:
     virtual bool OnMouseEnter() { return false; }
     virtual bool OnMouseLeave() { return false; }                // not before the button is released
     virtual bool OnMouseMove(platform::Point) { return false; }  // also with a button held
     virtual bool OnLButtonDown(platform::Point) { return false; }
-    virtual bool OnLButtonDblClk(platform::Point) { return false; }  // in place of the second OnLButtonDown
+    virtual bool OnLButtonDblClk(platform::Point) { return false; }  // instead of the second OnLButtonDown
     virtual bool OnLButtonUp(platform::Point) { return false; }
     virtual bool OnRButtonDown(platform::Point) { return false; }
     virtual bool OnRButtonUp(platform::Point) { return false; }

@@ -1,12 +1,12 @@
-// The bar between two panes, by which the user gives one of them more room. The window's layout places it and then asks
-// where it stands:
+// The bar between two panes, which the user drags to change their sizes. The window's layout places the bar, and then
+// the panes beside it:
 //
 //   void OnSize(platform::Size size) override {
 //       bar_.Place({0, 0, size.w, size.h});
 //       objects_.MoveWindow({0, 0, bar_.GetPosition(), size.h});
 //       ...
 //
-// A drag lays the window out again at every step.
+// While the bar is dragged, the window is laid out again and again.
 #pragma once
 
 #include "gui/paint/paint_control.h"
@@ -19,12 +19,12 @@ public:
 
     explicit LMoveBar(Direction direction) : isVertical_(direction == BetweenLeftAndRight) {}
 
-    // Shares of the area's length; the limits lie within 0.15 and 0.85.
+    // Parts of the area's length. The limits are at least 0.15 and at most 0.85.
     void SetLimits(double minimum, double maximum);
     void SetRatio(double ratio);
     double GetRatio() const { return ratio_; }
 
-    // For the panes, in points, whatever their share. Where a window has no room for both, the one behind gets its own.
+    // The smallest sizes of the panes, in points. Without room for both, only the second one gets it.
     void SetLeastRoom(double before, double behind) {
         leastBefore_ = before;
         leastBehind_ = behind;
@@ -48,5 +48,5 @@ private:
     double minimum_ = 0.15, maximum_ = 0.85, ratio_ = 0.85;
     double leastBefore_ = 0, leastBehind_ = 0;
     platform::Rect area_;
-    double grip_ = 0;  // where the bar was taken
+    double grip_ = 0;  // where the bar was pressed
 };

@@ -1,5 +1,5 @@
-// Tables that place things: rows of items in columns, which share what room is left over by their weights. Tables lie
-// in tables, and a window's controls lie in them as the items of layout_items.h.
+// Layout tables: rows of items in columns. Free room is divided between the columns by their weights. The items are
+// tables again, or those of layout_items.h, such as a window's controls.
 //
 //   auto table = std::make_unique<LGUILayoutTable>(this);
 //   LGUILayoutTable& rows = table->AddTable();
@@ -10,8 +10,8 @@
 //   table->AddDialogButtons({});
 //   SetLayout(std::move(table));  // of a dialog, in its Build
 //
-// A layout may take other forms in narrow windows. The level tells how wide a window is; items and columns name the
-// level from which down they change, and a table steps down until everything fits.
+// A layout may have other forms in narrow windows. The level stands for the width of the window. Items and columns
+// change at their own level and below, and a table tries lower levels until everything fits.
 #pragma once
 
 #include <initializer_list>
@@ -24,13 +24,13 @@
 class LWindowControls;
 
 struct LLayoutSize {
-    enum Align { Start, Centre, End };  // in a cell that the item doesn't fill
+    enum Align { Start, Centre, End };  // if the cell is larger than the item
 
-    double width = 0, height = 0;                      // the least room
-    int horizontalWeight = 100, verticalWeight = 100;  // the share of what is left over; 0: it doesn't grow
+    double width = 0, height = 0;                      // the smallest size
+    int horizontalWeight = 100, verticalWeight = 100;  // the share of the free room; 0: it doesn't grow
     Align horizontalAlign = Centre, verticalAlign = Centre;
     int columnSpan = 1, rowSpan = 1;
-    double maximumWidth = kUnlimited, maximumHeight = kUnlimited;  // of what grows
+    double maximumWidth = kUnlimited, maximumHeight = kUnlimited;  // for items that grow
 };
 
 inline constexpr double kFullLayout = 2.0;
@@ -43,19 +43,19 @@ public:
     LGUILayoutItem& operator=(const LGUILayoutItem&) = delete;
 
     LLayoutSize size;
-    double level = kFullLayout;  // where it takes its next narrower form
-    bool visible = true;         // false: it takes no room and isn't placed
-    bool autoLevel = true;       // takes the form that its own width allows; false: that of its last Measure
+    double level = kFullLayout;  // at which it changes to its next narrower form
+    bool visible = true;         // false: it has no place in the table
+    bool autoLevel = true;       // chooses the form for its own width; false: keeps that of the last Measure
 
     virtual void Measure(double /*atLevel*/) {}
-    virtual void SetWidth(double /*width*/) {}  // its height may follow
+    virtual void SetWidth(double /*width*/) {}  // its height may depend on it
     virtual void Place(platform::Rect area) = 0;
     virtual void Show(bool show) = 0;
     virtual bool IsShown() const = 0;
     virtual LGUILayoutItem* FindItem(int /*controlId*/) { return nullptr; }
-    virtual void CollectItems(int controlId, std::vector<LGUILayoutItem*>& items);  // all that stand for the control
+    virtual void CollectItems(int controlId, std::vector<LGUILayoutItem*>& items);  // all items for the control
     virtual void CollectIds(std::vector<int>& /*controlIds*/) const {}
-    virtual std::unique_ptr<LGUILayoutItem> Clone() const { return nullptr; }  // null: there can be only one
+    virtual std::unique_ptr<LGUILayoutItem> Clone() const { return nullptr; }  // null: it can't be copied
 
 protected:
     LGUILayoutItem(const LGUILayoutItem&) = default;
@@ -64,7 +64,7 @@ protected:
         return std::make_unique<Item>(item);
     }
 
-    void FitLevel(double width);  // steps down until it fits
+    void FitLevel(double width);  // tries lower levels until it fits
 };
 
 class LGUILayoutTable : public LGUILayoutItem {
@@ -73,7 +73,7 @@ public:
         : LGUILayoutItem(itemSize), window_(window) {}
     LGUILayoutTable(const LGUILayoutTable& other);  // copies its items, too
 
-    // Building. An item goes to the end of the open row; where none is open, it opens one.
+    // Building. Items are added to the open row, or to a new one if none is open.
     virtual void NewRow();
     void CloseRow() { isOpen_ = false; }
     template <class Item>
@@ -94,21 +94,21 @@ public:
         LLayoutSize size;
     };
     struct Gaps {
-        bool across = true, down = false;  // down: where the row may stack
+        bool across = true, down = false;  // down: for rows that may be stacked
     };
     void AddLayoutItemsWithGaps(std::vector<std::unique_ptr<LGUILayoutItem>> items, Gaps gaps);
     void AddLayoutItemsWithGaps(std::initializer_list<ControlCell> controls);
     void AddLayoutControlPair(const ControlCell& first, const ControlCell& second, Gaps gaps);
 
-    // Tables within this one, to be filled.
+    // Add an empty table as an item of this one.
     LGUILayoutTable& AddTable(const LLayoutSize& itemSize = {});
     LGUILayoutTable& AddHBox(const LLayoutSize& itemSize = {});
-    LGUILayoutTable& AddChildBox(const LLayoutSize& itemSize = {});  // its items lie below one another
-    LGUILayoutTable& AddGroupBox(int groupBox);                      // inside this control
+    LGUILayoutTable& AddChildBox(const LLayoutSize& itemSize = {});  // each item is below the last one
+    LGUILayoutTable& AddGroupBox(int groupBox);                      // inside the frame of this control
 
     struct Buttons {
         bool ok = true, cancel = true, help = false;
-        int extra = 0;  // the id of one more button, at the left of these
+        int extra = 0;  // the id of another button, to the left of the others
     };
     void AddDialogButtons(Buttons buttons);  // the last row of a dialog
 
@@ -119,11 +119,11 @@ public:
 
     platform::Insets margins;  // free room around the rows
 
-    void HideColumnBelow(int column, double columnLevel);  // it is there from this level up
-    void StackFrom(double stackLevel);                     // one item below the other, from this level down
+    void HideColumnBelow(int column, double columnLevel);  // it is hidden below this level
+    void StackFrom(double stackLevel);                     // at this level and below, each item is below the last one
 
-    // The least room in which all of it fits; its height in that width; its place. The weights are those of its columns
-    // and rows.
+    // Measure calculates the smallest size and the weights from the columns and rows, and SetWidth the height for a
+    // width. Then Place sets the positions of all items.
     void Measure(double atLevel) override;
     void SetWidth(double width) override;
     void Place(platform::Rect area) override;
@@ -164,12 +164,12 @@ private:
     LWindowControls* const window_;
     std::vector<Row> rows_;
     std::vector<Column> columns_;
-    std::vector<Cell> cells_;  // those that take part, since the last Measure
+    std::vector<Cell> cells_;  // all visible items, since the last Measure
     LLayoutAxis across_, down_;
     double stackLevel_ = 0;
     bool isOpen_ = false, stacks_ = false, stacked_ = false;
     static constexpr double kNoWidth = -1;
-    double width_ = kNoWidth;  // for which it has been prepared
+    double width_ = kNoWidth;  // the width of the last SetWidth
 };
 
 // All items side by side.

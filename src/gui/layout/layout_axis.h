@@ -1,4 +1,4 @@
-// One direction of a layout table: where its columns, or its rows, begin. Sizes and weights in, places out.
+// Calculates the positions of a layout table's columns, or of its rows, from the sizes and weights of the items.
 #pragma once
 
 #include <span>
@@ -10,8 +10,8 @@ class LLayoutAxis {
 public:
     struct Cell {
         int first = 0, span = 1;
-        double size = 0;     // the least room
-        int weight = 0;      // the share of what is left over; 0: it stays as large as it is
+        double size = 0;     // the smallest size
+        int weight = 0;      // the share of the free room; 0: it doesn't grow
         double maximum = 0;  // of its size
     };
 
@@ -21,7 +21,7 @@ public:
     double Maximum() const { return maximum_; }
     int Weight() const { return weights_.back(); }
 
-    void Stretch(double size);  // gives what is left over to the columns, in whole points
+    void Stretch(double size);  // divides the free room between the columns, in whole points
     double Edge(int column) const { return stretched_[static_cast<size_t>(column)]; }
 
 private:

@@ -1,4 +1,4 @@
-// What a window shows behind its controls, in place of the system's colour.
+// The background of a window, instead of the system's colour.
 //
 //   background_.SetBackgroundColor({225, 225, 225});
 //   background_.AttachToWindow(*this);  // in Build
@@ -40,7 +40,7 @@ private:
     platform::Image image_, stretched_;
 };
 
-// Paints something of its own on top. That is painted once, and again after Invalidate.
+// A background with painting by the derived class, which is kept as an image until Invalidate.
 class LCustomPaintBuffer : public LOffscreenPaintBuffer {
 public:
     void Invalidate() override;

@@ -1,16 +1,16 @@
-// The pictures and cursors that come with the program, by number. A missing one is empty: it shows nothing, and what
-// stands beside it doesn't move. Main thread only.
+// Loads the program's own pictures and cursors by number. A missing one is empty, but controls still keep its place.
+// Main thread only.
 #pragma once
 
 #include "gui/paint/picture_ids.h"
 #include "platform/events.h"
 #include "platform/image.h"
 
-platform::Image LoadResourceImage(int number);  // stays loaded
+platform::Image LoadResourceImage(int number);  // is kept in memory
 
-// As buttons show a picture while they can't be pressed, and while they are.
+// For disabled buttons, and for pressed ones.
 platform::Image MakeGreyedImage(const platform::Image& image);
 platform::Image MakeDimmedImage(const platform::Image& image);
 
-// One of the pictures called "Cursor..."; other shapes are platform::Cursor's own.
+// Makes a cursor of one of the pictures named "Cursor...". platform::Cursor has the common shapes.
 const platform::Cursor& GetResourceCursor(LPicture::Id picture);

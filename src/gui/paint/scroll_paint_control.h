@@ -1,5 +1,5 @@
-// A painted control that is larger than what shows of it. Paint and the mouse count from the top left of the whole, so
-// scrolling is nobody's business but the scroll bars'.
+// A painted control that scrolls. Positions for Paint and the mouse are counted from the top left of the whole content,
+// so derived classes needn't care about scrolling.
 #pragma once
 
 #include <span>
@@ -10,14 +10,14 @@ class LScrollPaintControl : public LPaintControl {
 public:
     LScrollPaintControl(bool horizontally, bool vertically) : scrolls_{horizontally, vertically} {}
 
-    void SetContentSize(platform::Size size);  // no smaller than what shows
-    platform::Rect GetVisibleArea() const;     // of the content; GetSize is its size
+    void SetContentSize(platform::Size size);  // at least the visible size
+    platform::Rect GetVisibleArea() const;     // of the content; GetSize returns its size
     void ScrollTo(platform::Point topLeft);
     void ScrollIntoView(platform::Rect area);
-    void ScrollToAny(std::span<const platform::Rect> areas);  // to the first one, unless one of them shows already
+    void ScrollToAny(std::span<const platform::Rect> areas);  // to the first one, unless one of them is visible already
 
 protected:
-    virtual void OnScroll() {}  // also by the program
+    virtual void OnScroll() {}  // by the user or the program
 
     platform::Ref<platform::View> MakeOuterView(platform::Ref<platform::View> painted) final;
 

@@ -1,4 +1,4 @@
-// Dialogs: windows with a table that places their controls and a row of buttons below it.
+// Dialogs: windows with a layout table for the controls, and a row of buttons below it.
 //
 //   struct LRenameDialog : LDialog {
 //       void Build() override {
@@ -23,7 +23,7 @@
 #include "gui/windows/window.h"
 
 struct LDialogData {
-    double width = 0, height = 0;  // of the content; more when the layout needs it
+    double width = 0, height = 0;  // of the content; it grows if the layout needs more
     std::string title;
     bool closable = true;
     std::function<void(LWindow&, bool withButtons)> build = {};  // makes controls before the dialog's own Build
@@ -31,9 +31,9 @@ struct LDialogData {
 
 class LDialog : public LWindow {
 public:
-    // Runs over the owner, or alone; true when it ended with OK.
+    // Opens it above the owner, if there is one. True: it was closed with OK.
     bool RunModal(LWindow* owner, const LDialogData& data);
-    virtual bool DoModal(LWindow* owner, LPlacement placement);  // of a window that has been created
+    virtual bool DoModal(LWindow* owner, LPlacement placement);  // for a window that is already created
 
     void DestroyWindow() override;
     void OnSize(platform::Size content) override;
@@ -44,13 +44,13 @@ public:
     virtual double GetButtonRowHeight() const { return kButtonHeight + kButtonRowMargin; }
 
 protected:
-    // Build hands the table over; it goes with the window. A window made from dialog data grows to hold it.
+    // Call it in Build. A window that was made from dialog data grows until the table fits.
     void SetLayout(std::unique_ptr<LGUILayoutTable> layout);
     LGUILayoutTable* GetLayout() const { return layout_.get(); }
 
     void CreateFromDialogData(const LDialogData& data, LWindow* parent);
 
-    bool panel_ = false;       // it stands above the program's other windows
+    bool panel_ = false;       // it stays above the program's other windows
     bool fitsLayout_ = false;  // it was made from dialog data
 
 private:

@@ -1,5 +1,5 @@
-// Windows inside windows: the panes of the main window, the pages of dialogs. They have a host in place of a frame of
-// their own, and may scroll in it. A page that ends ends the dialog that it lies in; its help is the host's.
+// Windows inside other windows: the panes of the main window, and the pages of dialogs. They have no frame of their
+// own, but may scroll. If a page closes, so does the dialog around it, which also shows its help.
 #pragma once
 
 #include "gui/windows/dialog.h"
@@ -9,10 +9,10 @@ public:
     explicit LEmbeddedWindow(bool scrollsHorizontally = false, bool scrollsVertically = false);
     ~LEmbeddedWindow() override;
 
-    // Each builds it in the content of a host that exists.
-    void CreateAndFit(LWindow& host);  // as large as the host, until that gives it a place
+    // Create the window inside the host, which must be open.
+    void CreateAndFit(LWindow& host);  // as large as the host until it is moved
     void Create(LWindow& host, platform::Size size);
-    void CreateWithLayout(LWindow& host, const LDialogData& data);  // as large as the layout needs
+    void CreateWithLayout(LWindow& host, const LDialogData& data);  // as large as its layout needs
     void DestroyWindow() override;
 
     void MoveWindow(platform::Rect inHost, bool keepOnScreen = false) override;
@@ -21,7 +21,7 @@ public:
     void ShowHelp() override;
     bool OnKeyDown(LKey) override { return false; }  // the shortcuts are those of the window around it
 
-    // A scrolling one may be larger than what shows; never smaller. A side of 0: as the host's.
+    // If it scrolls, its content may be larger than the visible part. 0 stands for the size of the host.
     void SetClientSize(platform::Size content) override;
     platform::Size GetVisibleSize() const override;
     platform::ScrollView* GetScrollView() const;  // null: it doesn't scroll
@@ -37,10 +37,10 @@ protected:
 private:
     class Scroller;
     bool Embed(LWindow& host);
-    platform::View* Frame() const;  // what lies in the host's content
+    platform::View* Frame() const;  // the scroll view, or the window's own view
 
     const bool scrollsHorizontally_, scrollsVertically_;
-    bool showsScrollers_ = false;  // always
+    bool showsScrollers_ = false;  // even if everything is visible
     platform::Ref<Scroller> scroller_;
-    LConnection hostEnds_;  // it ends with its host
+    LConnection hostEnds_;  // closes it together with the host
 };

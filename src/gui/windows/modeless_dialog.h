@@ -1,4 +1,4 @@
-// Pop-ups that float over their owner while the user goes on working.
+// Panels that stay above their owner while the user goes on working there.
 #pragma once
 
 #include <vector>
@@ -9,14 +9,14 @@ class LModelessDialog : public LDialog {
 public:
     LModelessDialog() { panel_ = true; }
 
-    // Both are built but hidden: call ShowWindow once it has its place. A pop-up closes itself.
+    // The new window is hidden: place it, then call ShowWindow. A pop-up closes itself, see SetAutoClose.
     bool CreatePopup(LWindow& owner);
     bool CreateFloating(LWindow& owner, bool resizable = false);
 
-    // Ends with Cancel when the user turns to another window, or closes, minimises or resizes the owner.
+    // Cancels the dialog when the user clicks another window, or closes, minimises or resizes the owner.
     void SetAutoClose(bool on);
 
-    bool DoModal(LWindow* owner, LPlacement placement) override;  // shows it and returns: there is no modal run
+    bool DoModal(LWindow* owner, LPlacement placement) override;  // returns at once, while the dialog stays open
     void EndDialog(int code) override;
     void OnDeactivate() override;
 

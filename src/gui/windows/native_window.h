@@ -1,4 +1,4 @@
-// The desktop's window of an LWindow: tells it what the user does with title bar, edges and focus.
+// The window on the desktop that belongs to an LWindow, and tells it of closing, resizing, keys and focus.
 #pragma once
 
 #include "platform/window.h"
@@ -9,7 +9,7 @@ class LNativeWindow : public platform::Window {
 public:
     LNativeWindow(LWindow& window, platform::Rect content, unsigned style, Kind kind);
 
-    void Forget() { window_ = nullptr; }  // the LWindow is done with it
+    void Forget() { window_ = nullptr; }  // before the LWindow is deleted or shown again
 
     bool closesOnEscape = false;
 

@@ -1,4 +1,4 @@
-// Where windows open: sums with rectangles on the screen.
+// Calculates where windows open on the screen.
 #pragma once
 
 #include "platform/geometry.h"
@@ -9,11 +9,11 @@ class Window;
 
 platform::Rect GetScreenWorkArea(const platform::Window* window);  // null: of the main screen
 
-// The window's rectangle centred on another one; its upper left corner stays in `area`, the others as far as they can.
+// Centres the window on another rectangle. If it is too large for `area`, at least its upper left corner is inside.
 platform::Rect CenteredOver(platform::Rect other, platform::Rect window, platform::Rect area);
 
 platform::Rect KeptInside(platform::Rect area, platform::Rect window);  // smaller when it doesn't fit
 
-// What the user drags while a window changes its size.
+// The edge or corner by which the user resizes a window.
 enum class LWindowEdge { None, Left, Right, Top, TopLeft, TopRight, Bottom, BottomLeft, BottomRight };
 LWindowEdge FindDraggedEdge(platform::Rect before, platform::Rect now);

@@ -1,4 +1,4 @@
-// The desktop's screens, and what they show. Places are points from the top left of the first one.
+// The desktop's screens and their contents. Positions are in points from the top left of the first screen.
 #pragma once
 
 #include <vector>
@@ -12,16 +12,16 @@ class View;
 struct Screen;
 }  // namespace platform
 
-// Screens count from 1; 0 means all that don't repeat another one. Empty: there is none.
+// The first screen is 1. 0 stands for all of them, except mirrored ones. Empty: there is no such screen.
 int GetScreenCount();
 platform::Rect GetScreenRect(int index);
 platform::Rect GetScreenRect(const std::vector<platform::Screen>& screens, int index);
 platform::Size GetScreenSize(int index);
-platform::Rect GetViewWindowScreenRect(const platform::View* view);  // of the main one when it is on none
+platform::Rect GetViewWindowScreenRect(const platform::View* view);  // the main screen if it is on none
 
-// The one that shows most of the area. Null: none shows any.
+// The screen that shows most of the area. Null: it is on none.
 const platform::Screen* FindScreenOf(const std::vector<platform::Screen>& screens, platform::Rect area);
 
-// What shows there on one screen, without the cursor. A buffer with pixels keeps its type and size. False: the desktop
-// gives nothing away, or there is no memory.
+// Takes a screenshot of an area, without the cursor. If the image has pixels already, it keeps its type and size.
+// False: the desktop doesn't allow it, or there is no memory.
 bool CaptureScreenRect(LImageBuffer& image, platform::Rect area);

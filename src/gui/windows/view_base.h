@@ -1,4 +1,4 @@
-// The base of the views that stand for an object of ours: it hears the view's mouse events and drops.
+// The base of views that belong to a window or a painted control. It passes on mouse events and drops.
 #pragma once
 
 #include "gui/input/drag.h"
@@ -23,6 +23,6 @@ private:
     bool IsHandlers(const platform::MouseEvent& event);
 
     LMouseHandler* handler_ = nullptr;
-    unsigned pressed_ = 0;  // a bit for each button that went down here
+    unsigned pressed_ = 0;  // a bit for each button that was pressed here
     bool inside_ = false, leaveIsDue_ = false;
 };

@@ -1,9 +1,9 @@
-// The program's windows. Dialogs, panels, the panes of the main window and the main window itself derive from this:
-// they override what a window does, and get commands, controls by id and a place on the screen.
+// The base of all windows: dialogs, panels, the panes of the main window, and the main window itself. It sends them
+// their commands, finds their controls by id, and places them on the screen.
 //
-// An LWindow is there before and after the window that the user sees, and may be shown again: what the user entered
-// is read from it once the dialog has gone. Any call that lets the event loop turn may end any window. Keep its Id()
-// over such a call and ask FindWindow. Main thread only.
+// An LWindow outlives the window on the screen: callers read from it what the user has entered, and may show it again.
+// Any call that runs the event loop may close any window. So keep its Id() during such a call, and ask FindWindow
+// afterwards. Main thread only.
 #pragma once
 
 #include <functional>
@@ -22,64 +22,64 @@
 
 class LNativeWindow;
 
-enum class LPlacement { AsItIs, OnOwner, OnScreen };  // where a window opens when its Build doesn't say
+enum class LPlacement { AsItIs, OnOwner, OnScreen };  // where a window opens, unless its Build has placed it
 
 class LWindow : public LWindowControls, public LKeyHandler {
 public:
     LWindow();
-    virtual ~LWindow();  // what still shows goes, without a word to the derived class: end windows before
+    virtual ~LWindow();  // closes an open window, but too late for the derived class's TearDown
     LWindow(const LWindow&) = delete;
     LWindow& operator=(const LWindow&) = delete;
 
-    // What a window does. All are there to be overridden; nothing is needed.
+    // Events of the window. Override the ones that you need.
 
     virtual void Build() {}           // makes the controls
-    virtual void OnReady() {}         // a pass of the event loop after that
-    virtual void TearDown() {}        // the controls are still there
-    virtual void UpdateControls() {}  // what is enabled, what is checked: after every command and on activation
+    virtual void OnReady() {}         // in the next pass of the event loop
+    virtual void TearDown() {}        // before the controls are deleted
+    virtual void UpdateControls() {}  // enables and checks them: after every command, and on activation
 
-    virtual void OnCommand(int id, int notifyCode);                  // handle yours and pass the others on to this one
+    virtual void OnCommand(int id, int notifyCode);                  // handle your own ids, and pass on the others
     virtual bool OnMessage(const LWindowMessage&) { return false; }  // false: the owner gets it
     virtual bool OnOK() { return true; }                             // check and store; false keeps the window open
     virtual bool CanCancel() { return true; }                        // also asked for the close box
     virtual void ShowHelp();
-    bool OnKeyDown(LKey key) override;  // what no control took: the standard shortcuts
+    bool OnKeyDown(LKey key) override;  // standard shortcuts, if no control has used the key
 
-    virtual void OnSize(platform::Size) {}  // of the content that shows: lay it out
+    virtual void OnSize(platform::Size) {}  // of the visible content: place the controls
     virtual void OnActivate() {}
     virtual void OnDeactivate() {}
     virtual void OnMinimize() {}
     virtual void OnRestore() {}
-    virtual bool OnZoom(bool /*zooms*/) { return false; }  // true: it has given itself another size instead
-    // At each step while the user drags an edge: the frame that it takes, between the limits of the window.
+    virtual bool OnZoom(bool /*zooms*/) { return false; }  // true: it has chosen a size itself
+    // Called while the user drags an edge; may correct the new frame, within the limits for the window's size.
     virtual platform::Rect OnSizing(LWindowEdge, platform::Rect frame) { return frame; }
 
-    // Ends the window: a modal run returns, with true when the code is kCommandOK; another window goes at once. An
-    // embedded page ends the dialog that it lies in.
+    // Closes the window, and ends its modal run, which returns true if the code is kCommandOK. An embedded page closes
+    // the dialog around it.
     virtual void EndDialog(int code);
     virtual void Cancel() { EndDialog(kCommandCancel); }
 
     // Commands
 
-    bool SendCommand(int id, int notifyCode = 0);   // handled before it returns; false: nobody there
+    bool SendCommand(int id, int notifyCode = 0);   // handled before it returns; false: it isn't open
     void QueueCommand(int id, int notifyCode = 0);  // in a later pass of the event loop
     void PostCommandToOwner(int id, int notifyCode = 0);
 
     // Life
 
-    LWindowId Id() const { return id_; }           // 0 while there is nothing to show
-    bool IsCreated() const;                        // it has its view and isn't ending
-    bool IsPrepared() const { return prepared_; }  // built, and laid out once
+    LWindowId Id() const { return id_; }           // 0 while it isn't open
+    bool IsCreated() const;                        // it is open, and not about to close
+    bool IsPrepared() const { return prepared_; }  // its controls have their places
     bool IsVisible() const;
-    bool IsActive() const;  // the one that the user types into
+    bool IsActive() const;  // it has the keyboard
 
     void CreateNativeWindow(platform::Size content, unsigned style, bool panel = false, LWindow* parent = nullptr);
     bool RunModalLoop(LWindow* owner, LPlacement placement);                    // true: ended with OK
-    bool ShowModeless(LWindow* owner, LPlacement placement, bool show = true);  // false: ended while it was built
+    bool ShowModeless(LWindow* owner, LPlacement placement, bool show = true);  // false: closed while it was built
     virtual void DestroyWindow();
     LNotifier<> willDestroy;  // after TearDown, while the views are still there
 
-    // Lives as long as the window does. The latest goes first.
+    // Deletes the object when the window closes, the last one first.
     template <class Object>
     Object& Keep(std::unique_ptr<Object> object) {
         Object& kept = *object;
@@ -107,29 +107,29 @@ public:
     void CenterOnScreen();
     void Relayout();                              // calls OnSize
     void FitWindowAndResize();                    // pulls it onto its screen and lays it out again
-    void SetMinimumSize(platform::Size content);  // less on a screen that is smaller
+    void SetMinimumSize(platform::Size content);  // smaller on a small screen
     void SetClosable(bool closable) { SetStyle(platform::Window::Closable, closable); }
     void EnableMinimize(bool enable) { SetStyle(platform::Window::Minimisable, enable); }
     void EnableFullScreen(bool enable) { SetStyle(platform::Window::NoZoom, !enable); }  // and zooming
     void SetWindowTopMost(bool topMost = true);  // above the windows of other programs, too
     void SetWindowTopMostAndFront();
 
-    // Where the user left it, in the settings. Saving and restoring doesn't move it.
+    // Keep its place and size in the settings. To save and then restore them doesn't move it.
     void SavePlacement(const std::string& section) const;
     void RestorePlacement(const std::string& section, platform::Size defaultSize, platform::Size minimumSize,
                           bool maximized = false);
 
 protected:
-    // Builds the window, places and shows it. False: it ended meanwhile and is gone.
+    // Builds the window, places and shows it. False: it was closed in the meantime.
     bool FinishCreate(LPlacement placement, bool show);
 
-    void Bind(platform::Ref<LWindowView> view);  // it exists from here ...
+    void Bind(platform::Ref<LWindowView> view);  // the window is open from Bind ...
     void BeginDestroy();
-    void Unbind();  // ... to here
+    void Unbind();  // ... to Unbind
     virtual void ViewResized() { Relayout(); }
 
     bool prepared_ = false;
-    bool ending_ = false;  // takes no more commands
+    bool ending_ = false;  // about to close; commands are ignored
 
 private:
     friend class LWindowView;
@@ -140,6 +140,6 @@ private:
     platform::Ref<LNativeWindow> native_;  // null for an embedded window
     std::vector<std::shared_ptr<void>> kept_;
     platform::Size minimumSize_;
-    bool building_ = false;  // whoever ends it now ends it when that is over
+    bool building_ = false;  // if it is to close, it does so afterwards
     bool modal_ = false, placed_ = false, shown_ = false, layingOut_ = false;
 };

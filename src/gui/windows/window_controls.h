@@ -1,6 +1,6 @@
-// A window's controls, by id. Dialogs keep no pointers to their controls: each is a view inside the window's content
-// whose tag is its id, and every operation finds it there. When there is no such control, or it is of another kind,
-// setters do nothing and getters give 0 or an empty text; where an index is asked for, -1.
+// The controls of a window. Dialogs don't keep pointers to them: every operation finds the control by its id. If there
+// is no such control, or it is of another kind, setters do nothing, and getters return 0, an empty text, or -1 instead
+// of an index.
 //
 //   CreateStaticText(kSpeedLabel, "Скорость:");
 //   CreateUpDownInput(kSpeed);
@@ -9,11 +9,11 @@
 //   ...
 //   speed = GetSpinValue(kSpeed);
 //
-// A control sends its id as a command when it is used; SetControlCommandId binds other commands and other events. What
-// the program sets sends nothing.
+// When the user changes or presses a control, it sends its id as a command. SetControlCommandId sets another command,
+// or commands for other events. Changes by the program send nothing.
 //
-// This is a part of LWindow, so dialogs call these as their own. What belongs to a kind of control is declared here and
-// defined in controls/, beside that control. There are the rarer operations, too: FindControl<LEditView>(id)->...
+// LWindow derives from this class. The operations for a kind of control are defined in controls/, beside that control.
+// Its own class has more of them, which dialogs rarely need: FindControl<LEditView>(id)->...
 #pragma once
 
 #include <cstdint>
@@ -38,8 +38,8 @@ class LTabView;
 class LTreeView;
 struct LListItem;
 
-// The frame of a new control: out of sight until the layout gives it a place. Dialogs without a layout name the place
-// when they create the control; like SetControlRect they mean the rectangle that the eye sees.
+// The place of a new control, outside the window until the layout moves it. Dialogs without a layout give the place
+// when they create the control. It is the visible rectangle, as for SetControlRect.
 inline constexpr platform::Rect kUnplacedControl{0, -300, 500, 30};
 
 struct LButtonFlags {
@@ -47,18 +47,18 @@ struct LButtonFlags {
 
     int image = 0;        // the number of a picture, beside the title or alone
     bool toggle = false;  // stays down until it is pressed again
-    bool flat = false;    // shows its frame only under the pointer; buttons with nothing but a picture always do
+    bool flat = false;    // has a frame only under the pointer, like all buttons without a title
     Text text = Centred;
 };
 
 struct LStaticTextFormat {
     enum Align { Left, Centre, Right };
-    enum VAlign { Top, Middle, Bottom };  // Top: in line with the text of a field beside it
+    enum VAlign { Top, Middle, Bottom };  // Top: on the same line as the text of a field beside it
     enum Cut { Wrap, CutMiddle, CutEnd };
 
     Align align = Left;
     VAlign valign = Top;
-    Cut cut = Wrap;      // what doesn't fit goes to the next line, or gives way to dots
+    Cut cut = Wrap;      // long texts are wrapped, or cut with dots
     bool bezel = false;  // looks like a field
 };
 
@@ -71,12 +71,12 @@ struct LEditFlags {
     bool singleLine = false;  // line breaks become spaces
     bool readOnly = false, upperCase = false, lowerCase = false, digitsOnly = false;
     bool border = true, wrap = true;
-    bool richText = false;      // what is pasted from another text keeps its styles
-    bool detectsLinks = false;  // web addresses that are typed open at a click
+    bool richText = false;      // pasted texts keep their styles
+    bool detectsLinks = false;  // makes links of typed web addresses
     LStaticTextFormat::Align align = LStaticTextFormat::Left;
 };
 
-// A control with a field inside, which answers to the id that follows the control's unless another one has that.
+// A control that contains a field. The field has the next id, unless another control uses that.
 class LFieldHolder {
 public:
     virtual platform::View* GetFieldView() const = 0;
@@ -91,7 +91,7 @@ struct LListColumn {
     std::string title;
     int width = 10;  // in characters
     LStaticTextFormat::Align align = LStaticTextFormat::Left;
-    bool stretches = false;  // shares what room is left over
+    bool stretches = false;  // takes a share of the free width
     bool editable = false;
     Cell cell = Text;
 };
@@ -99,8 +99,8 @@ struct LListColumn {
 struct LListFlags {
     bool checkBoxes = false;       // before the first column
     bool sortable = false;         // by a click on the header
-    bool singleSelection = false;  // one row at most ...
-    bool keepsSelection = false;   // ... and one at least, as far as the user goes
+    bool singleSelection = false;  // at most one row
+    bool keepsSelection = false;   // the user can't deselect the last row
 };
 
 struct LTreeFlags {
@@ -124,25 +124,25 @@ public:
     void EnableControl(int id, bool enable);
     bool IsControlEnabled(int id) const;
     void SetControlCommandId(int id, int command, LControlEvent event = LControlEvent::Action);
-    void SetDefaultControl(int id);                // has the keyboard; a button that acts answers Return
+    void SetDefaultControl(int id);                // gets the keyboard; a button also answers Return
     int HitTestControl(platform::Point at) const;  // 0: none
 
-    // The rectangle is the one that the eye sees: controls that draw inside their frame get a wider frame.
+    // The visible rectangle. The frame of some controls is larger than that.
     void SetControlRect(int id, platform::Rect rect);
     platform::Rect GetControlRect(int id) const;
 
-    // Sizes that texts take in the control's font; id 0: in that of labels. GetButtonWidth: as its title wants it.
+    // The sizes of texts in the control's font; 0 stands for the font of labels. GetButtonWidth: for the whole title.
     double GetButtonWidth(int id) const;
     double MeasurePushButtonWidth(const std::string& title) const;
     double MeasureLabelText(const std::string& text) const { return MeasureTextWidth(0, text); }
     double MeasureTextWidth(int id, const std::string& text) const;
-    double MeasureTextHeight(int id, const std::string& text, double width) const;  // in lines of that width
+    double MeasureTextHeight(int id, const std::string& text, double width) const;  // wrapped at the width
     double GetControlTextWidth(int id) const;
     double GetControlTextHeight(int id, double width) const;
     std::string FitTextWithEllipsis(int id, const std::string& text, platform::Size room, bool wrap = false) const;
     void SetControlFont(int id, const LGuiFont& font);
 
-    // With the key of the command that has the control's id.
+    // The tool tip also shows the shortcut of the command with the control's id.
     void SetToolTip(int id, const std::string& text, LShortcuts shortcuts = {});
     struct ToolTip {
         int id;
@@ -150,7 +150,7 @@ public:
     };
     void SetToolTips(std::span<const ToolTip> toolTips, LShortcuts shortcuts = {});
 
-    // A tip that points at the control or the place, until the user presses or types something. One a window.
+    // A tip that points at a control or a position until the user clicks or types. A window has only one at a time.
     void ShowBubbleTip(int id, const std::string& text, const std::string& title = {});
     void ShowWindowBubbleTip(const std::string& text, platform::Point onScreen);
     void HideBubbleTip();
@@ -171,7 +171,7 @@ public:
                                  platform::Rect at = kUnplacedControl);  // a choice that explains itself
     platform::Size GetCommandLinkButtonSize(int id) const;
     void CreateCheckBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);
-    void BeginRadioGroup();  // those that follow exclude one another; a group box begins one, too
+    void BeginRadioGroup();  // for the following radio buttons; a group box begins one, too
     void CreateRadioButton(int id, const std::string& title, platform::Rect at = kUnplacedControl);
 
     void SetDefaultButton(int id);  // answers Return
@@ -181,7 +181,7 @@ public:
     void SetButtonImage(int id, const platform::Image& image);
     void SetCheck(int id, bool on);
     bool IsChecked(int id) const;
-    // Paints the whole button in place of the usual looks, in points from its top left.
+    // Replaces the usual painting of the button. Positions are in points from its top left.
     void SetButtonPainter(int id, std::function<void(LPaintContext& context, int id)> paint);
 
     // Texts, links, images, frames
@@ -189,7 +189,7 @@ public:
     void CreateStaticText(int id, const std::string& text, const LStaticTextFormat& format = {},
                           platform::Rect at = kUnplacedControl);
     void CreateHyperLink(int id, const std::string& text, const std::string& url = {},
-                         platform::Rect at = kUnplacedControl);  // without an address it sends its id
+                         platform::Rect at = kUnplacedControl);  // without an address it sends its id as a command
     void SetStaticText(int id, const std::string& text);         // of links, too
     std::string GetLabelText(int id) const;                      // of texts, links and buttons
     void SetStaticTextColor(int id, LGuiColor color);
@@ -202,14 +202,14 @@ public:
     void CreateGroupBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);  // below the others
     void CreateSeparator(int id, platform::Rect at = kUnplacedControl);
 
-    // Fields. What these do to them, they do to combo boxes, numbers with arrows and text views, too.
+    // Fields. Most of these operations also work for combo boxes, numbers with arrows and text views.
 
     void CreateEdit(int id, const LInputFlags& flags = {}, platform::Rect at = kUnplacedControl);
     void SetControlText(int id, const std::string& text);
     std::string GetEditText(int id) const;
-    bool IsTextInput(int id) const;   // people can type there
-    bool IsFocusRichText() const;     // the keyboard is in a text with styles
-    int GetEditNumber(int id) const;  // 0: it begins with none
+    bool IsTextInput(int id) const;   // the user can type into it
+    bool IsFocusRichText() const;     // the user is typing into a text with styles
+    int GetEditNumber(int id) const;  // 0: it doesn't begin with a number
     void SetInputPrompt(int id, const std::string& text);
     void SetMaxTextLength(int id, int characters);
     void SetEditFilter(int id, std::function<bool(const std::string& text)> accepts);  // asked for every change
@@ -218,14 +218,14 @@ public:
     void PasteEditText(int id, const std::string& text);  // over the selection, and selects it
 
     void CreateEditView(int id, const LEditFlags& flags = {}, platform::Rect at = kUnplacedControl);
-    LEditView* GetEditView(int id) const;  // what can be done to its text is its own; null: none
+    LEditView* GetEditView(int id) const;  // has more operations; null: none
 
     // Numbers with arrows
 
     void CreateUpDownInput(int id, const LInputFlags& flags = {}, platform::Rect at = kUnplacedControl);
     void SetSpinRange(int id, double minimum, double maximum, double step = 1, int decimalPlaces = 0);
     void SetSpinValue(int id, double value);
-    int GetSpinValue(int id) const;  // within the range, whatever has been typed
+    int GetSpinValue(int id) const;  // limited to the range
     double GetDecimalValue(int id) const;
     bool IsSpinValueInRange(int id) const;
 
@@ -235,14 +235,14 @@ public:
     int AddPullDownListItem(int id, const std::string& title, int64_t data = -1);
     void AddPullDownItems(int id, const std::vector<std::string>& titles);
     void AddPullDownSeparator(int id);
-    void InsertPullDownSeparator(int id, int index);  // behind the item
+    void InsertPullDownSeparator(int id, int index);  // after the item
     void ClearPullDownSeparators(int id);
     void DeletePullDownItem(int id, int index);
     void ClearPullDownList(int id);
     int GetPullDownItemCount(int id) const;
     void SetPullDownSelection(int id, int index);
     int GetPullDownSelection(int id) const;
-    void SelectPullDownText(int id, const std::string& title);  // the first item when none has it
+    void SelectPullDownText(int id, const std::string& title);  // if none has it, the first item
     std::string GetPullDownText(int id) const;                  // of the chosen item
     int GetPullDownNumber(int id) const;
     std::string GetPullDownItemText(int id, int index) const;
@@ -250,13 +250,13 @@ public:
     int FindPullDownItem(int id, const std::string& title) const;
     int FindPullDownItemByData(int id, int64_t data) const;
     bool IsPullDownMenuOpen(int id) const;
-    void FillFontFamilyList(int id);  // each in its own letters
+    void FillFontFamilyList(int id);  // each name in its own font
 
-    // Combo boxes: fields with a list. What was typed joins the list.
+    // Combo boxes: fields with a list. Typed texts are added to the list.
 
     void CreateComboBox(int id, platform::Rect at = kUnplacedControl);
     void SetComboNumeric(int id);
-    int AddComboItem(int id, const std::string& text, int64_t data = 0);  // one that is there already stays
+    int AddComboItem(int id, const std::string& text, int64_t data = 0);  // unless it is there already
     void AddComboItems(int id, const std::vector<std::string>& texts);
     int AddComboItemWithImage(int id, const std::string& text, int picture, int pictureWhileChosen = 0,
                               int64_t data = 0);  // pictures by number
@@ -284,13 +284,13 @@ public:
 
     void CreateScrollBar(int id, platform::Rect at = kUnplacedControl);
     void SetScrollBarRange(int id, int minimum, int maximum);
-    void SetScrollBarThumbSize(int id, int size);  // how much of the range shows
+    void SetScrollBarThumbSize(int id, int size);  // the visible part of the range
     void SetScrollBarPos(int id, int position);
     int GetScrollBarPos(int id) const;
 
     void CreateProgressBar(int id, platform::Rect at = kUnplacedControl);
     void SetProgressPos(int id, double fraction);
-    void SetProgressIndeterminate(int id, bool on);  // moves without telling how far it is
+    void SetProgressIndeterminate(int id, bool on);  // shows that work goes on, but not how far
 
     // Pages and dates
 
@@ -299,13 +299,13 @@ public:
     void SetDateTime(int id, int64_t unixSeconds);
     int64_t GetDateTime(int id) const;
 
-    // Lists. Rows are counted from 0 as they show, columns from 0 as they are given here, wherever the user moves them.
-    // Here and in trees SelectionChange is sent for what the program selects, too.
+    // Lists. Rows are counted from 0 in their visible order, columns in the order in which they were created. Lists and
+    // trees also send SelectionChange if the program changes the selection.
 
     void CreateListView(int id, const std::vector<LListColumn>& columns, const LListFlags& flags = {},
                         platform::Rect at = kUnplacedControl);
-    LListView* GetListView(int id) const;                          // what else it can do is its own; null: none
-    void SetListViewDefaultText(int id, const std::string& text);  // shows while there are no rows
+    LListView* GetListView(int id) const;                          // has more operations; null: none
+    void SetListViewDefaultText(int id, const std::string& text);  // visible while there are no rows
     void SetListViewImages(int id, const std::vector<int>& pictures);
     int AddListViewRow(int id, std::vector<std::string> texts, int64_t data = 0, int image = -1);
     void SetListItemText(int id, int row, int column, const std::string& text);
@@ -322,7 +322,7 @@ public:
     std::vector<int> GetSelectedListRows(int id) const;
     bool IsListViewRowSelected(int id, int row) const;
 
-    // Trees. Items stand in the order of their names, each in its parent or, without one, on the top level.
+    // Trees. Items are sorted by name. An item without a parent is on the top level.
 
     void CreateTreeView(int id, const LTreeFlags& flags = {}, platform::Rect at = kUnplacedControl);
     LTreeView* GetTreeView(int id) const;
@@ -330,26 +330,26 @@ public:
     LListItem* AddTreeItem(int id, LListItem* parent, const std::string& text, int64_t data = 0, int image = -1);
     bool DeleteTreeItem(int id, LListItem* item);
     void DeleteAllTreeItems(int id);
-    int GetTreeItemCount(int id) const;        // those in closed items, too
+    int GetTreeItemCount(int id) const;        // including those in closed items
     LListItem* GetTreeViewRoot(int id) const;  // the first item
     LListItem* GetSelectedTreeItem(int id) const;
-    void SelectTreeItem(int id, LListItem* item);  // opens what it lies in, and scrolls to it
+    void SelectTreeItem(int id, LListItem* item);  // opens the items around it, and scrolls to it
     void ExpandTreeItem(int id, LListItem* item);
 
-    // A field that shows only while something is renamed in place. Meanwhile the rest of the window and the menu take
-    // no input. Return and a click elsewhere send its Commit command, Escape its Cancel command; both are yours to
-    // answer with EndInPlaceEdit.
+    // A field for renaming something in place. While it is visible, the rest of the window and the menu are disabled.
+    // Return or a click elsewhere sends its Commit command, and Escape sends its Cancel command. In both cases call
+    // EndInPlaceEdit.
 
     void PrepareInPlaceEdit(int id);  // hides it
     void BeginInPlaceEdit(int id);
     void EndInPlaceEdit(int id);
-    void DisableInPlaceEdit(int id);  // ends it, and no other begins until it is prepared again
+    void DisableInPlaceEdit(int id);  // ends it; the next one needs PrepareInPlaceEdit first
 
 protected:
     LWindowControls() = default;
     ~LWindowControls() = default;
 
-    platform::Ref<LWindowView> view_;  // the content; null while the window doesn't exist
+    platform::Ref<LWindowView> view_;  // the content; null while the window is closed
 
 private:
     int radioGroup_ = 0;  // of the next radio button

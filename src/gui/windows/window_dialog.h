@@ -1,4 +1,4 @@
-// Resizable dialogs that open where the user left them, with bars above and below their layout.
+// Resizable dialogs with a toolbar and a status bar. They open where the user has left them.
 #pragma once
 
 #include <string>
@@ -7,15 +7,15 @@
 
 class LWindowDialog : public LDialog {
 public:
-    // A modal run; sizes of the content in character cells. Already open, it comes to the front: the answer is false.
+    // Like RunModal, with sizes in character cells. If it is open already, it comes to the front; returns false.
     bool OpenAsWindow(LWindow* owner, const std::string& placementSection, platform::Size size, platform::Size minimum);
 
-    void Cancel() override;  // a panel has nothing to take back: that counts as OK
+    void Cancel() override;  // counts as OK in panels, which can't take anything back
     void DestroyWindow() override;
     void OnSize(platform::Size content) override;
 
 protected:
-    virtual double PlaceToolbar(double width) { return (void)width, 0; }  // across the top; how high it is
+    virtual double PlaceToolbar(double width) { return (void)width, 0; }  // returns its height
 
 private:
     std::string placementSection_;

@@ -1,5 +1,5 @@
-// What views tell the windows above them when a command isn't enough: a struct of its own for each event. It goes to
-// the window that the view lies in, and on to that one's owner until a window's OnMessage takes it.
+// Events with data, from a view to its window. Each event is a struct of its own. If the window's OnMessage doesn't
+// handle it, the owner of the window gets it, and so on.
 //
 //   SendMessageToWindow(*view, ColorPicked{color});
 //
@@ -27,11 +27,11 @@ public:
     explicit LWindowMessage(const Event& event) : type_(typeid(Event)), event_(&event) {}
 
     template <class Event>
-    const Event* As() const {  // null: it is another one
+    const Event* As() const {  // null: it is another event
         return type_ == typeid(Event) ? static_cast<const Event*>(event_) : nullptr;
     }
 
-    // Calls the one handler that takes this event; false when none does.
+    // Calls the handler for this event. False: there is none.
     template <class... Handlers>
     bool Handle(Handlers&&... handlers) const {
         return (Try(handlers, &std::remove_reference_t<Handlers>::operator()) || ...);
@@ -49,16 +49,16 @@ private:
     const void* const event_;
 };
 
-// True when a window took it. Main thread only.
+// True: a window has handled it. Main thread only.
 bool DeliverMessage(LWindowId first, const LWindowMessage& message);
-LWindowId WindowIdOfView(const platform::View& view);  // 0: it lies in none
+LWindowId WindowIdOfView(const platform::View& view);  // 0: the view is in no window
 
 template <class Event>
 bool SendMessageToWindow(const platform::View& from, const Event& event) {
     return DeliverMessage(WindowIdOfView(from), LWindowMessage(event));
 }
 
-// From any thread; it waits until the main thread has done it, so that one must not wait for it in turn.
+// From any thread. It waits until the main thread has handled the event, so that thread must not wait for this one.
 template <class Event>
 bool SendMessageToWindow(LWindowId window, const Event& event) {
     bool taken = false;

@@ -1,5 +1,5 @@
-// Every window that exists now, by a number that no other one ever gets. Threads, timers and whoever lets the event
-// loop turn keep the number instead of a pointer: the window may be gone when they come back.
+// Finds open windows by their ids, which are never used again. Threads and timers keep the id instead of a pointer, and
+// so does code that runs the event loop: the window may have been closed in the meantime.
 #pragma once
 
 #include <cstdint>
@@ -8,11 +8,11 @@ class LWindow;
 
 using LWindowId = uint64_t;  // 0: none
 
-LWindow* FindWindow(LWindowId id);  // null: gone. Main thread only
+LWindow* FindWindow(LWindowId id);  // null: it is closed. Main thread only
 
-// From any thread: handled in a later pass of the event loop, in the order of posting, unless the window has gone.
+// From any thread. The window gets posted commands in their order, in later passes of the event loop.
 void PostCommandToWindow(LWindowId id, int command, int notifyCode = 0);
 
-// For LWindow, when its view comes and goes.
+// For LWindow, when it opens and closes.
 LWindowId AddWindowEntry(LWindow& window);
 void UnregisterWindow(LWindowId id);

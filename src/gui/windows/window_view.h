@@ -1,4 +1,4 @@
-// The view that holds all that a window shows.
+// The view that contains everything inside a window.
 #pragma once
 
 #include <vector>
@@ -17,7 +17,7 @@ class LWindowView : public LViewBase {
 public:
     LWindowView(LWindow& window, platform::Rect frame);
 
-    LWindow* GetWindow() const { return window_; }  // null: the window has let go of it
+    LWindow* GetWindow() const { return window_; }  // null: the window is closed
     void Unbind() { window_ = nullptr; }
 
     void SetBackground(LOffscreenPaintBuffer* background);  // null: the system's colour
@@ -25,7 +25,7 @@ public:
 
     LToolTip bubbleTip{LToolTip::Bubble};
 
-    // Disabled, all controls are; enabled again, only those that were before.
+    // Also disables all controls, and later enables those that were enabled before.
     bool enabled() const override { return enabled_; }
     void setEnabled(bool enabled) override;
 
@@ -43,11 +43,11 @@ private:
     std::vector<platform::Weak<platform::View>> disabledBefore_;
 };
 
-LWindow* GetWindowOfView(const platform::View* view);  // the nearest one that the view lies in; null: none
+LWindow* GetWindowOfView(const platform::View* view);  // the innermost window around the view, or null
 
-// Commits what the user is typing there, before something else begins.
+// Takes the keyboard from a text field, which then commits what the user has typed.
 void EndTyping(platform::Window& window);
 
-// True when a window took the command; the views of a window that is ending have none.
+// False: the view is in no window, or the window is about to close.
 bool SendCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
 void PostCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
