@@ -1,4 +1,4 @@
-// Every button of the program: push buttons, switches, check boxes, radio buttons, flat ones with a picture.
+// All buttons of the program: push buttons, toggle buttons, check boxes, radio buttons, and flat ones with an image.
 #pragma once
 
 #include <functional>
@@ -15,10 +15,10 @@ public:
     void SetImage(const platform::Image& image);  // beside the title, or alone
     bool titleIsBelow = false;                    // the image
 
-    // A button with a Press command acts while it is held: in place of its Action at the end of a click it sends
-    // Release when it is let go, wherever the pointer is by then.
+    // A button with a Press command acts while it is pressed: it sends no Action after a click, but Release, wherever
+    // the pointer is then.
 
-    std::function<void(LPaintContext& context, int id)> paint;  // in place of the usual looks
+    std::function<void(LPaintContext& context, int id)> paint;  // instead of the usual painting
 
 protected:
     ~LButton() override;

@@ -1,4 +1,4 @@
-// What every control of the program has beside its looks: it tells its window what happens to it.
+// Sends the events of a control as commands to its window. All controls of the program derive from this.
 //
 //   class LSwitch : public LCommandControl<platform::Button> {
 //       void clicked() override { Send(LControlEvent::Action); }
@@ -14,7 +14,7 @@
 
 class LCommandTable {
 public:
-    virtual void SetCommand(LControlEvent event, int command);  // composed controls tell their parts
+    virtual void SetCommand(LControlEvent event, int command);  // controls with several parts pass it on to them
     int GetCommand(LControlEvent event, int otherwise = kNoCommand) const;
 
 protected:
@@ -29,14 +29,14 @@ class LCommandControl : public Native, public LCommandTable {
 public:
     using Native::Native;
 
-    // The window's handler runs before this returns, and may close the window. An Action without a command sends the
-    // control's id, another event only has the window refresh its controls.
+    // The window handles the command before this returns, and may close. Without a command, Action sends the control's
+    // id, and other events only let the window update its controls.
     void Send(LControlEvent event) {
         const int id = static_cast<int>(this->tag);
         SendCommandToWindow(*this, GetCommand(event, event == LControlEvent::Action ? id : kNoCommand));
     }
 
-    bool SendIfBound(LControlEvent event) {  // true: it was
+    bool SendIfBound(LControlEvent event) {  // true: sent
         if (GetCommand(event) == kNoCommand) return false;
         Send(event);
         return true;

@@ -1,4 +1,4 @@
-// Large buttons that say what they will do: a title, and a note below it. Dialogs that offer a choice stack them.
+// Large buttons with a title and an explanation below it, for dialogs that offer several actions.
 #pragma once
 
 #include <string>
@@ -10,9 +10,9 @@ public:
     LCommandLinkButton(const std::string& title, std::string note);
 
     platform::Size naturalSize() const override;
-    platform::Image image;  // before the title, in place of the usual sign
+    platform::Image image;  // before the title, instead of the usual arrow
 
-    double GetHeight(double width) const;  // the title and the note take more lines where there is less room
+    double GetHeight(double width) const;  // narrow buttons wrap their texts
 
 protected:
     ~LCommandLinkButton() override;

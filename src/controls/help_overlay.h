@@ -1,5 +1,5 @@
-// Lies over a whole window and explains its parts with bubbles that point at them. A click, a key or another window
-// ends it.
+// Covers a whole window, and explains its parts with bubbles. It disappears when the user clicks, presses a key or
+// activates another window.
 //
 //   constexpr LHelpTip kTips[] = {{"Экспорт анимации в HTML5, GIF или видеофайл", 0.51, 0.09}};
 //   helpOverlay_.ShowOver(*this, kTips);  // a member of the window
@@ -14,16 +14,16 @@
 
 struct LHelpTip {
     const char* text;
-    double x, y;  // where it points, as shares of the window's content
+    double x, y;  // the explained point, as parts of the window's size
 };
 
 class LHelpOverlay : public LPaintControl {
 public:
-    void ShowOver(LWindow& window, std::span<const LHelpTip> tips);  // the tips live as long as the program
+    void ShowOver(LWindow& window, std::span<const LHelpTip> tips);  // `tips` must exist until the program ends
     void Hide();
     bool IsShown() const { return GetView() != nullptr; }
 
-    int closeCommand = 0;  // told to the window when it has gone; 0: nothing
+    int closeCommand = 0;  // sent to the window when it has disappeared; 0: none
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -37,5 +37,5 @@ private:
     std::span<const LHelpTip> tips_;
     bool hovered_ = false;  // the button
     std::unique_ptr<platform::EventFilter> keys_;
-    std::vector<LConnection> ends_;  // other reasons to go
+    std::vector<LConnection> ends_;  // other events that end it
 };

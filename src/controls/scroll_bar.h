@@ -1,5 +1,5 @@
-// A scroll bar on its own, for what scrolls without a ScrollView. Its positions count what is scrolled, from the
-// minimum to the maximum less what shows.
+// A single scroll bar, for panes that scroll without a ScrollView. Its largest position is the maximum less the size of
+// the thumb.
 #pragma once
 
 #include "controls/command_control.h"
@@ -10,7 +10,7 @@ public:
     LScrollBar();
 
     void SetRange(int minimum, int maximum);
-    void SetThumbSize(int size);  // how much of the range shows
+    void SetThumbSize(int size);  // the visible part of the range
     void SetPosition(int position);
     int GetPosition() const;
 

@@ -1,4 +1,4 @@
-// Sliders with whole positions. An upright one counts from its top.
+// Sliders with integer positions. In vertical ones the minimum is at the top.
 #pragma once
 
 #include "controls/command_control.h"
@@ -26,13 +26,13 @@ protected:
     void ShowValue();
 
 private:
-    const bool showsValue_;  // beside the knob, while it is dragged
+    const bool showsValue_;  // beside the knob while the user drags it
     const int ticks_;
     bool upright_ = false;
     LToolTip tip_{LToolTip::Bubble};
 };
 
-// A track bar from 0 to 100 between a picture of silence and one of noise.
+// A track bar from 0 to 100, between an icon for quiet and one for loud.
 class LVolumeSlider : public LCommandControl<platform::Control> {
 public:
     LVolumeSlider(const platform::Image& quiet, const platform::Image& loud);

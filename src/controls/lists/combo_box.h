@@ -1,5 +1,5 @@
-// A field with a list of proposals. What the user types joins the list when they leave the field. Items are counted
-// from 0, without the separator; no text is there twice.
+// A field with a list of proposals. A typed text is added to the list when the user leaves the field, unless it is
+// there already. Items are counted from 0, without the separator.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ class LComboBox : public LInputControl<platform::ComboBox> {
 public:
     LComboBox();
 
-    int AddItem(const std::string& text, int64_t data = 0);  // the index, also of one that was there before
+    int AddItem(const std::string& text, int64_t data = 0);  // returns its index, also if it was there already
     int InsertItem(int index, const std::string& text);
     void SetItemImage(int index, const platform::Image& image, const platform::Image& whileChosen = {});
     void AddSeparator();

@@ -1,4 +1,4 @@
-// A list in a dialog's layout, where little room takes some of its columns away.
+// A list in a dialog's layout, which hides some of its columns in narrow windows.
 #pragma once
 
 #include <string>
@@ -10,8 +10,8 @@ class LListViewLayoutItem : public LGUILayoutControlItem {
 public:
     using LGUILayoutControlItem::LGUILayoutControlItem;
 
-    void HideColumnFrom(int column, double atLevel) { rules_.push_back({column, atLevel}); }  // and further down
-    std::string widthsSection;  // of the settings: keeps the columns' widths when the list gets another size
+    void HideColumnFrom(int column, double atLevel) { rules_.push_back({column, atLevel}); }  // at this level and below
+    std::string widthsSection;  // of the settings: stores the columns' widths, which are kept when the list is resized
 
     void Measure(double atLevel) override { level_ = atLevel; }
     void Place(platform::Rect area) override;

@@ -1,4 +1,4 @@
-// Rows in columns: files, media, tracks. CreateListView makes one, GetListView gives it back.
+// Lists of rows with columns, such as files or tracks. Create them by CreateListView, and find them by GetListView.
 //
 //   CreateListView(kFiles, {{.title = "Имя", .width = 20, .stretches = true}, {.title = "Размер"}});
 //   for (const File& file : files) AddListViewRow(kFiles, {file.name, file.size}, file.serial);
@@ -24,7 +24,7 @@ public:
     LListItem* GetRow(int row) const;                                                      // null: none
     int FindRow(const std::function<bool(const LListItem&)>& wanted, int from = 0) const;  // -1: none
     void DeleteRow(int row);
-    void DeleteRows(const std::vector<int>& rows);  // tells of the selection once, and only when others stay selected
+    void DeleteRows(const std::vector<int>& rows);  // sends SelectionChange at most once, if other rows stay selected
 
     // Selection
 
@@ -33,12 +33,12 @@ public:
     void SelectAll();
     std::vector<int> GetSelectedRows();
     bool IsRowSelected(int row);
-    void ScrollRows(int count);  // down; up when it is negative
+    void ScrollRows(int count);  // down, or up if negative
 
-    // Below 0 when `a` comes first. By default people's order of the texts, with numbers by their value.
+    // Returns less than 0 if `a` is before `b`. By default texts are sorted for people, with numbers by their value.
     std::function<int(const LListItem& a, const LListItem& b, int column)> compare;
     void SortRows(int column, bool ascending = true);
-    void SortRows() { SortRows(sortColumn_, isAscending_); }  // again as before, at first by column 0
+    void SortRows() { SortRows(sortColumn_, isAscending_); }  // like the last time; initially by column 0
     int GetSortColumn() const { return sortColumn_; }
     bool IsSortAscending() const { return isAscending_; }
 
@@ -46,23 +46,23 @@ public:
 
     void ShowColumn(int column, bool show);
     void SetColumnTitle(int column, const std::string& title);
-    void SaveColumnWidths(const std::string& section) const;  // in the settings; of those that show, in their order
-    void LoadColumnWidths(const std::string& section);        // one that isn't there stays as it is
+    void SaveColumnWidths(const std::string& section) const;  // of the visible columns, in the settings
+    void LoadColumnWidths(const std::string& section);        // columns without a stored width aren't changed
 
-    // What the list can't do alone
+    // Events and questions to the owner
 
-    std::function<void(int row, int column)> onEditBegan, onEdited;  // the row has the new text, after Escape the old
-    std::function<std::vector<std::string>(int row, int column)> menuFor;  // the titles that a PullDown cell offers
-    std::function<void(int row, int column, int item)> onItemChosen;       // it stands in the row already
+    std::function<void(int row, int column)> onEditBegan, onEdited;        // the row has its new text
+    std::function<std::vector<std::string>(int row, int column)> menuFor;  // the titles in the menu of a PullDown cell
+    std::function<void(int row, int column, int item)> onItemChosen;       // the row has its text already
     std::function<void(int row, int column)> onButtonPressed;
 
-    // With onRowsDropped the user can drag rows within the list, in place of DragStart. `at` is in the window.
+    // If onRowsDropped is set, rows are dragged within the list, and DragStart isn't sent. `at` is in the window.
     std::function<void(platform::Point at)> onRowsMoved;
     std::function<void(int row, platform::Point at)> onRowsDropped;  // before that row
 
     // Looks
 
-    void SetDefaultText(const std::string& text);           // shows while there are no rows
+    void SetDefaultText(const std::string& text);           // visible while there are no rows
     void SetBackgroundImage(const platform::Image& image);  // pale, in the lower right corner
 
 protected:

@@ -1,5 +1,5 @@
-// What lists and trees have in common: they own their items and tell their window what happens to them. What
-// platform::OutlineView can do, they can, too.
+// The base of lists and trees. It owns the items, and sends their events to the window. See platform::OutlineView for
+// more operations.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@
 #include "gui/input/drag.h"
 #include "platform/outline.h"
 
-// What a cell has beside its text.
+// The image and other contents of a cell, besides its text.
 struct LListCell {
     int image = -1;  // before the text, by its index in the view's images; -1: none
     int64_t data = 0;
@@ -22,29 +22,29 @@ struct LListCell {
 // A row of a list, or an item of a tree. Call update() of the view after changing one.
 struct LListItem {
     std::vector<std::string> texts;  // by column
-    std::vector<LListCell> cells;    // likewise, as far as Cell has made them
+    std::vector<LListCell> cells;    // by column; only those created by Cell
     int64_t data = 0;
     int image = -1;          // before the first text, by its index in the view's images; -1: none
-    int selectedImage = -1;  // in its place while the item is selected; -1: the same
+    int selectedImage = -1;  // instead of it while the item is selected; -1: the same
     bool checked = false, hasCheckBox = true;
-    std::optional<LGuiColor> color, background;  // none: as all have them
+    std::optional<LGuiColor> color, background;  // none: the usual ones
 
-    // Of a tree.
+    // In trees:
     LListItem* parent = nullptr;  // null on the top level
     std::vector<std::unique_ptr<LListItem>> items;
 
-    const std::string& Text(int column = 0) const;  // empty: it has none there
-    LListCell& Cell(int column);                    // of a column behind the first
+    const std::string& Text(int column = 0) const;  // empty: the column has no text
+    LListCell& Cell(int column);                    // not for the first column
 };
 
 class LOutlineView : private platform::RowSource, public LCommandControl<LDropView<platform::OutlineView>> {
 public:
-    // Pictures by number; where one is missing, its index shows an empty place.
+    // Loads pictures by their numbers. Missing ones leave an empty place.
     void SetImages(const std::vector<int>& pictures);
-    int AddImage(const platform::Image& image);  // its index
+    int AddImage(const platform::Image& image);  // returns its index
 
-    // Items that are added show together, in the next pass of the event loop, and not before the end of an update.
-    void ShowAdded();                   // now: call it before asking platform::OutlineView about them
+    // New items appear together, in the next pass of the event loop, but not before the end of an update.
+    void ShowAdded();                   // at once; call it before using platform::OutlineView's operations on them
     void BeginUpdate() { ++updates_; }  // may be nested
     void EndUpdate();
 

@@ -1,5 +1,5 @@
-// A list to choose one item from, which shows the chosen one. Items are counted from 0 in the order in which they show;
-// separators don't count.
+// A button that shows the selected item, and opens a menu with all items. They are counted from 0, without the
+// separators.
 #pragma once
 
 #include <string>
@@ -13,11 +13,11 @@ public:
     LPullDownList();
 
     int AddItem(const std::string& title, int64_t data = -1, const platform::Image& image = {});  // the item's index
-    int InsertItem(int index, const std::string& title, int64_t data = -1);  // at the end when nothing is there
+    int InsertItem(int index, const std::string& title, int64_t data = -1);  // at the end if there is no such item
     void AddSeparator();
-    void InsertSeparator(int index);  // behind the item
+    void InsertSeparator(int index);  // after the item
     void ClearSeparators();
-    void DeleteItem(int index);  // the one before it is chosen in its place
+    void DeleteItem(int index);  // if it was selected, the item before it is selected
     void Clear();
 
     int GetCount() const;
@@ -38,7 +38,7 @@ protected:
 
 private:
     int IndexOf(const platform::MenuItem* item) const;
-    size_t PlaceOf(int index) const;  // in the menu; behind its end when there is no such item
+    size_t PlaceOf(int index) const;  // in the menu; its end if there is no such item
 
     bool isOpen_ = false;
 };

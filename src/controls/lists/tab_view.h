@@ -1,4 +1,4 @@
-// Pages behind tabs, numbered from 0. What platform::TabView can do, it can.
+// Pages with tabs, counted from 0. See platform::TabView for more operations.
 //
 //   LTabView& tabs = CreateTabView(kTabs);
 //   tabs.AddTab("Видео", videoPage);
@@ -13,9 +13,9 @@ class LTabView : public LCommandControl<platform::TabView> {
 public:
     explicit LTabView(Look look = Tabs);
 
-    int AddTab(const std::string& label, platform::Ref<platform::View> page = nullptr);  // behind the others
+    int AddTab(const std::string& label, platform::Ref<platform::View> page = nullptr);  // after the others
 
-    // Sends Press before another page shows, whoever chose it, and Action after that.
+    // Sends Press before another page is shown, and Action after that, also if the program has selected it.
 
 protected:
     ~LTabView() override;

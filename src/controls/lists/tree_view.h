@@ -1,4 +1,4 @@
-// Items in items, under their names: folders, categories. CreateTreeView makes one, GetTreeView gives it back.
+// Trees of items, such as folders or categories. Create them by CreateTreeView, and find them by GetTreeView.
 //
 //   LListItem* const root = AddTreeItem(kFolders, nullptr, "Проекты");
 //   AddTreeItem(kFolders, root, "Отпуск", folder.serial);
@@ -16,17 +16,17 @@ public:
     explicit LTreeView(const LTreeFlags& flags = {});
 
     // No parent: on the top level.
-    LListItem* AddItem(LListItem* parent, const std::string& text, int64_t data = 0, int image = -1);  // by its name
+    LListItem* AddItem(LListItem* parent, const std::string& text, int64_t data = 0, int image = -1);  // sorted by name
     LListItem* InsertItem(LListItem* parent, size_t index, const std::string& text, int64_t data = 0, int image = -1);
-    void DeleteItem(LListItem& item);  // with all that is in it
+    void DeleteItem(LListItem& item);  // and all items in it
     LListItem* GetFirstItem() const { return items_.empty() ? nullptr : items_.front().get(); }
-    int GetItemCount() const;  // those in closed items, too
+    int GetItemCount() const;  // including those in closed items
 
     void ExpandItem(LListItem& item, bool expand = true);
-    void SelectItem(LListItem& item);  // opens what it lies in, and scrolls to it
+    void SelectItem(LListItem& item);  // opens the items around it, and scrolls to it
     LListItem* GetSelectedItem();      // null: none
 
-    std::function<void(LListItem& item)> onEdited;  // it has the new name, after Escape the old one
+    std::function<void(LListItem& item)> onEdited;  // it has the new name, or the old one after Escape
 
 protected:
     ~LTreeView() override;

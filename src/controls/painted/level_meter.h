@@ -1,4 +1,4 @@
-// How loud each channel of a sound is right now: bars below a scale in decibels.
+// Shows the current level of each channel of a sound, as bars below a scale in decibels.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ class LLevelMeterControl : public LPaintControl {
 public:
     static constexpr int8_t kSilence = -127, kNoSignal = -128;
 
-    void SetLevels(std::span<const int8_t> decibels);  // one for each channel; only what changed is painted again
+    void SetLevels(std::span<const int8_t> decibels);  // for each channel; paints only the changed parts
     void ResetLevels();                                // silence
 
 protected:

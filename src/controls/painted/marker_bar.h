@@ -1,5 +1,5 @@
-// Edits the colours of a gradient: an upright bar that shows it, with a marker beside each of its colours. The user
-// drags markers, makes new ones by a click on free room, and removes one by a right click or Delete.
+// Edits the colours of a gradient: a vertical bar that shows it, with a marker for each colour. The user drags markers,
+// adds one by clicking beside the others, and removes one by a right click or Delete.
 #pragma once
 
 #include <functional>
@@ -16,17 +16,17 @@ struct LMarkerBarMarker {
 
 class LMarkerBarControl : public LPaintControl {
 public:
-    static constexpr size_t kMaximumMarkers = 18;  // that the user can make
+    static constexpr size_t kMaximumMarkers = 18;  // the most that the user can add
 
     LMarkerBarControl() { isTabStop_ = true; }
 
-    void SetMarkers(std::vector<LMarkerBarMarker> markers);                       // the first one is selected then
-    const std::vector<LMarkerBarMarker>& GetMarkers() const { return markers_; }  // from the top
+    void SetMarkers(std::vector<LMarkerBarMarker> markers);                       // selects the first one
+    const std::vector<LMarkerBarMarker>& GetMarkers() const { return markers_; }  // sorted from the top
     int GetSelectedMarker() const { return selected_; }                           // -1: there are none
     void SetMarkerColor(LGuiColorAlpha color);                                    // of the selected one
     void RemoveMarker();                                                          // the selected one
 
-    LGuiColorAlpha newColor;  // of markers that the user makes
+    LGuiColorAlpha newColor;  // for markers that the user adds
 
     // By the user: another marker is selected; markers moved or came; the button went up; a marker has gone; a double
     // click on the selected one.

@@ -1,4 +1,4 @@
-// A row of tabs to choose from. Those that find no room slide by: arrows at both ends scroll while they are held.
+// A row of tabs. If there isn't enough room, arrows at both ends scroll them while they are pressed.
 //
 //   tabs_.selectedCommand = kShowPage;
 //   tabs_.Attach(*this, kTabs);
@@ -17,9 +17,9 @@
 class LTabBar : public LPaintControl {
 public:
     struct Tab {
-        std::string name, detail, toolTip;  // the detail stands behind the name, smaller
+        std::string name, detail, toolTip;  // the detail follows the name in smaller letters
         int64_t data = 0;
-        bool closable = true;  // where the bar shows close boxes
+        bool closable = true;  // if the bar has close boxes
     };
 
     LTabBar();
@@ -29,17 +29,17 @@ public:
     int GetTabCount() const { return static_cast<int>(tabs_.size()); }
     const Tab& GetTab(int index) const { return tabs_[static_cast<size_t>(index)].tab; }
 
-    void SelectTab(int index);                          // and scrolls to it; what isn't there changes nothing
+    void SelectTab(int index);                          // and scrolls to it; ignores an invalid index
     int GetSelectedIndex() const { return selected_; }  // -1: none
 
-    // Sent for what the user does; 0: nothing. The window handles them at once.
+    // Sent at once for actions of the user; 0: none.
     int selectingCommand = 0, selectedCommand = 0;  // before and after another tab is selected
-    int closeCommand = 0, menuCommand = 0;          // of GetCommandTab: the bar itself closes nothing
+    int closeCommand = 0, menuCommand = 0;          // for GetCommandTab; the bar doesn't close tabs itself
     int GetCommandTab() const { return commandTab_; }
 
     bool hasCloseBoxes = false, middleClickCloses = false;
-    LKey closeKey;        // of the selected tab, told by the tip of its close box
-    double tabWidth = 0;  // of all tabs; 0: as their texts want it
+    LKey closeKey;        // shown in the tool tip of the close box
+    double tabWidth = 0;  // of all tabs; 0: depends on their texts
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -71,7 +71,7 @@ private:
     bool HasCloseBox(const Item& item) const { return hasCloseBoxes && item.tab.closable; }
     double GetContentWidth() const;
     platform::Rect GetRoom() const;              // between the arrows
-    platform::Rect GetTabArea(int index) const;  // as it is scrolled
+    platform::Rect GetTabArea(int index) const;  // with the scroll position
     static platform::Rect GetCloseBox(platform::Rect tab);
     double GetLastOffset() const;
     bool CanScroll(Spot::Part arrow) const;
@@ -95,7 +95,7 @@ private:
     int selected_ = -1, commandTab_ = -1;
     Spot hovered_, pressed_;
 
-    double offset_ = 0;  // what has left the room at the left
+    double offset_ = 0;  // the scroll position
     double slideFrom_ = 0, slideTo_ = 0;
     int slideStep_ = 0;
     platform::Timer tick_;

@@ -1,11 +1,11 @@
-// How painted controls tell their owner what the user does.
+// Calls the event handlers of painted controls.
 #pragma once
 
 #include <functional>
 
 #include "gui/paint/paint_control.h"
 
-// False: the owner has taken the control away meanwhile.
+// False: the owner has detached the control in the meantime.
 inline bool Tell(const LPaintControl& control, std::function<void()> listener) {
     const platform::Weak<platform::View> view = control.GetView();
     if (listener) listener();

@@ -1,5 +1,5 @@
-// Sets the way a gradient runs: an arrow in a square, whose ends the user drags. Near the corners, the middles of the
-// edges and the centre they snap.
+// Edits the direction of a gradient: an arrow in a square, whose ends the user drags. They snap to the corners, the
+// middles of the edges and the centre.
 #pragma once
 
 #include <functional>
@@ -10,12 +10,12 @@ class LTwoPointPicker : public LPaintControl {
 public:
     LTwoPointPicker() { isTabStop_ = true; }
 
-    // 0 to 1 across and down.
+    // From 0 to 1, from left to right and from top to bottom.
     void SetPoints(platform::Point start, platform::Point end);
     platform::Point GetStart() const { return ends_[0]; }
     platform::Point GetEnd() const { return ends_[1]; }
 
-    std::function<void()> onDragStart, onChange, onDragEnd;  // by the user; the arrow keys make all three
+    std::function<void()> onDragStart, onChange, onDragEnd;  // an arrow key calls all three
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -39,5 +39,5 @@ private:
 
     platform::Point ends_[2];  // start, end
     int hovered_ = kNone, dragged_ = kNone;
-    int current_ = 1;  // the one that the arrow keys move
+    int current_ = 1;  // moved by the arrow keys
 };

@@ -1,4 +1,4 @@
-// A slider for a gain in whole decibels, which shows the value inside: green up to 0 dB, red above.
+// A slider for a gain in whole decibels. It shows the value inside, green up to 0 dB, and red above.
 #pragma once
 
 #include "controls/command_control.h"
@@ -8,7 +8,7 @@ class LDBEdit : public LCommandControl<platform::Slider> {
 public:
     LDBEdit();
 
-    void SetRange(int minimum, int maximum);  // -36 to 12 at first
+    void SetRange(int minimum, int maximum);  // initially -36 to 12
     void SetValue(int decibels);
     int GetValue() const;
 

@@ -1,5 +1,5 @@
-// A text of many lines, plain or rich. CreateEditView makes one, GetEditView gives it back; what platform::TextView can
-// do, it can. Positions count UTF-16 units.
+// A text of several lines, plain or with styles. Create it by CreateEditView, and find it by GetEditView. See
+// platform::TextView for more operations. Positions count UTF-16 units.
 #pragma once
 
 #include <optional>
@@ -16,30 +16,30 @@ class LEditView : public LTextControl<platform::TextView> {
 public:
     explicit LEditView(const LEditFlags& flags = {});
 
-    int maximumLength;  // the text stays shorter; TextTooLong is sent for what would make it longer
+    int maximumLength;  // TextTooLong is sent for typed text that would exceed it
 
     void SetText(const std::string& text);
-    void PasteText(const std::string& text);  // over the selection, and selects it
+    void PasteText(const std::string& text);  // replaces the selection, and selects the new text
     void SetFormattedText(const LFormattedText& text);
     LFormattedText GetFormattedText() const;
-    // RTF holds the forms of the paragraphs, too, which an LFormattedText leaves to whoever shows it.
-    bool SetRtfText(const std::string& rtf);  // false: damaged, and only the part before the damage is there
+    // RTF also contains the formats of paragraphs, which an LFormattedText doesn't.
+    bool SetRtfText(const std::string& rtf);  // false: it is damaged, and only its first part was read
     std::string GetRtfText() const;
-    bool LoadText(const std::string& path);  // false: the file can't be read, and the text stays
+    bool LoadText(const std::string& path);  // false: the file can't be read; keeps the old text
     bool LoadRtfText(const std::string& path);
 
-    // What the user has selected, or will type next. Where the selection holds several families or sizes, the answer
-    // has none: "" and 0; bold and its kin are told of only when all of it is. `parts` is of TextView::Part.
+    // The style of the selection, or of the text that is typed next. If the selection has several font families or
+    // sizes, they are "" and 0. Bold and the like are set only if all of it has them. `parts` are of TextView::Part.
     platform::TextStyle GetSelectionStyle() const;
     void SetSelectionStyle(unsigned parts, const platform::TextStyle& style);
     int GetAlignment() const { return paraAt(selection().start).align; }  // TextBox::Align
     void SetAlignment(int align);
 
-    int GetLineCount() const;               // as the text has them, at least 1
-    int GetLineLength(int position) const;  // of the line that it lies in, with its break
-    bool isChanged = false;                 // by the user, since somebody set this back
+    int GetLineCount() const;               // without wrapping; at least 1
+    int GetLineLength(int position) const;  // of the line at that position, with its line break
+    bool isChanged = false;                 // set when the user changes the text; reset it yourself
 
-    void SetBackgroundColor(LGuiColor color);  // the caret takes the opposite one
+    void SetBackgroundColor(LGuiColor color);  // the caret gets the opposite colour
 
 protected:
     ~LEditView() override;
@@ -54,11 +54,11 @@ protected:
     void focusLost() override;
 
 private:
-    platform::Range FindLink(int position) const;  // the web address there; its length is 0: there is none
+    platform::Range FindLink(int position) const;  // the web address there; length 0: none
     void ShowText(const LFormattedText& text, bool withParagraphs);
     LFormattedText CollectText(bool withParagraphs) const;
 
     const LEditFlags flags_;
-    std::optional<platform::Range> keptSelection_;  // while the keyboard is elsewhere, until a click after the way back
+    std::optional<platform::Range> keptSelection_;  // while another control has the keyboard, and until the next click
     bool comesBack_ = false;
 };

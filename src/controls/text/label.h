@@ -1,4 +1,4 @@
-// Texts that nobody types: labels and links.
+// Labels and links.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@
 
 class LStaticText : public LCommandControl<platform::Label> {
 public:
-    static constexpr double kLineGap = 2;  // between the lines of a longer text
+    static constexpr double kLineGap = 2;  // between wrapped lines
 
     explicit LStaticText(const std::string& text, const LStaticTextFormat& format = {});
 
@@ -21,7 +21,7 @@ private:
     const LStaticTextFormat::VAlign valign_;
 };
 
-// Opens its address, or sends its id when it has none.
+// Opens its address, or sends its id as a command if it has none.
 class LHyperLink : public LStaticText {
 public:
     LHyperLink(const std::string& text, std::string url);

@@ -1,4 +1,4 @@
-// What all texts that people type have in common: clicks into them are events of their own.
+// The base of all controls for typing text. It sends clicks into the text as events.
 #pragma once
 
 #include "controls/command_control.h"
@@ -25,7 +25,7 @@ protected:
     }
 
 private:
-    // Whether a click stays alone, and selects nothing, is known only when the time for a second one is over.
+    // Waits for a second click. Without one the event is sent, unless the click has selected something.
     platform::Timer click_{[this] {
         if (!this->selection().length) this->Send(LControlEvent::Click);
     }};

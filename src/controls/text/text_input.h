@@ -1,4 +1,4 @@
-// Fields for a line of text, and what they let the user type.
+// Fields for one line of text, and the limits for typed text.
 #pragma once
 
 #include <functional>
@@ -13,8 +13,8 @@
 
 class LWindowControls;
 
-// Asked about the whole new text, for every change that the user makes. What the program sets is always shown, and may
-// always be deleted.
+// Decides whether the user may change the text to a new one. Texts that the program sets aren't checked, and the user
+// can always delete.
 struct LInputRules {
     enum Kind { AnyText, Digits, WholeNumber, Decimal };
 
@@ -25,19 +25,19 @@ struct LInputRules {
     bool Accept(platform::TextField::Change& change) const;
 };
 
-// What can be asked of every field, whatever else it is.
+// Operations of all kinds of fields.
 class LInputField {
 public:
     LInputRules rules;
-    bool isChanged = false;  // by the user, since somebody set this back
+    bool isChanged = false;  // set when the user changes the text; reset it yourself
 
 protected:
     ~LInputField() = default;
 };
 
-// Every field sends its id for each change and at the end of typing, and tells in a tip why it has refused something.
-// With a command for Return, it keeps that key from the window's default button; with one for Paste, it takes no text
-// of the clipboard.
+// Fields send their id for each change and at the end of typing. If they refuse a text, a tip explains why. If there is
+// a command for Commit, Return doesn't press the window's default button. If there is one for Paste, the field doesn't
+// paste text itself.
 template <class Native>
 class LInputControl : public LTextControl<Native>, public LInputField {
 public:

@@ -1,4 +1,4 @@
-// One line of text in a painted control. It is laid out when it changes, not whenever it is painted.
+// One line of text in a painted control. Its layout is kept until the text changes, so painting is fast.
 #pragma once
 
 #include <optional>
@@ -17,7 +17,7 @@ public:
     const std::string& GetText() const { return text_; }
     double GetWidth() const;  // whole points
 
-    // In the middle of the area's height; what doesn't fit ends in dots.
+    // Centred vertically in the area. Long texts are cut with dots.
     void Draw(LPaintContext& context, platform::Rect area, const platform::Colour& colour,
               int align = platform::TextBox::Left) const;
 
@@ -25,7 +25,7 @@ private:
     std::string text_;
     LGuiFont font_;
     mutable std::optional<double> width_;
-    mutable std::optional<platform::TextLayout> layout_;  // as it was drawn last
+    mutable std::optional<platform::TextLayout> layout_;  // of the last Draw
     mutable platform::Colour colour_;
     mutable platform::TextBox box_;
 };

@@ -1,4 +1,4 @@
-// A field for a number, with arrows beside it that step it up and down. The arrow keys do the same.
+// A field for a number, with buttons that increase and decrease it. The arrow keys do the same.
 #pragma once
 
 #include <string>
@@ -15,9 +15,9 @@ public:
     double GetMinimum() const;
     double GetMaximum() const;
 
-    void SetValue(double value);   // as it is, also beyond the range
-    double GetValue() const;       // what the field says; 0 when that is no number
-    double GetValidValue() const;  // within the range
+    void SetValue(double value);   // may be outside of the range
+    double GetValue() const;       // the typed number; 0: it isn't a number
+    double GetValidValue() const;  // limited to the range
 
     LTextInput& Field() const;
     platform::View* GetFieldView() const override;

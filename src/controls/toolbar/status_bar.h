@@ -1,7 +1,7 @@
-// The strip along the lower edge of a frame window: up to eight texts side by side.
+// The status bar at the lower edge of a window, with up to eight texts.
 //
-//   statusBar_.Create(*this);             // in Build; the window keeps room for it
-//   statusBar_.SetParts({200, 350, -1});  // where they end; -1: at the end of the bar
+//   statusBar_.Create(*this);             // in Build; the window reserves its place
+//   statusBar_.SetParts({200, 350, -1});  // their right edges; -1: the end of the bar
 //   statusBar_.SetPartText(0, "Сохранено");
 #pragma once
 
@@ -17,7 +17,7 @@ public:
     static constexpr int kMaximumParts = 8;
 
     void Create(LWindow& window);
-    void SetParts(std::vector<double> rightEdges);  // one over the whole bar at first
+    void SetParts(std::vector<double> rightEdges);  // initially one part for the whole bar
     void SetPartText(int part, const std::string& text);
     void SetPartPicture(int part, int picture);  // by its number, before the text
     void SetPartToolTip(int part, const std::string& text);
@@ -36,7 +36,7 @@ private:
         std::string toolTip;
         int picture = 0, command = 0;
     };
-    platform::Rect GetPartArea(int part) const;  // empty: it doesn't show
+    platform::Rect GetPartArea(int part) const;  // empty: it isn't visible
     int HitTest(platform::Point at) const;       // -1: none
     void SetHovered(int part);
     template <class Change>

@@ -1,5 +1,5 @@
-// The bar across the top of a window: buttons with pictures and names, on tabs where they are many. What finds no room
-// goes into a menu at the right end.
+// The toolbar at the top of a window: buttons with images and names, which may be divided into tabs. Buttons without
+// room are in a menu at the right end.
 //
 //   constexpr LToolBar::ToolBarItem kItems[] = {
 //       {LToolBar::Button, kOpen, LPicture::OpenProject, "Открыть", "Открыть существующий проект"},
@@ -13,8 +13,8 @@
 //       ...
 //   };
 //
-// A button posts its command to the window; a toggle has flipped by then. Operations that name a command mean every
-// button that has it, on all tabs.
+// Buttons post their commands to the window. A toggle button has its new state by then. Operations for a command affect
+// all buttons with that command, on all tabs.
 #pragma once
 
 #include <optional>
@@ -33,15 +33,15 @@ struct LToolBar {
     enum Kind {
         Button,
         ToggleButton,    // stays down until it is pressed again
-        RadioButton,     // one on its tab is down
-        SplitButton,     // its arrow has a command of its own: SetDropDownCommand
+        RadioButton,     // only one of them is down on each tab
+        SplitButton,     // its arrow sends another command, see SetDropDownCommand
         DropDownButton,  // sends its command as soon as it is pressed, to open a menu
         Separator,
-        Space,  // what follows stands at the right end
+        Space,  // the following items are at the right end
         ToggleSplitButton,
         RadioSplitButton,
-        ToggleDropDownButton,  // CheckCommand alone has it down
-        RadioDropDownButton,   // likewise
+        ToggleDropDownButton,  // only CheckCommand sets its state
+        RadioDropDownButton,   // only CheckCommand sets its state
     };
     static constexpr bool IsToggle(Kind kind) {
         return kind == ToggleButton || kind == ToggleSplitButton || kind == ToggleDropDownButton;
@@ -74,18 +74,18 @@ public:
     LTabbedToolBar();
     ~LTabbedToolBar() override;
 
-    // Build calls one of these. The tables of keys live as long as the program.
+    // Call one of these in Build. The tables of keys must exist until the program ends.
     void InitTabs(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts = {});
     void InitSingle(LWindow& window, int id, std::span<const LToolBar::ToolBarItem> items, LShortcuts shortcuts = {});
-    double GetNaturalHeight() const;  // 0 before one of these was called
+    double GetNaturalHeight() const;  // 0 before that
 
-    // Small ones with nothing but a picture, before the tabs: for what is always at hand. What follows reaches them,
-    // too, but for HideCommand.
+    // Adds small buttons before the tabs, which are always visible. The operations below also work for them, except for
+    // HideCommand.
     void SetCaptionButtons(std::span<const LToolBar::ToolBarItem> items);
 
     void EnableCommand(int command, bool enable);
     bool IsCommandEnabled(int command) const;
-    void CheckCommand(int command, bool checked);  // radio buttons go up when another one goes down, and only then
+    void CheckCommand(int command, bool checked);  // a radio button is unchecked only by checking another one
     bool IsCommandChecked(int command) const;
     void SetCommandIcon(int command, int image);
     void SetCommandTooltip(int command, const std::string& text);
@@ -93,12 +93,12 @@ public:
     void HideCommand(int command, bool hide = true, int tab = 0);  // tab 0: on all of them
     void HideTab(int tab);
 
-    // On the screen, of the button on the chosen tab; of the one that opens the menu when it lies in there. Menus and
-    // pop-ups of a command open below it. Empty: there is none.
+    // The button's rectangle on the screen, for menus and pop-ups below it. If the button is in the menu at the right
+    // end, returns the rectangle of the menu's button. Empty: it isn't on the selected tab.
     platform::Rect GetCommandRect(int command) const;
     void ShowCommandHint(int command, const std::string& text);  // a bubble that points at it
 
-    // The icons for sharing the program. They show while there is room for them, too.
+    // The icons for sharing the program. They are visible if there is enough room.
     void ShowShareIcons(bool show = true);
     void HideShareIcons() { ShowShareIcons(false); }
 
@@ -114,7 +114,7 @@ protected:
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
     bool OnKeyDown(LKey key) override;
-    void OnCommand(int command, int) override;  // chosen in a menu of the bar
+    void OnCommand(int command, int) override;  // from a menu of the bar
 
 private:
     struct Item {
@@ -137,7 +137,7 @@ private:
         std::vector<Item> items;
         bool hidden = false;
     };
-    // Something on the bar that can be pressed.
+    // A part of the bar that can be pressed.
     struct Spot {
         enum Part { Nothing, OnCaptionButton, OnTab, OnItem, OnArrow, OnMenuButton, OnShareIcon, OnHelp };
         Part part = Nothing;
@@ -149,9 +149,9 @@ private:
     void Init(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts);
     std::span<Item> GetItems();  // of the chosen tab
     std::span<const Item> GetItems() const { return const_cast<LTabbedToolBar*>(this)->GetItems(); }
-    Item* GetItem(Spot spot);  // null: it stands for something else
+    Item* GetItem(Spot spot);  // null: it isn't a button
     const Item* GetItem(Spot spot) const { return const_cast<LTabbedToolBar*>(this)->GetItem(spot); }
-    const Item* FindItem(int command) const;  // on any tab, or before them
+    const Item* FindItem(int command) const;  // on any tab, or before the tabs
     template <class Change>
     void ChangeItems(int command, Change change);
     void SetChecked(Tab& tab, Item& item, bool checked);
@@ -176,7 +176,7 @@ private:
     std::vector<Spot> GetKeySpots() const;
     Spot GetFocus() const;
     bool IsDisabled(Spot spot) const;
-    bool OpensMenu(Spot spot) const;  // as soon as it is pressed
+    bool OpensMenu(Spot spot) const;  // as soon as it is pressed, not after a click
     void OpenMenu(Spot spot);
     void ShowHiddenItems();
     void ChooseItem(Tab& tab, Item& item);
@@ -189,12 +189,12 @@ private:
     LShortcuts shortcuts_;
 
     Spot hovered_, pressed_;
-    Spot focus_;   // what the keys press
-    Spot opened_;  // looks pressed for a moment after its menu was asked for
+    Spot focus_;   // the part that has the keyboard
+    Spot opened_;  // painted as pressed while its menu opens
     platform::Timer openedEnds_;
 };
 
-// A dialog with a bar across its top. Without one that was made in Build there is no room for it.
+// A dialog with a toolbar at its top, if Build creates one.
 class LTabbedToolBarDialog : public LWindowDialog {
 protected:
     double PlaceToolbar(double width) override;

@@ -1,5 +1,4 @@
-// Where everything on a toolbar stands. Painting, the mouse and the menu of what doesn't fit all ask this one function,
-// so that they can't disagree.
+// Calculates the positions of everything on a toolbar, for painting, the mouse, and the menu of buttons that don't fit.
 #pragma once
 
 #include <vector>
@@ -16,7 +15,7 @@ struct LToolBarContents {
         bool hidden = false;
     };
     struct Item {
-        enum Kind { Button, Separator, Space };  // Space: what follows stands at the right end
+        enum Kind { Button, Separator, Space };  // Space: the following items are at the right end
         Kind kind = Button;
         double width = 0;  // of a button
         bool hidden = false;
@@ -29,13 +28,13 @@ struct LToolBarContents {
     int shareIcons = 0;
 };
 
-// An empty rectangle: it doesn't show.
+// Empty rectangles stand for invisible parts.
 struct LToolBarLayout {
     std::vector<platform::Rect> captionButtons;  // the icons before the tabs
     std::vector<platform::Rect> tabs, items;
     std::vector<platform::Rect> shareIcons;  // from the right to the left; all of them or none
     platform::Rect help;
-    platform::Rect menuButton;  // opens the menu of the buttons that find no room
+    platform::Rect menuButton;  // opens the menu of the buttons that don't fit
 };
 
 LToolBarLayout LayOutToolBar(const LToolBarContents& contents, double width);
