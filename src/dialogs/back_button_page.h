@@ -1,5 +1,5 @@
-// A page of two panes side by side: a list, say, and what lies in its chosen row. A narrow page shows one of them only,
-// the second one with a button that leads back to the first.
+// A page of two panes side by side, such as a list of folders and the files of the selected folder. A narrow page shows
+// only one of them. Then the second pane has a button that leads back to the first one.
 //
 //   void LSoundsPage::Build() {
 //       LBackButtonPage::Build();
@@ -9,7 +9,7 @@
 //       SetSecondContent(std::make_unique<LGUILayoutControlItem>(this, kSounds));
 //   }
 //
-// It stays on the first pane until ShowSecondPane: call that when a folder has been chosen.
+// Call ShowSecondPane when the user has chosen a folder.
 #pragma once
 
 #include <memory>
@@ -21,16 +21,16 @@ class LBackButtonPage : public LEmbeddedWindow {
 public:
     using LEmbeddedWindow::LEmbeddedWindow;
 
-    // How the panes share the width, to be set before Build: by their weights, and from this level down one at a time.
+    // The panes' parts of the width; set them before Build. At `narrowLevel` and below, only one pane is visible.
     struct Share {
         int weight = 100;
-        bool needsWidth = false;  // as much as its content takes at least, whatever the other one gets
+        bool needsWidth = false;  // at least as wide as its content needs
     };
     Share firstShare{.weight = 50}, secondShare;
     double narrowLevel = 0.6;
     std::string backText = "ᐸ Назад";
 
-    // Items or tables with the page's controls. Those of a content that is replaced are hidden.
+    // Items or tables with the page's controls. Controls of the earlier content are hidden.
     void SetFirstContent(std::unique_ptr<LGUILayoutItem> content);
     void SetSecondContent(std::unique_ptr<LGUILayoutItem> content);
 
@@ -39,7 +39,7 @@ public:
     void ShowSecondPane();
     void Back();
     bool IsSecondPaneShown() const { return !isNarrow_ || isForward_; }
-    bool clearsOnBack = true;  // the second pane's title and content go, too
+    bool clearsOnBack = true;  // also removes the second pane's title and content
 
     void Build() override;
     void OnCommand(int id, int notifyCode) override;

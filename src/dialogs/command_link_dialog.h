@@ -1,4 +1,4 @@
-// Asks the user to choose one of several ways to go on, each on a large button that explains it.
+// Asks the user to choose between several actions. Each has a large button with an explanation.
 //
 //   LCommandLinkDialog dialog{.title = "Мало места на диске",
 //                             .message = "Не удалось сохранить",
@@ -20,12 +20,12 @@ struct LCommandLink {
 
 struct LCommandLinkDialog {
     std::string title;            // of the window
-    std::string message, detail;  // the headline, and what is said below it
+    std::string message, detail;  // the headline, and the text below it
     std::vector<LCommandLink> choices;
-    int defaultChoice = 0;    // answers Return; 0: the first one
+    int defaultChoice = 0;    // chosen by Return; 0: the first one
     bool mayCancel = true;    // false: it must be one of the choices
     bool showsCancel = true;  // false: only Escape cancels
-    bool closable = false;    // has a close box, and the cancel button says "Закрыть"
+    bool closable = false;    // has a close box, and "Закрыть" instead of "Отмена"
     std::string checkText = {};
     bool checked = true;  // also afterwards, whatever the answer
 

@@ -1,4 +1,4 @@
-// The panels in which people choose files, folders and colours. Cancelled, they change nothing that they were given.
+// The panels for choosing files, folders and colours. If the user cancels them, they don't change their arguments.
 //
 //   LFilePanel panel{.title = "Добавить видео",
 //                    .folder = lastFolder_,
@@ -20,24 +20,24 @@ struct LFileTypes {
 
 struct LFilePanel {
     std::string title = {};
-    std::string prompt = {};             // on its button
-    std::string folder = {};             // where it opens; afterwards that of the chosen file
-    std::vector<LFileTypes> types = {};  // the user chooses one of them; none: any file
-    std::string extension = {};          // the usual one, such as "mp4"
-    int selectedType = 0;                // from 1, also afterwards; 0: the one with that extension
+    std::string prompt = {};             // the title of its button
+    std::string folder = {};             // where it opens; afterwards the folder of the chosen file
+    std::vector<LFileTypes> types = {};  // the user can choose one of them; none: any file
+    std::string extension = {};          // the default, such as "mp4"
+    int selectedType = 0;                // from 1; 0: the first one with that extension. Afterwards the chosen one
 };
 
 bool ShowOpenFileDialog(LWindow* owner, LFilePanel& panel, std::string& path);
 bool ShowOpenPanel(LWindow* owner, LFilePanel& panel, std::vector<std::string>& paths, bool foldersToo = false);
 
-// Proposes the path's name with the usual extension. The user has agreed to the name, and to replace what has it.
+// Proposes the path's name with the default extension. Asks the user before an existing file is replaced.
 bool ShowSavePanel(LWindow* owner, LFilePanel& panel, std::string& path);
 bool ShowSavePanelInFolderOf(LWindow* owner, std::string& path, const std::string& title, const std::string& extension);
 
 struct LFolderPanel {
     std::string title = {};
     std::string prompt = "Выбрать";
-    std::string startFolder = {};  // in place of the one chosen before
+    std::string startFolder = {};  // instead of the given folder
     bool mayCreateFolders = true;
 };
 bool ShowChooseFolderPanel(LWindow* owner, const LFolderPanel& panel, std::string& folder);

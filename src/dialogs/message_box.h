@@ -1,11 +1,11 @@
-// News and questions that the user answers before anything else goes on.
+// Messages and questions in a box that the user must close first.
 //
 //   LMessageBox question{.message = "Очистить эскиз",
 //                        .detail = "Вы уверены, что хотите очистить свой эскиз?",
 //                        .buttons = {"Очистить", "Отмена"}};
 //   if (question.DoModal(this) == 1) Clear();
 //
-// The event loop turns meanwhile: ask again whether what you were working on is still there.
+// The event loop runs meanwhile, so windows and objects may be gone afterwards.
 #pragma once
 
 #include <string>
@@ -19,19 +19,19 @@ struct LMessageBox {
     using enum platform::Alert::Style;  // Plain, Warning, Error
 
     std::string message, detail;      // the headline, and a text of any length below it
-    std::string buttons[3] = {"OK"};  // the first answers Return; empty ones aren't there
+    std::string buttons[3] = {"OK"};  // Return presses the first one; empty ones are left out
     Style style = Plain;
-    int escapeButton = 2;        // what Escape means; the only button where there is one
+    int escapeButton = 2;        // pressed by Escape, unless there is only one button
     std::string checkText = {};  // of a check box, such as "Больше не показывать"
     bool checked = false;        // also afterwards
 
-    int DoModal(LWindow* owner);  // 1, 2 or 3. Without an owner it lies over what the user works in
+    int DoModal(LWindow* owner);  // returns 1, 2 or 3. Null: it opens above the active window
 };
 
 void ShowMessageBox(const std::string& detail, const std::string& message);
-void ShowMessage(LWindow* owner, const std::string& text);  // something went wrong; under the program's name
+void ShowMessage(LWindow* owner, const std::string& text);  // an error, with the program's name as headline
 void ShowError(LWindow* owner, const std::string& detail, const std::string& message = "Произошла ошибка");
 
-// For what can't be undone: Return and Escape mean no.
+// For actions that can't be undone: Return and Escape mean no.
 bool ConfirmBox(LWindow* owner, const std::string& detail, const std::string& message, const std::string& confirm,
                 const std::string& cancel = "Отмена");

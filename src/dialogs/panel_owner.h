@@ -1,10 +1,10 @@
-// Runs the system's panels over the window that asks for them, while the main menu sleeps.
+// Opens the system's panels above a window, and disables the main menu meanwhile.
 #pragma once
 
 #include "gui/input/menu_lock.h"
 #include "gui/windows/window.h"
 
-// Brings the window forward that holds `asking`. Without one it is that of the innermost modal run; null: none.
+// Brings the window that contains `asking` to the front. Null: uses the current modal window, if there is one.
 platform::Window* BringPanelOwnerForward(LWindow* asking);
 
 template <class Panel>

@@ -1,4 +1,4 @@
-// A dialog of several pages behind tabs, with one OK for all of them.
+// A dialog with several pages on tabs, and one OK button for all of them.
 //
 //   VideoPage video(composition);
 //   BackgroundPage background(composition);
@@ -7,8 +7,8 @@
 //   sheet.AddPage(background, {.width = 400, .title = "Фон"});
 //   if (sheet.DoModal(this, "Свойства композиции")) ...
 //
-// Every page builds its controls, checks and stores them in its own OnOK, and has its own help. The pages outlive the
-// sheet's run.
+// Each page has its own Build, help, and OnOK, which checks and stores its values. The pages must exist until DoModal
+// returns.
 #pragma once
 
 #include <string>
@@ -24,17 +24,17 @@ public:
 
     virtual void OnPageEntered() {}
     virtual void OnPageLeft() {}
-    void ShowHelp() override;  // of the program: a page with its own overrides it
+    void ShowHelp() override;  // opens the program's help, unless the page overrides it
 };
 
 class LPropertySheet : public LDialog {
 public:
     std::string okTitle = "OK";
 
-    void AddPage(LDialogPage& page, LDialogData data);  // its title is the tab's
+    void AddPage(LDialogPage& page, LDialogData data);  // its title is shown on the tab
 
     using LDialog::DoModal;
-    bool DoModal(LWindow* owner, const std::string& title, int startPage = 0);  // true: every page has accepted
+    bool DoModal(LWindow* owner, const std::string& title, int startPage = 0);  // true: closed with OK
 
     void Build() override;
     void OnReady() override;
@@ -47,7 +47,7 @@ private:
     struct Page {
         LDialogPage* window;
         LDialogData data;
-        platform::Size size;  // as its layout wants it
+        platform::Size size;  // as its layout needs it
     };
 
     LTabView* GetTabs() const;

@@ -1,6 +1,5 @@
-// Dialogs that edit a record, described by their rows: captions, controls, and the values behind them. What the user
-// changes goes into the record at once, so that rows can depend on one another. Give the dialog a copy, and take that
-// over when Run returns true.
+// Dialogs that edit a record. They are described by rows with a caption, a control, and the edited values. Changes are
+// written to the record at once, so that rows can depend on each other. So edit a copy, and use it if Run returns true.
 //
 //   LSettingsDialog dialog;
 //   dialog.title = "Настройки кодирования DV";
@@ -11,7 +10,7 @@
 //   };
 //   if (dialog.Run(owner)) ...
 //
-// A value that a row can't show, such as a bit rate that a list lacks, leaves its control empty and stays as it is
+// If a control can't show the value, such as a bit rate that isn't in the list, it is empty, and the value is kept
 // until the user chooses another one.
 #pragma once
 
@@ -38,17 +37,17 @@ private:
 
 struct LSettingsChoice {
     std::string text;
-    std::vector<int> numbers;  // what it sets the row's values to; those behind the last number don't matter
+    std::vector<int> numbers;  // the row's values for this choice; missing ones aren't changed
     std::string toolTip = {};  // of a radio button
 };
 
 struct LSettingsRow {
     enum Control {
-        Group,   // a frame around the rows that follow; without a caption they stand free again
+        Group,   // a frame around the following rows; without a caption it only ends the last one
         List,    // one of the choices
         Combo,   // one of the choices or a number that the user types
-        Number,  // with arrows, within the limits
-        Check,   // its choices are off and on; without any they are 0 and 1
+        Number,  // a number with arrows, within the limits
+        Check,   // its choices are for off and on; without choices 0 and 1
         Radio,   // one or two choices, side by side; rows with the same values exclude one another
         Button,
     };
@@ -59,31 +58,31 @@ struct LSettingsRow {
     std::vector<LSettingsChoice> choices;
     std::string toolTip = {};
 
-    // Of a Combo: what the user types, which sets the row's first value to 0.
+    // For Combo: the typed number, and the numbers in the list. Typing sets the row's first value to 0.
     int* number = nullptr;
     std::vector<int> proposals = {};
     std::string unit = {};  // " kbps"
 
-    // Of a Number, which has its number or this one.
-    double* decimal = nullptr;  // with two places
+    // For Number: its limits, and its value if that is a decimal number.
+    double* decimal = nullptr;  // with two decimal places
     int minimum = 0, maximum = 0;
 
-    bool* flag = nullptr;  // makes the caption a check box, which enables the control
+    bool* flag = nullptr;  // edited by a check box instead of the caption, which enables the control
     bool isIndented = false;
 
-    std::function<bool()> isShown = {}, isEnabled = {};  // always, when there is none
-    std::function<void(LWindow& dialog)> changed = {};   // by the user, who has left the field
-    std::function<std::string()> findError = {};         // asked by OK; "": the value is right
+    std::function<bool()> isShown = {}, isEnabled = {};  // null: always
+    std::function<void(LWindow& dialog)> changed = {};   // called after the user has changed the row
+    std::function<std::string()> findError = {};         // called by OK; returns "" if the value is right
 };
 
-std::vector<LSettingsChoice> ListNumbers(std::initializer_list<int> numbers);  // choices named by themselves
+std::vector<LSettingsChoice> ListNumbers(std::initializer_list<int> numbers);  // with the numbers as texts
 
 class LSettingsDialog : public LDialog {
 public:
     std::string title;
     std::vector<LSettingsRow> rows;
-    std::function<void()> restoreDefaults;  // of the record; without it there is no button for that
-    std::function<void()> openHelp;         // likewise
+    std::function<void()> restoreDefaults;  // null: there is no button for it
+    std::function<void()> openHelp;         // null: there is no help button
 
     bool Run(LWindow* owner);
 
@@ -95,10 +94,10 @@ protected:
     void ShowHelp() override;
 
 private:
-    struct Line {  // what belongs to a row while the dialog shows
+    struct Line {  // the state of a row while the dialog is open
         LGUILayoutItem* item = nullptr;
-        std::string shownText;  // of a field, as it was set last
-        bool isTyped = false;   // it has been another one since
+        std::string shownText;  // the text that was last written to the field
+        bool isTyped = false;   // the user has changed it since
         bool isShown = true;
     };
 

@@ -15,7 +15,7 @@ struct LTextInputDialog {
     std::string placeholder = {};
     std::string okText = "OK";
     std::string helpTopic = {};                                           // empty: there is no help
-    std::function<bool(LWindow& dialog, std::string& text)> accept = {};  // false: it stays open; may correct the text
+    std::function<bool(LWindow& dialog, std::string& text)> accept = {};  // false: stays open; may correct the text
 };
 
 bool RunTextInputDialog(LWindow* owner, const LTextInputDialog& dialog, std::string& text);  // false: text is as before

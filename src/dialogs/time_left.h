@@ -1,4 +1,4 @@
-// How far a long job is, in words: the percentage, and how long it will still take if it goes on like this.
+// The progress of a long job as text: the percentage, and the estimated time that is left.
 #pragma once
 
 #include <string>
@@ -7,10 +7,10 @@ class LTimeLeft {
 public:
     explicit LTimeLeft(double now = 0) : start_(now) {}
 
-    // Times in seconds of any clock. The new text; empty: the last one still holds. Progress of 0 begins anew.
+    // Returns the new text; empty: don't change it. Times are in seconds of any clock. A fraction of 0 starts again.
     std::string Update(double fraction, double now);
 
-    void Pause(double seconds) { start_ += seconds; }  // the job stood still for so long
+    void Pause(double seconds) { start_ += seconds; }  // the job has waited so long for the user
 
 private:
     double start_;

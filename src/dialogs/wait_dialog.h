@@ -1,11 +1,11 @@
-// Long jobs. A dialog shows how far they are and lets the user stop them.
+// Dialogs for long jobs. They show the progress, and let the user stop the job.
 //
 //   const LResult result = RunTask(this, {.title = "Загрузка проекта..."}, [&](LTaskContext& task) {
 //       return LoadProject(task, path);
 //   });
 //
-// The job runs on the main thread. Whenever it calls its task the event loop turns: the dialog is alive, nothing else
-// takes input, but timers fire and posted calls run. Where there is no function to pass, drive the dialog yourself:
+// The job runs on the main thread. Its calls of the task run the event loop: only this dialog gets input, but timers
+// and posted functions run, too. If the job isn't a single function, use the dialog directly:
 //
 //   LModalWaitDialog wait({.title = "Удаление временных файлов"});
 //   wait.Show(this);
@@ -24,16 +24,16 @@
 class LWindow;
 struct LMessageBox;
 
-inline constexpr std::chrono::milliseconds kWaitDelay{300};  // for jobs that are mostly over sooner
+inline constexpr std::chrono::milliseconds kWaitDelay{300};  // for jobs that are usually shorter than this
 
 struct LWaitOptions {
     std::string title;
-    std::string cancelQuestion = {};  // what would be lost; empty: it cancels without asking
+    std::string cancelQuestion = {};  // tells what would be lost; empty: doesn't ask
     bool showsTimeLeft = false;
-    std::chrono::milliseconds delay{0};  // what is over sooner needs no dialog; until then nothing else happens
+    std::chrono::milliseconds delay{0};  // the dialog opens after this time, if the job still runs
 };
 
-// Without an owner it lies over what the user works in. Failed: the job never ran, as the owner takes no input now.
+// Without an owner it opens above the active window. Failed: the owner is disabled, and the job hasn't run.
 LResult RunTask(LWindow* owner, const LWaitOptions& options, const std::function<LResult(LTaskContext& task)>& job);
 
 class LModalWaitDialog : public LTaskContext {
@@ -41,9 +41,9 @@ public:
     explicit LModalWaitDialog(LWaitOptions options);
     ~LModalWaitDialog() override;  // closes it
 
-    bool Show(LWindow* owner);  // false: the owner takes no input now. Shows what has been set before, too
+    bool Show(LWindow* owner);  // false: the owner is disabled. Texts and progress may be set before
     void Close();
-    void Cancel();  // without a question; the job learns it at its next call
+    void Cancel();  // without a question; the next ShouldStop returns true
 
     bool ShouldStop() override;
     bool Sleep(uint32_t milliseconds) override;

@@ -1,12 +1,12 @@
-// Leads the user through pages, one after the other, with the buttons "Назад", "Далее" and "Готово".
+// A dialog that shows its pages one after another, with the buttons "Назад", "Далее" and "Готово".
 //
 //   LWizard wizard;
 //   wizard.AddPage(type, {UnitX(87.5), UnitY(28)}, "Выберите тип экспорта");
 //   wizard.AddPage(settings, {UnitX(87.5), UnitY(28)}, "Настройки экспорта");
 //   if (wizard.DoModal(this, "Экспортировать видео")) Export();
 //
-// A page that isn't enabled is passed over, so answers on one page decide which others come. Each is built when it
-// shows for the first time, and keeps what was entered until the wizard ends. The pages outlive its run.
+// Disabled pages are skipped, so the answers on a page can decide which pages follow. Pages are built when they are
+// first shown, and keep their controls until the wizard is closed. They must exist until DoModal returns.
 #pragma once
 
 #include <functional>
@@ -22,18 +22,18 @@ class LPagedDialog : public LDialogPage {
 public:
     using LDialogPage::LDialogPage;
 
-    // OnOK checks and stores when the user goes on, not when they go back; CanCancel may keep the wizard open.
+    // OnOK is called when the user goes to the next page, but not on the way back. CanCancel may keep the wizard open.
     virtual bool IsPageEnabled() { return true; }
 
-    void Cancel() override;  // the wizard
+    void Cancel() override;  // cancels the wizard
 
     void SetTitle(const std::string& title);
-    void ShowNext(bool show);        // where another control of the page goes on
-    void EnableFinish(bool enable);  // and lets the user go back
-    LWizard* GetWizard() const;      // null: it isn't shown in one now
-    bool advancesWhenShown = false;  // once: it has its answers already
+    void ShowNext(bool show);        // hide it if another control of the page leads on
+    void EnableFinish(bool enable);  // also enables the button that leads back
+    LWizard* GetWizard() const;      // null: the page isn't in an open wizard
+    bool advancesWhenShown = false;  // skips the page once, since its values are known
 
-    // Which buttons it offers. None: as its place among the enabled pages says.
+    // The buttons of this page. Without a value they depend on its place among the enabled pages.
     std::optional<bool> showsBack, showsNext, showsFinish;
 };
 
@@ -41,24 +41,24 @@ class LWizard : public LDialog {
 public:
     void AddPage(LPagedDialog& page, platform::Size size, const std::string& title, const std::string& subtitle = {},
                  bool hasHelp = false);
-    // Under the title of the data, which make the page.
+    // Uses the title, the size and the controls of the data.
     void AddPageFromData(LPagedDialog& page, const LDialogData& data, const std::string& subtitle = {},
                          bool hasHelp = false);
 
     using LDialog::DoModal;
-    bool DoModal(LWindow* owner, const std::string& title);  // true: the user came to the end
+    bool DoModal(LWindow* owner, const std::string& title);  // true: the user has finished it
 
-    void NextPage();  // ends it after the last one
+    void NextPage();  // finishes the wizard after the last page
     void PreviousPage();
     void Finish();
 
-    std::string finishText = "Готово";  // of the button that ends it
+    std::string finishText = "Готово";  // the title of the last button
 
     void SetNextText(const std::string& text);
-    void ShowFinishOnly();  // there is no way back any more
+    void ShowFinishOnly();  // the user can't go back any more
     void PlaceButtons();    // after their titles have changed
 
-    static constexpr int kBack = CommandCode("Back"), kFinish = CommandCode("fin!");  // beside those of all dialogs
+    static constexpr int kBack = CommandCode("Back"), kFinish = CommandCode("fin!");  // besides those of all dialogs
 
     void Build() override;
     void UpdateControls() override;
@@ -73,12 +73,12 @@ private:
         platform::Size size;
         std::string title, subtitle;
         bool hasHelp;
-        std::function<void(LWindow&, bool withButtons)> build = {};  // of its dialog data
+        std::function<void(LWindow&, bool withButtons)> build = {};  // from its dialog data
     };
 
     Page* GetCurrentPage() { return current_ < 0 ? nullptr : &pages_[static_cast<size_t>(current_)]; }
     bool ConfirmPage();
-    int FindNeighbour(int step);   // -1: no page that way is enabled
+    int FindNeighbour(int step);   // -1: no page in that direction is enabled
     bool ShowNeighbour(int step);  // false: likewise
     void ShowPage(int index);
     void ShowButton(int id, bool show);
