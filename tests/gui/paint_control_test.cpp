@@ -115,6 +115,15 @@ TEST_F(PaintControlTest, MouseScript) {
         << "who presses a button stays inside until the release, and hears of no place outside";
 }
 
+TEST_F(PaintControlTest, SuperDuringADragChangesNoButton) {
+    struct Handler : LMouseHandler {
+        bool OnLButtonUp(Point) override { return true; }
+    } handler;
+    handler.Attach(window_);
+    handler.HandleMouse({.kind = platform::MouseEvent::Down});
+    EXPECT_TRUE(handler.HandleMouse({.kind = platform::MouseEvent::Up, .mods = platform::ControlKey}));
+}
+
 TEST_F(PaintControlTest, CaptureBringsAllMoves) {
     left_.captures = true;
     Drive([&](Driver& user) {

@@ -17,6 +17,15 @@ int StepsOf(double delta, bool precise) {
     return precise ? steps : steps * kNotch;
 }
 
+// With Super the left button acts as the right one, for mice with a single button. The release must do the same as the
+// press, even if Super was pressed or released in between: otherwise a drag would never end.
+bool isLeftActingAsRight = false;
+
+bool IsRightButton(const MouseEvent& event) {
+    if (event.button == 0 && event.kind == MouseEvent::Down) isLeftActingAsRight = event.mods & platform::ControlKey;
+    return event.button == 1 || (event.button == 0 && isLeftActingAsRight);
+}
+
 }  // namespace
 
 void LMouseHandler::Attach(LWindow& window) {
@@ -69,14 +78,13 @@ bool LMouseHandler::HandleMouse(const MouseEvent& event) {
                          : event.dx != 0 && OnMouseHWheel(at, StepsOf(event.dx, event.precise));
 }
 
-// With one button only, Super makes a right one of it.
 bool LMouseHandler::HandlePress(const MouseEvent& event, Point at) {
     if (event.button == 2) return OnMButtonDown(at);
-    if (event.button == 1 || event.mods & platform::ControlKey) return OnRButtonDown(at);
+    if (IsRightButton(event)) return OnRButtonDown(at);
     return event.clicks == 2 ? OnLButtonDblClk(at) : OnLButtonDown(at);
 }
 
 bool LMouseHandler::HandleRelease(const MouseEvent& event, Point at) {
     if (event.button == 2) return OnMButtonUp(at);
-    return event.button == 1 || event.mods & platform::ControlKey ? OnRButtonUp(at) : OnLButtonUp(at);
+    return IsRightButton(event) ? OnRButtonUp(at) : OnLButtonUp(at);
 }
