@@ -21,7 +21,7 @@ bool LAssetBrowser::Open() {
     LListItem* const root = window_.AddTreeItem(setup_.tree, nullptr, setup_.root, 0, 0);
     if (!root || !Load(*root)) return false;
 
-    // A folder that is gone, or was never chosen, gives way to the first one.
+    // Selects the first folder if the stored one no longer exists, or if none was stored.
     LListItem* folder = FindFolder(*root, ReadSetting(setup_.section, "CurrentFolder", setup_.firstFolder));
     if (!folder && !root->items.empty()) folder = root->items.front().get();
     SelectFolder(folder ? folder : root);
@@ -45,7 +45,7 @@ LListItem* LAssetBrowser::FindFolder(const LListItem& parent, const std::string&
     return found == parent.items.end() ? nullptr : found->get();
 }
 
-// Folders that have others in them list no files.
+// A folder that has subfolders lists no files.
 void LAssetBrowser::ShowFolder() {
     window_.DeleteAllListViewRows(setup_.list);
     LListItem* const item = window_.GetSelectedTreeItem(setup_.tree);

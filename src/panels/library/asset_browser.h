@@ -1,6 +1,6 @@
-// What the dialogs of the libraries have in common: a tree of folders, and a list of what is in the selected one. A
-// folder's list is fetched when it is selected for the first time. The last column of the list tells which files the
-// user has already.
+// The common part of the library dialogs: a tree of folders, and a list of the files in the selected folder. The
+// list of a folder is downloaded when the user first selects it. Its last column tells which files the user already
+// has.
 //
 //   LAssetBrowser browser_{*this, library_, {.tree = kFolders, .list = kPictures, .command = kFolderChosen, ...}};
 //   void OnReady() override { if (!browser_.Open()) Cancel(); }
@@ -16,24 +16,24 @@
 class LAssetBrowser {
 public:
     struct Setup {
-        int tree = 0, list = 0;                              // controls of the window
+        int tree = 0, list = 0;                              // ids of the window's controls
         int command = 0;                                     // sent when another folder is selected
-        const char* root = "";                               // the name of the library's own folder
+        const char* root = "";                               // the name of the library's root folder
         const char* loading = "";                            // title of the wait dialog
-        const char* section = "";                            // of the settings: keeps the selection
-        const char *firstFolder = "", *firstSubfolder = "";  // selected in the beginning, if they are there
-        size_t columns = 0;                                  // of the list
+        const char* section = "";                            // the settings section that stores the selection
+        const char *firstFolder = "", *firstSubfolder = "";  // selected the first time, if they exist
+        size_t columns = 0;                                  // number of columns of the list
     };
     LAssetBrowser(LWindow& window, const LAssetLibrary& library, const Setup& setup)
         : window_(window), library_(library), setup_(setup) {}
 
-    bool Open();  // loads the library and shows what the user saw last. False: it can't be had, and the user knows
+    bool Open();  // loads the library and restores the selection; on failure tells the user and returns false
     void ShowFolder();
     void SaveSelection() const;
 
-    const std::string& GetFolder() const;     // the selected one, as the library names it
-    std::string GetSelectedName() const;      // of the first selected file; "": none
-    void SetStatus(const std::string& text);  // of that file
+    const std::string& GetFolder() const;     // the selected folder, by its name in the library
+    std::string GetSelectedName() const;      // the first selected file, or ""
+    void SetStatus(const std::string& text);  // the text in the last column for that file
 
 private:
     bool Load(LListItem& item);
@@ -43,5 +43,5 @@ private:
     LWindow& window_;
     const LAssetLibrary& library_;
     const Setup setup_;
-    std::vector<std::string> folders_{""};  // as the library names them; tree items hold their places in here
+    std::vector<std::string> folders_{""};  // the folders' names in the library; tree items hold indexes into this list
 };

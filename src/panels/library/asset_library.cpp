@@ -15,7 +15,7 @@ namespace {
 constexpr char kIndex[] = "index.csv";
 constexpr uint64_t kLargestIndex = 4 << 20;
 constexpr size_t kMostEntries = 20'000;
-constexpr size_t kLongestName = 200;  // bytes; files get something before and behind it
+constexpr size_t kLongestName = 200;  // in bytes; leaves room for prefixes and extensions
 
 bool IsPlainName(std::string_view name) {
     const auto isControl = [](char c) { return static_cast<unsigned char>(c) < ' ' || c == 0x7f; };
@@ -23,12 +23,12 @@ bool IsPlainName(std::string_view name) {
            name.find_first_of("/\\") == name.npos && std::ranges::none_of(name, isControl);
 }
 
-// "Природа/Зима" of "Природа/Зима/index.csv"; "" when it isn't safe.
+// Returns "Природа/Зима" for "Природа/Зима/index.csv", or "" if the name is unsafe.
 std::string ParseFolder(std::string_view line) {
     std::string folder;
     for (;;) {
         const std::string_view name = TakeUntil(line, "/\\");
-        if (line.empty()) return folder;  // that was the name of the list
+        if (line.empty()) return folder;  // the last part is the name of the list itself
         line.remove_prefix(1);
         if (!IsPlainName(name)) return {};
         if (!folder.empty()) folder += '/';
@@ -45,7 +45,7 @@ std::vector<std::string> ParseFields(std::string_view line) {
     return fields;
 }
 
-// Not the page of a network that wants its users to log in.
+// Rejects the login pages that some networks send instead.
 bool IsCatalogue(const std::string& path) {
     LFile file;
     std::string line;

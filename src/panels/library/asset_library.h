@@ -1,5 +1,5 @@
-// The collections of clipart and of stock sounds: folders on the download host, each with a list of what is in it. What
-// was fetched once is kept in a folder of the user that is laid out in the same way, and isn't asked for again.
+// The collections of clipart and stock sounds. Each is a folder on the download host, with a list of files in every
+// folder. Downloaded files are kept in a folder of the user with the same layout, and aren't downloaded again.
 //
 //   const LAssetLibrary clipart = GetClipartLibrary();
 //   LAssetCatalogue nature;
@@ -7,7 +7,7 @@
 //   std::string image;
 //   clipart.FetchFile(task, "Природа/Солнце.png", image);
 //
-// Lists come from strangers: a name in one that could lead out of the user's folder is passed over.
+// The lists come from the network: names that would lead out of the user's folder are ignored.
 #pragma once
 
 #include <functional>
@@ -19,16 +19,17 @@
 #include "corelib/threads/task_context.h"
 
 struct LAssetCatalogue {
-    std::vector<std::string> folders;  // below this one; a name may lead through several: "Природа/Зима"
-    std::vector<std::vector<std::string>> rows;  // what the list tells of each file; first its name, without extension
+    std::vector<std::string> folders;  // subfolders; one name may span several levels: "Природа/Зима"
+    // A row for each file: the name without extension, then further columns of the list.
+    std::vector<std::vector<std::string>> rows;
 };
 
-// A text file "index.csv": a line is "Природа/index.csv" for a folder, or "Солнце,2048" for a file.
+// Parses a text file "index.csv". Its lines are "Природа/index.csv" for a folder, or "Солнце,2048" for a file.
 LAssetCatalogue ParseCatalogue(std::string_view text);
 
 class LAssetLibrary {
 public:
-    // `server`: its folder on the host. `isGood`: that a file is what it should be.
+    // `server` is the library's folder on the host. `isGood` checks downloaded files.
     LAssetLibrary(std::string root, std::string server, std::string extension,
                   std::function<bool(const std::string& file)> isGood)
         : root_(std::move(root)),
@@ -36,7 +37,7 @@ public:
           extension_(std::move(extension)),
           isGood_(std::move(isGood)) {}
 
-    // Folders are named as from the library's own, which is "".
+    // Folders are named relative to the library's root, which is "".
     LResult LoadCatalogue(LTaskContext& task, const std::string& folder, LAssetCatalogue& catalogue) const;
     LResult FetchFile(LTaskContext& task, const std::string& file, std::string& path) const;
 

@@ -13,10 +13,10 @@ namespace {
 enum Control { kFolders = 100, kPictures, kDownload, kFrame = 104, kPreview, kProgress, kFolderChosen = 200, kChosen };
 
 constexpr double kTreeWidth = UnitX(25), kPreviewSide = UnitX(16), kMargin = kRowGap;
-constexpr double kPaneWidth = kPreviewSide + 2 * kButtonHeight;  // at the right of the list
+constexpr double kPaneWidth = kPreviewSide + 2 * kButtonHeight;  // for the part to the right of the list
 constexpr double kMostCells = 120, kCellsHigh = 30;
 
-// Also tells below the preview how far it is.
+// Also shows the progress below the preview.
 class LDownloadPercentContext : public LQuietTaskContext {
 public:
     LDownloadPercentContext(LTaskContext& inner, LWindow& window) : LQuietTaskContext(inner), window_(window) {}

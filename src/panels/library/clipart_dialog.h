@@ -1,4 +1,4 @@
-// The clipart library: the user looks through it and takes an image, which is kept for the next time.
+// The clipart library: the user browses it and chooses an image. Downloaded images are kept.
 #pragma once
 
 #include <string>
@@ -12,8 +12,8 @@ public:
     LClipartDialog();
     ~LClipartDialog() override { DestroyWindow(); }
 
-    bool Run(LWindow* owner);  // false: the user took none
-    std::string picture;       // its path
+    bool Run(LWindow* owner);  // false if the user has chosen no image
+    std::string picture;       // the path of the chosen image
 
     void Build() override;
     void OnReady() override;

@@ -30,7 +30,7 @@ void LDownloadProgressControl::ShowFile(const std::string& path, Fetch fetch) {
     const std::lock_guard guard(lock_);
     waiting_ = {number_, path, std::move(fetch)};
     if (isWorking_) return;
-    thread_.StopAndWait();  // it has nothing left to do
+    thread_.StopAndWait();  // the thread has finished its work
     isWorking_ = thread_.StartThread([this](LTaskContext& task) { Work(task); });
 }
 
@@ -56,7 +56,7 @@ void LDownloadProgressControl::Work(LTaskContext& task) {
 }
 
 void LDownloadProgressControl::OnFetched(const Request& request, LResult result) {
-    if (request.number != number_) return;  // something else has been asked for since
+    if (request.number != number_) return;  // another file was requested meanwhile
     const bool isShown = result == LResult::Done && LoadImageFile(picture_, request.path);
     SetState(isShown ? State::Showing : State::Blank);
 }

@@ -1,4 +1,4 @@
-// Shows an image that may have to be fetched first, which happens on a thread of its own.
+// Shows an image that may have to be downloaded first, in a background thread.
 //
 //   preview_.ShowFile(path, [=](LTaskContext& task) { return library.FetchFile(task, name, path); });
 #pragma once
@@ -16,10 +16,10 @@
 
 class LDownloadProgressControl : public LPaintControl {
 public:
-    // Puts the image into its place. Runs on the thread: it must hold all that it uses.
+    // Downloads the image to its path. It runs in the background thread, so it must own everything that it uses.
     using Fetch = std::function<LResult(LTaskContext& task)>;
 
-    void ShowFile(const std::string& path, Fetch fetch);  // which is only called when there is no such file
+    void ShowFile(const std::string& path, Fetch fetch);  // `fetch` is called only if the file doesn't exist
     void Clear();
 
 protected:
@@ -39,13 +39,13 @@ private:
 
     State state_ = State::Blank;
     LImageBuffer picture_;
-    platform::Image scaled_;  // as large as it is painted
+    platform::Image scaled_;  // scaled to the size at which it is painted
     LSize scaledFor_;
-    int number_ = 0;  // of the request whose image is to be shown
+    int number_ = 0;  // number of the latest request; results of others are ignored
 
     std::mutex lock_;
-    std::optional<Request> waiting_;  // the latest
-    bool isWorking_ = false;          // the thread will look at `waiting_` again
+    std::optional<Request> waiting_;  // the latest request, if the thread hasn't taken it yet
+    bool isWorking_ = false;          // true while the thread will still check `waiting_`
     LQueuedNotifyDataHandler notify_;
     LThread thread_;
 };

@@ -1,4 +1,4 @@
-// The libraries of clipart and of sounds: what the user takes there is added to the project.
+// The commands that open the libraries of clipart and sounds, and add the chosen files to the project.
 #pragma once
 
 #include "editor/session.h"

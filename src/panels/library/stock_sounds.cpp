@@ -19,7 +19,7 @@ LResult FetchDecoded(LTaskContext& task, const LAssetLibrary& library, const std
     std::string encoded;
     const LResult result = library.FetchFile(task, file, encoded);
     if (result != LResult::Done || DecodeStockFile(encoded, path)) return result;
-    std::remove(encoded.c_str());  // the next try gets it anew
+    std::remove(encoded.c_str());  // so that the next attempt downloads it again
     return LResult::Failed;
 }
 

@@ -1,13 +1,14 @@
-// The stock sounds: each comes as one file to be listened to and one to be used, and is decoded once (stock_file.h).
+// The stock sounds. Each has one file for preview and one for use in projects, which is decoded once (stock_file.h).
 #pragma once
 
 #include <string>
 
 #include "panels/library/asset_library.h"
 
-LAssetLibrary GetStockLibrary();  // where it is kept, the settings may say: section "StockData", key "CacheLocation"
+// The settings may name another local folder: section "StockData", key "CacheLocation".
+LAssetLibrary GetStockLibrary();
 
-// A sound that projects can use, or the one that tells what it is like.
+// Downloads a sound for use in projects, or its preview.
 LResult FetchStockSound(LTaskContext& task, const LAssetLibrary& library, const std::string& folder,
                         const std::string& name, std::string& path);
 LResult FetchStockPreview(LTaskContext& task, const LAssetLibrary& library, const std::string& folder,

@@ -32,7 +32,7 @@ enum Control {
 };
 
 enum Column { kComposer = 3, kPublisher };
-constexpr double kNarrowList = 1;  // the level from which down there is no room for these two
+constexpr double kNarrowList = 1;  // at this level and above, the list has no room for these two columns
 
 constexpr char kStart[] = "0:00:00.0";
 constexpr platform::Size kWindow = {100, 31}, kLeastWindow = {85, 20};  // in character cells
@@ -132,7 +132,7 @@ void LStockSoundsPage::OnCommand(int id, int notifyCode) {
         case kStop: return StopPreview();
         case kDownload:
         case kMenuDownload: return DownloadSelected();
-        case kChosen: return;  // the buttons follow
+        case kChosen: return;  // updates only the buttons
         case kMenu: return ShowMenu();
         default: LBackButtonPage::OnCommand(id, notifyCode);
     }

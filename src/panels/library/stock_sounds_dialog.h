@@ -1,4 +1,4 @@
-// The stock sound library: the user listens to sounds and takes as many as they like before closing it.
+// The stock sound library: the user listens to sounds, and can choose several before closing it.
 #pragma once
 
 #include <string>
@@ -15,7 +15,7 @@ public:
     LStockSoundsPage();
     ~LStockSoundsPage() override { DestroyWindow(); }
 
-    std::vector<std::string> sounds;  // the paths of those that were taken
+    std::vector<std::string> sounds;  // the paths of the chosen sounds
 
     bool Open() { return browser_.Open(); }
     void PlayPreview();
@@ -45,7 +45,7 @@ class LStockSoundsDialog : public LWindowDialog {
 public:
     ~LStockSoundsDialog() override { DestroyWindow(); }
 
-    std::vector<std::string> Run(LWindow* owner);  // the paths of the sounds that the user took
+    std::vector<std::string> Run(LWindow* owner);  // returns the paths of the chosen sounds
 
     void Build() override;
     void OnReady() override;

@@ -25,14 +25,14 @@
 
 namespace {
 
-// Settings
+// Keys of the settings
 constexpr char kOffersSound[] = "EnablePlaybackModeDialog";
 constexpr char kFolder[] = "AddFilesToProjectDefaultFolder";
 
 std::string GetFilesFolder() { return ReadSetting("Settings", kFolder, GetUserFolder(LUserFolder::Pictures)); }
 
 constexpr char kChooseFiles[] = "Выберите файлы для добавления в проект";
-constexpr int64_t kLeastDuration = 5000;  // milliseconds; of a composition that is made for the files
+constexpr int64_t kLeastDuration = 5000;  // in milliseconds, for a composition that is created for the files
 
 int64_t GetLongest(const std::vector<std::unique_ptr<MVMediaSource>>& items) {
     int64_t longest = kLeastDuration;
@@ -168,7 +168,7 @@ void MVAddMedia::TellWhatFailed() {
     if (!text.empty()) ShowError(&window_, text);
 }
 
-// The user is asked about all files first: nothing has changed before the last answer.
+// Asks the user about all files before anything changes.
 void MVAddMedia::InsertLoadedMedia(const Items& items) {
     std::vector<std::unique_ptr<MVObject>> objects;
     int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
@@ -180,7 +180,7 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
             object->duration = duration;
         } else if (!isSlideShow && object->duration > duration) {
             const Answer answer = forAll ? *forAll : AskAboutLongMedia(object->GetName(), forAll);
-            if (answer == Answer::Cancel) break;  // those before it are added
+            if (answer == Answer::Cancel) break;  // the files before it are still added
             if (answer == Answer::MakeCompositionLonger) duration = object->duration;
             object->duration = duration;
         }
@@ -204,7 +204,7 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
     composition.ClearSelection();
     for (auto& object : objects) {
         object->SetName(MakeFreeObjectName(composition, object->GetName()));
-        object->selected = !isSlideShow;  // most slides aren't seen now
+        object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
         composition.InsertChild(0, std::move(object));
     }
     edit.End();
@@ -232,7 +232,7 @@ void MVAddMedia::OfferToHearSound() {
 }
 
 void MVAddMedia::ImportSvg(const std::string& path) {
-    std::unique_ptr<MVSourceComposition> made;  // for a project without any
+    std::unique_ptr<MVSourceComposition> made;  // used if the project has no composition
     if (!session_.GetComposition()) made = MakeComposition(session_.GetProject());
     std::vector<std::unique_ptr<MVObject>> objects;
     const LResult result =
@@ -240,7 +240,7 @@ void MVAddMedia::ImportSvg(const std::string& path) {
             task.SetStatusLine("Добавление SVG объектов");
             const LResult imported = ImportSvgDrawing(task, path, made ? *made : *session_.GetComposition(), objects);
             if (imported != LResult::Done) return imported;
-            for (const auto& object : objects) {  // lists show the images of the drawing as those of other files
+            for (const auto& object : objects) {  // shows the drawing's file as the thumbnail of its objects
                 const auto* picture = As<MVMediaSource>(object->GetSource());
                 if (picture) session_.GetMediaFiles().LoadFile(task, picture->path);
             }

@@ -1,5 +1,5 @@
-// Media files and drawings become objects of the active composition: from the menu, by a drop, or from the command
-// line.
+// Adds media files and drawings to the active composition as objects: from the menu, by drag and drop, or from the
+// command line.
 #pragma once
 
 #include <functional>
@@ -20,18 +20,18 @@ public:
     void ChooseFiles();
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
-    std::function<void(const std::vector<std::string>& paths)> addToBin;  // null: there is no media bin
-    void ReplaceObjectSource(MVSerial object);                            // by another file, which the user chooses
-    void FindMissingFiles();  // asks the user, until all are found or they give up
+    std::function<void(const std::vector<std::string>& paths)> addToBin;  // null if there is no media bin
+    void ReplaceObjectSource(MVSerial object);  // lets the user choose another file for the object
+    void FindMissingFiles();                    // asks the user for each, until all are found or the user cancels
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
     Items Load(std::vector<std::string> paths, const char* title);
     void AddFileList(const std::vector<std::string>& paths);
     void TellWhatFailed();
-    void OfferToHearSound();  // if the playback mode is a silent one
+    void OfferToHearSound();  // if the current playback mode plays no sound
     void InsertLoadedMedia(const Items& items);
-    void ImportSvg(const std::string& path);  // as shapes and texts
+    void ImportSvg(const std::string& path);  // adds the drawing as shapes and texts
     enum class Answer { Cancel, MakeCompositionLonger, CutObject };
     Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);
 
@@ -39,5 +39,5 @@ private:
     LWindow& window_;
 };
 
-// "logo.png", or "logo.png(1)" when there is such an object.
+// Returns "logo.png", or "logo.png(1)" if an object has that name already.
 std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& fileName);

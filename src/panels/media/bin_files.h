@@ -1,4 +1,4 @@
-// The media files that the user has gathered for a project, in the order in which they came.
+// The media files that the user has collected for a project, in the order in which they were added.
 #pragma once
 
 #include <string>
@@ -7,16 +7,16 @@
 #include "corelib/files/chunk_file.h"
 
 enum class MVMediaKind { Unknown, Sound, Photo, Video };
-MVMediaKind GetMediaKind(const std::string& path);  // by its extension
-const char* GetMediaKindName(MVMediaKind kind);     // "Аудио"
+MVMediaKind GetMediaKind(const std::string& path);  // judged by the extension
+const char* GetMediaKindName(MVMediaKind kind);     // for example "Аудио"
 
 class MVMediaBinFiles {
 public:
     const std::vector<std::string>& GetPaths() const { return paths_; }
     bool Contains(const std::string& path) const;
 
-    void Add(const std::string& path);            // once
-    void Remove(const std::vector<int>& places);  // any order; what isn't there is passed over
+    void Add(const std::string& path);            // does nothing if the file is in the list already
+    void Remove(const std::vector<int>& places);  // `places` are indexes in any order; invalid ones are ignored
     void Replace(const std::string& path, const std::string& by);
     void Clear() { paths_.clear(); }
 

@@ -27,7 +27,7 @@ enum ControlId {
     kLoadMedia,
     kList,
     kPictures,
-    // What the last two send.
+    // Commands sent by the list and the icons.
     kShowMenu,
     kDragList,
     kDragPictures,
@@ -36,7 +36,7 @@ enum ControlId {
 enum MenuCommand { kAddToProject = 600, kRemoveFromBin };
 
 constexpr char kHint[] = "Перетащите сюда медиафайлы или нажмите Загрузить медиа на панели инструментов.";
-constexpr double kSide = 28, kGap = 4;  // of the buttons, as those of the timeline
+constexpr double kSide = 28, kGap = 4;  // sizes of the buttons, as in the timeline
 constexpr platform::Size kPictureSize{96, 72};
 
 }  // namespace
@@ -97,7 +97,7 @@ void MVMediaFileBin::Layout(platform::Rect area) {
 
 void MVMediaFileBin::UpdateControls() { EnableControl(kDelete, !GetSelection().empty()); }
 
-// What shows
+// Contents
 
 void MVMediaFileBin::ShowProject() {
     std::vector<std::string> used;
@@ -109,12 +109,13 @@ void MVMediaFileBin::ShowProject() {
     const std::vector<std::string> before = std::exchange(used_, std::move(used));
     if (std::exchange(wasRead_, false) || used_ != before) FollowMovedFiles();
     if (shown_ != files_.GetPaths()) return ShowFiles();
-    std::vector<std::string> changed;  // the others keep their images, and the selection stays
+    std::vector<std::string> changed;  // updates only these, which keeps the other images and the selection
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
     for (const std::string& path : changed) ShowThumbnail(path);
 }
 
-// The project finds its files again when their folder has moved with it, or when the user shows where they are.
+// If a project was moved with its files, or the user has located missing files, their new paths replace the old
+// ones.
 void MVMediaFileBin::FollowMovedFiles() {
     for (const std::string& path : std::vector(files_.GetPaths())) {
         if (std::ranges::binary_search(used_, path) || FileExists(path)) continue;

@@ -1,5 +1,5 @@
-// The media bin: files that were gathered for the project, as images or as a list, from where they are dragged onto
-// the canvas. Those that the project already shows are marked.
+// The media bin: files that were collected for the project, shown as images or as a list. Users drag them onto the
+// canvas. Files that the project uses are marked.
 #pragma once
 
 #include <string>
@@ -17,10 +17,10 @@ class MVMediaFileBin : public LEmbeddedWindow {
 public:
     explicit MVMediaFileBin(MVEditorSession& session);
 
-    void AddFiles(const std::vector<std::string>& paths);  // one step of undo, unless all are there
+    void AddFiles(const std::vector<std::string>& paths);  // one undo step, unless the bin has them all already
     const std::vector<std::string>& GetPaths() const { return files_.GetPaths(); }
-    bool DeleteSelected();                    // false: nothing is selected
-    void ReadAgain(const std::string& path);  // the file has changed
+    bool DeleteSelected();                    // false if nothing is selected
+    void ReadAgain(const std::string& path);  // call it after the file has changed
 
     void WriteState(LChunkFile& file) const { files_.WriteState(file); }
     void ReadStateField(const LChunk& field);
@@ -32,13 +32,13 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
-    void ShowProject();  // marks the files that it uses now
+    void ShowProject();  // marks the files that the project uses
     void FollowMovedFiles();
     void ShowFiles();
     void ShowThumbnail(const std::string& path);
     const std::string& GetDuration(const std::string& path);
     std::string Describe(const std::string& path);
-    platform::Image GetThumbnail(const std::string& path);  // with a mark when the project shows the file
+    platform::Image GetThumbnail(const std::string& path);  // marked if the project uses the file
     void AddDroppedFiles(const std::vector<std::string>& paths);
     std::vector<int> GetSelection() const;
     void ToggleViewMode();
@@ -47,11 +47,11 @@ private:
 
     MVEditorSession& session_;
     MVMediaBinFiles files_;
-    std::vector<std::string> shown_;                          // by the images
-    std::vector<std::string> used_;                           // in the project, sorted
-    std::unordered_map<std::string, std::string> durations_;  // of videos: asking them takes a while
-    bool wasRead_ = false;                                    // since the last look at the project
-    bool isStored_ = true;                                    // else the project's file has only what it uses
+    std::vector<std::string> shown_;                          // the files on show
+    std::vector<std::string> used_;                           // files that the project uses, sorted
+    std::unordered_map<std::string, std::string> durations_;  // of videos; reading them takes a while
+    bool wasRead_ = false;                                    // true if a project was read since the last update
+    bool isStored_ = true;  // false for older projects, whose bin begins with the files that they use
     bool showsList_ = false;
     LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;

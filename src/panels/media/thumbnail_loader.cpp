@@ -26,7 +26,7 @@ void KeepThumbnail(MVManagerFileCache& cache, const std::string& path, const LIm
     }
 }
 
-// Sharp, where it has to look at the file itself.
+// Returns a sharp image if it is made from the file itself, not from the cache.
 LImageBuffer MakeThumbnail(LTaskContext& task, MVManagerFileCache& cache, const std::string& path) {
     LImageBuffer photo;
     switch (GetMediaKind(path)) {
@@ -35,7 +35,7 @@ LImageBuffer MakeThumbnail(LTaskContext& task, MVManagerFileCache& cache, const 
             if (cache.Find(path, MVCacheKind::Thumbnail).empty()) KeepThumbnail(cache, path, MakeImageThumbnail(photo));
             return MakeLargeThumbnail(photo);
         case MVMediaKind::Video: return MakeVideoThumbnail(task, OpenMediaSource(path));
-        default: return {};  // a sound has one once it has been used
+        default: return {};  // a sound gets its image when it is first used
     }
 }
 
@@ -50,7 +50,7 @@ const platform::Image* MVThumbnailLoader::Find(const std::string& path) {
     const std::lock_guard guard(lock_);
     waiting_.push_back(path);
     if (!isWorking_) {
-        thread_.StopAndWait();  // it has nothing left to do
+        thread_.StopAndWait();  // the thread has finished its work
         isWorking_ = thread_.StartThread([this](LTaskContext& task) { Work(task); }, LThreadPriority::Background);
     }
     return nullptr;
@@ -72,7 +72,7 @@ void MVThumbnailLoader::Work(LTaskContext& task) {
         LImageBuffer image = isBlurred ? LImageBuffer() : FindThumbnail(cache_, path);
         if (!image.HasPixels()) {
             image = MakeThumbnail(task, cache_, path);
-            if (isBlurred && !image.HasPixels()) continue;  // the file has gone meanwhile
+            if (isBlurred && !image.HasPixels()) continue;  // the file no longer exists
         } else if (GetMediaKind(path) == MVMediaKind::Photo) {
             const std::lock_guard guard(lock_);
             blurred_.push_back(path);

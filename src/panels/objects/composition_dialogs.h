@@ -1,4 +1,4 @@
-// Commands for compositions that ask the user something first.
+// Commands for compositions that need a dialog.
 #pragma once
 
 #include "editor/session.h"

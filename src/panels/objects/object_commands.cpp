@@ -43,7 +43,7 @@ void ToggleObject(MVEditorSession& session, MVObject& object) {
     composition.lastClickedObject = object.Serial();
 }
 
-// Those of the composition that aren't taken along by a parent.
+// Returns the dragged objects of the composition whose parents aren't dragged as well.
 std::vector<MVObject*> ListDropped(const MVSourceComposition& composition, const MVDraggedObjects& drag) {
     const std::unordered_set<MVSerial> dragged(drag.objects.begin(), drag.objects.end());
     std::vector<MVObject*> dropped;

@@ -1,5 +1,5 @@
-// What clicks and drops on the rows of the object list do to the project. Each that changes something is a step of
-// undo.
+// What clicks and drops on the rows of the object list do. Each function that changes the project adds one undo
+// step.
 #pragma once
 
 #include <vector>
@@ -7,19 +7,20 @@
 #include "editor/gesture.h"
 #include "editor/session.h"
 
-// Selects the object with all below it; once more: the object alone. Shift takes all rows from the last clicked one on,
-// Command adds or removes one. A locked object counts as empty space.
+// Selects the object and its descendants; a second click selects only the object. With Shift, selects all rows from
+// the one clicked before; with Command, adds the row or removes it. A click on a locked object counts as a click on
+// empty space.
 void ClickObjectRow(MVEditorSession& session, MVSerial object, const MVPointer& pointer);
-void OpenObjectRow(MVEditorSession& session, MVSerial object);  // a text to be edited, a composition to be shown
+void OpenObjectRow(MVEditorSession& session, MVSerial object);  // edits a text, or shows a composition
 
-// Objects that are dragged in the list. Those whose parent is dragged, too, stay below it.
+// Objects that are dragged in the list. If the parent of an object is dragged too, the object stays its child.
 
 struct MVDraggedObjects {
     std::vector<MVSerial> objects;
 };
 struct MVObjectDrop {
-    enum Place { OnObject, Before, Behind };  // siblings from the front to the back
-    MVSerial object = 0;                      // 0: beside all of them, which takes their parents away
+    enum Place { OnObject, Before, Behind };  // siblings are listed from front to back
+    MVSerial object = 0;                      // 0: empty space, where dropped objects lose their parents
     Place place = OnObject;
     bool operator==(const MVObjectDrop&) const = default;
 };

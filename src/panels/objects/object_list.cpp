@@ -22,12 +22,12 @@ namespace {
 constexpr double kRowHeight = UnitY(1.3), kIconHeight = UnitY(1.2), kIconWidth = RoundToPoint(kIconHeight * 4 / 3);
 constexpr double kTop = 4, kIndent = 20, kFold = 16, kGap = 4;
 constexpr double kDragDistance = 4;
-constexpr double kEdge = 20, kEdgeStep = 50;  // a drag that is so near to the edge scrolls that far
+constexpr double kEdge = 20, kEdgeStep = 50;  // at this distance from an edge, a drag scrolls by kEdgeStep
 constexpr size_t kMostThumbnails = 500;
 
-constexpr LGuiColor kSelectedRow{221, 230, 248};  // as in the timeline
+constexpr LGuiColor kSelectedRow{221, 230, 248};  // the same colour as in the timeline
 
-double GetX(const MVObjectRow& row) { return kGap + kFold + row.level * kIndent; }  // of its icon
+double GetX(const MVObjectRow& row) { return kGap + kFold + row.level * kIndent; }  // the left edge of the row's icon
 double GetTop(size_t row) { return kTop + static_cast<double>(row) * kRowHeight; }
 Rect GetFoldRect(const MVObjectRow& row, double top) {
     return {GetX(row) - kFold, top + (kRowHeight - kFold) / 2, kFold, kFold};
@@ -48,7 +48,7 @@ MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
     : LScrollPaintControl(false, true), session_(session), refresh_(session, [this](const MVChange& change) {
           if (change.kind == MVChange::Time || change.isStep) return;
           if (change.kind >= MVChange::Structure) {
-              thumbnails_.clear();  // files may have changed, too
+              thumbnails_.clear();  // files may have changed as well
               Rebuild();
           } else {
               Invalidate();
@@ -60,7 +60,8 @@ void MVControlObjectTree::Rebuild() {
     const MVSourceComposition* const composition = session_.GetComposition();
     rows_ = composition ? ListObjectRows(*composition) : std::vector<MVObjectRow>();
     drop_.reset();
-    SetContentSize({0, rows_.empty() ? 0 : GetTop(rows_.size()) + kRowHeight});  // room below for drops
+    // Leaves room for drops below the last row.
+    SetContentSize({0, rows_.empty() ? 0 : GetTop(rows_.size()) + kRowHeight});
     Invalidate();
 }
 
@@ -120,7 +121,7 @@ void MVControlObjectTree::PaintRow(LPaintContext& context, size_t index) {
     const MVObjectRow& row = rows_[index];
     const MVSourceComposition& composition = *session_.GetComposition();
     const MVObject* const object = composition.FindObject(row.object);
-    if (!object) return;  // the rows are about to be made anew
+    if (!object) return;  // the rows will be rebuilt soon
     const double x = GetX(row), y = GetTop(index);
     if (object->selected) {
         context.FillRect(kSelectedRow, 0, y, GetWidth(), kRowHeight);
@@ -139,7 +140,7 @@ void MVControlObjectTree::PaintRow(LPaintContext& context, size_t index) {
                               textX, y, GetWidth() - textX - kGap, kRowHeight);
 }
 
-// From the parents to their children.
+// Draws the lines from parents to their children.
 void MVControlObjectTree::PaintLines(LPaintContext& context, size_t index) const {
     const LGuiColor color = ToColor(look::kOutline);
     const double y = GetTop(index), middle = std::floor(y + kRowHeight / 2);
@@ -257,8 +258,8 @@ void MVControlObjectTree::StartObjectDrag() {
     StartDrag(*GetView(), drag, MakeImage(MakeObjectsPreview(shown, FindThumbnailsIn(session_.GetFileCache()))));
 }
 
-// The upper and lower quarter of a row stand for the places between the rows. Below a row with its children there is
-// none: they come first.
+// The upper and the lower quarter of a row stand for the gaps above and below it. There is no gap below an object
+// with visible children, since those follow.
 MVObjectDrop MVControlObjectTree::FindDrop(Point at) const {
     const auto row = FindRow(at);
     if (!row)

@@ -1,5 +1,5 @@
-// The objects of the active composition as a tree of rows. Clicks select them, a drag gives them another parent or
-// another place among their siblings.
+// The object list: the objects of the active composition as a tree. Clicks select objects. Dragging gives them
+// another parent, or another place among their siblings.
 #pragma once
 
 #include <optional>
@@ -17,9 +17,9 @@ class MVControlObjectTree : public LScrollPaintControl {
 public:
     explicit MVControlObjectTree(MVEditorSession& session);
 
-    void Rebuild();  // after a change of the composition
+    void Rebuild();  // call it after the composition has changed
 
-    // While objects are dragged over it, and when they are let go there.
+    // Called while objects are dragged over the list, and when they are dropped there.
     void ShowDrop(const MVDraggedObjects& drag, platform::Point at);
     void HideDrop();
     void Drop(const MVDraggedObjects& drag, platform::Point at);
@@ -36,9 +36,9 @@ protected:
     void OnCaptureLost() override { pressedAt_.reset(); }
 
 private:
-    void ShowSelection();  // that was made in another pane
+    void ShowSelection();  // scrolls to an object that was selected in another pane
     std::optional<size_t> FindRow(platform::Point at) const;
-    MVSerial FindObjectAt(platform::Point at) const;  // 0: none
+    MVSerial FindObjectAt(platform::Point at) const;  // 0 if there is none
     MVObjectDrop FindDrop(platform::Point at) const;
     void UpdateHover(platform::Point at);
     void StartObjectDrag();
@@ -51,10 +51,10 @@ private:
 
     MVEditorSession& session_;
     std::vector<MVObjectRow> rows_;
-    std::vector<MVSerial> selected_;                               // at the last look
-    std::unordered_map<std::string, platform::Image> thumbnails_;  // by file, or by kind of object
-    std::optional<platform::Point> pressedAt_;                     // until it is let go or becomes a drag
-    std::optional<MVObjectDrop> drop_;                             // where the dragged objects would go
+    std::vector<MVSerial> selected_;                               // the selected objects at the last refresh
+    std::unordered_map<std::string, platform::Image> thumbnails_;  // by file, or by type for objects without a file
+    std::optional<platform::Point> pressedAt_;                     // set until the button is released or a drag begins
+    std::optional<MVObjectDrop> drop_;                             // where the dragged objects would be dropped
     LToolTip tip_;
     MVPaneRefresh refresh_;
 };

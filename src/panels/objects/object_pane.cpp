@@ -22,7 +22,7 @@ constexpr Button kButtons[] = {
     {kDelete, LPicture::DeleteComposition, "Удалить композицию"},
 };
 
-constexpr double kSide = 28, kGap = 4;  // of the buttons, as those of the timeline
+constexpr double kSide = 28, kGap = 4;  // sizes of the buttons, as in the timeline
 
 }  // namespace
 

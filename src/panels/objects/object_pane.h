@@ -1,4 +1,4 @@
-// The left pane of the main window: which composition is active, and its objects below.
+// The left pane of the main window: the selector for the active composition, and its objects below.
 #pragma once
 
 #include "editor/pane_refresh.h"

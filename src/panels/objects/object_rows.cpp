@@ -4,7 +4,8 @@
 #include <unordered_map>
 
 std::vector<MVObjectRow> ListObjectRows(const MVSourceComposition& composition, MVRowsOf which) {
-    std::unordered_map<const MVTransform*, std::vector<const MVObject*>> children;  // null: of no parent
+    // The key is null for objects without a parent.
+    std::unordered_map<const MVTransform*, std::vector<const MVObject*>> children;
     for (const MVObject& object : composition.Objects()) children[&object.GetTransform()];
     for (const MVObject& object : composition.Objects()) {
         const MVTransform* const parent = object.GetTransform().GetParentTransform();
@@ -15,7 +16,7 @@ std::vector<MVObjectRow> ListObjectRows(const MVSourceComposition& composition, 
         const MVObject* object;
         MVObjectRow row;
     };
-    std::vector<Pending> pending;  // the next one last
+    std::vector<Pending> pending;  // a stack; the next object is the last one
     const auto add = [&](const MVTransform* parent, int level, size_t parentRow) {
         const size_t first = pending.size();
         for (const MVObject* child : children[parent] | std::views::reverse) {

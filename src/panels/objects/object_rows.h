@@ -1,5 +1,5 @@
-// The objects of a composition as a tree: each below its parent, siblings from the front to the back. The list is made
-// anew after each change and holds no pointers.
+// The objects of a composition as a tree: children below their parent, and siblings from front to back. The list is
+// built again after each change, and holds no pointers.
 #pragma once
 
 #include <cstddef>
@@ -11,11 +11,11 @@ struct MVObjectRow {
     static constexpr size_t kNone = static_cast<size_t>(-1);
 
     MVSerial object = 0;
-    int level = 0;          // 0: it has no parent
-    size_t parent = kNone;  // the row that it lies below
-    bool isLast = false;    // of its siblings
+    int level = 0;          // 0 for objects without a parent
+    size_t parent = kNone;  // index of the parent's row
+    bool isLast = false;    // the last one of its siblings
     bool hasChildren = false;
-    bool isFolded = false;  // its children have no rows
+    bool isFolded = false;  // true if its children are hidden
 };
 
 enum class MVRowsOf { UnfoldedObjects, AllObjects };

@@ -72,7 +72,7 @@ constexpr char kCannotStart[] =
     "Невозможно начать запись. Убедитесь, что микрофон (или другое устройство захвата звука) подключен.";
 
 constexpr int kSampleRate = 44100, kChannels = 2, kBits = 16;
-constexpr int kLoudestGain = 127;  // decibels, up and down
+constexpr int kLoudestGain = 127;  // in decibels, in both directions
 
 constexpr double kWidth = 600, kHeight = 518, kMeterHeight = 64, kButtonSize = 48, kRowHeight = platform::look::kHeight;
 
@@ -81,7 +81,7 @@ public:
     using AddRecording = std::function<void(const std::string& path)>;
     explicit MVRecordAudioDialog(AddRecording add) : add_(std::move(add)) {}
 
-    void HandOver();  // the recording that has ended, if there is one
+    void HandOver();  // adds the finished recording to the project, if there is one
 
 protected:
     void Build() override;
@@ -105,7 +105,7 @@ private:
     void Record();
     bool CreateFile();
     void EndRecording();
-    std::string ChooseFile();  // "": there is none
+    std::string ChooseFile();  // "" if no file can be created
     bool ChooseName(std::string& name);
     bool ChooseFolder(std::string& folder);
 
@@ -116,10 +116,11 @@ private:
 
     const AddRecording add_;
     LLevelMeterControl meter_;
-    LSoundWriterRef writer_ = MakeNullSoundWriter();  // a file while there is a recording, also a paused one
-    std::string path_;                                // of that file
-    std::string ended_;                               // of the one before, until it is handed over
-    bool isWhole_ = true;                             // the latter
+    // Writes into the file of the current recording, which may be paused.
+    LSoundWriterRef writer_ = MakeNullSoundWriter();
+    std::string path_;     // the file of the current recording
+    std::string ended_;    // the file of the previous recording, until it is added to the project
+    bool isWhole_ = true;  // false if the previous recording is incomplete
     std::optional<platform::KeepAwake> keepAwake_;
     LSoundRecorder recorder_{this};
 };
@@ -238,7 +239,7 @@ void MVRecordAudioDialog::UpdateControls() {
     SetToolTip(kRecord, state == State::Paused ? "Возобновить запись" : "Запись");
 }
 
-// The space bar stops a recording and goes on with it.
+// Puts the keyboard focus on the button, so that the space bar pauses and resumes the recording.
 void MVRecordAudioDialog::SetKeyboard(int button) { GetNativeWindow()->setFocus(FindControl(button)); }
 
 void MVRecordAudioDialog::OnCommand(int id, int notifyCode) {
@@ -296,7 +297,7 @@ bool MVRecordAudioDialog::CreateFile() {
     return true;
 }
 
-// A recording without any sound leaves no file.
+// A recording without any sound is deleted.
 void MVRecordAudioDialog::EndRecording() {
     recorder_.Stop();
     const std::string path = std::exchange(path_, {});
@@ -319,7 +320,7 @@ void MVRecordAudioDialog::HandOver() {
     add_(path);
 }
 
-// Where the recording goes
+// The file of the recording
 
 std::string MVRecordAudioDialog::ChooseFile() {
     std::string name, folder;
@@ -361,7 +362,7 @@ bool MVRecordAudioDialog::ChooseFolder(std::string& folder) {
     return true;
 }
 
-// News of the recorder. It also stops by itself, when the device is gone or the disk is full.
+// Called by the recorder. It also stops by itself if the device disappears or the disk is full.
 
 void MVRecordAudioDialog::OnRecordingStopped() {
     meter_.ResetLevels();
@@ -382,7 +383,7 @@ void RunRecordAudioDialog(MVEditorSession& session, LWindow& window) {
     MVRecordAudioDialog dialog(
         [&session](const std::string& path) { session.requests.Send(editor::AddFiles{{path}}); });
     dialog.RunModal(&window, {.width = kWidth, .height = kHeight, .title = kUsualName});
-    dialog.HandOver();  // closing it has ended the recording, too
+    dialog.HandOver();  // closing the dialog has also ended the recording
 }
 
 }  // namespace

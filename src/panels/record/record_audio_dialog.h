@@ -1,4 +1,4 @@
-// Records a narration from a microphone or another sound device into a WAVE file, which then joins the project.
+// Records a narration from a microphone or another sound device into a WAVE file, and adds it to the project.
 #pragma once
 
 #include "editor/session.h"
