@@ -55,8 +55,8 @@ private:
     void ShowPath();
     void ChooseFile();
 
-    const std::string own_, format_, duration_;                                          // no duration: an image
-    LGUILayoutItem *formatRow_ = nullptr, *durationRow_ = nullptr, *noteRow_ = nullptr;  // of the layout
+    const std::string own_, format_, duration_;  // for images the duration is ""
+    LGUILayoutItem *formatRow_ = nullptr, *durationRow_ = nullptr, *noteRow_ = nullptr;  // rows of the layout
 };
 
 void LFileSourceDialog::Build() {
@@ -93,7 +93,7 @@ void LFileSourceDialog::Build() {
     CenterOnParent();
 }
 
-// What the new file is, is known only once it has been loaded.
+// Information about the new file is available only after it is loaded.
 void LFileSourceDialog::ShowPath() {
     SetStaticText(kPath, path);
     SetToolTip(kPath, path);

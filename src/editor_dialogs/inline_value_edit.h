@@ -1,12 +1,12 @@
-// Values that are edited where they stand: a click on one puts a field over it. Return and a click elsewhere commit,
-// Escape cancels.
+// Edits values in place: a click on a text opens an input field above it. Return, or a click elsewhere, accepts the
+// value; Escape cancels.
 //
 //   edit_.Create(*this, kEdit, kCommit, kCancel);                         // in Build
 //   edit_.Begin(kTime, GetLabelText(kTime), 100, {0, 10'000});            // the user has clicked kTime
 //   if (edit_.CommitTime(frameRate, time_)) ShowTime();                   // command kCommit
 //   edit_.Cancel();                                                       // command kCancel
 //
-// A value changes only with its text: what shows is often rounded.
+// If the text doesn't change, the value stays exactly as it was, since the text is often rounded.
 #pragma once
 
 #include <cstdint>
@@ -22,15 +22,16 @@ struct MVValueLimits {
 class MVInlineValueEdit {
 public:
     void Create(LWindow& window, int fieldId, int commitCommand, int cancelCommand);
-    void Reset();  // before the window's controls go
+    void Reset();  // call it before the window's controls are destroyed
 
     void Begin(int textId, const std::string& text, double width,
-               const MVValueLimits& limits = {});  // over that control
+               const MVValueLimits& limits = {});  // opens the field above that control
     void Begin(int valueId, const std::string& text, platform::Rect at, const MVValueLimits& limits = {});
     bool IsEditing() const { return valueId_ != kNone; }
 
-    bool CommitTime(double frameRate, int64_t& milliseconds);  // false: it is none, and the edit goes on with a hint
-    void CommitNumber(double& value);                          // what is no number changes nothing
+    // False if the text is invalid; a hint is shown and editing continues.
+    bool CommitTime(double frameRate, int64_t& milliseconds);
+    void CommitNumber(double& value);  // ignores texts that aren't numbers
     std::string CommitText();
     void Cancel();
 
@@ -40,13 +41,13 @@ private:
 
     LWindow* window_ = nullptr;
     int fieldId_ = kNone, valueId_ = kNone;
-    std::string text_;                       // at the beginning
-    platform::Weak<platform::View> before_;  // had the keyboard
+    std::string text_;                       // the initial text
+    platform::Weak<platform::View> before_;  // the view that had the keyboard focus
     MVValueLimits limits_;
 };
 
-// Shows at the control why a text is no time; false then.
+// Parses a time. If it is invalid, shows the reason beside the control and returns false.
 bool ParseTimeWithMessage(LWindowControls& window, int id, const std::string& text, double frameRate,
                           int64_t& milliseconds);
 
-std::string FormatMillisecondsText(int64_t milliseconds);  // "0:01:01.001"
+std::string FormatMillisecondsText(int64_t milliseconds);  // for example "0:01:01.001"

@@ -4,4 +4,4 @@
 
 #include "dialogs/file_panels.h"
 
-std::vector<LFileTypes> GetMediaFileTypes();  // for the panels in which people choose media files
+std::vector<LFileTypes> GetMediaFileTypes();  // for the file panels that choose media files

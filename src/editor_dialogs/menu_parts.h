@@ -1,4 +1,4 @@
-// Parts of menus that the main window and the menu of an object have in common.
+// Parts that the main menu and the object menu share.
 #pragma once
 
 #include <vector>
@@ -23,4 +23,4 @@ inline constexpr MenuTableRow BlendingMenuTable[] = {
     {BlendingCommand(LBlendMode::SilhouetteLuma), "Силуэт Яркость"},
 };
 
-std::vector<MenuTableRow> ListSoundEffects();  // and a line below them
+std::vector<MenuTableRow> ListSoundEffects();  // followed by a separator

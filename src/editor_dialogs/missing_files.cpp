@@ -71,7 +71,7 @@ void LMissingFilesDialog::Replace(int row) {
     if (FindWindow(self)) ShowReplacements();
 }
 
-// Offers the files beside the chosen one for other missing files: they were probably moved together.
+// Looks for other missing files beside the chosen one, since they were probably moved together.
 void LMissingFilesDialog::OfferNeighbours(const std::string& missing, const std::string& chosen) {
     const LWindowId self = Id();
     bool replacesAll = false;

@@ -7,7 +7,7 @@
 
 class LWindow;
 
-// Media files that aren't where they were: the user shows where they are now. The answer has the new paths by the old
-// ones, without files that the user hasn't found.
+// Asks the user to locate missing media files. Returns the new paths by the old ones, without the files that weren't
+// found. Nothing if the user cancels.
 std::optional<std::map<std::string, std::string>> RunMissingFilesDialog(LWindow* owner,
                                                                         const std::vector<std::string>& missing);

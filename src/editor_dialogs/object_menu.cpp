@@ -31,7 +31,7 @@ void Unfold(const Target& target) {
     target.session.requests.Send(editor::UnfoldObjectRows{all ? 0 : target.serial, unfold});
 }
 
-// Which objects an item is for: a bit for each type of object, and conditions.
+// The objects for which an item is shown: a bit for each type of object, and conditions.
 
 constexpr unsigned TypeBit(MVNodeType type) {
     return 1U << (static_cast<int>(type) - static_cast<int>(MVNodeType::CompositionObject));
@@ -51,7 +51,7 @@ bool CanRestack(const MVObject&) { return IsVariantOn("Sortingtools"); }
 
 enum Submenu { NoSubmenu, Blending, Parents, Sound, Masks };
 
-// The command of a row is its place, counted from 1. Rows without a title are lines between groups.
+// The command of a row is its index plus 1. Rows without a title are separators.
 struct Row {
     const char* title = nullptr;
     void (*run)(const Target& target) = nullptr;
@@ -95,19 +95,20 @@ constexpr Row kRows[] = {
     {"Звук", nullptr, 0, kAll, Menu::Timeline, [](const MVObject& object) { return object.HasSound(); }, Sound},
     {"Маска", nullptr, 0, kVisible, Menu::Timeline, nullptr, Masks},
 };
-constexpr int kFirstParent = 10'000;  // "Нет"; the objects of the composition follow. Above all commands of the editor
+// "Нет", followed by the objects of the composition; higher than all commands of the editor.
+constexpr int kFirstParent = 10'000;
 
 int GetCommand(const Row& row) { return static_cast<int>(&row - kRows) + 1; }
 int FindCommand(void (*run)(const Target&)) { return GetCommand(*std::ranges::find(kRows, run, &Row::run)); }
 
-// Submenus. Except for parents, their commands are those of the editor's command table.
+// Submenus. Except for parents, their items send the commands of the editor's command table.
 
 LMenu BuildParentMenu(const MVSourceComposition& composition, const MVObject& object) {
     LMenu menu;
     const MVTransform& own = object.GetTransform();
     const auto add = [&](int command, const std::string& title, const MVTransform* parent, bool isPossible) {
         menu.AddItem(command, title);
-        platform::MenuItem& item = *menu.Native()->items.back();  // a search for each one would take long
+        platform::MenuItem& item = *menu.Native()->items.back();  // avoids a search for each item
         item.on = own.GetParentTransform() == parent;
         item.enabled = isPossible;
     };
@@ -130,7 +131,7 @@ LMenu BuildBlendingMenu(const MVObject& object) {
 LMenu BuildSoundMenu(const MVEditorSession& session) {
     LMenu menu, effects;
     std::vector<MenuTableRow> rows = ListSoundEffects();
-    rows.pop_back();  // the line
+    rows.pop_back();  // removes the separator
     effects.FillFromTable(rows);
     menu.AddSubmenu(effects, "Новый эффект");
     if (session.commands.IsEnabled(session, kCmdRemoveSoundEffects)) {

@@ -1,4 +1,4 @@
-// What a right click on an object offers: the same menu on the canvas, in the object list and in the timeline.
+// The context menu of an object, shared by the canvas, the object list and the timeline.
 //
 //   void MVCanvasDisplay::OnRButtonDown(Point at) {
 //       if (const MVObject* object = view_.HitTestObject(at)) {
@@ -17,14 +17,15 @@ struct MVObjectMenu {
     enum Place : unsigned { List = 1, Canvas = 2, Timeline = 4 };
     MVSerial object = 0;
     Place place = List;
-    bool canUnfoldAll = true, canFoldAll = true;  // the rows of the timeline
+    bool canUnfoldAll = true, canFoldAll = true;  // for the rows of the timeline
 };
 
-// Selects the object, unless it is already, and does what the user chooses. One of several selected objects opens the
-// menu of them all, a locked one none.
+// Selects the object if it isn't selected yet, shows the menu and runs the chosen item. If several objects are
+// selected, the menu is for all of them. Locked objects have no menu.
 void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVObjectMenu& menu);
-void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial object);  // to choose its parent
+// Lets the user choose the object's parent.
+void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial object);
 
-// Its parts. Object 0: the menu of all selected ones.
+// The two steps of ShowObjectMenu. An object of 0 stands for all selected objects.
 LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& menu);
 void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command);

@@ -82,7 +82,7 @@ void AskForDuration(const MVMenuTarget& target) {
                                       before);
     MVObject* const object = target.Find();
     if (!duration || *duration == before || !object) return;
-    if (object->GetSourceDuration() > 0) {  // no longer than there is something to play
+    if (object->GetSourceDuration() > 0) {  // not longer than the source
         duration = std::min(*duration, std::max<int64_t>(object->GetFullDuration() - object->inPoint, 0));
     }
     if (*duration == before) return;

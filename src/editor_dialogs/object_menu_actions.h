@@ -1,5 +1,5 @@
-// What the menu of an object does. The object is there, and selected, when one of these is called; what asks the user
-// something looks for it again afterwards.
+// The actions of the object menu. When one is called, the object exists and is selected. Actions that open a dialog
+// look the object up again afterwards.
 #pragma once
 
 #include "editor/session.h"
@@ -8,11 +8,11 @@ class LWindow;
 
 struct MVMenuTarget {
     MVEditorSession& session;
-    LWindow* window;  // over which dialogs open
+    LWindow* window;  // the owner of dialogs
     MVSerial serial;
 
     MVObject* Find() const;
-    double GetLocalTime() const;  // of the object, now
+    double GetLocalTime() const;  // the current time, in object time
 };
 
 void AskForName(const MVMenuTarget& target);
@@ -27,4 +27,4 @@ void EditShape(const MVMenuTarget& target);
 void EditMasks(const MVMenuTarget& target);
 void AddPositionKey(const MVMenuTarget& target);
 void CentreAnchor(const MVMenuTarget& target);
-void SetParentObject(const MVMenuTarget& target, MVSerial parent);  // 0: none
+void SetParentObject(const MVMenuTarget& target, MVSerial parent);  // 0 removes the parent

@@ -1,4 +1,4 @@
-// What people are asked about the presets of sound plug-ins (audio/plugins/plugin.h).
+// Dialogs for the presets of sound plug-ins (audio/plugins/plugin.h).
 #pragma once
 
 #include <optional>
@@ -8,6 +8,6 @@ class LWindow;
 
 std::optional<std::string> AskPresetName(LWindow* owner);  // a valid file name
 
-// For exchanging a single preset with other people.
+// For exporting and importing a single preset.
 std::optional<std::string> AskSavePresetPath(LWindow* owner);
 std::optional<std::string> AskImportPresetPath(LWindow* owner);

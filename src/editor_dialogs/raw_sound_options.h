@@ -7,5 +7,5 @@ class LWindow;
 
 enum class LRawSoundAnswer { NotNeeded, Chosen, Cancelled };
 
-// Chosen: the settings are stored, and hold for this file and the next ones.
+// Chosen: the encoding was stored in the settings, for this file and the next ones.
 LRawSoundAnswer AskHowSoundIsEncoded(LWindow* owner, const std::string& path);

@@ -44,7 +44,7 @@ void LImageToggleButton::SetHovered(bool hovered) {
 void LImageToggleButton::Press() {
     if (!toggle.Press()) return;
     Invalidate();
-    SendCommandToWindow(*GetView(), commandId);  // this may be gone now
+    SendCommandToWindow(*GetView(), commandId);  // the command may destroy this control
 }
 
 bool LImageToggleButton::OnKeyDown(LKey key) {
@@ -65,10 +65,10 @@ void LTimelineCaption::SetHovered(bool hovered) {
 }
 
 void LTimelineCaption::OnMouseMove(Point at) {
-    if (press_.Move(at)) SendCommandToWindow(*GetView(), dragCommandId);  // this may be gone now
+    if (press_.Move(at)) SendCommandToWindow(*GetView(), dragCommandId);  // the command may destroy this control
 }
 
 void LTimelineCaption::OnLButtonUp(Point) {
     press_.Release();
-    SendCommandToWindow(*GetView(), commandId);  // this may be gone now
+    SendCommandToWindow(*GetView(), commandId);  // the command may destroy this control
 }

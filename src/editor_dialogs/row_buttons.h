@@ -1,23 +1,23 @@
-// The small buttons of the timeline's rows. One control paints a whole row, so a button there is a function that
-// paints it and a few values. LImageToggleButton and LTimelineCaption are the same as separate controls.
+// The small buttons of the timeline's rows. One control paints a whole row, so buttons there are plain values with a
+// paint function. LImageToggleButton and LTimelineCaption are separate controls with the same look.
 #pragma once
 
 #include "gui/paint/paint_control.h"
 
 struct LImageToggle {
-    int onPicture = 0, offPicture = 0;  // by number
+    int onPicture = 0, offPicture = 0;  // picture numbers
     bool on = false, enabled = true;
 
-    bool Press();  // by the user. False: it is disabled
+    bool Press();  // toggles it; false if it is disabled
 };
 void PaintImageToggle(LPaintContext& context, const LImageToggle& toggle, platform::Rect area, bool hovered,
                       bool focused = false);
 
-// Tells a click from a drag. A press that moves begins a drag, once.
+// Tells clicks from drags: the first move after a press begins a drag.
 class LPressOrDrag {
 public:
     void Press(platform::Point at);
-    bool Move(platform::Point to);  // true: the drag begins now
+    bool Move(platform::Point to);  // true if this move begins the drag
     void Release() { isPressed_ = false; }
 
 private:
@@ -29,8 +29,8 @@ class LImageToggleButton : public LPaintControl {
 public:
     LImageToggleButton() { isTabStop_ = true; }
 
-    LImageToggle toggle;  // redraw it after a change
-    int commandId = 0;    // sent for every press, after `on` has changed
+    LImageToggle toggle;  // redraw the control after changing it
+    int commandId = 0;    // sent after each press, when `on` has changed
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -47,7 +47,7 @@ private:
     bool hovered_ = false;
 };
 
-// Sends one command when it is let go, and another one when the user begins to drag it.
+// Sends one command when it is clicked, and another one when a drag begins.
 class LTimelineCaption : public LPaintControl {
 public:
     LImageToggle picture;

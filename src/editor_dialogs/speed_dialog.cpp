@@ -12,7 +12,7 @@ namespace {
 enum Control { kLabel = 104, kSpeed, kReset = 107, kReversed = 109 };
 
 constexpr double kWidth = 480, kRowHeight = platform::look::kHeight, kFieldWidth = UnitX(11);
-constexpr int kFastest = 800;  // per cent
+constexpr int kFastest = 800;  // in percent
 
 constexpr LWindowControls::ToolTip kToolTips[] = {
     {kSpeed, "Введите скорость воспроизведения объекта в процентах."},
@@ -48,7 +48,7 @@ void LSpeedChangeDialog::Show(double speed) {
 void LSpeedChangeDialog::Build() {
     CreateStaticText(kLabel, "Скорость (%):");
     CreateUpDownInput(kSpeed);
-    SetSpinRange(kSpeed, 0, kFastest);  // an empty field must not become 1 %: OK refuses it
+    SetSpinRange(kSpeed, 0, kFastest);  // accepts an empty field as 0, which OK refuses, instead of changing it to 1 %
     CreateButton(kReset, "Сброс");
     CreateCheckBox(kReversed, "Играть в обратном направлении");
     Show(factor);
@@ -76,10 +76,10 @@ void LSpeedChangeDialog::Build() {
 void LSpeedChangeDialog::OnCommand(int id, int notifyCode) {
     if (id != kReset) return LDialog::OnCommand(id, notifyCode);
     Show(1);
-    shownPercentage_ = 0;  // also for a speed that merely rounds to 100 %
+    shownPercentage_ = 0;  // applies even to speeds that only round to 100 %
 }
 
-// A speed between two whole percentages stays as long as the user leaves it alone.
+// Keeps a speed between two whole percentages unless the user changes it.
 bool LSpeedChangeDialog::OnOK() {
     const double percentage = ReadPercentage();
     const bool isReversed = IsChecked(kReversed);

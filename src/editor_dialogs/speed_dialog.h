@@ -4,5 +4,5 @@
 
 class LWindow;
 
-// How fast an object plays: 1 is its normal speed, below 0 it plays backwards.
+// Asks for the playback speed of an object: 1 is normal, negative speeds play backwards.
 std::optional<double> RunSpeedChangeDialog(LWindow* owner, double factor);

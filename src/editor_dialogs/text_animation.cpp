@@ -28,9 +28,9 @@ constexpr Template kTemplates[] = {
     {"Печатная машинка", LPicture::TypewriterText}, {"Движение", LPicture::MotionText}, {"Волна", LPicture::WaveText}};
 constexpr int kCount = std::size(kTemplates);
 
-constexpr Size kWindow{80, 30};      // character cells
-constexpr double kLongest = 10'000;  // seconds
-constexpr int64_t kShortest = 100;   // milliseconds
+constexpr Size kWindow{80, 30};      // in character cells
+constexpr double kLongest = 10'000;  // in seconds
+constexpr int64_t kShortest = 100;   // in milliseconds
 constexpr double kRowHeight = look::kHeight, kFieldWidth = UnitX(11);
 constexpr Size kPicture{192, 128};
 constexpr double kTileGap = 20, kNameHeight = 28, kRing = 3;
@@ -51,14 +51,14 @@ protected:
     bool OnKeyDown(LKey key) override;
 
 private:
-    Rect GetTile(int index) const;  // the image; its name stands below
+    Rect GetTile(int index) const;  // the place of the image; its name is below
     int HitTest(Point at) const;
     void Select(int index);
 
     int selected_ = 0;
 };
 
-// All in one row, in the middle; smaller in a narrow window.
+// All in one centred row, which shrinks in a narrow window.
 Rect LTextAnimationPreview::GetTile(int index) const {
     const double room = (GetWidth() - (kCount + 1) * kTileGap) / kCount;
     const double width = std::max(0.0, std::min(kPicture.w, room)), height = width * kPicture.h / kPicture.w;
@@ -151,7 +151,7 @@ void LTextAnimationDialog::Build() {
     duration.AddSpacer({.verticalWeight = 0});
     table->AddDialogButtons({});
     SetLayout(std::move(table));
-    GetNativeWindow()->setFocus(preview_.GetView());  // the arrow keys choose at once
+    GetNativeWindow()->setFocus(preview_.GetView());  // so that the arrow keys work at once
 }
 
 bool LTextAnimationDialog::OnOK() {

@@ -1,4 +1,4 @@
-// Asks how a new text is animated, and for how long.
+// Asks for the animation of a new text, and for its duration.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ struct MVTextAnimationChoice {
     enum Kind { Typewriter, Motion, Wave };
 
     int kind = Typewriter;
-    int64_t duration = 3000;       // milliseconds
-    bool fitsComposition = false;  // the composition becomes as long as this, and none of its objects stays longer
+    int64_t duration = 3000;       // in milliseconds
+    bool fitsComposition = false;  // true: the composition gets this duration, and longer objects are cut
 };
 std::optional<MVTextAnimationChoice> RunTextAnimationDialog(LWindow* owner, int64_t compositionDuration);

@@ -20,17 +20,17 @@ enum Control { kLabel = 100, kTime, kEdit, kFit };
 enum Command { kCommit = 1000, kCancel };
 
 constexpr double kWidth = 350, kRowHeight = platform::look::kHeight, kTimeWidth = 100;
-constexpr double kBesideLink = 8;  // for the link's focus ring, at both ends
-constexpr double kStep = 4;        // points of a drag over the time for each second
+constexpr double kBesideLink = 8;  // for the focus ring at both ends of the link
+constexpr double kStep = 4;        // how many points a drag moves for each second
 constexpr int64_t kSecond = 1000;
 
-// A link whose value can be dragged to the left and to the right, too. The arrow keys do the same, digits are typed in
-// place of the value, and Return is left to the dialog.
+// A link whose value can also be dragged to the left and right, or changed with the arrow keys. Typing digits
+// replaces the value. Return is left to the dialog.
 class LDragLink : public LHyperLink {
 public:
     using LHyperLink::LHyperLink;
 
-    std::function<void(int steps)> onDrag;  // since the last call
+    std::function<void(int steps)> onDrag;  // `steps` counts from the last call
     std::function<void(const std::string& digit)> onDigit;
 
 protected:
@@ -93,7 +93,7 @@ private:
     }
 
     const LTimecodeDialog& request_;
-    const std::optional<int64_t> contentEnd_;  // none: there are no objects
+    const std::optional<int64_t> contentEnd_;  // the end of the last object; nothing if there are no objects
     const bool canFit_;
     MVInlineValueEdit edit_;
 };

@@ -1,4 +1,5 @@
-// Dialogs that ask for a time, as a timecode. A time that isn't changed comes back as it was, not on a frame.
+// Dialogs that ask for a time as a timecode. A time that the user doesn't change is returned exactly, even if it
+// isn't on a frame.
 //
 //   const auto length = RunTimecodeDialog(this, {.title = "Редактировать длительность объекта",
 //                                                .helpTopic = "object_duration",
@@ -13,7 +14,7 @@
 class LWindow;
 class MVSourceComposition;
 
-inline constexpr int64_t kLongestDuration = 3 * 3'600'000;  // milliseconds that can be typed
+inline constexpr int64_t kLongestDuration = 3 * 3'600'000;  // the longest time that can be typed, in milliseconds
 
 struct LTimecodeDialog {
     std::string title, helpTopic;

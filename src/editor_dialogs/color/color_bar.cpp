@@ -59,7 +59,7 @@ Rect LColorTrackBar::GetGroove() const {
     return {kColorMarkSize / 2, top, std::max(0.0, GetWidth() - kColorMarkSize), kGrooveHeight};
 }
 
-// A press alone changes nothing.
+// The value changes only when the pointer moves.
 void LColorTrackBar::OnLButtonDown(Point) {
     dragging_ = true;
     SetCapture();

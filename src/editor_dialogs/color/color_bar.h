@@ -1,4 +1,4 @@
-// A slider whose groove shows the colours that it can reach.
+// A slider whose track shows the colours that it selects.
 #pragma once
 
 #include <functional>
@@ -6,21 +6,22 @@
 
 #include "gui/paint/paint_control.h"
 
-std::vector<LGradientStop> GetHueStops();  // the circle of colours, from red to red
+std::vector<LGradientStop> GetHueStops();  // all hues, from red to red
 
-// A white ring that stands out on any colour.
+// Draws a white ring that is visible on any colour.
 inline constexpr double kColorMarkSize = 14;
 void DrawColorMark(LPaintContext& context, platform::Point centre,
                    platform::Size size = {kColorMarkSize, kColorMarkSize});
 
 class LColorTrackBar : public LPaintControl {
 public:
-    void SetRange(double minimum, double maximum);  // moves it to the minimum; an empty one can't be moved
+    // Also moves it to the minimum; with an empty range it can't be moved.
+    void SetRange(double minimum, double maximum);
     void SetValue(double value);
     double GetValue() const { return value_; }
     void SetStops(std::vector<LGradientStop> stops);
 
-    std::function<void()> onChange;  // by the user
+    std::function<void()> onChange;  // called after the user has moved it
 
 protected:
     void Paint(LPaintContext& context) override;

@@ -13,9 +13,9 @@ namespace look = platform::look;
 namespace {
 
 constexpr double kStripWidth = 24, kGap = 16;
-constexpr double kMargin = kColorMarkSize / 2;  // the marks stay whole at the edges
+constexpr double kMargin = kColorMarkSize / 2;  // room for the marks at the edges
 constexpr platform::Size kStripMark{kStripWidth + 6, 10};
-constexpr double kReach = 8;  // presses this close to the strip count as on it
+constexpr double kReach = 8;  // presses this close to the strip belong to it
 
 constexpr LGuiColor kBlack{0, 0, 0}, kWhite{255, 255, 255};
 constexpr LGuiColorAlpha kNothing{0, 0, 0, 0};
@@ -28,7 +28,7 @@ LGuiColor FullChannel(LColorChannel channel) {
 
 LGuiBrush Gradient(Point from, Point to, const std::vector<LGradientStop>& stops) {
     LGuiBrush brush = LinearGradientBrush(from, to, stops);
-    brush.premultiplied = true;  // otherwise white would fade out through grey
+    brush.premultiplied = true;  // interpolates premultiplied colours; otherwise white would fade through grey
     return brush;
 }
 
@@ -46,7 +46,7 @@ public:
     }
     void Down(LGuiColorAlpha top, LGuiColorAlpha bottom) { Down({{top, 0}, {bottom, 1}}); }
 
-    // For channels that are still 0, the difference is the sum.
+    // Adds colours with the blend mode Difference: for channels that are still 0, it equals the sum.
     void AddDown(LGuiColor top) {
         painter_.setBlend(platform::Painter::Difference);
         Down(top, kBlack);
@@ -133,7 +133,7 @@ Rect LColorPickerBox::GetArea(Part part) const {
     return {kMargin, kMargin, std::max(0.0, left - kGap - kMargin), height};
 }
 
-// Hues run downwards, all else upwards.
+// Hues increase downwards, all other channels upwards.
 void LColorPickerBox::OnMouseMove(Point at) {
     const Rect area = GetArea(dragged_);
     if (dragged_ == Nothing || area.empty()) return;
@@ -160,7 +160,7 @@ void LColorPickerBox::OnLButtonUp(Point) {
     dragged_ = Nothing;
 }
 
-// The arrow keys move the mark in the field, Page Up and Page Down the one on the strip.
+// The arrow keys move the mark in the field; Page Up and Page Down move the mark on the strip.
 bool LColorPickerBox::OnKeyDown(LKey key) {
     const LColorAxes axes = GetColorAxes(strip_);
     const int down = strip_ == LColorChannel::Hue ? 1 : -1;

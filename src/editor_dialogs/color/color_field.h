@@ -1,5 +1,5 @@
-// The large field in which a colour is chosen with the mouse, and the strip beside it. One channel lies on the strip,
-// the two others of its kind run across the field: across and up.
+// The large field for choosing a colour with the mouse, with a strip beside it. The strip changes one channel; the
+// field changes the two others, horizontally and vertically.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@ struct LColorAxes {
 };
 LColorAxes GetColorAxes(LColorChannel strip);
 
-// The field shows at each place the colour that a click there chooses.
+// Each place shows the colour that a click there selects.
 void PaintColorField(LPaintContext& context, const LAdjustedColor& color, LColorChannel strip, platform::Rect area);
 void PaintColorStrip(LPaintContext& context, const LAdjustedColor& color, LColorChannel strip, platform::Rect area);
 
@@ -23,7 +23,7 @@ public:
     void Show(const LAdjustedColor& color, LColorChannel strip);
     const LAdjustedColor& GetColor() const { return color_; }
 
-    std::function<void()> onChange;  // by the user
+    std::function<void()> onChange;  // called after the user has changed the colour
 
 protected:
     void Paint(LPaintContext& context) override;

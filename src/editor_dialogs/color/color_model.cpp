@@ -33,7 +33,8 @@ LHSVColor RGBToHSV(LGuiColor color) {
 
 LGuiColor HSVToRGB(const LHSVColor& color) {
     const auto channel =
-        [&](int sector) {  // each is full for a third of the circle, and fades over a sixth on both sides
+        // Each channel is at its maximum for a third of the circle, and fades over a sixth on both sides.
+        [&](int sector) {
             const double distance = std::fmod(sector + color.hue * 6, 6);
             const double share = std::clamp(std::min(distance, 4 - distance), 0.0, 1.0);
             return static_cast<uint8_t>(std::clamp(color.value * (1 - color.saturation * share), 0.0, 1.0) * 255 + 0.5);

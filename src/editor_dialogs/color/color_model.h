@@ -1,11 +1,11 @@
-// Colours as people adjust them: by red, green and blue, or by hue, saturation and value.
+// Colours as users adjust them: by red, green and blue, or by hue, saturation and value.
 #pragma once
 
 #include <string>
 
 #include "corelib/base/color.h"
 
-// Shares from 0 to 1. A hue of 1 is red again, as one of 0; greys have neither hue nor saturation.
+// All values are from 0 to 1. A hue of 1 is red, like 0; greys have a hue and a saturation of 0.
 struct LHSVColor {
     double hue = 0, saturation = 0, value = 0;
 };
@@ -13,12 +13,12 @@ LHSVColor RGBToHSV(LGuiColor color);
 LGuiColor HSVToRGB(const LHSVColor& color);
 
 enum class LColorChannel { Hue, Saturation, Value, Red, Green, Blue };
-constexpr int MaximumOf(LColorChannel channel) {  // degrees, per cent, bytes
+constexpr int MaximumOf(LColorChannel channel) {  // in degrees, percent or 8-bit values
     return channel == LColorChannel::Hue ? 360 : channel < LColorChannel::Red ? 100 : 255;
 }
 
-// One colour in both forms, in whole steps. Those of hue, saturation and value are coarser: each form changes only when
-// the user adjusts the colour by the other one.
+// One colour in both forms, as whole numbers. Hue, saturation and value are less precise, so they are kept as the
+// user has set them, and never computed back from the colour.
 class LAdjustedColor {
 public:
     LAdjustedColor() = default;  // black
@@ -27,9 +27,9 @@ public:
     void SetColor(LGuiColor color);
     LGuiColor GetColor() const { return color_; }
 
-    void SetChannel(LColorChannel channel, int value);  // cut to its range
+    void SetChannel(LColorChannel channel, int value);  // limited to the channel's range
     int GetChannel(LColorChannel channel) const;
-    double GetShare(LColorChannel channel) const;  // 0 to 1
+    double GetShare(LColorChannel channel) const;  // from 0 to 1
     void SetShare(LColorChannel channel, double share);
 
     bool operator==(const LAdjustedColor&) const = default;
@@ -41,7 +41,7 @@ private:
 
 std::string FormatHexColor(LGuiColor color);  // "ff8000"
 
-// As far as it has been typed: "f" is "f00000". The answer is what is wrong with the text; empty: nothing.
+// Accepts incomplete texts: "f" means "f00000". Returns an error message, or "" if the text is valid.
 std::string ParseHexColor(const std::string& text, LGuiColor& color);
 
-LGuiColor GetContrastColor(LGuiColor color);  // black or white, for a text on it
+LGuiColor GetContrastColor(LGuiColor color);  // black or white, for text on that colour

@@ -25,7 +25,7 @@ LColorPalette::LColorPalette(bool withAlpha) {
     }
 }
 
-// What can't be seen has no colour of its own.
+// Fully transparent colours are all the same.
 int LColorPalette::Find(LGuiColorAlpha color) const {
     const auto found = std::ranges::find_if(swatches_, [&](const Swatch& swatch) {
         return swatch.isFilled && (swatch.color == color || (swatch.color.alpha == 0 && color.alpha == 0));

@@ -1,4 +1,4 @@
-// The colours that the user keeps for later, in the settings. Main thread only.
+// The palette of colours that the user has stored, in the settings. Main thread only.
 #pragma once
 
 #include <array>
@@ -14,14 +14,14 @@ public:
         bool isFilled = false;
     };
 
-    explicit LColorPalette(bool withAlpha = false);  // as it was stored
+    explicit LColorPalette(bool withAlpha = false);  // reads the stored palette
 
     const Swatch& operator[](int index) const { return swatches_[static_cast<size_t>(index)]; }
-    int Find(LGuiColorAlpha color) const;  // -1: no swatch holds it
-    int FindFree() const;                  // -1: all are filled
+    int Find(LGuiColorAlpha color) const;  // -1 if the colour isn't in the palette
+    int FindFree() const;                  // -1 if all swatches are filled
 
     void Store(int index, LGuiColorAlpha color);
-    void Append(LGuiColorAlpha color);  // all others move up, and the first one goes
+    void Append(LGuiColorAlpha color);  // moves the others up and drops the first one
 
 private:
     std::array<Swatch, kSize> swatches_;

@@ -30,7 +30,7 @@ enum Control {
     kStore = kFirstSwatch + LColorPalette::kSize,
 };
 
-// A radio button, and behind it the bar and the number of its channel.
+// A radio button, followed by the bar and the number field of its channel.
 struct ChannelRow {
     LColorChannel channel;
     int radio;
@@ -120,7 +120,7 @@ private:
     LColorChannel strip_ = LColorChannel::Hue;
 
     LColorPalette palette_;
-    int selected_;  // of the palette; -1: none
+    int selected_;  // index of the selected swatch, or -1
     bool hasStored_ = false;
 
     LColorPickerBox field_;
@@ -242,7 +242,7 @@ void LColorPickerDialogAdvanced::AddSideColumn(LGUILayoutTable& table) {
     table.AddSpacer({});
 }
 
-// The last cells hold the button.
+// The last cells contain the button.
 void LColorPickerDialogAdvanced::AddPaletteRows(LGUILayoutTable& table) {
     const double height = kRowHeight + 2 * LColorSwatchControl::kRoomForRing;
     for (int i = 0; i < LColorPalette::kSize; ++i) {
@@ -254,7 +254,7 @@ void LColorPickerDialogAdvanced::AddPaletteRows(LGUILayoutTable& table) {
     rest.AddControl(kStore, {.height = kRowHeight, .verticalWeight = 0});
 }
 
-// Shows the colour everywhere, except in the field that the user is typing into.
+// Updates all controls except the field in which the user is typing.
 void LColorPickerDialogAdvanced::Show(const LAdjustedColor& color, int typedInto) {
     color_ = color;
     for (size_t i = 0; i < kChannels; ++i) {
@@ -277,7 +277,7 @@ void LColorPickerDialogAdvanced::ShowSwatches() {
     }
 }
 
-// What the user does
+// Commands
 
 void LColorPickerDialogAdvanced::OnCommand(int id, int notifyCode) {
     for (const ChannelRow& row : kRows) {
@@ -302,7 +302,7 @@ void LColorPickerDialogAdvanced::OnCommand(int id, int notifyCode) {
     }
 }
 
-// Fields also send their command at the end of typing. Their rounded numbers must not change the colour then.
+// Fields send their command again when typing ends. The colour must not change then, since the numbers are rounded.
 void LColorPickerDialogAdvanced::NumberChanged(const ChannelRow& row) {
     const int value = GetSpinValue(row.Number());
     if (value == color_.GetChannel(row.channel)) return;
@@ -342,7 +342,7 @@ void LColorPickerDialogAdvanced::StoreInPalette() {
     ShowSwatches();
 }
 
-// The chosen colour joins the palette.
+// Adds the chosen colour to the palette.
 bool LColorPickerDialogAdvanced::OnOK() {
     const int free = palette_.FindFree();
     if (palette_.Find(GetColor()) >= 0) return true;
@@ -371,7 +371,7 @@ void LColorPickerDialogAdvanced::AddToFullPalette() {
     if (replaces) palette_.Append(GetColor());
 }
 
-// While the pointer is over the field, this explains the field.
+// Shows help about the field while the pointer is over it.
 void LColorPickerDialogAdvanced::ShowHelp() {
     const platform::Point at = GetView()->fromScreen(platform::pointer());
     if (HitTestControl(at) != kField) return OpenHelpTopic("colorpickerdlgadvanced");

@@ -6,6 +6,6 @@
 
 class LWindow;
 
-// The dialog for colours that are chosen with care: by their channels, from a palette of the user's own, or from
-// anywhere on the screen. A colour that isn't touched comes back as it was.
+// The colour dialog: the user adjusts channels, uses the palette, or picks a colour from the screen. A colour that
+// the user doesn't change is returned exactly as it was.
 std::optional<LGuiColorAlpha> RunColorPickerDialog(LWindow* owner, LGuiColorAlpha color, bool withAlpha = false);

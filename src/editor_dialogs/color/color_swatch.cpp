@@ -71,7 +71,7 @@ void LColorSwatchControl::Paint(LPaintContext& context) {
     }
 }
 
-// The new colour at the left, the former one at the right.
+// The new colour is on the left, the old one on the right.
 void LColorSwatchControl::PaintSplit(LPaintContext& context) {
     const double half = std::floor(GetWidth() / 2);
     const platform::Font font = platform::Font::system(kFontSize);

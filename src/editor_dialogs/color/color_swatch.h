@@ -1,4 +1,4 @@
-// One colour of a palette, or a new colour beside the one that it replaces.
+// Shows one colour of a palette or, in its split form, a new colour beside the one that it replaces.
 #pragma once
 
 #include <functional>
@@ -7,16 +7,16 @@
 
 class LColorSwatchControl : public LPaintControl {
 public:
-    static constexpr double kRoomForRing = 4;  // inside its frame, around the colour
+    static constexpr double kRoomForRing = 4;  // between the frame and the colour
 
     LColorSwatchControl() { isTabStop_ = true; }
 
     void SetColor(LGuiColorAlpha color);
-    void SetColors(LGuiColorAlpha changed, LGuiColorAlpha former);  // the split form
+    void SetColors(LGuiColorAlpha changed, LGuiColorAlpha former);  // switches to the split form
     LGuiColorAlpha GetColor() const { return color_; }
     void Select(bool select);
 
-    std::function<void()> onClick;  // without it, it only shows the colour
+    std::function<void()> onClick;  // null if the swatch isn't clickable
 
 protected:
     void Paint(LPaintContext& context) override;

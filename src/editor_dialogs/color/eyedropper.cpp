@@ -24,7 +24,7 @@ constexpr Point kCursorTip{1, 22};
 constexpr int kPicked = 1, kLeft = 0;
 
 std::optional<LGuiColor> ColorAt(const Image& picture, Point at) {
-    for (const double scale : {2.0, 1.0}) {  // the sharper image, if there is one
+    for (const double scale : {2.0, 1.0}) {  // uses the sharper image if there is one
         const platform::PixelView pixels = picture.pixels(scale);
         const int x = static_cast<int>(at.x * scale), y = static_cast<int>(at.y * scale);
         if (!pixels.data || pixels.width != static_cast<int>(picture.size().w * scale)) continue;
@@ -69,7 +69,7 @@ public:
 protected:
     ~ScreenPicture() override = default;
 
-    // Draws each pixel at its place on the screen, even if the desktop has put the window elsewhere.
+    // Draws each pixel at its place on the screen, even if the desktop has moved the window.
     void draw(platform::Painter& painter, Rect) override {
         const Point corner = fromScreen({place_.x, place_.y});
         painter.draw(picture_, {corner.x, corner.y, place_.w, place_.h});

@@ -1,4 +1,4 @@
-// Takes a colour from anywhere on the main screen: shows an image of it over everything else, until the user clicks.
+// Picks a colour from anywhere on the main screen. A screenshot covers everything until the user clicks.
 #pragma once
 
 #include <optional>
@@ -11,8 +11,8 @@ class Window;
 }
 
 std::optional<LGuiColor> PickScreenColor(
-    platform::Window* owner);  // nothing: the user pressed Escape or went elsewhere
+    platform::Window* owner);  // nothing if the user presses Escape, or switches to another window
 
-// The same with an image of that place.
+// The same, but with a given image for that place of the screen.
 std::optional<LGuiColor> PickColorFromPicture(platform::Window* owner, const platform::Image& picture,
                                               platform::Rect onScreen);

@@ -6,5 +6,5 @@
 
 class LWindow;
 
-// A ratio of the user's own, as it was typed: 32 : 18 isn't reduced.
+// Asks for a custom ratio. It is returned as typed: 32 : 18 isn't reduced.
 std::optional<LAspectRatio> RunCustomAspectRatioDialog(LWindow* owner, LAspectRatio ratio);

@@ -47,7 +47,7 @@ void LCompositionBackgroundPage::Build() {
     SetLayout(std::move(table));
 }
 
-// Aligned with the choices above, with the image below the list.
+// Adds the list of patterns, aligned with the choices above, and the image below it.
 void LCompositionBackgroundPage::AddPatternTo(LGUILayoutTable& table) {
     const double indent = GetControlTextWidth(fill_.IdOf(MVFillEditor::kTitle)) + kButtonGap;
     const double radioWidth = GetButtonWidth(fill_.IdOf(MVFillEditor::kSolid));
@@ -61,7 +61,7 @@ void LCompositionBackgroundPage::AddPatternTo(LGUILayoutTable& table) {
     picture.AddSpacer({.verticalWeight = 0});
 }
 
-// Only when the sheet opens with this page.
+// Moves the focus only if the dialog opens with this page.
 void LCompositionBackgroundPage::OnPageEntered() {
     if (!IsVisible()) fill_.FocusChoice();
 }
@@ -87,7 +87,7 @@ void LCompositionBackgroundPage::OnCommand(int id, int notifyCode) {
     }
 }
 
-// The composition's own image comes back as long as no other one is chosen.
+// Returns to the composition's own image unless another one is chosen.
 void LCompositionBackgroundPage::ChoosePattern() {
     fill_.SetKind(MVSourceComposition::Image);
     UpdateControls();

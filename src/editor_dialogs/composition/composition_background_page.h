@@ -1,4 +1,4 @@
-// The page of the composition's properties with its background.
+// The page for the background in the composition's properties.
 #pragma once
 
 #include "dialogs/property_sheet.h"
@@ -25,8 +25,8 @@ private:
 
     MVCompositionSettings& settings_;
     MVFillEditor fill_;
-    std::shared_ptr<const MVEmbeddedImage> image_;  // of the pattern; may be null
+    std::shared_ptr<const MVEmbeddedImage> image_;  // the image of the pattern; may be null
     MVImagePreview preview_;
-    bool isMissing_ = false;  // the chosen template can't be had
-    int shownTemplate_ = -1;  // at the beginning
+    bool isMissing_ = false;  // true if the chosen template can't be loaded
+    int shownTemplate_ = -1;  // the template that was selected when the page opened
 };

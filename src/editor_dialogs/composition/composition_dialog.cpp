@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr platform::Size kPageSize{462, 439};  // of the larger page, so that the dialog keeps its size
+constexpr platform::Size kPageSize{462, 439};  // the size of the larger page, so that the dialog never changes its size
 
 }  // namespace
 

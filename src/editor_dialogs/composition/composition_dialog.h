@@ -27,7 +27,8 @@ struct MVCompositionSettings {
     std::shared_ptr<const MVEmbeddedImage> backgroundImage;  // may be null
 
     explicit MVCompositionSettings(const MVSourceComposition& composition);
-    void ApplyTo(MVSourceComposition& composition) const;  // all but the duration, which its objects depend on
+    // Sets everything except the duration, which also affects objects.
+    void ApplyTo(MVSourceComposition& composition) const;
     bool operator==(const MVCompositionSettings&) const = default;
 };
 

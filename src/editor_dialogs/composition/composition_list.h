@@ -6,5 +6,5 @@
 
 class LWindow;
 
-// Asks which composition is to be shown in the active one. Those that would then contain themselves aren't offered.
+// Asks which composition to nest in the active one. Compositions that would then contain themselves aren't offered.
 std::optional<MVSerial> RunCompositionListDialog(LWindow* owner, const MVProject& project);

@@ -28,7 +28,7 @@ enum Control {
     kFirstDuration = 209,
 };
 
-constexpr double kSlowest = 1, kFastest = 60;  // frames a second
+constexpr double kSlowest = 1, kFastest = 60;  // frames per second
 constexpr char kOtherRatio[] = "Другое";
 constexpr LAspectRatio kWidescreen{16, 9};
 
@@ -36,7 +36,7 @@ struct DurationField {
     int id, unitId;
     int maximum;
     const char* unit;
-    int separatorId;  // behind it; 0: none
+    int separatorId;  // the id of the separator after the field; 0 for none
     const char* separator;
 };
 constexpr DurationField kDurationFields[] = {
@@ -57,7 +57,7 @@ bool IsPreset(LAspectRatio ratio) {
 
 bool IsLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
 
-// Takes the number off the front. 0: there is none, or it is too large.
+// Removes a number from the start of the text. Returns 0 if there is none, or if it is too large.
 int TakeNumber(std::string_view& text) {
     const size_t length = std::min(text.find_first_not_of("0123456789"), text.size());
     const int64_t number = ParseInt64(text.substr(0, length));
@@ -113,7 +113,7 @@ void LCompositionVideoPage::Build() {
     BuildLayout();
 }
 
-// The presets, the user's own ratios and, when it is none of these, the composition's.
+// Lists the presets, the user's own ratios and, if it isn't among them, the composition's ratio.
 void LCompositionVideoPage::FillRatios() {
     const bool isShort = IsVariantOn("Aspectratiotexts");
     const LAspectRatio own = settings_.aspect;
@@ -164,7 +164,7 @@ void LCompositionVideoPage::BuildLayout() {
     rate.AddSpacer({.verticalWeight = 0});
     addGap();
 
-    // Each unit stands under its field.
+    // The name of each unit is below its field.
     LGUILayoutTable& duration = rows.AddTable({.verticalWeight = 0});
     duration.AddControl(kDurationLabel, label);
     duration.AddSpacer({kButtonGap, 0, 0, 0});
@@ -183,7 +183,7 @@ void LCompositionVideoPage::BuildLayout() {
     SetLayout(std::move(table));
 }
 
-// What the user does
+// Commands
 
 void LCompositionVideoPage::ShowHelp() { OpenHelpTopic("videoproperties"); }
 
@@ -193,7 +193,7 @@ void LCompositionVideoPage::OnCommand(int id, int notifyCode) {
     ratioText_ = GetEditText(kRatio);
 }
 
-// A ratio of the user's own takes its place before the last item, which asks for another one.
+// Inserts a custom ratio before the last item, which asks for another one.
 void LCompositionVideoPage::AskForRatio() {
     const LWindowId self = Id();
     const std::optional<LAspectRatio> ratio = RunCustomAspectRatioDialog(this, kWidescreen);
@@ -219,7 +219,7 @@ int64_t LCompositionVideoPage::ToMilliseconds(const Duration& duration, double f
     return TimeOfFrame(TimecodeToFrames({duration[0], duration[1], duration[2], duration[3]}, frameRate), frameRate);
 }
 
-// All is checked before anything is stored.
+// Checks all fields before storing anything.
 bool LCompositionVideoPage::OnOK() {
     const std::string name(TrimWhitespace(GetEditText(kName)));
     if (name.empty()) {

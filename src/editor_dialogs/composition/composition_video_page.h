@@ -1,4 +1,4 @@
-// The page of the composition's properties with its name, shape and times.
+// The page for name, aspect ratio, frame rate and duration in the composition's properties.
 #pragma once
 
 #include <array>
@@ -7,7 +7,7 @@
 #include "dialogs/property_sheet.h"
 #include "editor_dialogs/composition/composition_dialog.h"
 
-// "16:10", "16 : 10" or the text of a preset; nothing for all else.
+// Accepts "16:10", "16 : 10" and the texts of presets. Returns nothing for other texts.
 std::optional<LAspectRatio> ParseAspectRatio(std::string text);
 
 class LCompositionVideoPage : public LDialogPage {
@@ -20,7 +20,7 @@ public:
     void ShowHelp() override;
 
 private:
-    using Duration = std::array<int, 4>;  // as its fields show it
+    using Duration = std::array<int, 4>;  // hours, minutes, seconds and frames, as the fields show them
 
     void FillRatios();
     void AskForRatio();
@@ -30,9 +30,9 @@ private:
     int64_t ToMilliseconds(const Duration& duration, double frameRate) const;
 
     MVCompositionSettings& settings_;
-    std::string ratioText_;  // restored when the dialog for another one is cancelled
+    std::string ratioText_;  // restored if the user cancels the dialog for a custom ratio
 
-    // At the beginning. What still shows the same has not been edited.
+    // The initial contents of the fields. Values are changed only if their field has changed.
     std::string shownName_, shownRatio_;
     double shownRate_ = 0;
     Duration shownDuration_{};

@@ -12,8 +12,8 @@
 namespace {
 
 struct BackgroundTemplate {
-    const char* name;  // in the list; also of the stored file
-    const char* file;  // in the library; null: it is one of the program's own images
+    const char* name;  // the name in the list, and of the stored file
+    const char* file;  // the file in the library; null for images that come with the program
     int picture = 0;
 };
 constexpr BackgroundTemplate kTemplates[] = {
@@ -58,7 +58,7 @@ bool LoadBackgroundTemplate(LWindow* owner, int index, LImageBuffer& image) {
     if (!chosen.file) return LoadResourceImage(image, chosen.picture, "gif");
 
     const std::string path = JoinPath(MakeAppDataSubfolder("Backgrounds"), chosen.name, ".jpg");
-    if (!FileExists(path) || !LoadImageFile(image, path)) {  // a damaged file is fetched again
+    if (!FileExists(path) || !LoadImageFile(image, path)) {  // damaged files are downloaded again
         const auto fetch = [&](LTaskContext& task) {
             task.SetStatusLine("Загрузка фонового шаблона");
             return FetchLibraryFile(task, std::string(kLibraryFolder) + chosen.file, path,

@@ -1,4 +1,4 @@
-// The images that the program offers as a composition's background.
+// The images that the program offers for backgrounds.
 #pragma once
 
 #include <string>
@@ -10,6 +10,6 @@ class LWindow;
 
 std::vector<std::string> GetBackgroundTemplateNames();
 
-// Most are downloaded when they are used for the first time, with a wait dialog over the owner. False: it isn't
+// Most images are downloaded at their first use, with a wait dialog above the owner. False if the image isn't
 // available.
 bool LoadBackgroundTemplate(LWindow* owner, int index, LImageBuffer& image);

@@ -17,7 +17,7 @@ constexpr double kFocusWidth = 2;
 
 Rect BoundsOf(const LPaintControl& control) { return {0, 0, control.GetWidth(), control.GetHeight()}; }
 
-constexpr LKey kPress(' ');  // Return is the dialog's
+constexpr LKey kPress(' ');  // not Return, which closes the dialog
 
 LGuiBrush BrushOf(const MVFill& fill, Rect area) {
     if (fill.kind == MVFill::None) return TransparencyBrush();

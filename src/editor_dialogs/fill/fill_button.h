@@ -1,4 +1,4 @@
-// Fills as the user sees them: swatches in dialogs and panels, and the same image for what paints its own rows.
+// Fills as users see them: swatches in dialogs and panels, and PaintFill for code that paints its own rows.
 //
 //   fill_.onClick = [this] { ChooseFill(); };
 //   fill_.Attach(*this, kFill);  // in Build
@@ -11,7 +11,7 @@
 #include "model/values/values.h"
 
 struct MVFill {
-    enum Kind : int32_t { Solid = 0, Gradient = 1, None = 3 };  // as objects store it
+    enum Kind : int32_t { Solid = 0, Gradient = 1, None = 3 };  // the numbers that objects store
 
     int32_t kind = Solid;
     MVColor color;
@@ -19,10 +19,10 @@ struct MVFill {
     bool operator==(const MVFill&) const = default;
 };
 
-// A gradient without colours is black; nothing at all shows a checkerboard.
+// A gradient without stops is painted black, and a missing fill as a checkerboard.
 void PaintFill(LPaintContext& context, const MVFill& fill, platform::Rect area);
 
-// What is pressed by a click or the space bar, and lights up under the mouse.
+// A button that reacts to a click or the space bar, and is highlighted under the pointer.
 class MVSwatchButton : public LPaintControl {
 public:
     MVSwatchButton() { isTabStop_ = true; }
@@ -40,7 +40,7 @@ protected:
 
 class MVFillButton : public MVSwatchButton {
 public:
-    enum Use { Opens, Shows };  // Shows: Tab skips it, since another control does the same
+    enum Use { Opens, Shows };  // Shows: only displays the fill; the Tab key skips it
 
     explicit MVFillButton(Use use = Opens) { isTabStop_ = use == Opens; }
 
@@ -56,17 +56,17 @@ private:
     MVFill fill_;
 };
 
-// Removes a fill.
+// The button that removes a fill.
 class MVNoFillButton : public MVSwatchButton {
 protected:
     void Paint(LPaintContext& context) override;
     void OnMouseEnter() override;
 };
 
-// An image in a frame, which it fills.
+// Shows an image in a frame.
 class MVImagePreview : public LPaintControl {
 public:
-    void SetImage(const platform::Image& image);  // an empty one leaves the frame alone
+    void SetImage(const platform::Image& image);  // an empty image leaves only the frame
     bool HasImage() const { return image_.size().w > 0; }
 
 protected:

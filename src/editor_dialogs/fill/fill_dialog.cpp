@@ -45,7 +45,7 @@ void MVObjectFillDialog::Build() {
     PlaceAtPointer();
 }
 
-// At its right where there is room.
+// Opens to the right of the pointer if there is room.
 void MVObjectFillDialog::PlaceAtPointer() {
     const platform::Rect screen = platform::mainScreen().frame;
     const platform::Point at = platform::pointer();

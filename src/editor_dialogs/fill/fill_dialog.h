@@ -4,5 +4,5 @@
 
 #include "editor_dialogs/fill/fill_button.h"
 
-// Asks how a shape is filled, beside the pointer. What isn't touched comes back as it was.
+// Asks beside the pointer how to fill a shape. Returns the same fill if the user changes nothing.
 std::optional<MVFill> RunFillDialog(LWindow* owner, const MVFill& fill);

@@ -13,13 +13,13 @@ namespace {
 constexpr double kRowHeight = platform::look::kHeight, kLineGap = UnitY(0.47);
 constexpr double kSwatchWidth = 60, kTypeWidth = 120;
 
-// Both controls have margins for their handles. Without these, their square and their bar are aligned with each other
-// and with the controls beside them.
+// Both controls have margins for their handles. These are subtracted, so that the square and the bar align with each
+// other and with the controls beside them.
 constexpr double kPickerMargin = 6, kStopsMargin = 8, kSquare = 130;
 constexpr double kPickerSize = kSquare + 2 * kPickerMargin, kStopsWidth = 44;
 constexpr platform::Point kLinearStart{0, 0.5}, kRadialStart{0.5, 0.5};
 
-// True when the user has chosen another colour.
+// Returns true if the user has chosen another colour.
 bool ChooseOther(LWindow* window, MVColor& color) {
     LGuiColor chosen = color.ToGuiColor();
     if (!ChooseColor(window, chosen) || chosen == color.ToGuiColor()) return false;
@@ -98,7 +98,7 @@ void MVFillEditor::AddTo(LGUILayoutTable& rows) {
     AddGradientControls(rows.AddTable({.verticalWeight = 0}));
 }
 
-// The title stands at the left of the first choice.
+// The title is to the left of the first choice.
 void MVFillEditor::AddChoices(LGUILayoutTable& table) {
     const LLayoutSize title{window_->GetControlTextWidth(IdOf(kTitle)), kRowHeight, 0, 0};
     double radioWidth = 0;
@@ -128,7 +128,7 @@ void MVFillEditor::AddChoices(LGUILayoutTable& table) {
     table.AddSpacer(rest);
 }
 
-// Two columns with their labels on top, and beside them what belongs to the selected colour.
+// Two columns with labels above, and the controls of the selected colour beside them.
 void MVFillEditor::AddGradientControls(LGUILayoutTable& table) {
     const auto label = [&](Control control) {
         return LLayoutSize{window_->GetControlTextWidth(IdOf(control)), kRowHeight, 0, 0, LLayoutSize::Start};
@@ -215,7 +215,7 @@ void MVFillEditor::ChooseStopColor() {
     StopsChanged();
 }
 
-// The start moves to the usual one of the new type; the end stays.
+// Moves the start to the usual place for the new type, and keeps the end.
 void MVFillEditor::ChooseType() {
     const int type = window_->GetPullDownSelection(IdOf(kType));
     if (type == fill_.gradient.type) return;

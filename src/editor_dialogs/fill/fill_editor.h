@@ -23,21 +23,21 @@ class MVFillEditor {
 public:
     explicit MVFillEditor(MVFill fill) : fill_(std::move(fill)) {}
 
-    std::function<void()> onChange;  // by the user
+    std::function<void()> onChange;  // called after the user has changed the fill
 
     struct Texts {
         std::string title;
-        std::string none = {};  // of that choice; empty: there is none
+        std::string none = {};  // caption of the choice "no fill"; empty: this choice isn't offered
         std::string remove = "Удалить";
     };
     void Create(LWindow& window, int firstId, const Texts& texts);
     void AddTo(LGUILayoutTable& rows);
-    void FocusChoice();  // gives the keyboard to the one that is on
+    void FocusChoice();  // moves the keyboard focus to the selected choice
     void UpdateControls();
-    bool OnCommand(int id);  // true: it was one of its own
+    bool OnCommand(int id);  // false for commands of other controls
 
     const MVFill& GetFill() const { return fill_; }
-    void SetKind(int32_t kind);  // any other than those of MVFill: none of its choices is on
+    void SetKind(int32_t kind);  // kinds that MVFill doesn't have deselect all choices
 
     enum Control {  // behind the first id
         kTitle,

@@ -1,4 +1,4 @@
-// The marker bar, for the colours of a gradient of the model.
+// The marker bar for the colours of an MVGradient.
 #pragma once
 
 #include "controls/painted/marker_bar.h"
@@ -7,5 +7,5 @@
 class MVGradientStopBar : public LMarkerBarControl {
 public:
     void SetGradientStops(const std::vector<MVGradientStopColor>& stops);
-    std::vector<MVGradientStopColor> ToGradientStops() const;  // by position
+    std::vector<MVGradientStopColor> ToGradientStops() const;  // sorted by position
 };
