@@ -135,7 +135,8 @@ private:
     std::array<Box, 3> boxes_;
 };
 
-constexpr double kWide = 37.5;  // variance from which an image of half the size is exact enough
+constexpr double kWide = 37.5;   // variance from which an image of half the size is exact enough
+constexpr double kWidest = 150;  // variance up to which the sums of three boxes fit 32 bits
 
 // Blurs an image that HalveImage made: its rows in place, then its columns.
 LResult BlurHalf(LTaskContext& task, LFineImage& to, LImageBuffer& half, const Widths& widths) {
@@ -160,7 +161,7 @@ LResult BlurWide(LTaskContext& task, Image& to, const LImageBuffer& from, double
     LFineImage blurred(half.GetSize(), BitsPerPixel(half.GetType()) / 8);
     if (!blurred.HasPixels()) return LResult::NoMemory;
     const double rest = (variance - 2 * kHalvingVariance) / 4;
-    result = rest >= kWide ? BlurWide(task, blurred, half, rest) : BlurHalf(task, blurred, half, WidthsFor(rest));
+    result = rest >= kWidest ? BlurWide(task, blurred, half, rest) : BlurHalf(task, blurred, half, WidthsFor(rest));
     return result == LResult::Done ? DoubleImage(task, to, blurred) : result;
 }
 

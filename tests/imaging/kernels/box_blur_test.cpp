@@ -45,10 +45,12 @@ TEST(BoxBlur, FlatColorsStay) {
     for (const LPixelType type : {PixelBGRA32, PixelBGR24, PixelIndex8})
         for (const LSize size : {LSize{60, 45}, LSize{33, 64}}) {
             LImageBuffer image(type, size.width, size.height);
-            image.Fill(0xFFC08040);
+            image.Fill(0xFFFF8040);
             const std::vector<uint8_t> before(image.Row(0), image.Row(size.height));
-            ASSERT_EQ(BoxBlur(task, image, 12), LResult::Done);
-            EXPECT_EQ(before, std::vector<uint8_t>(image.Row(0), image.Row(size.height))) << type;
+            for (const double sigma : {12.0, 24.4}) {  // the second one has the widest boxes
+                ASSERT_EQ(BoxBlur(task, image, sigma), LResult::Done);
+                EXPECT_EQ(before, std::vector<uint8_t>(image.Row(0), image.Row(size.height))) << type << ", " << sigma;
+            }
         }
     LImageBuffer yuv(PixelYUV420P, 8, 8);
     EXPECT_EQ(BoxBlur(task, yuv, 1), LResult::Failed);
