@@ -1,4 +1,4 @@
-// What areas are filled with: colours, gradients, patterns.
+// Brushes, which fill areas: plain colours, gradients and patterns.
 #pragma once
 
 #include <vector>
@@ -10,7 +10,7 @@ using LGuiBrush = platform::Brush;
 
 struct LGradientStop {
     LGuiColorAlpha color;
-    double position = 0;  // 0 to 1
+    double position = 0;  // from 0 to 1
     bool operator==(const LGradientStop&) const = default;
 };
 
@@ -19,9 +19,10 @@ LGuiColorAlpha FromNativeColor(const platform::Colour& color);
 
 LGuiBrush SolidBrush(LGuiColorAlpha color);
 LGuiBrush LinearGradientBrush(platform::Point from, platform::Point to, const std::vector<LGradientStop>& stops);
-// Position 0 lies on the rim, 1 in the centre.
+// Position 0 lies on the edge of the ellipse, 1 in its centre.
 LGuiBrush RadialGradientBrush(platform::Point centre, double rx, double ry, const std::vector<LGradientStop>& stops);
-LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);    // radians
-LGuiBrush HatchBrush(LGuiColorAlpha color);                                // dots in ellipses and polygons, else plain
-LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second);  // behind what is transparent
-LGuiBrush TransparencyBrush();                                             // the same, as all controls show it
+LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);  // in radians
+// A pattern of dots in ellipses and polygons, a plain colour in other shapes.
+LGuiBrush HatchBrush(LGuiColorAlpha color);
+LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second);  // shown behind transparent images
+LGuiBrush TransparencyBrush();                                             // the checkerboard that all controls use

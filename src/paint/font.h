@@ -1,5 +1,5 @@
-// Fonts as dialogs, controls and the model name them. Sizes in records are line heights: divide by the ratio for
-// points.
+// Fonts, as dialogs, controls and the model describe them. Stored sizes are line heights; divide them by
+// kFontScaleRatio to get points.
 #pragma once
 
 #include <string>
@@ -8,11 +8,11 @@
 #include "corelib/base/geometry.h"
 #include "platform/text.h"
 
-constexpr double kFontScaleRatio = 17.0 / 13.0;  // line height to point size, of the system font
+constexpr double kFontScaleRatio = 17.0 / 13.0;  // the ratio of line height to point size in the system font
 
 struct LFontDescription {
-    std::string face;  // empty: the system font
-    double size = 17;  // line height
+    std::string face;  // "" is the system font
+    double size = 17;  // the line height
     bool bold = false, italic = false, underline = false, strikethrough = false;
     bool operator==(const LFontDescription&) const = default;
 };
@@ -23,10 +23,10 @@ public:
     explicit LGuiFont(const LFontDescription& description);
     explicit LGuiFont(const platform::Font& font) : font_(font) {}
 
-    // An unknown family becomes the system font.
+    // Unknown families are replaced by the system font.
     static LGuiFont Create(const std::string& family, bool bold, bool italic, int weight, double points);
     static LGuiFont System(double points, bool bold = false);
-    // So many points larger than that of controls.
+    // `sizeDelta` is in points, relative to the font of controls.
     static LGuiFont CreateSystemFont(double sizeDelta, bool bold = false, bool underline = false);
 
     void SetFamily(const std::string& family);
@@ -36,8 +36,8 @@ public:
     void SetPoints(double points);
 
     LFontDescription Description() const;
-    int GetPixelSize() const;  // line height
-    // On one line, whatever breaks it holds; rounded up.
+    int GetPixelSize() const;  // the line height
+    // Measures the text as a single line, even if it contains line breaks. The size is rounded up.
     LSize MeasureString(std::string_view text, size_t mostCharacters = std::string_view::npos) const;
     const platform::Font& Native() const { return font_; }
 

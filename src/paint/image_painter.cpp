@@ -6,7 +6,7 @@
 
 namespace {
 
-// Conversion pairs rows as they lie in memory; drawing needs the image's top first.
+// Conversions keep the order of rows in memory, but drawing needs the top row first.
 void ReverseRows(LImageBuffer& image) {
     const size_t bytes = image.GetFormat().PlaneRowBytes(0);
     for (int top = 0, bottom = image.GetHeight() - 1; top < bottom; ++top, --bottom) {

@@ -1,5 +1,5 @@
-// Draws into an image in memory, on any thread. 32-bit images are drawn into as they are; others through a copy,
-// which comes back at Flush and at the end.
+// Draws into an image in memory, on any thread. 32-bit images are drawn into directly. Other types are drawn through a
+// copy, which is converted back at Flush and in the destructor.
 #pragma once
 
 #include <memory>
@@ -14,21 +14,22 @@ public:
     LImagePainter(const LImagePainter&) = delete;
     LImagePainter& operator=(const LImagePainter&) = delete;
 
-    bool IsValid() const { return context_ != nullptr; }  // false: no pixels, or no memory for the copy
+    // False if the image has no pixels, or if there is no memory for the copy.
+    bool IsValid() const { return context_ != nullptr; }
     LPaintContext& Context() { return *context_; }
     LPaintContext* operator->() { return context_.get(); }
 
     bool Flush();
-    // After the target has got other pixels, or another size: takes them, and forgets what wasn't flushed. Drawing into
-    // the old ones would destroy memory.
+    // Call it after the target got new memory or another size. Drops what wasn't flushed. Drawing without it would
+    // write into freed memory.
     void Resync();
 
 private:
     LImageBuffer& target_;
-    LImageBuffer copy_;  // empty when the target is drawn into directly
+    LImageBuffer copy_;  // empty if the target is drawn into directly
     std::unique_ptr<platform::Painter> painter_;
     std::unique_ptr<LPaintContext> context_;
 };
 
-// An image ready to be drawn with LPaintContext::DrawImage; empty for an empty buffer.
+// Makes an image for LPaintContext::DrawImage. Empty if the buffer has no pixels.
 platform::Image MakeImage(const LImageBuffer& buffer, double scale = 1);

@@ -1,4 +1,4 @@
-// Many short lines in one colour, drawn at once: grids, waveforms, ticks. Without smooth edges.
+// Draws many short lines of one colour at once, for grids, waveforms and ticks. The lines aren't antialiased.
 #pragma once
 
 #include "paint/paint_context.h"
@@ -8,8 +8,8 @@ public:
     explicit LLineBatch(LGuiColor color, double width = 1, bool isDashed = false)
         : color_(color), width_(width), isDashed_(isDashed) {}
 
-    void Add(int x1, int y1, int x2, int y2);  // through the middle of the pixels, both ends included
-    void Flush(LPaintContext& context);        // draws what was added so far
+    void Add(int x1, int y1, int x2, int y2);  // draws through the centres of the pixels, including both ends
+    void Flush(LPaintContext& context);        // draws the lines that were added so far
 
 private:
     LGuiColor color_;

@@ -7,7 +7,7 @@ namespace {
 constexpr size_t kMostDashes = 20;
 
 std::vector<double> DashPattern(const LLineStyle& style, bool capped) {
-    // A cap adds half a line width to both ends of a dash: dots are drawn by their caps alone.
+    // A cap makes a dash longer by half a line width at both ends, so the caps alone make the dots.
     switch (style.dash) {
         case LLineStyle::Dashed: return capped ? std::vector<double>{2, 2} : std::vector<double>{3, 1};
         case LLineStyle::Dotted: return capped ? std::vector<double>{0, 2} : std::vector<double>{1, 1};

@@ -1,4 +1,4 @@
-// How lines end, meet and break.
+// The caps, joins and dashes of lines.
 #pragma once
 
 #include <vector>
@@ -14,7 +14,7 @@ struct LLineStyle {
     Join join = Miter;
     Dash dash = Solid;
     bool roundDashes = false;
-    std::vector<double> customDash;  // in line widths, on and off in turn
+    std::vector<double> customDash;  // the lengths of dashes and gaps in turn, in line widths
     double miterLimit = 10;
     double dashOffset = 0;
 

@@ -7,7 +7,7 @@ namespace {
 
 constexpr double kRounding = 1;
 
-// Rectangles and paths get the plain colour of a hatched brush; other patterns have none.
+// Rectangles and paths are filled with the plain colour of a hatch brush. Other patterns have none.
 bool IsHatched(const LGuiBrush& brush) { return brush.kind == LGuiBrush::Pattern && brush.colour.a > 0; }
 
 platform::TextBox BoxFor(const LDrawTextFormat& format, double width, double height) {
@@ -163,7 +163,8 @@ void LPaintContext::DrawTextFormatted(std::string_view text, const LDrawTextForm
     if (outlinePercent_ > 0) layout.setOutline(ToNativeColor(outlineColor_), outlinePercent_);
     const platform::Size used = layout.used();
     const bool isCutOff = format.trim == LDrawTextFormat::NoTrim &&
-                          (used.w > width + kRounding || used.h > height + kRounding);  // measured sizes are rounded
+                          // Allows for rounding of the measured size.
+                          (used.w > width + kRounding || used.h > height + kRounding);
     if (isCutOff) {
         painter_.save();
         painter_.clip(platform::Rect{x, y, width, height});

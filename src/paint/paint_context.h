@@ -1,6 +1,6 @@
-// The drawing surface that every paint routine gets, on the screen and in memory: brushes, lines, texts and images
-// in the units of the surface, y down. Whole-numbered lines run through the middle of the pixels, so that they are
-// crisp, unless the context is pixel-exact.
+// The surface for all drawing, on the screen and in memory: brushes, lines, texts and images, in the units of the
+// surface, with y downwards. Lines at whole coordinates run through the centres of pixels and look sharp, unless the
+// context is pixel-exact.
 #pragma once
 
 #include <optional>
@@ -26,7 +26,7 @@ struct LDrawTextFormat {
 
 class LPaintContext {
 public:
-    // Draws through a painter that outlives it. The area is what can be painted: a control's bounds or a whole image.
+    // The painter must outlive the context. `area` is what can be painted: the bounds of a control, or a whole image.
     LPaintContext(platform::Painter& painter, platform::Rect area);
 
     platform::Painter& Native() { return painter_; }
@@ -40,10 +40,10 @@ public:
     void FillPath(const LGuiBrush& brush, const LPathBuilder& path);
     void FillPolygon(const LGuiBrush& brush, const std::vector<platform::Point>& points);
     void FillRoundRect(const LGuiBrush& brush, double x, double y, double width, double height, double radius);
-    void Clear(LGuiColorAlpha color);  // the whole area, alpha included
+    void Clear(LGuiColorAlpha color);  // fills the whole area, and also sets the alpha
 
-    // A width of 0 means one device pixel, whatever the transform. No style: a plain solid line.
-    void DrawLine(int x1, int y1, int x2, int y2);  // in the current pen
+    // A width of 0 means one device pixel, whatever the scale. Without a style, lines are solid.
+    void DrawLine(int x1, int y1, int x2, int y2);  // draws with the current pen
     void SetPen(LGuiColorAlpha color, double width = 1);
     void StrokeLine(const LGuiBrush& brush, const LLineStyle* style, double x1, double y1, double x2, double y2,
                     double width);
@@ -54,17 +54,17 @@ public:
                        double lineWidth);
     void StrokePath(const LGuiBrush& brush, const LLineStyle* style, const LPathBuilder& path, double width);
 
-    // Text, in the current font and colour. Nothing for an empty text or area.
-    void SetFont(const LFontDescription& description);  // whose size is in points here; never struck through
+    // Draws with the current font and colour. Empty texts and areas are ignored.
+    void SetFont(const LFontDescription& description);  // the size is in points here; "struck through" is ignored
     void SetFont(const LGuiFont& font) { font_ = font; }
-    const LGuiFont& GetFont() const;  // the system font until one was set
+    const LGuiFont& GetFont() const;  // the system font if none was set
     void SetTextColor(LGuiColorAlpha color) { textColor_ = color; }
     void SetTextOutline(bool on, LGuiColorAlpha color = {}, double percent = 1.5);
-    void DrawTextLine(std::string_view text, const LRectangle& area);  // centred both ways
+    void DrawTextLine(std::string_view text, const LRectangle& area);  // centred horizontally and vertically
     void DrawTextFormatted(std::string_view text, const LDrawTextFormat& format, double x, double y, double width,
                            double height);
     platform::Size MeasureText(std::string_view text, const LDrawTextFormat& format = {}, double width = 0,
-                               double height = 0) const;  // 0: unbounded
+                               double height = 0) const;  // 0 means no limit
 
     void DrawImage(const platform::Image& image, double x, double y, double opacity = 1);
     void DrawImageScaled(const platform::Image& image, double x, double y, double width, double height,
@@ -72,11 +72,11 @@ public:
     void DrawPixels(const platform::PixelView& pixels, double x, double y, double width, double height,
                     double opacity = 1);
 
-    void SetOpacity(double opacity);  // of everything that follows
+    void SetOpacity(double opacity);  // for everything that is drawn afterwards
     void SetAntialias(bool on) { painter_.setAntialias(on); }
     void SetPixelExact(bool on) { pixelExact_ = on; }
 
-    // Transforms are relative to how the surface was handed over.
+    // Transforms are relative to the state in which the context was created.
     void Translate(double dx, double dy);
     void Scale(double sx, double sy);
     void Rotate(double degrees);
@@ -85,11 +85,11 @@ public:
     void ResetTransform() { SetTransform({}); }
     platform::Affine GetTransform() const;
     void PushTransform();
-    void PopTransform();  // nothing when none was pushed
+    void PopTransform();  // does nothing if there is no saved transform
 
-    // Clips narrow one another; the reset keeps the transform.
+    // A new clip is intersected with the earlier ones. Resetting the clip keeps the transform.
     void ClipToRect(double x, double y, double width, double height);
-    void ClipToPath(const LPathBuilder& path);  // where it overlaps itself there is a hole
+    void ClipToPath(const LPathBuilder& path);  // where the path overlaps itself, there is a hole
     void ExcludeClipPath(const LPathBuilder& path);
     void ResetClip();
 
@@ -98,11 +98,11 @@ private:
     void BeginClip();
 
     platform::Painter& painter_;
-    platform::Path line_;  // the last one: its memory serves the next
+    platform::Path line_;  // kept, so that the next line can reuse its memory
     platform::Rect area_;
     platform::Affine base_;
     std::vector<platform::Affine> transforms_;
-    mutable std::optional<LGuiFont> font_;  // made when the first text asks for it
+    mutable std::optional<LGuiFont> font_;  // created when it is first needed
     LGuiColorAlpha textColor_, outlineColor_, penColor_;
     double outlinePercent_ = 0, penWidth_ = 1;
     double opacity_ = 1;

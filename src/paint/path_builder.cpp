@@ -11,10 +11,10 @@ namespace {
 
 using Element = LPathBuilder::Element;
 
-constexpr size_t kUsual = 8;  // elements: enough for most shapes
+constexpr size_t kUsual = 8;  // a number of elements that is enough for most shapes
 constexpr double kRadians = std::numbers::pi / 180;
 
-// Grows a box by what it is given; zeros when that was nothing.
+// Computes the bounding box of points and boxes; all zeros if there are none.
 class BoxMaker {
 public:
     void Add(LPathPoint p) {
@@ -35,7 +35,7 @@ LPathPoint CurveAt(LPathPoint a, const Element& e, double t) {
             f0 * a.y + f1 * e.control1.y + f2 * e.control2.y + f3 * e.end.y};
 }
 
-// Where one coordinate of the curve turns round: the roots of its derivative between the ends.
+// Adds the extreme points of one coordinate: the roots of the curve's derivative between its ends.
 void AddTurningPoints(BoxMaker& box, LPathPoint from, const Element& e, double p0, double p1, double p2, double p3) {
     const double a = p3 - 3 * p2 + 3 * p1 - p0;
     const double b = 2 * (p2 - 2 * p1 + p0);
@@ -129,7 +129,7 @@ void LPathBuilder::AddArc(double x, double y, double width, double height, doubl
     const double rx = std::abs(width / 2), ry = std::abs(height / 2);
     sweep = std::clamp(sweep, -360.0, 360.0) * kRadians;
     start *= kRadians;
-    // The ellipse's own parameter for an angle as seen from the centre; the two never lie half a turn apart.
+    // Converts an angle, as seen from the centre, to the parameter of the ellipse. They never differ by half a turn.
     const auto parameter = [&](double angle) { return std::atan2(std::sin(angle) * rx, std::cos(angle) * ry); };
     const double from = parameter(start);
     double turn = parameter(start + sweep) - from;
@@ -148,7 +148,7 @@ void LPathBuilder::AddEllipseArc(LPathPoint centre, double rx, double ry, double
 
     const int curves = static_cast<int>(std::ceil(std::abs(turn) / (std::numbers::pi / 4) - 1e-9));
     const double step = turn / curves;
-    const double reach = 4.0 / 3 * std::tan(step / 4);  // of the controls along the tangents
+    const double reach = 4.0 / 3 * std::tan(step / 4);  // the length of the handles along the tangents
     StartAt(at(from));
     for (int i = 0; i < curves; ++i) {
         const double t0 = from + i * step, t1 = from + (i + 1) * step;
@@ -203,7 +203,7 @@ void LPathBuilder::AddText(std::string_view text, const LGuiFont& font, int alig
     if (lines.empty()) return;
     const double before = align == platform::TextBox::Centre ? 0.5 : align == platform::TextBox::Right ? 1 : 0;
     LPathBuilder outline;
-    outline.Append(layout.outline());  // its origin is the start of the first line
+    outline.Append(layout.outline());  // the layout begins at the first line
     outline.Translate(anchor.x + (box.width - lines.front().width) * before, anchor.y + lines.front().ascent);
     Close();
     Append(outline);

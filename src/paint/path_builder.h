@@ -1,5 +1,5 @@
-// The one path of the program: shapes, masks, text outlines and drawings from files are built with it; painters fill,
-// stroke and clip with it. y grows downwards. A path belongs to one thread at a time.
+// The program's class for paths: shapes, masks, text outlines and imported drawings are built with it, and painters use
+// it to fill, stroke and clip. y increases downwards. A path must be used by only one thread at a time.
 #pragma once
 
 #include <span>
@@ -22,37 +22,38 @@ struct LPathBounds {
 
 class LPathBuilder {
 public:
-    bool winding = false;  // fill rule: non-zero winding, else even-odd
+    bool winding = false;  // the fill rule: true for non-zero winding, false for even-odd
 
     bool IsEmpty() const { return elements_.empty(); }
     bool IsFigureOpen() const { return figureOpen_; }
 
-    // An operation that names its start draws a line to it when a figure is open; else it starts one there.
-    void MoveTo(LPathPoint p);  // starts a new figure, the open one stays open-ended
+    // Operations with a start point draw a line to it if a figure is open, and begin a new figure there otherwise.
+    void MoveTo(LPathPoint p);  // begins a new figure; the current one stays open
     void LineTo(LPathPoint p);
     void AddLine(LPathPoint from, LPathPoint to);
     void AddLines(std::span<const LPathPoint> points);
     void AddBezier(LPathPoint start, LPathPoint control1, LPathPoint control2, LPathPoint end);
-    void AddPolyline(std::span<const LPathPoint> points);  // a start, then triples of two controls and an end
+    // A start point, then groups of two control points and an end point.
+    void AddPolyline(std::span<const LPathPoint> points);
     void AddQuadratic(LPathPoint start, LPathPoint control, LPathPoint end);
-    void QuadTo(LPathPoint control, LPathPoint end);  // nothing without a previous point
+    void QuadTo(LPathPoint control, LPathPoint end);  // does nothing without a previous point
     void CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end);
     void Close();
 
-    // Part of the ellipse that fills the rectangle, turned by `rotation`. Degrees, clockwise on the screen.
+    // Adds a part of the ellipse that fills the rectangle, turned by `rotation`. All angles are in degrees, clockwise.
     void AddArc(double x, double y, double width, double height, double start, double sweep, double rotation = 0);
-    // The same by the ellipse's own parameter, in radians; what drawings in files speak of.
+    // The same, with the parameter of the ellipse in radians, as SVG describes arcs.
     void AddEllipseArc(LPathPoint centre, double rx, double ry, double rotation, double from, double turn);
     void AddEllipse(double x, double y, double width, double height);
     void AddRect(double x, double y, double width, double height);
     enum Corners : unsigned { TopLeft = 1, TopRight = 2, BottomLeft = 4, BottomRight = 8, AllCorners = 15 };
     void AddRoundRect(double x, double y, double width, double height, double radius, unsigned corners = AllCorners);
 
-    // Lines of text as geometry, decorations included. The anchor is the top left of the block; align as in
-    // platform::TextBox, within the widest line.
+    // Adds the outlines of text, including underlines. `anchor` is the top left of the text block. `align` is used as
+    // in platform::TextBox, relative to the widest line.
     void AddText(std::string_view text, const LGuiFont& font, int align, LPathPoint anchor);
 
-    // With `join` the other path goes on with the current figure instead of starting its own.
+    // With `join`, the current figure continues with the other path.
     void Append(const LPathBuilder& other, bool join = false);
     void Append(const platform::Path& other);
 
@@ -60,20 +61,21 @@ public:
     void Scale(double sx, double sy);
     void Transform(const platform::Affine& matrix);
 
-    LPathBounds GetPointBounds() const;  // of all points, controls included; zeros for an empty path
+    LPathBounds GetPointBounds() const;  // of all points and control points; zeros for an empty path
     LPathBounds GetBounds() const;       // of the curve itself
-    LPathBounds GetStrokeBounds(const LLineStyle* style, double width) const;  // one more to the right and below
+    // Includes one extra unit on the right and at the bottom.
+    LPathBounds GetStrokeBounds(const LLineStyle* style, double width) const;
     bool HitTestStroke(const LLineStyle* style, LPathPoint p, double width) const;
     bool HitTestFill(LPathPoint p) const;
 
     struct Element {
         enum Kind : uint8_t { Move, Line, Curve, Close } kind;
-        LPathPoint control1, control2;  // of a curve
-        LPathPoint end;                 // none for Close
+        LPathPoint control1, control2;  // only for curves
+        LPathPoint end;                 // unused for Close
         bool operator==(const Element&) const = default;
     };
     const std::vector<Element>& Elements() const { return elements_; }
-    const platform::Path& GetPath() const;  // built once a change
+    const platform::Path& GetPath() const;  // cached until the path changes
 
 private:
     void StartAt(LPathPoint p);

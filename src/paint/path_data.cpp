@@ -19,7 +19,7 @@ void SkipSeparators(std::string_view& data) {
     while (!data.empty() && IsOneOf(data.front(), kSeparators)) data.remove_prefix(1);
 }
 
-// How much of the text belongs to the number at its start: "1-2" and ".5.5" are two each.
+// Returns the length of the number at the start of the text. "1-2" and ".5.5" are two numbers each.
 size_t NumberLength(std::string_view data) {
     size_t length = 0;
     bool point = false;
@@ -43,7 +43,7 @@ bool ScanPathNumber(std::string_view& data, double& number) {
     std::string_view digits = data.substr(0, length);
     if (digits.front() == '+') digits.remove_prefix(1);
     number = 0;
-    std::from_chars(digits.data(), digits.data() + digits.size(), number);  // a lone sign stays 0
+    std::from_chars(digits.data(), digits.data() + digits.size(), number);  // a sign without digits means 0
     data.remove_prefix(length);
     SkipSeparators(data);
     return true;
@@ -67,13 +67,13 @@ bool ArcEndpointToCenter(LPathPoint from, LPathPoint to, bool large, bool clockw
     ry = std::abs(ry);
     if (from == to || !(rx > 0) || !(ry > 0)) return false;
 
-    // Half the chord, in the axes of the ellipse.
+    // Half of the chord, in the axes of the ellipse.
     const double cosine = std::cos(rotation * kRadians), sine = std::sin(rotation * kRadians);
     const double dx = (from.x - to.x) / 2, dy = (from.y - to.y) / 2;
     const double x = cosine * dx + sine * dy, y = cosine * dy - sine * dx;
 
     const double stretch = (x * x) / (rx * rx) + (y * y) / (ry * ry);
-    double offset = 0;  // of the centre from the middle of the chord
+    double offset = 0;  // distance of the centre from the middle of the chord
     if (stretch > 1) {
         rx *= std::sqrt(stretch);
         ry *= std::sqrt(stretch);

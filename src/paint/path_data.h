@@ -1,4 +1,4 @@
-// The texts of drawings: numbers and commands of path data, and the arcs they speak of.
+// Parses path data of drawings: numbers, commands and arcs.
 #pragma once
 
 #include <string_view>
@@ -6,26 +6,27 @@
 
 #include "paint/path_builder.h"
 
-// Both take what they read off the front of `data`. Blanks and commas separate.
+// These remove what they have read from the start of `data`. Blanks and commas are separators.
 bool ScanPathNumber(std::string_view& data, double& number);
-char ScanPathCommand(std::string_view& data, char previous);  // repeats the previous one; 0 at the end
+// Repeats the previous command if only numbers follow; 0 at the end.
+char ScanPathCommand(std::string_view& data, char previous);
 
 struct LPathArc {
     LPathPoint centre;
-    double rx = 0, ry = 0;        // enlarged when the end points lie too far apart
-    double start = 0, sweep = 0;  // the ellipse's own parameter, radians
+    double rx = 0, ry = 0;        // enlarged if the end points are too far apart
+    double start = 0, sweep = 0;  // the parameter of the ellipse, in radians
 };
-// False: no arc joins these points (they coincide, or a radius is 0: the caller draws nothing, or a line).
+// False if no arc joins the points: they are equal, or a radius is 0. Callers then draw nothing, or a line.
 bool ArcEndpointToCenter(LPathPoint from, LPathPoint to, bool large, bool clockwise, double rx, double ry,
                          double rotation, LPathArc& arc);
 
-// Appends the arc, or what stands in for it when there is none. The path's last point is `from`.
+// Appends the arc or, if there is none, what replaces it. `from` must be the last point of the path.
 void AddEndpointArc(LPathBuilder& path, LPathPoint from, LPathPoint to, bool large, bool clockwise, double rx,
                     double ry, double rotation);
 
 struct LPathPosition {
-    LPathPoint point, direction, normal;  // normal: to the left of the direction
-    double angle = 0;                     // degrees, -180 to 180
+    LPathPoint point, direction, normal;  // the normal points to the left of the direction
+    double angle = 0;                     // in degrees, from -180 to 180
 };
-// Where a walk along the lines arrives after `distance`; false beyond the end. Text on a path stands on it.
+// Finds the point at that distance along the lines; false beyond their end. Used for text on a path.
 bool PointAtDistance(const std::vector<LPathPoint>& points, double distance, LPathPosition& position);
