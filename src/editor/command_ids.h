@@ -1,5 +1,5 @@
-// The commands of the editor, as menus, toolbars, keys and panes send them to the main window. Some have two ids,
-// since the menu bar and the toolbar each have their own.
+// The commands of the editor, as menus, toolbars, keys and panes send them to the main window. Some have two ids, since
+// the menu bar and the toolbar each have their own.
 #pragma once
 
 enum LEditorCommand {

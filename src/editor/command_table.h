@@ -1,5 +1,5 @@
-// The table of everything that users can do in the editor, with one row for each command. Menus, toolbars and keys
-// send the ids of commands, and look up here whether they are enabled. Each group of commands is a list of rows in
+// The table of everything that users can do in the editor, with one row for each command. Menus, toolbars and keys send
+// the ids of commands, and look up here whether they are enabled. Each group of commands is a list of rows in
 // editor/commands/, or beside the window that it needs.
 //
 //   {.id = kCmdCut, .isEnabled = HasSelection, .run = Cut, .texts = {.nothingThere = "Вырезать нечего"}},
@@ -13,8 +13,8 @@
 
 class MVEditorSession;
 
-// Holds a function that takes the session. For a range of commands, the function can also take the command's index
-// in the range.
+// Holds a function that takes the session. For a range of commands, the function can also take the command's index in
+// the range.
 class MVCommandAction {
 public:
     MVCommandAction() = default;

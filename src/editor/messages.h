@@ -1,5 +1,5 @@
-// The requests that are sent through MVEditorSession::requests. They refer to objects by serial number, since an
-// object may no longer exist when its request is answered.
+// The requests that are sent through MVEditorSession::requests. They refer to objects by serial number, since an object
+// may no longer exist when its request is answered.
 #pragma once
 
 #include <functional>

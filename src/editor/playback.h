@@ -1,5 +1,5 @@
-// Plays a composition: requests each frame at the right moment. The frames follow the sound or, without a sound
-// device, a clock.
+// Plays a composition: requests each frame at the right moment. The frames follow the sound or, without a sound device,
+// a clock.
 //
 //   playback.mode = MVPlaybackMode::RealTime;
 //   playback.Play(composition, {.start = composition.currentTime, .end = composition.duration});

@@ -45,8 +45,8 @@ public:
     MVEditorSession(const MVEditorSession&) = delete;
     MVEditorSession& operator=(const MVEditorSession&) = delete;
 
-    // Change the project only through an MVEdit. The view, the current time and the selection are exceptions:
-    // change them directly and call Notify.
+    // Change the project only through an MVEdit. The view, the current time and the selection are exceptions: change
+    // them directly and call Notify.
     MVProject& GetProject() { return project_; }
     const MVProject& GetProject() const { return project_; }
     // Null if no project is open.
@@ -96,8 +96,8 @@ public:
 
     void CreateProject();  // creates a project with one empty composition
     void CloseProject();
-    // The open project is replaced only if the result is Done. `isOldLayout` becomes true for files of older
-    // versions, which can't read the project after it is saved.
+    // The open project is replaced only if the result is Done. `isOldLayout` becomes true for files of older versions,
+    // which can't read the project after it is saved.
     LResult OpenProject(LTaskContext& task, const std::string& path, bool* isOldLayout = nullptr);
     LResult OpenSample(LTaskContext& task, const std::string& path);  // the project becomes a new one without a path
     // The project becomes a new one, with unsaved changes.
@@ -114,8 +114,8 @@ private:
     void Tell(const MVChange& change);
     struct ClipboardEdits;
 
-    // Returns the number of the undo step with the state before the edit. An edit with the same merge key as the
-    // one before joins its step.
+    // Returns the number of the undo step with the state before the edit. An edit with the same merge key as the one
+    // before joins its step.
     int RecordStep(const std::string& name, const std::string& mergeKey);
     void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
     void KeepState();  // stores the state after an edit, for recovery after a crash

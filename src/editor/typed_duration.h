@@ -1,14 +1,12 @@
-// Changes the duration of the active composition while the user types it. On the way to "12", the field contains
-// "1": objects that are cut off at 1 second get their old length back with the next digit. The result is one undo
-// step.
+// Changes the duration of the active composition while the user types it. On the way to "12", the field contains "1":
+// objects that are cut off at 1 second get their old length back with the next digit. The result is one undo step.
 #pragma once
 
 #include <unordered_map>
 
 #include "editor/edit.h"
 
-// One feature variant has input fields for duration and frame rate below the canvas. Videos then take that frame
-// rate.
+// One feature variant has input fields for duration and frame rate below the canvas. Videos then take that frame rate.
 bool AreTimesTyped();
 
 class MVTypedDuration {

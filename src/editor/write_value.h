@@ -18,8 +18,8 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     composition.lastChangedParameter = parameter.Serial();
 }
 
-// After the constant has changed at `time` (object time): animates the change with two keys, for the old value at
-// the start and for the new one at `time`.
+// After the constant has changed at `time` (object time): animates the change with two keys, for the old value at the
+// start and for the new one at `time`.
 template <class T>
 void AddKeysForChange(MVAnimatedValue<T>& parameter, const T& before, double time) {
     const T now = parameter.constant;

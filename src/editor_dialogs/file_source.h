@@ -7,8 +7,8 @@
 
 class LWindow;
 
-// Shows information about a file, and lets the user replace it. Returns the new path, or nothing if it is the same.
-// The source is read before the dialog opens.
+// Shows information about a file, and lets the user replace it. Returns the new path, or nothing if it is the same. The
+// source is read before the dialog opens.
 std::optional<std::string> RunFileSourceDialog(LWindow* owner, const std::string& objectName,
                                                const MVMediaSource& source);
 

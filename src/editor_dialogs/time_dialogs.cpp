@@ -24,8 +24,8 @@ constexpr double kBesideLink = 8;  // for the focus ring at both ends of the lin
 constexpr double kStep = 4;        // how many points a drag moves for each second
 constexpr int64_t kSecond = 1000;
 
-// A link whose value can also be dragged to the left and right, or changed with the arrow keys. Typing digits
-// replaces the value. Return is left to the dialog.
+// A link whose value can also be dragged to the left and right, or changed with the arrow keys. Typing digits replaces
+// the value. Return is left to the dialog.
 class LDragLink : public LHyperLink {
 public:
     using LHyperLink::LHyperLink;

@@ -1,5 +1,5 @@
-// Dialogs that ask for a time as a timecode. A time that the user doesn't change is returned exactly, even if it
-// isn't on a frame.
+// Dialogs that ask for a time as a timecode. A time that the user doesn't change is returned exactly, even if it isn't
+// on a frame.
 //
 //   const auto length = RunTimecodeDialog(this, {.title = "Редактировать длительность объекта",
 //                                                .helpTopic = "object_duration",

@@ -1,5 +1,5 @@
-// Shows the state of the preview: whether frames are still being rendered, the frame rate during playback, and
-// whether the memory for cached frames is too small.
+// Shows the state of the preview: whether frames are still being rendered, the frame rate during playback, and whether
+// the memory for cached frames is too small.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// The visible part of the time line. The ruler, the rows, the curves and the storyboard share one scale, so that a
-// time has the same x in all of them.
+// The visible part of the time line. The ruler, the rows, the curves and the storyboard share one scale, so that a time
+// has the same x in all of them.
 //
 //   MVTimeScale scale;
 //   scale.width = 800;                        points of the track
@@ -21,8 +21,8 @@ struct MVTimeScale {
     int64_t ToTime(double x) const;  // may lie between frames, and outside the composition
     double GetMillisecondsPerPoint() const { return width > 0 ? static_cast<double>(GetSpan()) / width : 0; }
 
-    // The first call shows the whole composition. Later calls keep the visible part, as far as it still exists;
-    // if it was at the end, it stays at the end.
+    // The first call shows the whole composition. Later calls keep the visible part, as far as it still exists; if it
+    // was at the end, it stays at the end.
     void SetDuration(int64_t duration, double frameRate);
 
     // These return false if nothing has changed.

@@ -14,8 +14,8 @@ namespace {
 constexpr int64_t kDuration = 30'000;  // in milliseconds
 constexpr uint64_t kFinestAspect = 10'000;
 
-// Runs `load`, which works on all objects of a composition. If there are many, a dialog shows the progress and lets
-// the user cancel before anything has changed.
+// Runs `load`, which works on all objects of a composition. If there are many, a dialog shows the progress and lets the
+// user cancel before anything has changed.
 void LoadComposition(MVEditorSession& session, const MVSourceComposition& composition, const std::string& action,
                      const char* detail, const std::function<void(LTaskContext& task)>& load) {
     constexpr size_t kFewObjects = 10;     // up to this number no dialog is needed

@@ -102,8 +102,8 @@ void AddSoundEffect(MVEditorSession& session, int index) {
     AddEffect(session, kCmdFirstSoundEffect + index - kCmdSoundEffectBase);
 }
 
-// Creates a transparent image of the composition's size. Projects refer to its file, so it isn't temporary. Null if
-// it can't be written.
+// Creates a transparent image of the composition's size. Projects refer to its file, so it isn't temporary. Null if it
+// can't be written.
 std::unique_ptr<MVMediaSource> MakeTransparentImage(MVEditorSession& session, const std::string& name) {
     const LAspectRatio aspect = session.GetComposition()->aspect;
     const LSize size = FitSizeKeepingAspect({aspect.width, aspect.height}, {1280, 720});

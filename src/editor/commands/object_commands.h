@@ -9,6 +9,5 @@ class MVEdit;
 
 std::vector<MVCommand> ListObjectCommands();
 
-// Adds the object in front of all others and selects it. Unless it has a duration, it lasts as long as the
-// composition.
+// Adds the object in front of all others and selects it. Unless it has a duration, it lasts as long as the composition.
 MVObject& AddObject(MVEdit& edit, std::unique_ptr<MVObject> object);

@@ -107,8 +107,8 @@ struct Move {
     std::vector<Span> spans;  // one for each copy of the object's only slide; empty if the slide is deleted
 };
 
-// Objects move with the slides on which they are visible. Objects that are visible on all slides stay in place, and
-// so do sounds that play during several slides.
+// Objects move with the slides on which they are visible. Objects that are visible on all slides stay in place, and so
+// do sounds that play during several slides.
 Move PlanMove(const MVObject& object, const Arrangement& slides) {
     const std::vector<MVSlide>& before = slides.before;
     const auto start = static_cast<double>(object.GetStart()), end = static_cast<double>(object.GetEnd());

@@ -25,7 +25,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 // If the storyboard is shown and the object fills a slide, the slide gets the object's new length.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 
-// Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at
-// the end. Sounds play below all slides.
+// Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
+// end. Sounds play below all slides.
 void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                    std::span<const std::unique_ptr<MVObject>> added);

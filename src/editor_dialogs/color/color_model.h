@@ -17,8 +17,8 @@ constexpr int MaximumOf(LColorChannel channel) {  // in degrees, percent or 8-bi
     return channel == LColorChannel::Hue ? 360 : channel < LColorChannel::Red ? 100 : 255;
 }
 
-// One colour in both forms, as whole numbers. Hue, saturation and value are less precise, so they are kept as the
-// user has set them, and never computed back from the colour.
+// One colour in both forms, as whole numbers. Hue, saturation and value are less precise, so they are kept as the user
+// has set them, and never computed back from the colour.
 class LAdjustedColor {
 public:
     LAdjustedColor() = default;  // black

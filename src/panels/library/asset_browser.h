@@ -1,6 +1,5 @@
-// The common part of the library dialogs: a tree of folders, and a list of the files in the selected folder. The
-// list of a folder is downloaded when the user first selects it. Its last column tells which files the user already
-// has.
+// The common part of the library dialogs: a tree of folders, and a list of the files in the selected folder. The list
+// of a folder is downloaded when the user first selects it. Its last column tells which files the user already has.
 //
 //   LAssetBrowser browser_{*this, library_, {.tree = kFolders, .list = kPictures, .command = kFolderChosen, ...}};
 //   void OnReady() override { if (!browser_.Open()) Cancel(); }

@@ -114,8 +114,7 @@ void MVMediaFileBin::ShowProject() {
     for (const std::string& path : changed) ShowThumbnail(path);
 }
 
-// If a project was moved with its files, or the user has located missing files, their new paths replace the old
-// ones.
+// If a project was moved with its files, or the user has located missing files, their new paths replace the old ones.
 void MVMediaFileBin::FollowMovedFiles() {
     for (const std::string& path : std::vector(files_.GetPaths())) {
         if (std::ranges::binary_search(used_, path) || FileExists(path)) continue;

@@ -258,8 +258,8 @@ void MVControlObjectTree::StartObjectDrag() {
     StartDrag(*GetView(), drag, MakeImage(MakeObjectsPreview(shown, FindThumbnailsIn(session_.GetFileCache()))));
 }
 
-// The upper and the lower quarter of a row stand for the gaps above and below it. There is no gap below an object
-// with visible children, since those follow.
+// The upper and the lower quarter of a row stand for the gaps above and below it. There is no gap below an object with
+// visible children, since those follow.
 MVObjectDrop MVControlObjectTree::FindDrop(Point at) const {
     const auto row = FindRow(at);
     if (!row)

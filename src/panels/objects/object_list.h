@@ -1,5 +1,5 @@
-// The object list: the objects of the active composition as a tree. Clicks select objects. Dragging gives them
-// another parent, or another place among their siblings.
+// The object list: the objects of the active composition as a tree. Clicks select objects. Dragging gives them another
+// parent, or another place among their siblings.
 #pragma once
 
 #include <optional>

@@ -1,5 +1,5 @@
-// Drags a key or the end of a handle in the curve editor. Other selected keys of the property move along with the
-// key; a handle changes the shape of the curve up to the next key.
+// Drags a key or the end of a handle in the curve editor. Other selected keys of the property move along with the key;
+// a handle changes the shape of the curve up to the next key.
 #pragma once
 
 #include "editor/gesture.h"
@@ -8,8 +8,8 @@
 
 class MVCurveDrag : public MVGesture {
 public:
-    // `plane` is kept as it was when the mouse was pressed. If it followed the values, the curve would run away
-    // from the pointer.
+    // `plane` is kept as it was when the mouse was pressed. If it followed the values, the curve would run away from
+    // the pointer.
     MVCurveDrag(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, const MVCurvePlane& plane,
                 const MVCurveMark& pressed, platform::Point at);
 

@@ -1,5 +1,5 @@
-// The curve editor: shows how the edited property of the selected object changes over time, on the same time scale
-// as the rows. Users drag keys and their handles here, and add a key by clicking beside the curve.
+// The curve editor: shows how the edited property of the selected object changes over time, on the same time scale as
+// the rows. Users drag keys and their handles here, and add a key by clicking beside the curve.
 #pragma once
 
 #include "editor/gesture.h"
@@ -10,8 +10,8 @@
 
 class MVControlAnimationCurve : public LPaintControl {
 public:
-    // The pane owns the scale, and calls Invalidate after changing it. The track begins MVCurvePlane::kLeft
-    // points from the left edge.
+    // The pane owns the scale, and calls Invalidate after changing it. The track begins MVCurvePlane::kLeft points from
+    // the left edge.
     MVControlAnimationCurve(MVEditorSession& session, MVTimeScale& scale);
 
     std::function<void()> onScaleChanged;  // called after the mouse wheel has changed the scale

@@ -1,5 +1,5 @@
-// The keys of a property as curves of its value over time. A value made of several numbers, such as a position, has
-// one curve for each. The curve editor paints the curves, and finds the key or handle under the mouse.
+// The keys of a property as curves of its value over time. A value made of several numbers, such as a position, has one
+// curve for each. The curve editor paints the curves, and finds the key or handle under the mouse.
 //
 //   const MVCurves curves = ReadCurves(parameter);                            after each change
 //   const MVCurvePlane plane{scale, object.origin, height, FitValues(curves)};

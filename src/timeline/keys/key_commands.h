@@ -1,5 +1,5 @@
-// What users do to the keys of a property in the rows of the timeline: with the three buttons beside its name, and
-// with the context menus of keys and lines. `line` is the line of the property.
+// What users do to the keys of a property in the rows of the timeline: with the three buttons beside its name, and with
+// the context menus of keys and lines. `line` is the line of the property.
 #pragma once
 
 #include <optional>

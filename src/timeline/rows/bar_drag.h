@@ -1,5 +1,4 @@
-// Dragging the bar of an object in the timeline: a function that computes the new times, and the gesture that uses
-// it.
+// Dragging the bar of an object in the timeline: a function that computes the new times, and the gesture that uses it.
 #pragma once
 
 #include "editor/edit.h"
@@ -25,8 +24,8 @@ struct MVDraggedBar {
 // The new times lie on frames, and the object keeps at least one frame.
 MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int64_t offset, double frameRate);
 
-// Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`. 0 if there
-// is none.
+// Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`. 0 if there is
+// none.
 int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> targets, int64_t reach);
 
 // Drags the bars of all selected objects.

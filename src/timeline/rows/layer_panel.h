@@ -1,5 +1,5 @@
-// The rows of the timeline: a line for each object and, if it is unfolded, lines for its properties, sound, effects
-// and masks. One control paints all lines and handles the mouse; gestures do the dragging.
+// The rows of the timeline: a line for each object and, if it is unfolded, lines for its properties, sound, effects and
+// masks. One control paints all lines and handles the mouse; gestures do the dragging.
 #pragma once
 
 #include <chrono>
@@ -40,8 +40,8 @@ public:
 
     void AcceptDrops(LWindow& window, int id);  // call it after attaching the control with that id
 
-    // The text field for values and names belongs to the window. The window creates it after attaching the rows,
-    // and passes on its two commands.
+    // The text field for values and names belongs to the window. The window creates it after attaching the rows, and
+    // passes on its two commands.
     void CreateValueField(int fieldId, int commitCommand, int cancelCommand);
     void CommitField();
     void CancelField() { valueEdit_.Cancel(); }

@@ -1,5 +1,4 @@
-// The small buttons on the lines of the timeline: which buttons a line has, whether they are on, and their tool
-// tips.
+// The small buttons on the lines of the timeline: which buttons a line has, whether they are on, and their tool tips.
 #pragma once
 
 #include "timeline/rows/row_layout.h"

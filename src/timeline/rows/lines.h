@@ -1,6 +1,6 @@
-// The timeline as a list of lines: one for each object and, below unfolded objects, lines for their properties,
-// sound, effects and masks. Painting, mouse handling, drags and the stored state all use this list. It is built
-// again after each change.
+// The timeline as a list of lines: one for each object and, below unfolded objects, lines for their properties, sound,
+// effects and masks. Painting, mouse handling, drags and the stored state all use this list. It is built again after
+// each change.
 //
 //   for (const MVTimelineLine& line : ListTimelineLines(composition, unfolded)) ...
 #pragma once

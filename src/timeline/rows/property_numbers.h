@@ -1,5 +1,5 @@
-// The numbers of a property as its row shows them: in percent, in turns and degrees, or in dB. A property with a
-// single number uses the x of an MVPoint.
+// The numbers of a property as its row shows them: in percent, in turns and degrees, or in dB. A property with a single
+// number uses the x of an MVPoint.
 #pragma once
 
 #include <string>

@@ -19,8 +19,7 @@ struct MVDraggedLink {  // dragged from an object to its new parent
     MVSerial object = 0;
 };
 
-// Returns what is dragged with this row: the row and all rows that are selected with it. Empty if it can't be
-// dragged.
+// Returns what is dragged with this row: the row and all rows that are selected with it. Empty if it can't be dragged.
 std::optional<MVDraggedRows> DragRow(MVEditorSession& session, const MVRowId& row);
 platform::Image MakeDragPicture(const std::string& text, double scale);
 std::string GetDraggedNames(const MVEditorSession& session, const MVDraggedRows& drag,

@@ -7,7 +7,7 @@
 
 void WriteRowState(LChunkFile& file, const MVSourceComposition& composition, const MVUnfoldedRows& unfolded);
 
-// Rows that aren't stored are folded, and stored rows that no longer exist are ignored. Objects in `except` keep
-// their current state.
+// Rows that aren't stored are folded, and stored rows that no longer exist are ignored. Objects in `except` keep their
+// current state.
 void ReadRowState(const LChunk& rows, const MVSourceComposition& composition, const std::set<MVSerial>& except,
                   MVUnfoldedRows& unfolded);

@@ -1,5 +1,5 @@
-// Draws the waveforms of sounds in the timeline. A background thread reads each sound once, the visible part first,
-// so that scrolling and zooming need no more reading.
+// Draws the waveforms of sounds in the timeline. A background thread reads each sound once, the visible part first, so
+// that scrolling and zooming need no more reading.
 #pragma once
 
 #include <map>
@@ -26,8 +26,7 @@ public:
     bool ReadPiece(LTaskContext& task);  // false if everything has been read, or the task was stopped
     bool IsDone() const;
 
-    // The peak between two positions in frames, which may be fractions. False if this part hasn't been read
-    // completely.
+    // The peak between two positions in frames, which may be fractions. False if this part hasn't been read completely.
     bool GetPeak(double from, double to, LWaveformPeak& peak) const;
 
 private:
@@ -48,8 +47,7 @@ public:
     // Call it after each change of the composition. Sounds that haven't changed aren't read again.
     void Update(const MVSourceComposition& composition, const std::vector<MVSerial>& objects);
 
-    // `track` is the whole track; painting outside `dirty` may be skipped. `pixels` is the number of pixels in a
-    // point.
+    // `track` is the whole track; painting outside `dirty` may be skipped. `pixels` is the number of pixels in a point.
     void Paint(LPaintContext& context, const MVObject& object, const MVTimeScale& scale, platform::Rect track,
                platform::Rect dirty, double pixels);
 

@@ -1,5 +1,5 @@
-// The positions of slides in the storyboard. All slides have the same width, whatever their lengths, and are shown
-// page by page. The slides and the strip of times above them share one layout.
+// The positions of slides in the storyboard. All slides have the same width, whatever their lengths, and are shown page
+// by page. The slides and the strip of times above them share one layout.
 #pragma once
 
 #include "editor/commands/slides.h"
