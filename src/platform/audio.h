@@ -1,5 +1,6 @@
-// Sound devices. Samples are interleaved 32-bit integers, full scale 2^31. PLATFORM_AUDIO chooses "real" devices, the
-// "clock" device, which plays into memory at the right pace, or "none". [any]
+// Sound devices. Samples are interleaved 32-bit integers; full scale is 2^31. The environment variable PLATFORM_AUDIO
+// chooses the devices: "real" ones, "clock" for devices without hardware that play into memory at the right speed, or
+// "none". Callable from any thread.
 #pragma once
 
 #include <cstdint>
@@ -13,27 +14,30 @@ namespace platform {
 struct AudioDevice {
     std::string uid, name;
     int rate = 44100;
-    std::vector<std::vector<std::string>> streams;  // channel names of each
+    std::vector<std::vector<std::string>> streams;  // the channel names of each stream
 };
 
-// `stop` and the destructor return after the last callback: never call them under a lock that the callback takes.
+// `stop` and the destructor wait until a running callback has returned. Never call them while holding a mutex that the
+// callback locks: both threads would wait forever.
 class AudioOutput {
 public:
     virtual ~AudioOutput() = default;
-    virtual bool setFormat(int rate, int channels, int left, int right) = 0;  // only while stopped
+    // `left` and `right` are the indices of the channels to play; fails while the device is playing.
+    virtual bool setFormat(int rate, int channels, int left, int right) = 0;
     virtual int maxBlock() = 0;
-    virtual int64_t pending() = 0;  // frames handed over and not heard yet
-    // On the device's thread; returns the frames it filled in, the rest plays as silence.
+    virtual int64_t pending() = 0;  // the number of frames that were delivered but not played yet
+    // The callback runs on the device's thread. It returns how many frames it has filled; the rest plays as silence.
     virtual void setCallback(std::function<int64_t(int32_t* to, int64_t frames)> callback) = 0;
     virtual bool start() = 0;
     virtual void stop() = 0;
-    virtual void reset() = 0;  // drops what is pending
+    virtual void reset() = 0;  // drops pending sound
 };
 
 class AudioInput {
 public:
     virtual ~AudioInput() = default;
-    virtual int open(int rate, int channels, int first, int wantedBlock) = 0;  // the block it will deliver; 0: failed
+    // Returns the number of frames in a block; 0 on failure.
+    virtual int open(int rate, int channels, int first, int wantedBlock) = 0;
     virtual void setCallback(std::function<void(const int32_t* from, int64_t frames)> callback) = 0;
     virtual bool start() = 0;
     virtual void stop() = 0;
@@ -42,24 +46,25 @@ public:
 class AudioSystem {
 public:
     virtual ~AudioSystem() = default;
-    virtual std::vector<AudioDevice> outputs() = 0;  // read afresh at each call
+    virtual std::vector<AudioDevice> outputs() = 0;  // reads the current list of devices at each call
     virtual std::vector<AudioDevice> inputs() = 0;
-    virtual std::string defaultOutput() = 0;  // "": there is none
+    virtual std::string defaultOutput() = 0;  // "" if there is no device
     virtual std::string defaultInput() = 0;
-    virtual std::unique_ptr<AudioOutput> openOutput(const std::string& uid) = 0;  // "": the default; null: not there
+    // "" opens the default device; null if the device is missing.
+    virtual std::unique_ptr<AudioOutput> openOutput(const std::string& uid) = 0;
     virtual std::unique_ptr<AudioInput> openInput(const std::string& uid) = 0;
 };
 AudioSystem& audio();
 
-// Controls the clock devices, for tests. Each input hears a tone of 441 Hz at half the full scale on its first channel
-// and of twice the pitch on its second.
+// Controls the "clock" devices, for tests. Their inputs record a tone at half of full scale: 441 Hz on the first
+// channel, and 882 Hz on the second.
 struct AudioClock {
-    double speed = 1;        // of the devices against the clock
-    bool manual = false;     // they move only by `advanceAudio`
-    bool unplugged = false;  // none is there any more; those that are open go on in silence
+    double speed = 1;        // how many times faster than real time the devices run
+    bool manual = false;     // if true, only `advanceAudio` moves the devices on
+    bool unplugged = false;  // if true, the lists of devices are empty; open devices continue in silence
 };
-void setAudioClock(AudioClock clock);  // speed and manual: for devices started after it
-void advanceAudio(int64_t frames);     // manual: runs the callbacks for so many frames before it returns
-std::vector<int32_t> playedAudio();    // what the outputs were given since the last call, in two channels
+void setAudioClock(AudioClock clock);  // `speed` and `manual` apply to devices that are started later
+void advanceAudio(int64_t frames);     // for manual devices: runs their callbacks for so many frames, then returns
+std::vector<int32_t> playedAudio();    // the sound that the outputs have played since the last call, in two channels
 
 }  // namespace platform

@@ -1,4 +1,4 @@
-// Clipboard text, and dragging out of and into views. Main thread only.
+// Clipboard text, and drag and drop between views and from other programs. Main thread only.
 #pragma once
 
 #include <functional>
@@ -14,20 +14,22 @@ namespace platform {
 
 class View;
 
-// Formats of our own stay inside the program; files come from anywhere as "text/uri-list".
+// Something that is dragged from a view. It can be dropped only inside this program. The format "text/uri-list" means
+// files; drags from other programs have it, too.
 struct DragItem {
-    std::vector<std::pair<std::string, std::string>> data;  // format, bytes; the best first
+    std::vector<std::pair<std::string, std::string>> data;  // pairs of format and bytes; the best format first
 };
 
 struct DragInfo {
-    Point window;                                   // where the pointer is
-    View* source = nullptr;                         // null: another program
-    std::vector<std::vector<std::string>> formats;  // of each item
+    Point window;                                   // the place of the pointer in the window's content
+    View* source = nullptr;                         // null if the drag comes from another program
+    std::vector<std::vector<std::string>> formats;  // the formats of each item
     std::function<std::string(int item, const std::string& format)> data;
-    std::vector<std::string> paths;  // local files only, in the order of the drop
+    std::vector<std::string> paths;  // the dragged local files, in order
 };
 
-// Works only within a left Drag event. Blocks until the drop; timers and posted calls go on. 0 none, 1 copy.
+// Call it while handling a Drag event of the left button; otherwise it does nothing. Returns after the drop; timers and
+// posted calls run meanwhile. The result is 1 if a view has accepted the drop, otherwise 0.
 int startDrag(View& source, std::vector<DragItem> items, const Image& image, Point hotSpot,
               std::function<void(Point screen)> moved = {});
 

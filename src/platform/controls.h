@@ -1,5 +1,5 @@
-// The native controls except text fields and lists. Callbacks tell what the user does: setters run none, and neither
-// does a disabled control. Main thread only.
+// All controls except text fields and lists. Their virtual functions, such as clicked(), are called only when the user
+// does something, not when the program calls a setter. Main thread only.
 #pragma once
 
 #include <cstdint>
@@ -21,10 +21,10 @@ public:
     void setEnabled(bool enabled) override;
     Font font() const;
     virtual void setFont(const Font& font);
-    virtual Size naturalSize() const;  // of what it draws, without the insets
+    virtual Size naturalSize() const;  // the size that the content needs, without the insets
 
-    // How far inside its frame the control draws, so that neighbours on the layout's grid keep even gaps. Each kind
-    // brings its own.
+    // The distance from the frame to what the control draws. Each kind of control sets its own, so that controls on the
+    // layout grid have even gaps between them.
     Insets insets;
 
 protected:
@@ -35,12 +35,12 @@ private:
     Font font_;
 };
 
-// Push buttons and everything that is pressed. Space presses the one that has the focus; so does Return when it is a
-// push button that the user has gone to with the keyboard.
+// Push buttons, check boxes, radio buttons and all others that are pressed. Space presses the button that has the
+// focus. Return does the same for a push button, if the user has moved the focus there with the keyboard.
 class Button : public Control {
 public:
     enum Shape { Push, Toggle, CheckBox, Radio, Flat, Help, Disclosure };
-    enum Place { None, Only, Left, Right, Above };  // of the image, beside the title
+    enum Place { None, Only, Left, Right, Above };  // of the image, relative to the title
     enum Key { NoKey, Return, Escape };
 
     Button(Rect frame, Shape shape);
@@ -49,25 +49,25 @@ public:
     void setShape(Shape shape);
     std::string title() const;
     void setTitle(std::string title);
-    void setTitleAlign(int align);  // TextBox::Align
+    void setTitleAlign(int align);  // a value of TextBox::Align
     void setImage(const Image& image, Place place);
     bool on() const;
     void setOn(bool on);
     Key keyEquivalent = NoKey;
-    int group = 0;          // of siblings that are radio buttons, one in each group can be on
-    bool hasArrow = false;  // at the right end of a button with a frame: 20 points that are pressed on their own
+    int group = 0;          // of the parent's radio buttons with the same group, only one can be on
+    bool hasArrow = false;  // adds an arrow at the right end, 20 points wide, that is pressed separately
 
     bool hovered() const;
     bool pressed() const;
-    void press();  // as a click does
+    void press();  // does the same as a click
 
     Size naturalSize() const override;
 
 protected:
     ~Button() override;
-    virtual void clicked() {}        // released inside; the state has flipped already
-    virtual void trackingEnded() {}  // after every press, released inside or not
-    virtual void arrowPressed() {}   // looks pressed until this returns
+    virtual void clicked() {}        // called when the button was pressed and released; on() is already the new state
+    virtual void trackingEnded() {}  // called after every press, even if the mouse was released outside
+    virtual void arrowPressed() {}   // the arrow looks pressed until this returns
 
     void draw(Painter& painter, Rect dirty) override;
     bool mouse(const MouseEvent& event) override;
@@ -81,13 +81,13 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// Shows the chosen item of a menu and opens it.
+// A button that shows the chosen item of a menu. A press opens the menu.
 class PullDown : public Control {
 public:
     explicit PullDown(Rect frame = {});
 
     Ref<Menu> menu;
-    void setTitle(std::string title);  // shown in place of the chosen item's
+    void setTitle(std::string title);  // shown instead of the title of the chosen item
     void setBordered(bool bordered);
     void open();
     MenuItem* chosen() const;
@@ -98,7 +98,7 @@ public:
 protected:
     ~PullDown() override;
     virtual void willOpen() {}
-    virtual void didClose() {}  // `chosen` is the new one already
+    virtual void didClose() {}  // `chosen` already returns the new item
     virtual void picked() {}
 
     void draw(Painter& painter, Rect dirty) override;
@@ -111,12 +111,12 @@ private:
     std::unique_ptr<State> state_;
 };
 
-class Slider : public Control {  // vertical when taller than wide
+class Slider : public Control {  // vertical if taller than wide
 public:
     explicit Slider(Rect frame = {});
 
     double min = 0, max = 1;
-    double step = 0;  // between the values that the user can choose; 0: they can choose any
+    double step = 0;  // the distance between values that users can choose; 0 if they can choose any value
     double value() const;
     void setValue(double value);
     Rect knob() const;
@@ -125,8 +125,8 @@ public:
 
 protected:
     ~Slider() override;
-    virtual void changed() {}        // at every move
-    virtual void trackingEnded() {}  // once a press, of the mouse or a key
+    virtual void changed() {}        // called after each change by the user
+    virtual void trackingEnded() {}  // called when the mouse is released, and after each change by a key
 
     void draw(Painter& painter, Rect dirty) override;
     bool mouse(const MouseEvent& event) override;
@@ -143,7 +143,8 @@ public:
     explicit ScrollBar(Rect frame = {});
 
     double value() const;
-    void set(double value, double knobShare);  // both 0 to 1
+    // Both from 0 to 1; `knobShare` is the length of the knob as a part of the bar.
+    void set(double value, double knobShare);
 
 protected:
     ~ScrollBar() override;
@@ -169,7 +170,7 @@ public:
 
 protected:
     ~Stepper() override;
-    virtual void stepped() {}  // repeats while pressed
+    virtual void stepped() {}  // called repeatedly while the mouse button is held
 
     void draw(Painter& painter, Rect dirty) override;
     bool mouse(const MouseEvent& event) override;
@@ -185,7 +186,7 @@ public:
 
     double value() const;
     void setValue(double percent);
-    void setBusy(bool busy);  // moves without telling how far it is
+    void setBusy(bool busy);  // shows movement instead of a value
 
 protected:
     ~ProgressBar() override;
@@ -197,7 +198,8 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// The first page inserted is the selected one. The callbacks come for the program's `select`, too.
+// A row of tabs, each with a page. The page that is inserted first becomes the selected one. The virtual functions are
+// also called when the program calls `select`.
 class TabView : public Control {
 public:
     enum Look { Tabs, NoTabs };
@@ -206,7 +208,7 @@ public:
     void insert(int index, std::string label, Ref<View> page);
     void removeAt(int index);
     int count() const;
-    int selected() const;  // -1: no pages
+    int selected() const;  // -1 if there are no pages
     void select(int index);
     std::string label(int index) const;
     View* page(int index) const;
@@ -230,11 +232,11 @@ private:
     std::unique_ptr<State> state_;
 };
 
-class DateField : public Control {  // day and minute, in local time
+class DateField : public Control {  // a date and a time of day, in the local time zone
 public:
     explicit DateField(Rect frame = {});
 
-    int64_t value() const;  // now, until it is set
+    int64_t value() const;  // initially the time at which the field was created
     void setValue(int64_t unixSeconds);
 
     void setFont(const Font& font) override;
@@ -260,7 +262,7 @@ public:
 
     // Call update() after changing these.
     TextBox box;
-    std::optional<Colour> colour, background;  // none: the usual text, no background
+    std::optional<Colour> colour, background;  // if empty: the usual text colour, and no background
     bool bezel = false, underline = false;
 
     Size naturalSize() const override;
@@ -273,10 +275,10 @@ private:
     std::string text_;
 };
 
-class ImageView : public Control {  // scales the image to fit, keeping its shape
+class ImageView : public Control {  // scales the image to fit, and keeps its proportions
 public:
     explicit ImageView(Rect frame = {});
-    void setImage(const Image& image);  // a view without a width or a height gets the image's
+    void setImage(const Image& image);  // if the view has no width or no height, it gets the size of the image
     Size naturalSize() const override { return image_.size(); }
 
 protected:
@@ -297,7 +299,7 @@ protected:
     void draw(Painter& painter, Rect dirty) override;
 };
 
-class Line : public Control {  // separates; vertical when taller than wide
+class Line : public Control {  // a separator; vertical if taller than wide
 public:
     explicit Line(Rect frame = {});
 

@@ -1,10 +1,11 @@
-// Checksums that tell whether a file is the one that was meant. [any]
+// Checksums, for checking that a file has the expected content. Callable from any thread.
 #pragma once
 
 #include <string>
 
 namespace platform {
 
-std::string sha256OfFile(const std::string& path);  // as 64 digits, small letters; empty: it can't be read
+// 64 hexadecimal digits in lower case; empty if the file can't be read.
+std::string sha256OfFile(const std::string& path);
 
 }  // namespace platform

@@ -1,11 +1,17 @@
 // Mouse and keyboard. Main thread only.
 //
-// A press goes to the filters, then to the view that holds the capture, else to the view under the pointer: that gets
-// the focus if it accepts it, then its mouse(); false hands the event on to the parent. Drags and the release go to
-// the view of the press. A key goes to the filters, to keyEquivalent of the window, of the focus view and its parents,
-// to the main menu, then to key() of the same views and of the window. Whoever answers true keeps it. Return and Escape
-// that nobody takes press the default and the cancel button, Tab moves the focus. Without Ctrl, Alt or Super the menu
-// comes after the views: a field takes the letter that is a shortcut elsewhere.
+// Event filters get each mouse event first. Then the view that holds the capture gets it. Without a capture, it goes to
+// the view under the pointer, and on to its parents until one returns true from mouse(). A press also gives the view
+// the focus, if it accepts it. Drags and the release go to the view that was pressed.
+//
+// A key event goes to these in turn, until one of them returns true:
+//   event filters
+//   keyEquivalent() of the window, of the view that has the focus, and of its parents
+//   the menu bar, if Ctrl, Alt or Super is held
+//   key() of the view that has the focus, and of its parents
+//   the menu bar, if none of them is held: so a text field gets letters that are shortcuts elsewhere
+//   key() of the window
+// If nothing has handled the key, Return and Escape press the default and the cancel button, and Tab moves the focus.
 #pragma once
 
 #include <cstdint>
@@ -21,36 +27,36 @@ class Image;
 class View;
 class Window;
 
-// Ctrl, Shift, Alt and Super on a PC keyboard, in this order.
+// On a PC keyboard, the first four are Ctrl, Shift, Alt and Super.
 enum Mods : unsigned { Command = 1, Shift = 2, Option = 4, ControlKey = 8, CapsLock = 16 };
 
 struct MouseEvent {
     enum Kind { Down, Up, Drag, Move, Enter, Exit, Wheel } kind = Move;
-    int button = 0;  // 0 left, 1 right, 2 another
-    int clicks = 0;  // 1, 2, 3 ...: the second press of a double click is a Down with 2
+    int button = 0;  // 0: left, 1: right, 2: any other
+    int clicks = 0;  // 1, 2, 3 ...: a double click is two Down events, with 1 and 2
     Point window, screen;
-    double dx = 0, dy = 0;  // wheel: up and left are positive; a notch is 1
-    bool precise = false;   // dx and dy are points, from a touch pad
+    double dx = 0, dy = 0;  // for Wheel: positive for up and left; one notch of the wheel is 1
+    bool precise = false;   // true if dx and dy are in points, as from a touch pad
     unsigned mods = 0;
-    unsigned held = 0;  // a bit per button
+    unsigned held = 0;  // the buttons that are down: bit 0 for button 0, and so on
     Window* target = nullptr;
 };
 
 struct KeyEvent {
     enum Kind { Down, Up, Modifiers } kind = Down;
-    uint8_t code = 0xFF;  // the key's place on the keyboard, as in keyCodeFor; 0xFF unknown
-    char16_t ch = 0;      // upper case and Latin under every layout, without modifiers; 0 for special keys
-    std::string text;     // what is typed, in the layout's own letters
+    uint8_t code = 0xFF;  // the place of the key on the keyboard, as from keyCodeFor; 0xFF if unknown
+    char16_t ch = 0;      // the Latin letter or sign on the key, in upper case, under every layout; 0 for special keys
+    std::string text;     // the typed text, in the letters of the layout
     bool repeat = false;
     unsigned mods = 0;
     Window* target = nullptr;
 };
 
-// The innermost event that is being handled, or null.
+// The event that is being handled, or null. Within a nested loop, it is the event of that loop.
 const MouseEvent* currentMouse();
 const KeyEvent* currentKey();
 
-// Sees every event before the windows do; true swallows it.
+// Gets every event before the windows do. If a function returns true, nobody else gets the event.
 class EventFilter {
 public:
     EventFilter(std::function<bool(const MouseEvent&)> mouse, std::function<bool(const KeyEvent&)> key);
@@ -64,8 +70,9 @@ private:
     std::shared_ptr<Impl> impl_;
 };
 
-// One view gets all presses, releases, drags and moves. Ends by itself, with View::captureLost, when the view leaves
-// its window, a window loses key state or a drag starts. A press in another program can't be seen.
+// The view that holds the capture gets all presses, releases, drags and moves of the mouse. The capture ends when the
+// view leaves its window, when a window loses the keyboard, or when a drag starts; View::captureLost is called then.
+// Presses in other programs can't be detected.
 namespace capture {
 void take(View& view);
 View* holder();
@@ -73,13 +80,13 @@ void release();
 }  // namespace capture
 
 unsigned modifiersNow();
-bool buttonHeld(int button);  // as of the event that is being handled
-uint8_t keyHeld();            // the last one pressed that isn't a modifier; 0xFF: it's up again
+bool buttonHeld(int button);  // according to the latest event
+uint8_t keyHeld();            // the code of the last pressed key that isn't a modifier; 0xFF after its release
 Point pointer();              // on the screen
-double doubleClickTime();     // seconds
+double doubleClickTime();     // in seconds
 
-char16_t translateKey(uint8_t code, bool shift, bool capsLock);  // US layout
-uint8_t keyCodeFor(char16_t character);                          // 0xFF: no such key
+char16_t translateKey(uint8_t code, bool shift, bool capsLock);  // the character on a US keyboard; 0 if there is none
+uint8_t keyCodeFor(char16_t character);                          // 0xFF if there is no such key
 
 class Cursor {
 public:
@@ -87,7 +94,7 @@ public:
     explicit(false) Cursor(Shape shape);
     Cursor(const Image& image, Point hotSpot);
 
-    static void set(const Cursor& cursor);  // until the pointer enters another view
+    static void set(const Cursor& cursor);  // stays until the pointer enters another view
     static void hide();
     static void unhide();
 

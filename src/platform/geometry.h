@@ -1,4 +1,5 @@
-// Points, as doubles, y down. Pixels = points x the scale of the screen, a whole number of at least 1.
+// Geometry in points, as doubles; y grows downwards. On a screen, a point is `scale` pixels wide: a whole number, at
+// least 1.
 #pragma once
 
 namespace platform {
@@ -32,11 +33,11 @@ struct Affine {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
     Point operator*(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
-    Affine operator*(const Affine& m) const {  // `m` first, then this one
+    Affine operator*(const Affine& m) const {  // applies `m` first, then this transform
         return {a * m.a + c * m.b, b * m.a + d * m.b,        a * m.c + c * m.d,
                 b * m.c + d * m.d, a * m.tx + c * m.ty + tx, b * m.tx + d * m.ty + ty};
     }
-    double determinant() const { return a * d - b * c; }  // 0: flat, without a way back
+    double determinant() const { return a * d - b * c; }  // 0 if the transform has no inverse
     Affine inverted() const {
         const double k = 1 / determinant();
         return {d * k, -b * k, -c * k, a * k, (c * ty - d * tx) * k, (b * tx - a * ty) * k};
@@ -44,7 +45,7 @@ struct Affine {
     bool operator==(const Affine&) const = default;
 };
 
-struct Colour {  // straight alpha, 0 to 1
+struct Colour {  // from 0 to 1; not premultiplied
     float r = 0, g = 0, b = 0, a = 1;
     bool operator==(const Colour&) const = default;
 };

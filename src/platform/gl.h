@@ -1,14 +1,15 @@
-// OpenGL without a window: a compatibility-profile context with no drawable; draw into frame buffers of your own. [any]
+// OpenGL without a window. The context has the compatibility profile, but no surface to draw on: draw into your own
+// framebuffer objects. Callable from any thread.
 #pragma once
 
 #include <memory>
 
 namespace platform {
 
-// Current on one thread at a time: release it before another one takes it.
+// A context is current on only one thread at a time. Call release() there before another thread calls makeCurrent().
 class GlContext {
 public:
-    static std::unique_ptr<GlContext> create();  // null: this machine has no OpenGL
+    static std::unique_ptr<GlContext> create();  // null if the machine has no OpenGL
     ~GlContext();
 
     bool makeCurrent();
@@ -22,6 +23,6 @@ private:
     std::unique_ptr<Impl> impl_;
 };
 
-void* glFunction(const char* name);  // null: unknown
+void* glFunction(const char* name);  // null if there is no such function
 
 }  // namespace platform

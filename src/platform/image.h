@@ -1,4 +1,5 @@
-// Images: views of pixels that others own, and copies that are ready to be drawn. [any]
+// Images: a PixelView refers to pixels that somebody else owns, while an Image has its own copy, ready to be drawn.
+// Callable from any thread.
 #pragma once
 
 #include <cstddef>
@@ -16,22 +17,25 @@ struct PixelView {
 
     uint8_t* data = nullptr;
     int width = 0, height = 0;
-    ptrdiff_t stride = 0;  // bytes down to the next row; below 0 when the lowest comes first (not to paint on)
+    // Bytes from one row to the row below; negative if the lowest row comes first, which painters don't support.
+    ptrdiff_t stride = 0;
     Layout layout = BgraPremultiplied;
 };
 
-// Cheap to copy; never changes once made. May hold two sizes of the same, for 1x and 2x.
+// Copying an Image is cheap, since copies share their pixels. It can hold the same image in several sizes, for screens
+// with different scales.
 class Image {
 public:
     Image();
-    explicit Image(const PixelView& pixels, double scale = 1);  // copies them
-    static Image load(const std::string& path);                 // with its @2x twin beside it; empty when unreadable
+    explicit Image(const PixelView& pixels, double scale = 1);  // copies the pixels
+    // Also loads "name@2x.png" for "name.png", if it exists; empty if the file can't be read.
+    static Image load(const std::string& path);
     void addSize(const Image& other);
 
     explicit operator bool() const { return impl_ != nullptr; }
     Size size() const;                            // in points
-    PixelView pixels(double scale = 1) const;     // to read only; valid while the image lives
-    Image scaledTo(int width, int height) const;  // smooth
+    PixelView pixels(double scale = 1) const;     // read-only; valid as long as the image exists
+    Image scaledTo(int width, int height) const;  // with smooth interpolation
 
     struct Impl;
     const Impl* impl() const { return impl_.get(); }
@@ -40,7 +44,8 @@ private:
     std::shared_ptr<const Impl> impl_;
 };
 
-// Image files. PNG, JPEG, GIF, BMP, TIFF, JPEG 2000, HEIF and camera raw are read; the first image in the file counts.
+// Image files. PNG, JPEG, GIF, BMP, TIFF, JPEG 2000, HEIF and camera raw can be read. If a file holds several images,
+// only the main one is read, which is usually the first.
 class ByteSource {
 public:
     virtual ~ByteSource() = default;
@@ -52,13 +57,15 @@ class DecodeTarget {
 public:
     virtual ~DecodeTarget() = default;
     virtual bool stop() { return false; }
-    virtual PixelView allocate(int width, int height) = 0;  // Bgra, straight; no data: no memory
-    virtual void info(int /*sourceBits*/, double /*dotsPerMetreX*/, double /*dotsPerMetreY*/) {}  // 0: not told
+    // Bgra, not premultiplied; a view without data if there is no memory.
+    virtual PixelView allocate(int width, int height) = 0;
+    // Values are 0 if the file doesn't contain them.
+    virtual void info(int /*sourceBits*/, double /*dotsPerMetreX*/, double /*dotsPerMetreY*/) {}
 };
 LResult decodeImage(ByteSource& source, DecodeTarget& target);
 
 enum class FileKind { Bmp, Jpeg, Jpeg2000, Png, Tiff };
-// quality: 0 to 100, or -1 for the usual one. `out` stays as it was on failure.
+// `quality` goes from 0 to 100; -1 is the usual quality. On failure, `out` doesn't change.
 bool encodeImage(const PixelView& pixels, FileKind kind, int quality, double dotsPerMetre, std::string& out);
 
 }  // namespace platform

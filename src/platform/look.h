@@ -1,5 +1,5 @@
-// How everything of ours looks: one palette, a grid of 4 points, and the few shapes that all controls are drawn from.
-// Edges lie on whole points, so they are sharp on every screen. Painted controls above platform/ use it, too.
+// The look of all controls: one palette, a grid of 4 points, and the basic shapes that controls are made of. Edges lie
+// on whole points, so they are sharp on every screen. Controls outside platform/ that paint themselves use it, too.
 #pragma once
 
 #include <cstdint>
@@ -30,19 +30,20 @@ inline constexpr Colour kGlyph = rgb(0x4E5663);  // arrows and other signs
 inline constexpr Colour kAccent = rgb(0x2B6BE3);
 inline constexpr Colour kAccentHover = rgb(0x1F5FD6);
 inline constexpr Colour kAccentPressed = rgb(0x184FB8);
-inline constexpr Colour kAccentLight = rgb(0x4A8CF0);   // focus and selected rows: white and black text both read well
-inline constexpr Colour kRowSelection = rgb(0xDDE1E8);  // while the keyboard is elsewhere
+// For the focus and selected rows; both white and black text are readable on it.
+inline constexpr Colour kAccentLight = rgb(0x4A8CF0);
+inline constexpr Colour kRowSelection = rgb(0xDDE1E8);  // for selected rows of a list without the focus
 inline constexpr Colour kTextSelection = rgb(0xB8D4FF);
 inline constexpr Colour kWarning = rgb(0xF0A020);
 inline constexpr Colour kError = rgb(0xD93F3F);
 
 inline constexpr double kGrid = 4;
-inline constexpr double kGap = 2 * kGrid;      // between neighbours
+inline constexpr double kGap = 2 * kGrid;      // between neighbouring controls
 inline constexpr double kMargin = 5 * kGrid;   // around a dialog's contents
 inline constexpr double kRadius = 5;           // of corners
-inline constexpr double kHeight = 6 * kGrid;   // of controls with a text, unless their frame says more
+inline constexpr double kHeight = 6 * kGrid;   // of controls with text, unless their frame is higher
 inline constexpr double kPadding = 2 * kGrid;  // between the ends of a control and its text
-inline constexpr double kFaded = 0.4;          // images of disabled controls
+inline constexpr double kFaded = 0.4;          // opacity of images on disabled controls
 inline constexpr double kMarkSize = 16;        // of check boxes and radio buttons
 
 struct State {
@@ -56,15 +57,15 @@ void drawOutline(Painter& painter, Rect area, Colour colour, double width = 1,
 // The body of a control.
 enum class Plate {
     Button,
-    Primary,  // the button that Return presses, and marks that are set
-    Chosen,   // a button that is switched on
-    Field,    // text goes in here
-    Flat,     // shows itself only under the pointer
+    Primary,  // for the button that Return presses, and for marks that are set
+    Chosen,   // for a button that is switched on
+    Field,    // for text fields
+    Flat,     // visible only under the pointer
 };
 void drawPlate(Painter& painter, Rect area, Plate kind, const State& state, double radius = kRadius);
 Colour textOn(Plate kind, const State& state);
 
-// Signs, 8 points wide.
+// Small symbols, 8 points wide.
 enum class Direction { Up, Down, Left, Right };
 void drawChevron(Painter& painter, Point centre, Direction direction, Colour colour);
 void drawCheckMark(Painter& painter, Point centre, Colour colour);
@@ -72,16 +73,16 @@ void drawCheckMark(Painter& painter, Point centre, Colour colour);
 void drawCheckBox(Painter& painter, Point centre, bool on, const State& state);
 void drawRadio(Painter& painter, Point centre, bool on, const State& state);
 
-// One of a row of tabs; a line of kOutline runs below the row.
+// Draws one tab. The caller draws the line below the row of tabs, in kOutline.
 void drawTab(Painter& painter, Rect area, bool chosen, const State& state);
 
-// The knob, in an area as long as itself and as thick as the bar.
+// Draws the knob of a scroll bar. `knob` is as thick as the whole bar; the drawn shape is a little smaller.
 void drawScroller(Painter& painter, Rect knob, bool upright, const State& state);
 
-// An image of 16 x 16 points, for lists and menus.
+// Makes an image of 16 x 16 points, for lists and menus.
 Image icon(const std::function<void(Painter&)>& draw);
 
-// One line, in the middle of the area's height; what doesn't fit ends in dots.
+// Draws one line of text, vertically centred in `area`. Text that is too long ends in dots.
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour,
               int align = TextBox::Left);
 

@@ -1,5 +1,5 @@
-// The event loop: the application object, calls posted to the main thread, timers, waits and modal runs.
-// Main thread only, unless marked [any].
+// The event loop: the application object, calls posted to the main thread, timers, waiting and modal runs. Main thread
+// only, except where a comment allows any thread.
 #pragma once
 
 #include <functional>
@@ -15,22 +15,24 @@ class Window;
 
 enum class QuitCause { User, SessionEnds };
 
-// One a process, made first in main. Numbers keep their decimal point whatever the user's locale. Without a display it
-// says so and ends the program with exit code 1.
+// The application. Create one at the start of main(). Numbers are formatted and read with a decimal point, whatever the
+// user's locale. If there is no display, the constructor prints a message and ends the program with exit code 1.
 class App {
 public:
     explicit App(const char* program);
     ~App();
 
     int run();    // returns after quit()
-    void quit();  // ends all modal runs, too
+    void quit();  // also ends all modal runs
 
-    std::function<bool(QuitCause)> mayQuit;     // false: something isn't saved and the user changed their mind
-    std::function<bool()> quitAfterLastWindow;  // null: yes
+    // Called before quitting; false keeps the program running, for example to save something first.
+    std::function<bool(QuitCause)> mayQuit;
+    // True if the program quits after its last window was closed; so does null.
+    std::function<bool()> quitAfterLastWindow;
 
-    void setIcon(const Image& icon);  // of its windows, where the desktop lists them
+    void setIcon(const Image& icon);  // the icon of the windows, for the desktop's list of windows
 
-    bool active() const;  // one of our windows is in front
+    bool active() const;  // true if one of our windows is in front
     void activate();
 
     Signal<> activated, deactivated;
@@ -39,10 +41,10 @@ private:
     struct Impl;
     std::unique_ptr<Impl> impl_;
 };
-App* app();  // null before there is one
+App* app();  // null if there is none
 
-// While it lives, `save` runs on the main thread before the program ends all at once: told to by SIGTERM, SIGHUP or
-// SIGINT, or without its display.
+// Saves data before the program has to end at once. While an object of this class exists, `save` is called on the main
+// thread after SIGTERM, SIGHUP or SIGINT, and if the connection to the display is lost.
 class LastChance {
 public:
     explicit LastChance(std::function<void()> save);
@@ -55,25 +57,28 @@ private:
     std::unique_ptr<Impl> impl_;
 };
 
-bool isMainThread();  // [any]
+bool isMainThread();  // callable from any thread
 
-// [any] Runs `call` in a later pass of the loop, first in, first out, in every kind of loop: nested, modal, under an
-// open menu or a drag. A call that starts a nested loop doesn't hold up those behind it.
+// Runs `call` on the main thread in a later pass of the loop. Posted calls run in order, and in every kind of loop:
+// also in nested and modal ones, while a menu is open, and during a drag. If a call starts a nested loop, that loop
+// runs the calls behind it. Callable from any thread.
 void post(std::function<void()> call);
 
-// [any] A worker blocks until the main thread has run `call`; on the main thread it runs at once. False: the loop has
-// ended. Deadlocks when the main thread waits for that worker without turning the loop.
+// Runs `call` on the main thread and waits until it returns. On the main thread, `call` runs at once. Returns false if
+// the loop has ended. If the main thread itself waits for the calling thread, without running its loop, both wait
+// forever. Callable from any thread.
 bool postWait(std::function<void()> call);
 
-// Fires once after each start, in nested loops, too. start, stop and armed: [any].
+// Calls `fired` on the main thread, once after each start; also in nested loops. start, stop and armed are callable
+// from any thread.
 class Timer {
 public:
     explicit Timer(std::function<void()> fired);
-    ~Timer();  // like stop: on the main thread, nothing fires after it, even if it was due
+    ~Timer();  // stops the timer; on the main thread, `fired` isn't called after this, even if it was due
     Timer(const Timer&) = delete;
     Timer& operator=(const Timer&) = delete;
 
-    void start(double seconds);  // moves the pending fire when armed
+    void start(double seconds);  // if the timer was already started, only the new time counts
     void stop();
     bool armed() const;
 
@@ -83,14 +88,15 @@ private:
     std::shared_ptr<Impl> impl_;
 };
 
-// Turns the loop until one event, posted call, timer or ready descriptor was handled. 0: handles what is pending and
-// never blocks.
+// Runs the loop until an event, a posted call, a timer or a ready file descriptor was handled, or the time is over.
+// With 0, handles what is pending and returns without waiting.
 enum class Pass { TimedOut, Handled };
 Pass runOnce(double maxSeconds);
 
-void discardInput();  // one pass that drops mouse, key and wheel events
+void discardInput();  // runs the loop once, without mouse, wheel and key events: those that wait are lost
 
-// While one lives, these descriptors wake runOnce. It never reads them: the caller polls.
+// While an object of this class exists, runOnce also returns when one of these file descriptors is ready. It doesn't
+// tell which one: the caller has to call poll().
 class FdWait {
 public:
     struct Item {
@@ -107,14 +113,15 @@ private:
     std::unique_ptr<Impl> impl_;
 };
 
-// A modal run: a nested loop in which only this window, and those it owns, take input. Returns the code that
-// stopModal gave for this window; a run that lies under another one returns once that has ended. A stop before the
-// run counts.
+// A modal run: a nested loop in which only this window and its children take input. Returns the code that was passed to
+// stopModal for this window, or 0 if the window was closed. If another modal run was started meanwhile, that one has to
+// end first. If stopModal was called before the run, the run ends at once.
 int runModal(Window& window);
 void stopModal(Window& window, int code);
-Window* modalWindow();  // of the innermost run or session, or null
+Window* modalWindow();  // the window of the innermost modal run or session; null if there is none
 
-// Blocks other windows in the same way while the caller does its own work, with a pass() now and then.
+// Blocks other windows as runModal does, but without a loop: the caller does its own work, and calls pass() now and
+// then.
 class ModalSession {
 public:
     explicit ModalSession(Window& window);
@@ -122,7 +129,7 @@ public:
     ModalSession(const ModalSession&) = delete;
     ModalSession& operator=(const ModalSession&) = delete;
 
-    void pass();  // handles what is pending, never blocks
+    void pass();  // handles pending events; only the first call waits, until the window is visible
 
 private:
     struct Impl;

@@ -1,4 +1,4 @@
-// Menus: data that the platform shows as a bar, a pop-up or a pull-down list. Main thread only.
+// The data of menus, which can be shown as a menu bar, a context menu or a pull-down list. Main thread only.
 #pragma once
 
 #include <cstdint>
@@ -17,16 +17,17 @@ class View;
 
 struct MenuItem : Object {
     std::string title, toolTip;
-    std::string family;  // of the title's letters; none: as all menus have them
+    std::string family;  // font family of the title; empty for the usual font
     int64_t tag = -1;
     Image image;
     bool enabled = true, hidden = false, on = false;
 
-    // The shortcut: a character or a key code. It calls `action` while currentKey() is the key.
+    // The shortcut: a character or, if `key` is 0, a key code. It calls `action`; meanwhile, currentKey() returns the
+    // key event.
     char16_t key = 0;
     uint8_t keyCode = 0xFF;
     unsigned keyMods = 0;
-    std::string keyText;  // how it is shown
+    std::string keyText;  // the shortcut as the menu shows it
 
     Ref<Menu> submenu;
     std::function<void(MenuItem&)> action;
@@ -44,25 +45,26 @@ class Menu : public Object {
 public:
     std::string title;
     std::vector<Ref<MenuItem>> items;
-    void changed();  // call it after editing items
+    void changed();  // call it after changing items
 
     static Ref<MenuItem> separator();
     Menu* parent() const { return parent_.get(); }
-    Size size() const;  // as it will show
+    Size size() const;  // the size on the screen
     Ref<Menu> copy() const;
 
-    std::function<void(Menu&)> willOpen;  // may still fill the menu
+    std::function<void(Menu&)> willOpen;  // may change the items
     std::function<void(Menu&)> didClose;
 
-    // Blocks until the menu is gone; true when something was chosen. The order is didClose, action, return.
+    // Shows the menu, and returns after it was closed: true if an item was chosen. Calls didClose first, then the
+    // item's action.
     bool popUp(Point topLeftOnScreen, View& forView);
 
-    Signal<> edited;  // what `changed` tells
+    Signal<> edited;  // notified by changed()
 
 private:
     Weak<Menu> parent_;
 };
 
-bool isMenuOpen();  // any menu, or the list of a combo box
+bool isMenuOpen();  // true if any menu, or the list of a combo box, is open
 
 }  // namespace platform

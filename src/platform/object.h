@@ -1,5 +1,5 @@
-// What views, windows and menus have in common: counted ownership, weak links, and a bag in which other layers keep
-// what belongs to the object. Main thread only.
+// The base class of views, windows and menus: with a reference count, weak links, and a bag in which other parts of the
+// program store their data about the object. Main thread only.
 #pragma once
 
 #include <cstdint>
@@ -17,20 +17,21 @@ template <class... Args>
 using Signal = LNotifier<Args...>;
 using Connection = LConnection;
 
-// Made by makeRef alone: only then may the last Ref delete it, so that constructors may hand out their object.
+// Create objects only with makeRef. Until it has finished, releasing a Ref doesn't delete the object, so constructors
+// can pass Refs to their own object.
 class Object : public LCounted {
 public:
-    // The bag. A key is any unique address, mostly that of a static variable.
+    // The bag. A key is any unique address, usually that of a static variable.
     void setWord(const void* key, int64_t value);
-    int64_t word(const void* key) const;                 // 0 when absent
-    void setObject(const void* key, Ref<Object> value);  // let go together with this object
+    int64_t word(const void* key) const;                 // 0 if it is missing
+    void setObject(const void* key, Ref<Object> value);  // released together with this object
     Object* object(const void* key) const;
 
 protected:
     Object();
     ~Object() override;
     void Destroy() const override;
-    Object(const Object&) : Object() {}  // neither the bag nor weak links go along
+    Object(const Object&) : Object() {}  // a copy gets neither the bag nor the weak links
     Object& operator=(const Object&) = delete;
 
 private:
@@ -40,7 +41,7 @@ private:
     friend Ref<T> makeRef(Args&&... args);
     struct Bag;
     std::unique_ptr<Bag> bag_;
-    std::shared_ptr<Object*> self_;  // what weak links look through; emptied before the destructors run
+    std::shared_ptr<Object*> self_;  // weak links point to this pointer, which becomes null before the destructors run
     bool built_ = false;
 };
 
@@ -51,7 +52,7 @@ Ref<T> makeRef(Args&&... args) {
     return made;
 }
 
-// A link that doesn't own: null once the object's destruction has begun.
+// A link that doesn't keep the object alive. It becomes null before the object is destroyed.
 template <class T>
 class Weak {
 public:

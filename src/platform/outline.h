@@ -1,5 +1,5 @@
-// Lists and trees. The caller owns the rows and answers for them through RowSource. Column numbers are data columns,
-// whatever their place or visibility; row numbers count the rows that can be scrolled to. Main thread only.
+// Lists and trees. The caller owns the rows and describes them in a RowSource. A column keeps its number when columns
+// are moved or hidden. Row numbers count only rows whose parents are all expanded. Main thread only.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@
 
 namespace platform {
 
-using Row = void*;  // the caller's own object; null: the root
+using Row = void*;  // points to the caller's own object; null for the root
 
 struct Column {
     enum CellKind { Text, Check, PullDown, Push };
@@ -20,7 +20,8 @@ struct Column {
     CellKind cell = Text;
     std::string title;
     int align = TextBox::Left;
-    double width = 100, minWidth = 10, maxWidth = 10000;  // of the contents; 12 points more lie between columns
+    // Of the contents, without the gap of 12 points between columns.
+    double width = 100, minWidth = 10, maxWidth = 10000;
     bool userSized = true, stretches = false, hidden = false, editable = false;
 };
 
@@ -31,7 +32,8 @@ struct Cell {
     bool checked = false, checkShown = true;
 };
 
-// Asked whenever the list draws: tell it at once of rows that are gone.
+// The list calls these functions whenever it draws. So call OutlineView::removed or reload at once when rows are
+// deleted.
 class RowSource {
 public:
     virtual ~RowSource() = default;
@@ -47,28 +49,28 @@ public:
     explicit OutlineView(RowSource& source, Rect frame = {});
 
     void setColumns(std::vector<Column> columns);
-    Column column(int column) const;  // with the width that the user gave it
+    Column column(int column) const;  // with the current width, which the user can change
     void setColumn(int column, const Column& settings);
     void moveColumn(int column, int place);
     int placeOf(int column) const;
     void showHeader(bool shown);
-    void setSort(int column, bool ascending);  // the arrow in the header; the caller sorts
+    void setSort(int column, bool ascending);  // shows the arrow in the header; the caller has to sort the rows
     void setSortable(bool sortable);
     void setRules(bool manySelected, bool maybeNone);
 
-    void reload();  // keeps what is selected and expanded; a row is known by its address
+    void reload();  // keeps selected and expanded rows, which are recognised by their addresses
     void reload(Row row, int column);
-    void removed(Row parent, int index);  // before the next question about that parent
+    void removed(Row parent, int index);  // call it directly after removing a row from the source
     void expand(Row row, bool expanded);
     bool expanded(Row row) const;
 
     int rowCount() const;
     Row rowAt(int index) const;
-    int indexOf(Row row) const;  // -1: not shown
+    int indexOf(Row row) const;  // -1 if the row isn't shown
     int indexAt(Point p) const;
     Rect rowRect(int index) const;
     Rect cellRect(int index, int column) const;
-    Rect rowsRect() const;  // where rows show: below the header, beside the scroll bars
+    Rect rowsRect() const;  // the visible area of the rows, without the header and the scroll bars
     void scrollToRow(int index);
 
     std::vector<int> selection() const;
@@ -76,9 +78,9 @@ public:
     void select(const std::vector<int>& rows, bool extend);
     void deselect(int row);
 
-    void edit(int row, int column);  // whether the column is editable or not
+    void edit(int row, int column);  // also if users can't edit the column
     bool editing() const;
-    void setTypeSelect(bool on);  // typing jumps to the row that starts so
+    void setTypeSelect(bool on);  // if on, typing selects the row that begins with the typed text
 
     void setFont(const Font& font) override;
 
@@ -86,7 +88,7 @@ public:
 
 protected:
     ~OutlineView() override;
-    virtual void selectionChanged() {}  // once a change, the program's own and those of reload, too
+    virtual void selectionChanged() {}  // called once for each change, also for changes by the program and by `reload`
     virtual void sortChanged(int /*column*/, bool /*ascending*/) {}
     virtual void expandedChanged(Row, bool) {}
     virtual void checked(Row, int /*column*/, bool) {}
@@ -94,11 +96,13 @@ protected:
     virtual void fillMenu(Row, int /*column*/, Menu&) {}
     virtual void menuPicked(Row, int /*column*/, MenuItem&) {}
     virtual void editBegan(Row, int /*column*/) {}
-    virtual void editEnded(Row, int /*column*/, const std::string& /*text*/) {}  // after Escape the old one
+    virtual void editEnded(Row, int /*column*/, const std::string& /*text*/) {}  // after Escape, `text` is the old one
     virtual void drawBehind(Painter&, Rect /*visible*/) {}
     virtual void drawAbove(Painter&, Rect /*visible*/) {}
 
-    // False: the press selects what it passes. True and nothing in `out`: they have been dragged, by a startDrag in it.
+    // Called when the user starts to drag rows. To let the list run the drag, add items to `out` and return true. If
+    // you have already run startDrag in this function, leave `out` empty and return true. If false, the drag selects
+    // rows.
     virtual bool dragRows(const std::vector<Row>&, std::vector<DragItem>& /*out*/) { return false; }
     virtual void dragRowsMoved(Point /*screen*/) {}
     virtual void dragRowsEnded(Point /*screen*/, int /*operation*/) {}

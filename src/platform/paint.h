@@ -1,7 +1,9 @@
-// Drawing into memory and into views. [any]: one painter a thread, each on its own pixels.
+// Drawing into memory and into views. Callable from any thread, but use each painter on one thread only, and never two
+// painters on the same pixels.
 //
-// A large image is painted in bands: one painter for each, on a PixelView of its rows, with the band's top left as
-// its origin, and the same calls. The pixels are the same as from one painter.
+// A large image can be painted in bands, on several threads. Give each band a painter with a PixelView of its rows, and
+// with the band's top left as `origin`. Then make the same calls on all of them. The pixels are the same as from a
+// single painter.
 #pragma once
 
 #include <memory>
@@ -25,14 +27,16 @@ struct Brush {
     Kind kind = Solid;
     Colour colour;
 
-    // Gradients. Stops come in any order and number; both ends extend; two at one place make a hard edge. Linear: 0 at
-    // `from`, 1 at `to`. Radial: 1 in the centre `from`, 0 on the rim of radii rx, ry.
+    // For gradients. Stops can come in any order. Colours continue beyond the first and the last stop; two stops at the
+    // same position make a hard edge. A linear gradient has position 0 at `from` and 1 at `to`. A radial one has
+    // position 1 in its centre, `from`, and 0 on the ellipse with the radii rx and ry.
     std::vector<Stop> stops;
     Point from, to;
     double rx = 0, ry = 0;
-    bool premultiplied = false;  // mix the colours multiplied by their alpha
+    bool premultiplied = false;  // if true, colours are premultiplied before they are mixed
 
-    // Pattern: tiles of `image`, anchored to the surface through `place`, whatever the painter's transform.
+    // For patterns: `image` is repeated in all directions. `place` maps it to the surface; the painter's transform has
+    // no effect on it.
     Image image;
     Affine place;
 
@@ -41,29 +45,31 @@ struct Brush {
 
 class Painter {
 public:
-    // Draws straight into the pixels; smooth edges, alpha 1, Over. `origin`: the point that their top left shows.
+    // Draws directly into the pixels; `origin` is the point at their top left. At first, edges are smooth, alpha is 1
+    // and the blend mode is Over.
     explicit Painter(const PixelView& pixels, Point origin = {});
     ~Painter();
     Painter(const Painter&) = delete;
     Painter& operator=(const Painter&) = delete;
     bool valid() const;
 
-    void save();  // everything below, clips included
+    void save();  // saves all settings below, including clips
     void restore();
     Affine transform() const;
     void setTransform(const Affine& transform);
     void concat(const Affine& transform);
     void setAlpha(double alpha);
     void setAntialias(bool on);
-    void setSmooth(bool on);  // how images are scaled
+    void setSmooth(bool on);  // if true, scaled images are interpolated
     enum Blend { Over, Copy, Difference };
     void setBlend(Blend blend);
 
-    void clip(Rect area);  // clips intersect
+    void clip(Rect area);  // only what lies inside all clips is drawn
     void clip(const Path& path, bool winding);
     void clipOut(const Path& path);
-    void beginLayer();  // what follows is drawn as one image ...
-    // ... through the alpha of the mask, which is placed like a pattern but isn't repeated.
+    void beginLayer();  // everything up to endLayer is drawn as one image
+    // Draws the layer with this opacity and, if there is a mask, through its alpha. `maskPlace` maps the mask to the
+    // surface, as `place` does for patterns, but the mask isn't repeated.
     void endLayer(double alpha, const Image* mask = nullptr, const Affine& maskPlace = {});
 
     void fill(Rect area, const Brush& brush);
@@ -71,12 +77,12 @@ public:
     void stroke(const Path& path, const Stroke& stroke, const Brush& brush);
     void clear(Rect area);
     void draw(const Image& image, Rect to, Rect from = {},
-              double alpha = 1);  // from: in points of the image; empty: all
+              double alpha = 1);  // `from` is in points of the image; if empty, the whole image is drawn
     void draw(const PixelView& pixels, Rect to, double alpha = 1);
     void draw(const TextLayout& text, Point topLeft);
 
     struct Impl;
-    explicit Painter(std::unique_ptr<Impl> impl);  // of a view
+    explicit Painter(std::unique_ptr<Impl> impl);  // for the painters of views
 
 private:
     std::unique_ptr<Impl> impl_;

@@ -1,4 +1,4 @@
-// The panels that every program has: files, folders, colours, alerts. All are modal. Main thread only.
+// Common dialogs: for files, folders and colours, and alerts. All are modal. Main thread only.
 #pragma once
 
 #include <optional>
@@ -13,22 +13,22 @@ class Window;
 
 struct FileFilter {
     std::string name;
-    std::vector<std::string> extensions;  // without dots; none: any file
+    std::vector<std::string> extensions;  // without dots; any file matches if there are none
 };
 
 struct FilePanel {
     enum Mode { Open, OpenMany, Save, Folder };
 
     Mode mode = Open;
-    std::string title, prompt;  // prompt: on the button
+    std::string title, prompt;  // `prompt` is the title of the button
     std::string folder, name;
     std::vector<FileFilter> filters;
-    int filter = 0;  // chosen; also afterwards
+    int filter = 0;  // the chosen filter, also after run()
     bool foldersToo = false, mayCreateFolder = true;
-    std::vector<std::string> paths;  // the answer
+    std::vector<std::string> paths;  // the chosen files, after run()
 
-    // The desktop's own panel where it has one. False: cancelled, and nothing above has changed. Save adds the filter's
-    // extension, then asks before it lets an existing file go.
+    // Shows the desktop's own panel or, if it has none, ours. Returns false if the user cancels; the members above
+    // don't change then. In mode Save, adds the filter's extension, and asks the user before a file is replaced.
     bool run(Window* owner);
 };
 
@@ -36,18 +36,19 @@ struct Alert {
     enum Style { Plain, Warning, Error };
 
     std::string message, detail;
-    std::string buttons[3];  // the first answers Return; empty ones don't show
-    std::string checkText;   // a check box under the text
+    std::string buttons[3];  // Return presses the first one; empty ones aren't shown
+    std::string checkText;   // the title of a check box below the text; empty for none
     bool checked = false;
     Style style = Plain;
-    int escapeButton = 2;  // what Escape presses; a single button always answers it
+    int escapeButton = 2;  // the number of the button that Escape presses; a single button always reacts to it
 
-    int run(Window* owner);  // the number of the button: 1, 2 or 3
+    int run(Window* owner);  // returns the number of the pressed button: 1, 2 or 3
 };
 
-std::optional<Colour> runColourPanel(Colour start, Window* owner);  // nothing: closed without a choice
+std::optional<Colour> runColourPanel(Colour start, Window* owner);  // nothing if the user cancels
 
-// For desktops where no program may see the screen. False: we may, or the desktop has no eyedropper.
+// Lets the user pick a colour from the screen with the desktop's own tool. It is needed under Wayland, where programs
+// can't read the screen. Returns false if we can read the screen, or if the desktop has no such tool.
 bool runDesktopEyedropper(Window* owner, std::optional<Colour>& picked);
 
 enum class SystemColour {

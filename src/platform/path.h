@@ -1,4 +1,4 @@
-// Outlines of lines and curves. [any]
+// Outlines of lines and curves. Callable from any thread.
 #pragma once
 
 #include <memory>
@@ -16,7 +16,8 @@ struct Stroke {
     double width = 1;  // 0 draws nothing
     int cap = Butt, join = Miter;
     double miter = 10;
-    std::vector<double> dash;  // in the path's units, on and off in turn; a dot is 0 with a round cap
+    // Lengths of dashes and gaps in turn, in units of the path; 0 with a round cap makes a dot.
+    std::vector<double> dash;
     double phase = 0;
 };
 
@@ -29,22 +30,22 @@ public:
     void lineTo(Point p);
     void curveTo(Point c1, Point c2, Point to);
     void close();
-    void clear();  // keeps its memory for the next outline
+    void clear();  // keeps the memory for the next outline
     void addRect(Rect r);
     void addEllipse(Rect r);
     void add(const Path& other, const Affine& place = {});
 
     bool empty() const;
-    Rect box() const;  // control points included
+    Rect box() const;  // includes the control points of curves
     bool contains(Point p, bool winding) const;
-    Path stroked(const Stroke& stroke) const;  // the stroke's own outline, to be filled winding
+    Path stroked(const Stroke& stroke) const;  // the outline of the stroke; fill it with `winding`
 
-    // For a path that is painted in many frames: makes it quick to paint at this size, or down to half of it, wherever
-    // it is moved or turned.
+    // For a path that is painted in many frames. Afterwards, it is painted quickly at this size and down to half of it,
+    // even if it is moved or rotated.
     void prepare(const Affine& toPixels);
 
     struct Element {
-        char kind;  // 'M', 'L', 'C' (three in a row: two controls and the end), 'Z'
+        char kind;  // 'M': move, 'L': line, 'C': curve (three elements: two control points and the end), 'Z': close
         Point p;
     };
     std::span<const Element> elements() const& { return elements_ ? *elements_ : std::span<const Element>(); }
@@ -52,10 +53,10 @@ public:
     std::vector<Element> elements() && { return elements_ ? *elements_ : std::vector<Element>(); }
 
 private:
-    std::vector<Element>& own();  // this path's alone
+    std::vector<Element>& own();  // the elements, which no other path shares afterwards
 
-    std::shared_ptr<std::vector<Element>> elements_;  // as they were given; null: none
-    std::shared_ptr<const ShortLines> lines_;         // null: not prepared
+    std::shared_ptr<std::vector<Element>> elements_;  // null if the path is empty
+    std::shared_ptr<const ShortLines> lines_;         // null if the path isn't prepared
 };
 
 }  // namespace platform

@@ -1,5 +1,5 @@
-// Sound effects that are installed on this machine for every program: LADSPA plug-ins. [any thread, each plug-in on
-// one at a time]
+// Sound effects from LADSPA plug-ins, which are installed for all programs of the machine. Callable from any thread,
+// but use each plug-in on only one thread at a time.
 //
 //   for (const SoundPluginType& type : soundPlugins()) ...
 //   const auto plugin = openSoundPlugin(id, 44100, 2);
@@ -17,7 +17,7 @@ namespace platform {
 struct SoundPluginType {
     struct Parameter {
         std::string name;
-        float minimum = 0, maximum = 1, value = 0;  // the latter as the plug-in wants it at first
+        float minimum = 0, maximum = 1, value = 0;  // `value` is the plug-in's default
     };
 
     uint32_t id = 0;  // the same on every machine
@@ -25,8 +25,8 @@ struct SoundPluginType {
     std::vector<Parameter> parameters;
 };
 
-const std::vector<SoundPluginType>& soundPlugins();   // effects only, looked up once
-const SoundPluginType* findSoundPlugin(uint32_t id);  // null: it isn't installed
+const std::vector<SoundPluginType>& soundPlugins();   // only effects; searched for once
+const SoundPluginType* findSoundPlugin(uint32_t id);  // null if it isn't installed
 
 class SoundPlugin {
 public:
@@ -35,8 +35,8 @@ public:
     virtual ~SoundPlugin() = default;
     virtual void setParameter(size_t number, float value) = 0;
     virtual void process(std::vector<std::vector<float>>& channels, int frames) = 0;  // full scale is 1
-    virtual void reset() = 0;                                                         // forgets what it has heard
+    virtual void reset() = 0;  // clears echoes and other remains of earlier sound
 };
-std::unique_ptr<SoundPlugin> openSoundPlugin(uint32_t id, int rate, int channels);  // null: it can't be had
+std::unique_ptr<SoundPlugin> openSoundPlugin(uint32_t id, int rate, int channels);  // null if the plug-in can't be used
 
 }  // namespace platform

@@ -1,5 +1,5 @@
-// Drives the program as a user does, in builds with PLATFORM_DRIVER. Input takes the road of real input, so filters,
-// focus, capture, modality and menus act as they do for a person.
+// Operates the program as a user does, for tests. Exists only in builds with PLATFORM_DRIVER. Its input is handled like
+// real input, so event filters, focus, capture, modal windows and menus work as usual.
 //
 //   int code = runDriven([](Driver& user) {
 //       user.click({.tag = kOpenButton});
@@ -8,8 +8,8 @@
 //       user.grab({}, "window.png");
 //   });
 //
-// The script runs on a thread of its own: a click that opens a modal dialog blocks the main thread, and the script
-// goes on inside the dialog.
+// The script runs on its own thread. So a click may open a modal dialog, which blocks the main thread, and the script
+// continues inside the dialog.
 #pragma once
 
 #include <cstdint>
@@ -23,19 +23,20 @@
 namespace platform {
 
 struct Target {
-    std::string window;       // its title; "": the topmost modal window, else the key one
-    int64_t tag = 0;          // of the view; 0: the content
-    std::optional<Point> at;  // in the view; none: its middle
+    // The title; if empty: the innermost modal window or, without one, the window that has the keyboard.
+    std::string window;
+    int64_t tag = 0;          // the tag of the view; 0 for the window's content
+    std::optional<Point> at;  // a point in the view; its centre if empty
 };
 
-// Something that a user reads on the screen.
+// A text that users can read on the screen.
 struct Caption {
     std::string text;
     Rect place;  // in the window's content
     bool enabled = true;
 };
 
-// Each action ends with settle(). An action on a target that isn't there is reported and fails the run.
+// Each action ends with settle(). If its target doesn't exist, the action is reported and the run fails.
 class Driver {
 public:
     void click(const Target& target, int button = 0, unsigned mods = 0, int count = 1);
@@ -49,26 +50,27 @@ public:
     void pick(const std::string& menuPath);  // "Файл/Открыть..."
     void dropFiles(const Target& target, const std::vector<std::string>& paths);
 
-    void settle();                                                         // until no call, due timer or input is left
-    bool waitFor(const std::function<bool()>& condition, int ms = 30000);  // asked on the main thread
+    void settle();  // waits until all posted calls, due timers and input are handled
+    bool waitFor(const std::function<bool()>& condition, int ms = 30000);  // `condition` is called on the main thread
     void onMain(const std::function<void()>& call);
 
     std::string tree(const Target& target);           // id, class, frame, state and text of every view
-    std::vector<Caption> read(const Target& target);  // whatever is written in a view, and the tips of its buttons
+    std::vector<Caption> read(const Target& target);  // all texts in the view, and the tool tips of its controls
     bool grab(const Target& target, const std::string& pngPath);
     void fail(const std::string& why);
-    std::string takeFailures();  // a line each
+    std::string takeFailures();  // one line for each failure
 
 private:
     std::string failures_;
 };
 
-// Runs the loop on this thread and the script beside it. At the end it closes what is open. 0: all went well and no
-// window, view or timer is left.
+// Runs the event loop on this thread, and the script on another one. At the end, closes the windows that the script has
+// opened. Returns 0 if nothing failed and no window, view or timer is left.
 int runDriven(std::function<void(Driver&)> script);
 
-// PLATFORM_DRIVE=/path/to/fifo drives the whole program from a shell: one command a line (click "" 12, type Привет,
-// key Return, shot /tmp/a.png, tree), answered on fifo.out with "ok" or "failed: ..."; "help" lists them all.
+// Lets a shell operate the program, if the environment variable PLATFORM_DRIVE contains the path of a FIFO. Write one
+// command a line into the FIFO, such as: click "" 12, type Привет, key Return, shot window.png, tree. "help" lists all
+// commands. The answers, "ok" or "failed: ...", come from a second FIFO with ".out" added to the path.
 void startShellDriver();
 
 }  // namespace platform

@@ -1,4 +1,5 @@
-// Fonts and laid-out text. [any]: one layout a thread. Needs an App, an offscreen one in workers and tests.
+// Fonts and text layouts. Callable from any thread, but use each layout on only one. An App must exist; programs
+// without a display can run it on Qt's platform "offscreen".
 #pragma once
 
 #include <memory>
@@ -13,7 +14,7 @@ namespace platform {
 
 struct FontSpec {
     std::string family;
-    double size = 13;  // points
+    double size = 13;  // in points
     int weight = 400;
     bool italic = false, underline = false, strike = false;
     bool operator==(const FontSpec&) const = default;
@@ -23,8 +24,8 @@ class Font {
 public:
     Font();  // the system font
 
-    // An unknown family gets a fixed substitute, and missing glyphs come from other fonts one by one. found: it was
-    // there.
+    // If the family isn't installed, a similar one is used. If there is none, it is the system font, and `found`
+    // becomes false. Letters that a font lacks come from other fonts.
     static Font make(const FontSpec& spec, bool* found = nullptr);
     static Font system(double size, bool bold = false);
     static Font label(double size);
@@ -33,7 +34,7 @@ public:
     double ascent() const;
     double descent() const;
     double leading() const;
-    double underlineAt() const;  // below the baseline
+    double underlineAt() const;  // distance below the baseline
     double underlineThickness() const;
 
     struct Impl;
@@ -58,7 +59,7 @@ struct TextBox {
     enum VAlign { Top, Middle, Bottom };
     enum Trim { None, Char, Word, Tail, MiddleDots };
 
-    double width = 0, height = 0;  // 0: unbounded
+    double width = 0, height = 0;  // 0 means unlimited
     int align = Left, valign = Top;
     bool wrap = false;
     Trim trim = None;
@@ -69,24 +70,25 @@ class TextLayout {
 public:
     explicit TextLayout(std::string text, const Font& font = {}, const TextBox& box = {}, Colour colour = {});
 
-    void setOutline(Colour colour, double widthPercent);  // of the font size, centred on the glyphs' edge
+    // The width is in percent of the font size; half of it lies inside the letters.
+    void setOutline(Colour colour, double widthPercent);
 
     Size used() const;
 
     struct Line {
-        int start, length;  // bytes of the text
+        int start, length;  // in bytes of the text
         double width, top, ascent, descent, leading;
     };
     std::vector<Line> lines() const;
 
     struct Glyph {
-        int at;  // byte in the text
+        int at;  // the offset of the letter in the text, in bytes
         Point origin;
         double advance;
     };
     std::vector<Glyph> glyphs() const;
 
-    // The text as true geometry, to be filled winding. The origin is the left end of the first line's baseline.
+    // The text as a path; fill it with `winding`. The origin is the left end of the first line's baseline.
     Path outline() const;
 
     struct Impl;
@@ -96,8 +98,8 @@ private:
     std::shared_ptr<Impl> impl_;
 };
 
-// Words of people, with all their letters.
-std::string composed(std::string_view text);  // one code point for a letter with its accent
+// Functions for text in all languages.
+std::string composed(std::string_view text);  // joins letters and their accents into single code points
 int collate(std::string_view a, std::string_view b, bool numeric, bool ignoreCase);
 std::string upper(std::string_view text);
 std::string lower(std::string_view text);

@@ -1,5 +1,6 @@
-// Text that people type: one line, one line with a list, and rich text. Positions count UTF-16 units. Cut, copy, paste
-// and undo reach a focused control before the menu does; each has its own undo list. Main thread only.
+// Controls for typed text: a single line, a line with a list, and rich text. Positions count UTF-16 units. The control
+// that has the focus gets the keys for cut, copy, paste and undo before the menu does. Each control has its own undo
+// list. Main thread only.
 #pragma once
 
 #include <functional>
@@ -14,8 +15,9 @@ namespace platform {
 
 enum class EditEnd { FocusLost, Return, Tab, BackTab };
 
-// Focus gained; accepts for every keystroke; editBegan at the first change; changed; editEnded once when the focus
-// leaves, changed or not. Return ends the edit, too, and then presses the window's Return button.
+// A single line of text. While the user types, `accepts` is called for each keystroke, `editBegan` at the first change,
+// and `changed` after each change. `editEnded` is called once when the focus leaves, even if nothing has changed.
+// Return also ends the edit, and then presses the window's default button.
 class TextField : public Control {
 public:
     explicit TextField(Rect frame = {}, bool password = false);
@@ -23,14 +25,14 @@ public:
     std::string text() const;
     void setText(std::string text);
     void setEditable(bool editable);
-    void setAlign(int align);            // TextBox::Align
-    void setPrompt(std::string prompt);  // grey, while empty
+    void setAlign(int align);            // a value of TextBox::Align
+    void setPrompt(std::string prompt);  // shown in grey while the field is empty
     void setColours(std::optional<Colour> text, std::optional<Colour> background);
 
     Range selection() const;
     void select(Range range);
     void replaceSelection(std::string text);
-    bool editing() const;  // changed by the user since they came
+    bool editing() const;  // true if the user has changed the text since the field got the focus
     void undo();
     void redo();
     void cut();
@@ -44,7 +46,7 @@ public:
     struct Change {
         std::string before, after;
         Range selectionBefore, selectionAfter;
-        std::string error;  // why it is refused; handed to `refused`
+        std::string error;  // for a refused text: the reason, which `refused` gets
     };
 
     struct State;
@@ -52,10 +54,10 @@ public:
 
 protected:
     ~TextField() override;
-    virtual bool accepts(Change&) { return true; }  // may edit `after`; false keeps the old text
+    virtual bool accepts(Change&) { return true; }  // may change `after`; false keeps the old text
     virtual void editBegan() {}
     virtual void changed() {}
-    virtual void refused(const std::string& /*error*/) {}  // in a later pass
+    virtual void refused(const std::string& /*error*/) {}  // called in a later pass of the loop
     virtual void editEnded(EditEnd) {}
     virtual bool mayPaste() { return true; }
 
@@ -70,23 +72,25 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// Typed text is completed from the rows. The last 20 points open the list.
+// A text field with a list. Typed text is completed from the rows of the list. A press on the rightmost 20 points opens
+// the list.
 class ComboBox : public TextField {
 public:
     explicit ComboBox(Rect frame = {});
 
-    static constexpr const char* kSeparator = "------------------------------";  // a row that is only a line
+    static constexpr const char* kSeparator = "------------------------------";  // shown as a separator line
     void setRows(std::vector<std::string> rows);
-    void setRowImage(int row, const Image& image, const Image& whileChosen = {});  // none: the same; until setRows
-    int row() const;                                                               // -1: the text is none of them
-    void setRow(int row);                                                          // -1: empties the text
+    // `image` is also used for the chosen row if there is no other; setRows removes all images.
+    void setRowImage(int row, const Image& image, const Image& whileChosen = {});
+    int row() const;       // -1 if the text isn't a row of the list
+    void setRow(int row);  // -1 clears the text
     bool listOpen() const;
 
 protected:
     ~ComboBox() override;
     virtual void willOpen() {}
     virtual void willClose() {}
-    virtual void rowPicked() {}  // text and row are set already
+    virtual void rowPicked() {}  // text() and row() already return the new values
 
     void focusLost() override;
     void draw(Painter& painter, Rect dirty) override;
@@ -116,7 +120,7 @@ struct ParaStyle {
 
 class TextView : public Control {
 public:
-    // Which members of a TextStyle a call means.
+    // The members of a TextStyle that a call changes.
     enum Part : unsigned {
         Family = 1,
         FontSize = 2,
@@ -131,32 +135,33 @@ public:
     explicit TextView(Rect frame = {});
 
     std::string text() const;
-    void setText(std::string text);  // in the style of the first letter; forgets the undo list
+    void setText(std::string text);  // keeps the style of the first letter; clears the undo list
     int length() const;
     void replace(Range range, std::string text);
-    void asOne(const std::function<void()>& changes);  // they show together, and one undo takes them back
+    void asOne(const std::function<void()>& changes);  // makes one undo step of all changes, and shows them together
 
-    // Changes of style go on the undo list like typing.
+    // Changes of style can be undone, too.
     TextStyle styleAt(int position, Range* run = nullptr) const;
     void setStyle(Range range, unsigned parts, const TextStyle& style);
-    TextStyle typing() const;  // of the next character typed
+    TextStyle typing() const;  // the style of the next typed character
     void setTyping(unsigned parts, const TextStyle& style);
     ParaStyle paraAt(int position, Range* paragraph = nullptr) const;
     void setPara(Range range, const ParaStyle& style);
 
     Range selection() const;
     void select(Range range);
-    int lineCount(bool laidOut) const;  // false: paragraphs; an empty last one doesn't count
-    int lineStart(int line) const;      // of a paragraph; 0 past the end
-    int lineOf(int position) const;     // the paragraph that it lies in
+    // If `laidOut`, lines as they are shown, otherwise paragraphs; an empty last one doesn't count.
+    int lineCount(bool laidOut) const;
+    int lineStart(int line) const;   // the start of a paragraph; 0 if there is no such paragraph
+    int lineOf(int position) const;  // the paragraph that contains the position
 
     void setMargins(double left, double right);
     void setWrap(bool wrap);
     void setEditable(bool editable);
-    bool isRich = false;  // what is copied from another text keeps its styles here
+    bool isRich = false;  // if true, text that was copied from another text view keeps its styles when it is pasted
     void setPrompt(std::string prompt);
-    void setBordered(bool bordered);                   // looks like a field; on at first
-    void setColours(Colour background, Colour caret);  // text without a colour of its own takes the caret's
+    void setBordered(bool bordered);                   // draws the border of a text field; initially on
+    void setColours(Colour background, Colour caret);  // text without its own colour gets the colour of the caret
 
     void undo();
     void redo();
@@ -172,12 +177,13 @@ public:
 
 protected:
     ~TextView() override;
-    virtual bool accepts(Range, std::string& /*replacement*/) { return true; }  // may edit it
+    // May change the replacement; false refuses the change.
+    virtual bool accepts(Range, std::string& /*replacement*/) { return true; }
     virtual void changed() {}
     virtual Range selecting(Range /*from*/, Range to) { return to; }
     virtual void selected() {}
     enum CommandKey { NewLine, Tab, BackTab };
-    virtual bool command(CommandKey) { return false; }  // true: handled, nothing is inserted
+    virtual bool command(CommandKey) { return false; }  // true if the key was handled; nothing is inserted then
 
     bool acceptsFocus() const override;
     bool keyEquivalent(const KeyEvent& event) override;

@@ -1,5 +1,6 @@
-// The client's side of TLS on a connected socket. Never waits: the caller polls. The peer's certificate and host name
-// are always checked, against the system's trust store and SSL_CERT_FILE. [any]
+// The client side of TLS on a connected socket. No function waits: the caller has to poll the socket. The server's
+// certificate and host name are always checked, with the certificates that the system trusts and those in
+// SSL_CERT_FILE. Callable from any thread.
 #pragma once
 
 #include <memory>
@@ -16,11 +17,11 @@ public:
     TlsClient(const TlsClient&) = delete;
     TlsClient& operator=(const TlsClient&) = delete;
 
-    bool start(int descriptor, const std::string& host);  // the descriptor stays the caller's
-    int handshake();                                      // 0: done; else one of the above
-    int read(void* to, int count);                        // bytes; 0: closed
+    bool start(int descriptor, const std::string& host);  // the caller still owns the descriptor
+    int handshake();                                      // 0 when finished, otherwise one of the values above
+    int read(void* to, int count);                        // the number of bytes read; 0 if the connection was closed
     int write(const void* data, int count);
-    int pending() const;  // bytes that a read gives without the socket
+    int pending() const;  // the number of bytes that can be read without waiting for the socket
     void close();
     std::string error() const;
 

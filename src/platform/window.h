@@ -1,4 +1,4 @@
-// Windows and screens. The screen space starts at the top left of the first screen. Main thread only.
+// Windows and screens. Screen coordinates start at the top left of the first screen. Main thread only.
 #pragma once
 
 #include <memory>
@@ -17,13 +17,13 @@ class View;
 
 struct Screen {
     int id = 0;
-    Rect frame, visible;  // visible: without panels and docks
+    Rect frame, visible;  // `visible` excludes panels and docks of the desktop
     double scale = 1;
     bool mirror = false;
 };
 std::vector<Screen> screens();
-Screen mainScreen();                     // the key window's
-Image captureScreen(int id, Rect area);  // area in points of that screen
+Screen mainScreen();                     // the screen of the window that has the keyboard
+Image captureScreen(int id, Rect area);  // `area` is in points of that screen
 
 class Window : public Object {
 public:
@@ -32,13 +32,13 @@ public:
         Titled = 1,
         Closable = 2,
         Minimisable = 4,
-        Resizable = 8,  // and can fill the screen ...
-        NoZoom = 16     // ... unless this says otherwise
+        Resizable = 8,  // can also be maximised
+        NoZoom = 16     // a resizable window can't be maximised
     };
     enum class Kind {
         Window,
-        Panel,  // stands above our windows only, and stays when the program loses activation
-        Tip,    // above everything, transparent, without input and focus
+        Panel,  // above our other windows; stays visible while another program is active
+        Tip,    // above all windows; never gets input or the focus
     };
     enum class Level { Normal, Floating, Modal, PopUp };
 
@@ -51,7 +51,8 @@ public:
     std::string title() const;
     void setModified(bool modified);
 
-    // The frame includes the title bar. A change runs the content's frameChanged, then resized, before it returns.
+    // The frame includes the title bar. If setFrame changes the size, it calls the content's frameChanged() and then
+    // resized() before it returns.
     Rect frame() const;
     void setFrame(Rect outer);
     Rect contentFor(Rect outer) const;
@@ -60,16 +61,17 @@ public:
     unsigned style() const;
     void setStyle(unsigned style);
     Level level() const;
-    void setLevel(Level level);  // Modal before the first show, else a modal run hides it and shows it again
+    // Set Modal before the window is first shown, otherwise a modal run has to hide it for a moment.
+    void setLevel(Level level);
     void setEnabled(bool enabled);
     bool enabled() const;
 
     void show(bool activate = true);
     void orderOut();
     void toFront();
-    void close();  // detaches the children, lets the content go
+    void close();  // also removes the children and the content
 
-    // A child stays above its parent, moves with it, and takes input while the parent is modal.
+    // A child stays above its parent, moves with it, and still takes input while the parent is modal.
     void addChild(Window& child);
     void removeChild(Window& child);
     std::vector<Window*> children() const;
@@ -86,8 +88,9 @@ public:
     double scale() const;
     int screenId() const;
 
-    // The old view may refuse; then its edit ends, its commands run, and the new one gets the focus, all before it
-    // returns. null always works and commits the edit. Losing key state, a menu or a message box ends no edit.
+    // The view that has the focus gets the keys. setFocus returns false if the old view refuses to lose it. Otherwise
+    // it ends an edit in the old view, which may run commands, and then gives the focus to the new view. null can't be
+    // refused. An edit goes on if the window loses the keyboard, or if a menu or an alert opens.
     View* focus() const;
     bool setFocus(View* view);
     void moveFocus(bool forward);
@@ -96,8 +99,8 @@ public:
     void setTransparent(bool transparent);
 
     Signal<> willClose, willMinimise, lostKey;
-    Signal<> resizeStarted, resizeEnded;  // by the user; ended 200 ms after the last step
-    Signal<double, double> scaleChanged;  // old, new
+    Signal<> resizeStarted, resizeEnded;  // by the user; resizeEnded comes 200 ms after the last step
+    Signal<double, double> scaleChanged;  // the old and the new scale
 
     struct Impl;
     Impl& impl() const { return *impl_; }
@@ -105,12 +108,13 @@ public:
 protected:
     ~Window() override;
 
-    virtual bool shouldClose() { return true; }  // the close box; false keeps it open
+    virtual bool shouldClose() { return true; }  // called when the user closes the window; false keeps it open
     virtual void becameKey() {}
-    virtual void resignedKey() {}  // comes before the other window's becameKey
+    virtual void resignedKey() {}  // called before becameKey() of the other window
     virtual void restored() {}
-    virtual bool shouldZoom() { return true; }  // asked by zoom(); the title bar's button asks nobody
-    virtual Rect willResize(Rect /*from*/, Rect to) { return to; }  // each step of the user's: it takes the answer
+    virtual bool shouldZoom() { return true; }  // called by zoom(), but not for the button in the title bar
+    // Called at each step while the user resizes the window; returns the frame to use.
+    virtual Rect willResize(Rect /*from*/, Rect to) { return to; }
     virtual void resized() {}
     virtual void exposedChanged(bool) {}
 

@@ -1,4 +1,4 @@
-// What stands behind audio(): the real devices, those that a clock drives, and what both share.
+// The implementations behind audio(): real devices, devices that follow a clock, and what both share.
 #pragma once
 
 #include <vector>
@@ -10,7 +10,7 @@ namespace platform {
 AudioSystem& sdlAudio();
 AudioSystem& clockAudio();
 
-// Brings what the program delivers, in any number of channels, to a device that plays two.
+// Converts the program's sound, which has any number of channels, to the two channels that a device plays.
 class StereoFeed {
 public:
     std::function<int64_t(int32_t*, int64_t)> callback;
@@ -18,7 +18,7 @@ public:
     bool setFormat(int rate, int channels, int left, int right);
     int rate() const { return rate_; }
 
-    // Fills all the frames, with silence behind what was delivered; returns how many were.
+    // Fills `stereo` with sound from the callback, and the rest with silence. Returns how many frames have sound.
     int64_t fill(int32_t* stereo, int64_t frames);
 
 private:

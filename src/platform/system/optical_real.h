@@ -1,4 +1,4 @@
-// The drives of this machine, behind opticalDrives() and openDrive().
+// The real drives. opticalDrives() and openDrive() use them unless a test has replaced them.
 #pragma once
 
 #include "platform/optical.h"

@@ -1,4 +1,5 @@
-// Dialogs that the desktop shows for programs: its "portals", which all Linux desktops share.
+// Calls the desktop's portals: dialogs that the desktop shows for programs, for example to choose a file. All Linux
+// desktops offer them in the same way, over D-Bus.
 #pragma once
 
 #include <QVariantMap>
@@ -9,12 +10,13 @@ namespace platform {
 class Window;
 
 struct PortalAnswer {
-    enum End : uint { Done, Cancelled, Other } end = Other;  // Other: closed in some way, or it never came up
+    // Other: the dialog was closed in another way, or never shown.
+    enum End : uint { Done, Cancelled, Other } end = Other;
     QVariantMap results;
 };
 
-// Calls a method such as "FileChooser.OpenFile" and blocks our windows until the user has answered. `title` is left
-// out where the method takes none. Nothing: the desktop has no such dialog.
+// Calls a portal method, such as "FileChooser.OpenFile", and blocks our windows until the user has answered. `title` is
+// empty for methods that don't take one. Returns nothing if the desktop has no such dialog.
 std::optional<PortalAnswer> askDesktop(const QString& method, Window* owner, const std::optional<QString>& title,
                                        QVariantMap options);
 

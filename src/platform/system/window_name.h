@@ -1,4 +1,5 @@
-// What the desktop calls a window of ours, so that another program's dialog can stay above it.
+// A name by which other programs can refer to one of our windows. The desktop uses it to keep its dialogs above the
+// window.
 #pragma once
 
 #include <QString>
@@ -11,17 +12,17 @@ class Window;
 class WindowName {
 public:
     explicit WindowName(const Window* window);
-    ~WindowName();  // from now on the name means nothing
+    ~WindowName();  // the name is invalid afterwards
     WindowName(const WindowName&) = delete;
     WindowName& operator=(const WindowName&) = delete;
 
-    const QString& text() const { return text_; }  // empty: it has none
+    const QString& text() const { return text_; }  // empty if the window has no name
 
 private:
     class Export;
 
     QString text_;
-    std::unique_ptr<Export> export_;  // under Wayland
+    std::unique_ptr<Export> export_;  // only under Wayland
 };
 
 }  // namespace platform

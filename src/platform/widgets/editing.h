@@ -1,4 +1,4 @@
-// What text fields and rich texts have in common.
+// Editing functions that text fields and text views share.
 #pragma once
 
 #include <QFont>
@@ -18,11 +18,11 @@ class View;
 
 namespace platform::editing {
 
-// The commands that every text has, by the keys that people know from everywhere.
+// The editing commands and their usual keys.
 enum class Command { None, Undo, Redo, Cut, Copy, Paste, SelectAll };
 Command commandOf(const KeyEvent& event);
 
-// Calls the control's own operation of that name; false: there is none for this key.
+// Calls the control's function for the command. Returns false for Command::None.
 template <class Text>
 bool run(Text& text, Command command) {
     switch (command) {
@@ -37,22 +37,22 @@ bool run(Text& text, Command command) {
     return true;
 }
 
-// The menu of the right button, in a later pass. `can`: what is there to be done now.
+// Opens the context menu, in a later pass of the loop. `can` returns true if a command is available now.
 void openMenu(View& view, const std::function<bool(Command)>& can, std::function<void(Command)> run);
 
-// Of whole characters; what lies outside the text is cut off.
+// Limits the range to the text. If it ends within a character of two units, the range is changed to whole characters.
 Range within(int length, const std::function<QChar(int)>& characterAt, Range range);
 inline Range within(const QString& text, Range range) {
     return within(
         static_cast<int>(text.size()), [&](int i) { return text.at(i); }, range);
 }
 
-// Typing is taken back word by word.
+// Undo removes typed text word by word. This is true if `typed` begins a new word.
 inline bool startsWord(QChar before, QChar typed) { return before.isSpace() && !typed.isSpace(); }
 
 QFont widgetFont(const Font& font);  // for Qt's widgets
 
-// The white body with its outline, or with the ring of the control that has the keyboard.
+// Draws the background and the outline of a text control. The outline shows the focus, and is red if `refused`.
 void drawBody(Painter& painter, const View& view, Rect body, std::optional<Colour> background, bool refused = false);
 
 }  // namespace platform::editing

@@ -1,4 +1,4 @@
-// Folders and files as the file panel lists them.
+// The folders and files in the list of the file panel.
 #pragma once
 
 #include <QAbstractFileIconProvider>
@@ -13,12 +13,12 @@
 
 namespace platform {
 
-// What is in one folder. A thread of Qt's reads it and watches it.
+// The content of one folder. Qt reads and watches the folder on another thread.
 class FileRows : public RowSource {
 public:
     enum Column { Name, Size, Changed };
 
-    explicit FileRows(std::function<void()> changed);  // the list is to be loaded again
+    explicit FileRows(std::function<void()> changed);  // `changed` is called when the list has to be reloaded
 
     void enter(const QString& folder);
     QString folder() const { return model_.rootPath(); }
@@ -26,10 +26,10 @@ public:
     void setFilter(const QStringList& patterns);
     void sort(int column, bool ascending);
 
-    QString makeFolder(const QString& name);  // its path; empty: it couldn't
+    QString makeFolder(const QString& name);  // returns the path of the folder; empty on failure
     bool rename(Row row, const QString& name);
     QString pathOf(Row row) const { return static_cast<File*>(row)->info.filePath(); }
-    Row find(const QString& path) const;  // null: not here
+    Row find(const QString& path) const;  // null if the file isn't in this folder
 
     int count(Row parent) override { return parent ? 0 : static_cast<int>(files_.size()); }
     Row child(Row, int index) override { return files_[static_cast<size_t>(index)].get(); }
@@ -40,7 +40,7 @@ private:
         QFileInfo info;
         QCollatorSortKey byName;
     };
-    class NoIcons : public QAbstractFileIconProvider {  // they take long, and look like another program's
+    class NoIcons : public QAbstractFileIconProvider {  // Qt's icons load slowly, and don't match our look
         QIcon icon(const QFileInfo&) const override { return {}; }
         QIcon icon(IconType) const override { return {}; }
     };
@@ -52,7 +52,8 @@ private:
     NoIcons icons_;
     QFileSystemModel model_;
     QCollator names_;
-    std::vector<std::unique_ptr<File>> files_;  // as long as a file is there, so is its row
+    // Pointers, since a Row is the address of its File: it mustn't change as long as the file exists.
+    std::vector<std::unique_ptr<File>> files_;
     int sortColumn_ = Name;
     bool ascending_ = true;
     Timer refreshSoon_;
@@ -64,7 +65,7 @@ struct Place {
     PlaceKind kind;
     QString name, path;
 };
-QList<Place> places();  // the user's own folders and bookmarks, and what is plugged in
+QList<Place> places();  // folders and bookmarks of the user, and connected disks
 
 Image placeIcon(PlaceKind kind);
 

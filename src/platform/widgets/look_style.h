@@ -1,4 +1,4 @@
-// Qt's widgets in our look: text fields, lists, scroll bars and whatever else Qt does for us. Fusion does the rest.
+// Gives Qt's widgets our look: text fields, lists, menus, scroll bars and others. Qt's style Fusion draws the rest.
 #pragma once
 
 #include <QProxyStyle>
@@ -9,7 +9,7 @@ class QStyleOptionMenuItem;
 
 namespace platform {
 
-// Our painter over Qt's, for the length of one element.
+// Our painter on top of a painter of Qt, for drawing one element.
 class OurPainter : public Painter {
 public:
     explicit OurPainter(QPainter* native) : Painter(std::make_unique<Impl>(*native)) {}
@@ -38,9 +38,10 @@ public:
                             const QWidget* widget) const override;
 };
 
-// Its menus.
+// The menu part of LookStyle.
 QSize menuItemSize(const QStyleOptionMenuItem& item);
-QSize menuTitleSize(const QStyleOptionMenuItem& item);                                         // in a menu bar
-bool drawMenuPart(QStyle::ControlElement part, const QStyleOption& option, QPainter* native);  // false: it is none
+QSize menuTitleSize(const QStyleOptionMenuItem& item);  // for titles in a menu bar
+// False if `part` doesn't belong to a menu.
+bool drawMenuPart(QStyle::ControlElement part, const QStyleOption& option, QPainter* native);
 
 }  // namespace platform

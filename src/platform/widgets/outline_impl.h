@@ -1,4 +1,5 @@
-// A list's native side. Qt brings the scroll bars alone; the rows are laid out, drawn and handled here.
+// The implementation of OutlineView. Only the scroll bars are Qt's. The view itself lays out and draws the rows, and
+// handles input.
 #pragma once
 
 #include <chrono>
@@ -15,7 +16,7 @@ class QAbstractScrollArea;
 
 namespace platform {
 
-// The text field over a cell that is edited.
+// The text field over a cell that is being edited.
 class CellEditor : public TextField {
 public:
     CellEditor(Row of, int in, std::string text) : row(of), column(in), before(std::move(text)) { setText(before); }
@@ -31,10 +32,10 @@ protected:
     bool key(const KeyEvent& event) override;
 };
 
-// Where the parts of a cell are; empty: it has none.
+// The places of a cell's parts. A part that the cell doesn't have is empty.
 struct CellParts {
     CellParts(const Column& column, const Cell& cell, Rect area);
-    bool isOnControl(Point p) const;  // or as good as
+    bool isOnControl(Point p) const;  // also slightly outside
 
     Rect control;  // the check box, button or menu
     Rect image, text;
@@ -43,15 +44,15 @@ struct CellParts {
 struct OutlineView::State {
     State(OutlineView& list, RowSource& source);
 
-    // Layout: all places are in the view. outline.cpp
+    // Layout, in outline.cpp. All places are in points of the view.
     void layOut();
     Rect headerArea() const;
-    Rect rowsArea() const;  // without the scroll bars
-    Point origin() const;   // the rows' point at its top left
+    Rect rowsArea() const;  // the visible area of the rows, without the scroll bars
+    Point origin() const;   // how far the rows are scrolled
     int indexAt(Point p) const;
-    const OutlineColumns::Place* placeAt(Point p) const;  // null: right of all columns
+    const OutlineColumns::Place* placeAt(Point p) const;  // null if `p` is to the right of all columns
     Rect rowRect(int index) const;
-    Rect cellRect(int index, int column) const;  // behind the arrow of a tree
+    Rect cellRect(int index, int column) const;  // in a tree, without the room for the arrow
     Rect arrowRect(int index) const;
     void reveal(int index, int column = -1);
     void scrolled();
@@ -64,25 +65,26 @@ struct OutlineView::State {
         bool operator==(const Spot&) const = default;
     };
 
-    // Drawing: outline_draw.cpp
+    // Drawing, in outline_draw.cpp
     void draw(Painter& painter, Rect dirty);
     void drawHeader(Painter& painter);
     void drawRow(Painter& painter, int index);
     void drawCell(Painter& painter, int index, int column, bool strong);
     Colour signColour(bool strong) const;
     void updateRow(const Spot& spot);
-    bool isStrong() const;  // has the keyboard
+    bool isStrong() const;  // true if the list has the keyboard
     Image dragImage(const std::vector<Row>& dragged) const;
-    std::string text() const;                           // of the rows that show
-    std::string hiddenText(Point p, Rect& cell) const;  // of the cell there, if it ends in dots
+    std::string text() const;  // the text of the visible rows, for tests
+    // The text of the cell at `p`, if it is too long to be shown completely.
+    std::string hiddenText(Point p, Rect& cell) const;
 
-    // Mouse and keys: outline_input.cpp
+    // Mouse and keys, in outline_input.cpp
     struct Press {
         enum Kind { None, Done, Rows, Range, Control, Title, Divider } kind = None;
         Spot cell;
         Point at;
-        double width = 0;      // that the column had
-        bool narrows = false;  // the selection to this row, unless the press drags
+        double width = 0;      // the width of the column before it is resized
+        bool narrows = false;  // if true, the release selects only this row, unless the press became a drag
         bool edits = false;
     };
     bool mouse(const MouseEvent& event);
@@ -95,7 +97,7 @@ struct OutlineView::State {
     void release(Point at);
     void hover(Point at);
     Spot controlAt(Point p) const;
-    int dividerAt(Point p) const;  // the column that it sizes; -1: none
+    int dividerAt(Point p) const;  // the column that is resized by a drag from `p`; -1 if none
 
     bool key(const KeyEvent& event);
     bool move(int to, unsigned mods);
@@ -107,14 +109,14 @@ struct OutlineView::State {
     void choose(int index, unsigned mods);
     void tellSelection();
     void expand(int index, bool expanded);
-    void operate(const Spot& cell);  // as a click on its control does
+    void operate(const Spot& cell);  // does the same as a click on the control of the cell
     void openMenu(const Spot& cell);
 
-    // Editing in a cell: outline_edit.cpp
+    // Editing a cell, in outline_edit.cpp
     bool isEditable(int column) const;
     void edit(int index, int column);
     void placeEditor();
-    void endEdit();  // as leaving the field does
+    void endEdit();  // ends the edit as when the focus leaves the field
     Ref<CellEditor> takeEditor();
 
     OutlineView& owner;
@@ -125,21 +127,21 @@ struct OutlineView::State {
     bool header = true, sortable = false, many = false, maybeNone = true, typeSelect = true;
     int sortColumn = -1;
     bool ascending = true;
-    Size visible;  // of the rows
+    Size visible;  // the size of the visible area of the rows
     double rowHeight = 0;
 
     Press pressed;
-    Spot hovered, held;      // controls under the pointer and under a press
-    bool onDivider = false;  // the pointer
-    bool newFocus = false;   // a press that brings it doesn't edit
-    int keyColumn = -1;      // chosen by the arrow keys
+    Spot hovered, held;      // the control under the pointer, and the pressed one
+    bool onDivider = false;  // true if the pointer is on a divider between columns
+    bool newFocus = false;   // true if the current press has brought the focus; such a press doesn't start an edit
+    int keyColumn = -1;      // the column of the control that the arrow keys have chosen; -1 if none
     std::string typing;
     std::chrono::steady_clock::time_point lastTyped;
     Timer scrollOn, editSoon;
     Spot toEdit;
 
     Ref<CellEditor> editor;
-    Ref<View> editorClip;  // what shows of it
+    Ref<View> editorClip;  // limits the editor to the visible area of the rows
 };
 
 }  // namespace platform

@@ -1,5 +1,5 @@
-// What a list or tree shows, without windows: the rows that can be scrolled to, the selection, and the widths and
-// order of the columns.
+// The state of a list or tree, without its window: the shown rows, the selection, and the widths and order of the
+// columns.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace platform {
 
-// Rows whose parents are all expanded, from the top down.
+// The rows whose parents are all expanded, from top to bottom.
 class OutlineRows {
 public:
     struct Entry {
@@ -24,47 +24,47 @@ public:
     int count() const { return static_cast<int>(entries_.size()); }
     bool has(int index) const { return index >= 0 && index < count(); }
     const Entry& operator[](int index) const { return entries_[static_cast<size_t>(index)]; }
-    int indexOf(Row row) const;     // -1: not shown
-    int parentOf(int index) const;  // -1: the root
+    int indexOf(Row row) const;     // -1 if the row isn't shown
+    int parentOf(int index) const;  // -1 if the parent is the root
     bool isTree() const { return isTree_; }
 
     void reload();
     void removed(Row parent, int index);
-    bool expand(Row row, bool expanded);  // false: it was so, or has nothing to show
+    bool expand(Row row, bool expanded);  // false if nothing has changed
     bool expanded(Row row) const { return expanded_.contains(row); }
 
     template <class Wanted>
-    void select(Wanted wanted) {  // asked for every index
+    void select(Wanted wanted) {  // `wanted` is called with the index of each row
         for (int i = 0; i < count(); ++i) setSelected(i, wanted(i));
     }
     void setSelected(int index, bool selected);
     int selectedCount() const;
 
-    bool selectionChanged = false;  // by anything above; whoever tells of it resets it
-    int current = -1;               // where the keyboard is
-    int anchor = -1;                // the other end of a range
+    bool selectionChanged = false;  // set by all functions above; whoever reports the change resets it
+    int current = -1;               // the row from which the arrow keys move; -1 if none
+    int anchor = -1;                // where a selection with Shift starts; -1 if none
 
 private:
     void add(Row parent, int depth, std::vector<Entry>& into) const;
     void findExpanded(Row parent, std::unordered_set<Row>& into) const;
-    int endOf(int index) const;  // behind the rows in it
+    int endOf(int index) const;  // the index after the last row inside the row at `index`
     void replace(int from, int to, const std::vector<Entry>& with);
 
     RowSource& source_;
     std::vector<Entry> entries_;
     std::unordered_set<Row> expanded_;
     bool isTree_ = false;
-    mutable int found_ = 0;  // where the last search ended: the next one mostly wants a neighbour
+    mutable int found_ = 0;  // the result of the last search, since the next row is usually near it
 };
 
-// Widths are those of the contents; kColumnGap lies between two columns, half of it at either end.
+// Widths are those of the contents. Between two columns there is a gap of this width, and half of it at both ends.
 constexpr double kColumnGap = 12;
 
 class OutlineColumns {
 public:
     struct Place {
         int column;
-        double x, width;  // with the gap
+        double x, width;  // includes the gap
         double right() const { return x + width; }
     };
 
@@ -74,13 +74,14 @@ public:
     void set(int column, const Column& settings);
     void move(int column, int place);
     int placeOf(int column) const;
-    double widthOf(int column) const;       // as it is shown
-    void resize(int column, double width);  // by the user: the others stay as they are
+    double widthOf(int column) const;       // the width that is shown
+    void resize(int column, double width);  // for the user: doesn't change other columns
 
-    // Columns that stretch share what the room has more, or less, than the widths were meant for.
+    // Lays out the columns in the width `room`. If it differs from the total width for which the columns were set up,
+    // the columns that stretch share the difference.
     void fit(double room);
-    const std::vector<Place>& places() const { return places_; }  // of those that show, from left to right
-    const Place* find(int column) const;                          // null: hidden
+    const std::vector<Place>& places() const { return places_; }  // of the visible columns, from left to right
+    const Place* find(int column) const;                          // null if the column is hidden
     const Place* at(double x) const;
     double width() const { return places_.empty() ? 0 : places_.back().right(); }
 
@@ -88,7 +89,8 @@ private:
     std::vector<Column> columns_;
     std::vector<int> order_;
     std::vector<Place> places_;
-    std::optional<double> meantFor_;  // none: the widths are to fill the room
+    // The `room` for which the widths were chosen; if empty, the columns that stretch fill the room.
+    std::optional<double> meantFor_;
     double room_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// What the panels are built from: a modal window, and widgets of Qt's as views of ours.
+// The parts of which panels are built: a modal window, and views with a Qt widget inside.
 #pragma once
 
 #include <functional>
@@ -16,18 +16,19 @@ class Dialog : public Window {
 public:
     Dialog(Size content, unsigned style, std::string title);
 
-    // Over the middle of its owner, or of the screen, until `end` names the result. 0: the program quits.
+    // Shows the window in the middle of its owner, or of the screen, until `end` is called. Returns the result, or 0 if
+    // the program quits.
     int run(Window* owner);
     void end(int result) { stopModal(*this, result); }
 
 protected:
-    bool shouldClose() override {  // some window managers offer it, whatever the style says
+    bool shouldClose() override {  // some window managers always offer a close button
         escape();
         return false;
     }
 };
 
-// One widget that fills its view and takes the keyboard.
+// A view that is filled by a Qt widget, and that can get the focus.
 template <class Widget>
 class Native : public View {
 public:

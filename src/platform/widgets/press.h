@@ -1,4 +1,4 @@
-// How controls that draw themselves follow the pointer.
+// Follows the mouse, for controls that draw themselves.
 #pragma once
 
 #include "platform/controls.h"
@@ -9,17 +9,17 @@ namespace platform {
 struct Press {
     enum Step { Nothing, Began, Moved, Ended };
 
-    bool over = false;  // the pointer; during a press elsewhere nobody tells
-    bool held = false;  // the left button went down here
+    bool over = false;  // true if the pointer is over the control; not updated during a press on another view
+    bool held = false;  // true if the left button was pressed on the control and is still down
 
-    // What the event means to the control. Every press ends once, also when its release is lost: a drag took over, or
-    // the control was hidden.
+    // Call it for each mouse event; tells what the event means to the control. Each press begins and ends exactly once.
+    // If the release is lost, since a drag has started or the control was hidden, the next event ends the press.
     Step follow(View& control, const MouseEvent& event);
 
     look::State state(const Control& control) const;
 };
 
-// Released over the control.
+// True if the mouse button was released over the control.
 bool isClick(const View& control, const MouseEvent& event);
 
 Rect drawnArea(const Control& control);  // the bounds without the insets

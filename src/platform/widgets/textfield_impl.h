@@ -1,4 +1,4 @@
-// A text field's native side, which the combo box shares.
+// The implementation of TextField, which ComboBox shares.
 #pragma once
 
 #include <QLineEdit>
@@ -16,17 +16,17 @@ struct FieldContent {
     bool operator==(const FieldContent&) const = default;
 };
 
-// What a field held after every step that can be taken back. Qt's own list is lost whenever a text is refused or
-// corrected.
+// The undo list of a text field: its content after each step. Qt's own undo list is lost whenever we refuse or correct
+// a text.
 class FieldHistory {
 public:
-    enum Kind { Typing, Deleting, Other };  // a word that is typed is one step, and so is a run of deletions
+    enum Kind { Typing, Deleting, Other };  // a typed word is one step, and so are several deletions in a row
 
     void reset(FieldContent now);
     void add(const FieldContent& before, const FieldContent& after, Kind kind);
     bool canGoBack() const;
     bool canGoForward() const;
-    const FieldContent* back();  // null: that was all
+    const FieldContent* back();  // null if there is nothing to undo
     const FieldContent* forward();
 
 private:
@@ -39,9 +39,9 @@ struct TextField::State {
     State(TextField& field, bool password);
 
     FieldContent content() const;
-    void show(const FieldContent& content);  // tells nobody
+    void show(const FieldContent& content);  // doesn't call changed()
 
-    // What the user does. `before` is still the text when it is refused.
+    // Changes by the user. If `after` is refused, the field shows `before` again.
     void change(const FieldContent& before, FieldContent after, FieldHistory::Kind kind);
     void insert(const std::string& text);
     void paste(const std::string& text);
@@ -51,14 +51,15 @@ struct TextField::State {
 
     TextField& owner;
     QLineEdit* const line;
-    FieldContent before;  // the key that Qt is handling
+    FieldContent before;  // the content before the key that Qt is handling
     FieldHistory history;
     std::function<void(FieldContent& typed)> complete;
     std::optional<Colour> background;
     bool editable = true;
-    bool began = false;    // the user has changed the text since they came
-    bool ending = false;   // by Return, whose command may take the focus away
-    bool refused = false;  // their last key
+    bool began = false;  // true if the user has changed the text since the field got the focus
+    // True while the edit ends: its commands can take the focus away, which must not end the edit again.
+    bool ending = false;
+    bool refused = false;  // true if the last change was refused with an error
 };
 
 }  // namespace platform

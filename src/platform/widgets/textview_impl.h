@@ -1,4 +1,4 @@
-// A text view's native side: the text with its styles, and what the user does to it.
+// The implementation of TextView: the text with its styles, and changes by the user.
 #pragma once
 
 #include <QTextCursor>
@@ -16,15 +16,15 @@ struct TextView::State {
     State(TextView& view, QTextEdit* widget) : owner(view), widget(widget) {}
 
     QTextDocument& document() const { return *widget->document(); }
-    int length() const { return document().characterCount() - 1; }  // Qt ends the last paragraph, too
+    int length() const { return document().characterCount() - 1; }  // Qt also counts the end of the last paragraph
     QTextCursor cursor(Range range) const;
     Range within(Range range) const;
     Range selection() const;
-    void show(Range wanted);  // tells nobody
+    void show(Range wanted);  // doesn't call selected()
 
     void paintScrollers(Colour ground);
 
-    // A stretch of one format: part of a paragraph, or its end.
+    // A part of a paragraph that has one format, or the end of the paragraph.
     struct Piece {
         QTextCharFormat format;
         int start, end;
@@ -35,18 +35,18 @@ struct TextView::State {
     TextStyle style(const QTextCharFormat& format) const;
     QTextCharFormat formatTyped(Range replaced) const;
 
-    QTextCursor insert(Range replaced, const QString& text);  // the caret behind it
+    QTextCursor insert(Range replaced, const QString& text);  // returns the caret behind the new text
     void insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled = nullptr);
-    bool changedBy(const QKeyEvent& event);  // whether the key was one that changes the text
+    bool changedBy(const QKeyEvent& event);  // handles keys that change the text; false for other keys
     std::optional<Range> deletedBy(const QKeyEvent& event) const;
     bool can(editing::Command command) const;
-    void goBack(editing::Command command);  // or forth: Undo, Redo
+    void goBack(editing::Command command);  // undo or redo
     void tellSelected();
 
     TextView& owner;
     QTextEdit* const widget;
-    std::optional<QTextCharFormat> typing;  // chosen for the next character
-    Range told;                             // the selection that the owner knows of
+    std::optional<QTextCharFormat> typing;  // the format that was chosen for the next typed character
+    Range told;                             // the last selection that the owner knows
     std::optional<Colour> background;
     bool editable = true, bordered = true;
 };

@@ -5,8 +5,8 @@ class QObject;
 
 namespace platform {
 
-bool deliver(QObject* receiver, QEvent* event);  // as Qt does, past input::filter
-void bury(QObject* object);                      // deletes it once no event of Qt's can be in it any more
-void windowClosed();                             // perhaps the last one
+bool deliver(QObject* receiver, QEvent* event);  // delivers the event as Qt does, without input::filter
+void bury(QObject* object);  // deletes the object as soon as no function of Qt can still be using it
+void windowClosed();         // called after a window was closed; the program quits after the last one
 
 }  // namespace platform

@@ -12,7 +12,7 @@ struct Cursor::Impl {
 };
 
 namespace input {
-void viewEntered();  // ends Cursor::set
+void viewEntered();  // called when the pointer enters a view; ends the effect of Cursor::set
 }
 
 }  // namespace platform

@@ -1,4 +1,4 @@
-// Drags that other programs bring.
+// Handles drags that come from other programs.
 #pragma once
 
 class QEvent;
@@ -6,6 +6,6 @@ class QObject;
 
 namespace platform {
 
-bool takeDrag(const QObject* nativeWindow, QEvent& event);  // false: the event isn't one of a drag
+bool takeDrag(const QObject* nativeWindow, QEvent& event);  // false if the event doesn't belong to a drag
 
 }  // namespace platform

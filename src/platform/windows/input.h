@@ -1,6 +1,6 @@
-// Where Qt's mouse and key events turn into ours. Every event passes `filter` on its way to a native window and again
-// on its way to a widget. The first time is only watched: Qt has to see a release there, else it believes that the
-// button is down for ever. The second time it is ours.
+// Converts Qt's mouse and key events to ours. Qt delivers each event twice: first to the native window, then to the
+// widget under the pointer. Both pass `filter`. The first time, we only watch the event, since Qt has to see it, too:
+// if it missed a release, it would believe that the button is still down. The second time, we handle the event.
 #pragma once
 
 #include "platform/events.h"
@@ -11,7 +11,7 @@ class QObject;
 
 namespace platform::input {
 
-// Codes of keys, as KeyEvent has them.
+// Key codes, as in KeyEvent::code.
 enum Key : uint8_t {
     Return = 36,
     Tab = 48,
@@ -30,16 +30,18 @@ enum Key : uint8_t {
     Up = 126,
 };
 
-constexpr double kPointsPerNotch = 48;  // of the wheel: three lines of text
+constexpr double kPointsPerNotch = 48;  // for one notch of the mouse wheel: three lines of text
 
-bool filter(QObject* receiver, QEvent* event);  // true: done, Qt gets nothing of it
-void separateRepeatsFromPresses();              // of keys, under X; once, when Qt is there
+bool filter(QObject* receiver, QEvent* event);  // true if Qt mustn't get the event
+// Prepares X11 to tell repeats of a held key from new presses; called once, after Qt has started.
+void separateRepeatsFromPresses();
 
-void forget(View& view);  // and those in it: focus, presses, capture and hover end, since it leaves or hides
-void releaseCapture();    // not by its holder, who is told
-void endPresses();        // a drag takes over: their views hear of neither moves nor the release
+// Called before a view is hidden or removed: ends focus, presses, capture and hover for it and its children.
+void forget(View& view);
+void releaseCapture();  // ends the capture and calls captureLost() of its holder
+void endPresses();      // called when a drag starts: the pressed views get neither moves nor the release
 
-// While it lives, no mouse event is being handled, as far as anybody can tell.
+// While an object of this class exists, currentMouse() returns null, although a mouse event is being handled.
 class WithoutMouse {
 public:
     WithoutMouse();

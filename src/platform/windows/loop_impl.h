@@ -1,4 +1,4 @@
-// The inside of the loop, for whoever turns it: modal runs, menus, drags.
+// Internal functions of the event loop, for code that runs nested loops: modal runs, menus and drags.
 #pragma once
 
 #include "platform/loop.h"
@@ -7,21 +7,21 @@ class QObject;
 
 namespace platform::loop {
 
-// Handles what is pending; with `wait`, sleeps until there is something. A nested loop is
+// Handles pending events. With `wait`, sleeps until there are some. A nested loop looks like this:
 //   while (!done && !loop::quitting()) loop::turn(true);
 void turn(bool wait);
 bool turning();
-bool quitting();  // every loop is to end
+bool quitting();  // true if all loops have to end
 
-// For the application object alone.
+// Only for the application object.
 void begin();
 void end();
-void countEvent(const QObject* receiver);  // each that Qt delivers; runOnce returns after one
-void letWait(bool on);                     // postWait; off: nobody turns the loop any more
-void watchDescriptors();                   // of FdWait, again after they fired
-bool discarding();                         // input is being dropped
+void countEvent(const QObject* receiver);  // called for each event that Qt delivers; runOnce returns after one
+void letWait(bool on);                     // whether postWait may wait; off when the loop doesn't run any more
+void watchDescriptors();  // watches the descriptors of FdWait; necessary again after one of them was ready
+bool discarding();        // true while discardInput drops input
 
-// For the driver.
+// For the test driver.
 uint64_t events();
 int armedTimers();
 

@@ -1,15 +1,15 @@
-// For controls that open a menu and show themselves what was chosen.
+// For controls that open a menu, and show the chosen item themselves.
 #pragma once
 
 #include "platform/menu.h"
 
 namespace platform {
 
-// What was chosen, once the menu is gone; its action hasn't run. null: nothing.
+// Shows the menu until it is closed. Returns the chosen item, or null. The caller has to run the item's action.
 Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView);
 
-// The same below a part of the view, or above it where there is no room, and at least as wide. The keys start at the
-// first item that is on.
+// Does the same with the menu below `part` of the view, or above it if there is no room. The menu is at least as wide
+// as `part`. The first item that is on is highlighted at the start.
 Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view);
 
 void callAction(const Ref<MenuItem>& item);

@@ -1,4 +1,4 @@
-// Our points, colours and texts as Qt's, and back.
+// Converts our points, colours and texts to Qt's types, and back.
 #pragma once
 
 #include <QColor>
@@ -19,10 +19,10 @@ inline QSizeF toQt(Size s) { return {s.w, s.h}; }
 inline QRectF toQt(Rect r) { return {r.x, r.y, r.w, r.h}; }
 inline QTransform toQt(const Affine& m) { return {m.a, m.b, m.c, m.d, m.tx, m.ty}; }
 inline QColor toQt(Colour c) {
-    const auto part = [](float v) { return v > 0 ? std::min(v, 1.0f) : 0.0f; };  // also for what isn't a number
+    const auto part = [](float v) { return v > 0 ? std::min(v, 1.0f) : 0.0f; };  // turns NaN into 0
     return QColor::fromRgbF(part(c.r), part(c.g), part(c.b), part(c.a));
 }
-QString toQt(std::string_view text);  // what isn't UTF-8 is shown as older programs wrote it
+QString toQt(std::string_view text);  // text that isn't UTF-8 is read as Mac Roman, which older programs wrote
 
 inline Point fromQt(QPointF p) { return {p.x(), p.y()}; }
 inline Size fromQt(QSizeF s) { return {s.width(), s.height()}; }

@@ -1,14 +1,15 @@
-// A view's native side: one Qt widget, for the sources that build controls.
+// The Qt side of a view: every view has a Qt widget. For the source files of controls.
 //
-// A control that draws itself needs nothing from here. One that lets Qt do the work puts Qt's widget into itself:
+// A control that draws itself needs nothing from here. A control that lets Qt do the work puts another Qt widget
+// inside:
 //
 //   TextField::TextField(Rect frame) : Control(frame) {
 //       impl().embed(new QLineEdit);
 //   }
 //
-// The widget fills the view but `nativeInsets`. Mouse events go to the view's own mouse() first, then to the widget;
-// it has the keyboard while the view has the focus, and gets the keys that the view's key() leaves. Qt itself never
-// moves the focus. What the widget ignores goes on to the view's parents.
+// The embedded widget fills the view, except for `nativeInsets`. Mouse events go to the view's own mouse() first, then
+// to the widget, then to the view's parents, until one of them handles the event. Keys go the same way, if the view has
+// the focus. Qt never moves the focus by itself.
 #pragma once
 
 #include <QWidget>
@@ -23,7 +24,7 @@ namespace platform {
 class ViewWidget : public QWidget {
 public:
     explicit ViewWidget(View& owner) : view(&owner) {}
-    View* view;  // null once it is gone: Qt may need the widget a little longer
+    View* view;  // null after the view was deleted; Qt may need the widget a little longer
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -32,37 +33,39 @@ protected:
 struct View::Impl {
     explicit Impl(View& view) : owner(view), widget(new ViewWidget(view)) { ++alive; }
     ~Impl() { --alive; }
-    static inline int alive = 0;  // in the whole program; tests look for leaks
+    static inline int alive = 0;  // the number of views in the whole program; tests use it to find leaks
 
-    void embed(QWidget* widget);  // owned from now on; before the view is shown
+    void embed(QWidget* widget);  // takes ownership; call it before the view is shown
     Insets nativeInsets;          // call place() after a change
 
     // For controls.
-    std::function<std::string()> text;                    // what a test reads off the view
-    std::function<bool(const KeyEvent&)> unusedKey;       // Return and Escape that nobody took: true presses the button
-    std::function<void(const View& child)> childResized;  // after the child's frameChanged
-    QAbstractScrollArea* scrollArea = nullptr;            // the embedded widget scrolls itself, also as a document
+    std::function<std::string()> text;  // returns the text of the view, for tests
+    // Gets Return and Escape if nothing else has handled them; returns true if the view has.
+    std::function<bool(const KeyEvent&)> unusedKey;
+    std::function<void(const View& child)> childResized;  // called after the child's frameChanged
+    // Set if the embedded widget scrolls its own content; a ScrollView then uses its scroll bars.
+    QAbstractScrollArea* scrollArea = nullptr;
 
     View& owner;
     ViewWidget* widget;
     QWidget* native = nullptr;
 
     View* parent = nullptr;
-    Window* window = nullptr;  // of a content view alone
+    Window* window = nullptr;  // only set for the content of a window
     std::vector<Ref<View>> children;
 
     Rect frame;
-    Point scroll;  // the children's origin in this view
-    Point shift;   // of the view's origin in its widget, which covers the frame outwards to whole points
+    Point scroll;  // how far the children are moved to the left and up
+    Point shift;   // Qt widgets lie on whole points, so a widget can begin a little before its view: by this distance
     bool hidden = false, shown = false, opaque = false;
     std::vector<std::string> dropFormats;
 
     bool isOrHolds(const View* view) const;
-    void place();                  // puts the widgets where the frame says
-    void setScroll(Point origin);  // moves the children, without a frameChanged
+    void place();                  // moves the widgets to the view's frame
+    void setScroll(Point origin);  // moves the children without calling frameChanged
     void tellShown(bool parentShown);
 
-    // The callbacks, for the platform's own sources. The view lives on while they run.
+    // These call the view's virtual functions, for other files of platform/. The view isn't deleted while they run.
     void draw(Painter& painter, Rect dirty) { owner.draw(painter, dirty); }
     bool mouse(const MouseEvent& event) { return Ref<View>(&owner)->mouse(event); }
     bool key(const KeyEvent& event) { return Ref<View>(&owner)->key(event); }
@@ -79,8 +82,8 @@ struct View::Impl {
     void dragEnded() { Ref<View>(&owner)->dragEnded(); }
 };
 
-View* viewOf(const QWidget* widget);           // the view that the widget is, or belongs to; null: none
-View* viewAt(View& view, Point p);             // the topmost one that is shown there
-QString toolTipText(const std::string& text);  // where Qt would take it for HTML
+View* viewOf(const QWidget* widget);           // the view that contains the widget; null if there is none
+View* viewAt(View& view, Point p);             // the topmost visible view at `p`; null if there is none
+QString toolTipText(const std::string& text);  // escapes text that Qt would show as HTML
 
 }  // namespace platform

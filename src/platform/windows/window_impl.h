@@ -1,4 +1,4 @@
-// A window's native side.
+// The Qt side of a window. In these files, the key window is the one that has the keyboard.
 #pragma once
 
 #include <QWidget>
@@ -14,7 +14,7 @@ class WindowWidget : public QWidget {
 public:
     WindowWidget(Window& owner, Qt::WindowFlags flags) : QWidget(nullptr, flags), window(&owner) {}
     using QWidget::create;
-    Window* window;  // null once it is gone
+    Window* window;  // null after the window was deleted
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -28,9 +28,9 @@ protected:
 struct Window::Impl {
     Impl(Window& window, unsigned style, Kind kind);
 
-    // A row above the content: the menu bar. Owned by the window from now on.
+    // Sets the menu bar, a row above the content. The window takes ownership.
     void setBar(QWidget* widget);
-    std::function<bool(const KeyEvent&)> shortcuts;  // of the menu bar; true: the key was one
+    std::function<bool(const KeyEvent&)> shortcuts;  // runs the menu bar's shortcut for the key; false if there is none
 
     Window& owner;
     WindowWidget* widget;
@@ -41,29 +41,29 @@ struct Window::Impl {
     QWidget* bar = nullptr;
     Ref<View> content;
     Weak<View> focus;
-    bool focusClicked = false;  // by a press of the mouse
+    bool focusClicked = false;  // true if the focus came by a mouse click
     Weak<Window> parent;
     std::vector<Weak<Window>> children;
-    std::optional<int> modalCode;  // what stopModal said
+    std::optional<int> modalCode;  // the code that was passed to stopModal
     Size size, minSize;            // of the content
     double scale = 1;
     bool enabled = true, closed = false, exposed = false, blocked = false;
     bool minimised = false, zoomed = false, fullScreen = false;
-    bool resizing = false;  // by the user
-    QRect placed;           // the widget, after the last step
-    // Where the widget is to appear. Until it has, window managers also tell of places on the way there, and a frame
-    // worked out from one of those would stay there.
+    bool resizing = false;  // true while the user resizes the window
+    QRect placed;           // the place of the widget after the last step of resizing
+    // The place where the window has to appear; empty after it has appeared. Until then, window managers also report
+    // temporary places, and a frame that was computed from one of them would be wrong.
     std::optional<QRect> appearing;
     Timer resizeOver;
 
-    static Window* of(const QWidget* widget);  // the window of ours that it lies in, or null
+    static Window* of(const QWidget* widget);  // our window that contains the widget, or null
     static Window* of(const QObject* nativeWindow);
     static const std::vector<Window*>& all();
 
-    Point contentOrigin() const;      // in the widget
-    QRect onScreen() const;           // the widget, where Qt believes it to be
-    void moveTo(const QRect& inner);  // as onScreen has it
-    void settle();                    // once it has appeared
+    Point contentOrigin() const;      // its top left in the widget
+    QRect onScreen() const;           // the place of the widget, in Qt's screen coordinates
+    void moveTo(const QRect& inner);  // in the same coordinates as onScreen
+    void settle();                    // called when the window has appeared; puts it in its place
     Point contentOnScreen() const;
     Qt::WindowFlags flags() const;
     QMargins margins() const;  // the title bar and borders
@@ -77,9 +77,9 @@ struct Window::Impl {
     void setExposed(bool on);
     void checkScale();
     void activate();
-    void standAbove(Window* below);  // null: of its own
+    void standAbove(Window* below);  // keeps the window above `below`; null ends this
 
-    // The callbacks, for the platform's own sources.
+    // These call the window's virtual functions, for other files of platform/. The window isn't deleted while they run.
     bool key(const KeyEvent& event) { return Ref<Window>(&owner)->key(event); }
     bool keyEquivalent(const KeyEvent& event) { return Ref<Window>(&owner)->keyEquivalent(event); }
     void escape() { Ref<Window>(&owner)->escape(); }
@@ -87,13 +87,14 @@ struct Window::Impl {
     void setKey(bool on);
 };
 
-bool isWayland();  // windows don't know where they are, nor may they see the screen
+bool isWayland();  // Wayland doesn't tell programs where their windows are, and doesn't let them read the screen
 
 Window* keyWindow();
-Weak<Window>& awaitedKeyWindow();                // asked for the keys; the desktop may take its time
-void setKeyWindow(const QObject* nativeWindow);  // where Qt's focus went
+// The last window for which we have requested the keyboard; the desktop may take its time.
+Weak<Window>& awaitedKeyWindow();
+void setKeyWindow(const QObject* nativeWindow);  // called when Qt's focus has moved to another window
 
-// The screen space starts at the top left of the first screen, Qt's own somewhere else.
+// Our screen coordinates start at the top left of the first screen. Qt's may start elsewhere.
 QPointF toQtScreen(Point p);
 Point fromQtScreen(QPointF p);
 
