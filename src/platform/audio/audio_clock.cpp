@@ -1,4 +1,5 @@
-// Devices without hardware: they take and give sound at the pace of the clock, or by hand, and keep what was played.
+// Devices without hardware. They play and record at the speed of the clock, or when advanceAudio is called, and keep
+// what was played.
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -15,19 +16,19 @@ namespace platform {
 
 namespace {
 
-constexpr int kBlock = 512;             // frames
-constexpr double kLongestStall = 0.05;  // seconds
+constexpr int kBlock = 512;             // in frames
+constexpr double kLongestStall = 0.05;  // in seconds
 constexpr int kMaxInputBlock = 8192;
 constexpr size_t kMostKept = 1U << 24;   // samples: three minutes of sound
-constexpr double kToneLevel = 1U << 30;  // of the inputs
+constexpr double kToneLevel = 1U << 30;  // of the tone that the inputs record
 constexpr double kTonePitch = 441;
 
 using Clock = std::chrono::steady_clock;
 
-// Asks for one block after the other: from a thread of its own, or when advanceAudio says so.
+// Processes one block after the other: on its own thread, or when advanceAudio is called.
 class Ticker {
 public:
-    // `tick` makes a block and returns how many of its frames hold sound.
+    // `tick` processes a block, and returns how many of its frames have sound.
     explicit Ticker(std::function<int64_t(int64_t frames)> tick) : tick_(std::move(tick)) {}
     ~Ticker() { stop(); }
 
@@ -36,7 +37,7 @@ public:
     bool running() const { return running_; }
 
     void advance(int64_t frames);
-    int64_t unheard() const;  // frames of sound that the clock hasn't reached
+    int64_t unheard() const;  // the number of frames with sound that the clock hasn't reached
     void forget() { soundEnd_ = 0; }
 
 private:
@@ -49,7 +50,7 @@ private:
     int block_ = kBlock;
     std::atomic<bool> running_ = false;
     std::atomic<double> framesPerSecond_ = 1;
-    std::atomic<Clock::time_point> origin_{};  // of the frames' numbers
+    std::atomic<Clock::time_point> origin_{};  // the time of frame 0
     std::atomic<int64_t> soundEnd_ = 0;
     std::mutex ticking_;
     std::condition_variable ending_;
@@ -61,7 +62,7 @@ struct State {
     AudioClock clock;
     std::vector<int32_t> played;
 
-    std::mutex advancing;  // held while they tick
+    std::mutex advancing;  // held while `manual` tickers run
     std::vector<Ticker*> manual;
 };
 
@@ -104,7 +105,7 @@ void Ticker::stop() {
         std::lock_guard guard(state().advancing);
         std::erase(state().manual, this);
     }
-    running_ = false;  // before the lock: a thread that is late gives it back for moments only
+    running_ = false;  // before locking: a thread that is late releases the lock only for moments
     { std::lock_guard guard(ticking_); }
     ending_.notify_all();
     if (thread_.joinable()) thread_.join();
@@ -118,7 +119,7 @@ int64_t Ticker::unheard() const {
     return soundEnd_ ? std::max<int64_t>(0, soundEnd_ - static_cast<int64_t>(framesDue())) : 0;
 }
 
-// One to two blocks ahead of the clock, by deadlines that don't drift.
+// Stays one to two blocks ahead of the clock. All deadlines count from `origin_`, so delays don't add up.
 void Ticker::run() {
     std::unique_lock guard(ticking_);
     for (int64_t ticked = 0; running_;) {
@@ -130,7 +131,7 @@ void Ticker::run() {
         };
         const double late = framesDue() - static_cast<double>(ticked);
         if (late > kLongestStall * framesPerSecond_)
-            origin_ = origin_.load() + toClock(late);  // the machine stalled: don't hurry after it
+            origin_ = origin_.load() + toClock(late);  // after a long delay, skips this time instead of catching up
         ending_.wait_until(guard, origin_.load() + toClock(static_cast<double>(ticked - block_)),
                            [this] { return !running_; });
     }
@@ -249,7 +250,7 @@ private:
         if (settings().unplugged) devices.clear();
         return devices;
     }
-    // "" asks for the first and is the answer when there is none.
+    // Returns the uid of the wanted device, or of the first one if `wanted` is "". Returns "" if there is none.
     static std::string uidOf(const std::vector<AudioDevice>& devices, const std::string& wanted) {
         for (const AudioDevice& device : devices) {
             if (wanted.empty() || device.uid == wanted) return device.uid;

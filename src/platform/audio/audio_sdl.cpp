@@ -1,5 +1,5 @@
-// The real devices. A device that is pulled out while it plays or records goes on at its pace, in silence: the
-// program's clocks don't stop, and the device is gone from the lists.
+// Real devices. If a device is disconnected while it plays or records, its callback is still called at the same speed,
+// without sound. So the program's clocks don't stop, although the lists no longer contain the device.
 #include <algorithm>
 #include <atomic>
 #include <bit>
@@ -15,21 +15,21 @@ namespace platform {
 
 namespace {
 
-constexpr int kBlock = 1024;        // frames
+constexpr int kBlock = 1024;        // in frames
 constexpr int kMaxChannels = 8;     // of a device
-enum { Playing = 0, Capture = 1 };  // as SDL counts them
+enum { Playing = 0, Capture = 1 };  // SDL's numbers
 
 using Clock = std::chrono::steady_clock;
 
-// SDL's lists and its opening of devices aren't for several threads at once.
+// SDL can't list or open devices on several threads at once, so these functions need the lock.
 class Library {
 public:
-    // Tried anew until it works, since the sound server may come later than we do.
+    // Tries again at each call until it works, since the sound server may start later than the program.
     static bool start() {
         static Library library;
         if (!library.running_) {
             SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-            SDL_SetHint(SDL_HINT_APP_NAME, "Morvane");  // in the desktop's volume settings
+            SDL_SetHint(SDL_HINT_APP_NAME, "Morvane");  // shown in the desktop's volume settings
             library.running_ = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
         }
         return library.running_;
@@ -55,7 +55,7 @@ std::vector<AudioDevice> devices(int direction) {
         const char* name = SDL_GetAudioDeviceName(i, direction);
         if (!name) continue;
         SDL_AudioSpec spec{};
-        SDL_GetAudioDeviceSpec(i, direction, &spec);  // leaves zeros where the system doesn't tell
+        SDL_GetAudioDeviceSpec(i, direction, &spec);  // leaves zeros for unknown values
         const size_t channels = spec.channels ? spec.channels : 2;
         found.push_back({name, name, spec.freq, {std::vector<std::string>(channels)}});
     }
@@ -74,7 +74,8 @@ std::string defaultDevice(int direction) {
     return found;
 }
 
-// The device's name for SDL; null is the default one, and goes with the user's choice in the desktop's settings.
+// A device for SDL, which knows devices by their names. The default one is null: it follows the user's choice in the
+// desktop's settings.
 struct Choice {
     bool there = false, isDefault = false;
     std::string name;
@@ -88,7 +89,7 @@ Choice choose(const std::string& uid, int direction) {
     return {!all.empty() && (isDefault || listed), isDefault, uid};
 }
 
-// An open device; SDL's own numbers are 0 for none.
+// An open device. SDL's number is 0 if none is open.
 class Stream {
 public:
     ~Stream() { close(); }
@@ -108,13 +109,14 @@ public:
         SDL_CloseAudioDevice(id_);
         id_ = 0;
     }
-    // After a pause no callback is running any more, nor will one.
+    // After a pause, the callback is neither running nor called again.
     bool run(bool on) {
         if (id_) SDL_PauseAudioDevice(id_, !on);
         return id_ != 0;
     }
     bool running() const { return id_ && SDL_GetAudioDeviceStatus(id_) == SDL_AUDIO_PLAYING; }
-    bool isLost() const { return id_ && SDL_GetAudioDeviceStatus(id_) == SDL_AUDIO_STOPPED; }  // pulled out
+    // True if the device was disconnected.
+    bool isLost() const { return id_ && SDL_GetAudioDeviceStatus(id_) == SDL_AUDIO_STOPPED; }
 
 private:
     SDL_AudioDeviceID id_ = 0;
@@ -153,15 +155,13 @@ public:
 
     bool start() override { return stream_.run(true); }
     void stop() override { stream_.run(false); }
-    void reset() override {
-        heardUntil_ = Clock::duration::zero();
-    }  // the device plays silence behind the last block, which is soon over
+    void reset() override { heardUntil_ = Clock::duration::zero(); }  // the last block still plays, but it is short
 
 private:
     void play(Uint8* to, int bytes) {
         const int64_t delivered = feed_.fill(reinterpret_cast<int32_t*>(to), bytes / 8);
         if (!delivered) return;
-        // One block is being heard while the next is filled.
+        // The previous block is playing while this one is filled.
         const std::chrono::duration<double> length(static_cast<double>(kBlock + delivered) / feed_.rate());
         heardUntil_ = Clock::now().time_since_epoch() + std::chrono::duration_cast<Clock::duration>(length);
     }
@@ -170,7 +170,7 @@ private:
     StereoFeed feed_;
     int openRate_ = 0;
     std::atomic<Clock::duration> heardUntil_{};
-    Stream stream_;  // last: closed first, while the callback still has everything
+    Stream stream_;  // must be the last member: it is closed first, while the callback's data still exists
 };
 
 class SdlInput : public AudioInput {
@@ -186,7 +186,8 @@ public:
         spec.samples = static_cast<Uint16>(std::bit_floor(std::min(static_cast<unsigned>(wantedBlock), 1U << 15)));
         spec.userdata = this;
         spec.callback = [](void* self, Uint8* from, int bytes) { static_cast<SdlInput*>(self)->record(from, bytes); };
-        // As many channels as it has: mixed down, the one that the user chose would be lost.
+        // The device may use all its channels. If SDL mixed them to fewer, the channel that the user has chosen would
+        // be lost.
         if (!stream_.open(device_, Capture, spec, SDL_AUDIO_ALLOW_CHANNELS_CHANGE)) return 0;
         channels_ = channels;
         first_ = first;
@@ -220,7 +221,7 @@ private:
     std::function<void(const int32_t*, int64_t)> callback_;
     int channels_ = 0, first_ = 0, deviceChannels_ = 1;
     std::vector<int32_t> picked_;
-    Stream stream_;  // last, as above
+    Stream stream_;  // must be the last member, as above
 };
 
 class SdlAudio : public AudioSystem {

@@ -14,7 +14,7 @@ namespace {
 
 constexpr char kUsualFolders[] = "/usr/lib/ladspa:/usr/local/lib/ladspa:/usr/lib/x86_64-linux-gnu/ladspa";
 constexpr float kUsualRate = 44100;
-constexpr float kOpenRange = 10;  // of parameters that may grow without a limit
+constexpr float kOpenRange = 10;  // the range of parameters without a limit
 
 struct Entry {
     const LADSPA_Descriptor* descriptor;
@@ -112,7 +112,7 @@ const Entry* findEntry(uint32_t id) {
     return found == allEntries().end() ? nullptr : &*found;
 }
 
-// Plug-ins for fewer channels than the sound has run several times, side by side.
+// If a plug-in has fewer channels than the sound, several instances of it run side by side.
 class LadspaPlugin : public SoundPlugin {
 public:
     LadspaPlugin(const Entry& entry, int rate, int channels) : plugin_(*entry.descriptor) {
@@ -177,7 +177,7 @@ private:
     }
 
     const LADSPA_Descriptor& plugin_;
-    std::vector<unsigned long> inputs_, outputs_;  // ports
+    std::vector<unsigned long> inputs_, outputs_;  // port numbers
     std::vector<float> parameters_;
     std::vector<LADSPA_Handle> instances_;
     std::vector<std::vector<float>> results_;

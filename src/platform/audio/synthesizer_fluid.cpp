@@ -1,4 +1,4 @@
-// FluidSynth, which is looked for when somebody first needs it.
+// FluidSynth. The library is loaded when it is first needed.
 #include <dlfcn.h>
 #include <unistd.h>
 
@@ -8,7 +8,7 @@ namespace platform {
 namespace {
 
 constexpr char kLibrary[] = "libfluidsynth.so.3";
-constexpr double kGain = 0.4;  // songs of many instruments come close to full scale
+constexpr double kGain = 0.4;  // so that songs with many instruments just stay below full scale
 constexpr const char* kSounds[] = {
     "/usr/share/sounds/sf2/default-GM.sf2",
     "/usr/share/sounds/sf2/TimGM6mb.sf2",

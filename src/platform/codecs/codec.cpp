@@ -1,4 +1,4 @@
-// Image files: which decoder reads them, and how their pixels reach the caller.
+// Image files: chooses the decoder, and passes the pixels to the caller.
 #include <QBuffer>
 #include <QImageReader>
 #include <QImageWriter>
@@ -18,8 +18,8 @@ namespace platform {
 namespace {
 
 constexpr uint64_t kLargestFile = uint64_t(2) << 30;
-// Then it asks whether to stop. Qt converts larger parts on several threads, and waits forever when the system has none
-// left.
+// Pixels to convert at once. Between two parts, the caller can stop. Qt would convert larger parts on several threads,
+// and wait forever if the system can't start any.
 constexpr int kPixelsAtOnce = 1 << 16;
 constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
@@ -30,7 +30,7 @@ LResult decodeGif(FileBytes, Decoded&);
 struct Signature {
     size_t at;
     std::string_view bytes;
-    const char* format;  // Qt's name; null: not Qt's
+    const char* format;  // Qt's name of the format; null if `decode` reads it
     LResult (*decode)(FileBytes, Decoded&);
 };
 constexpr std::string_view kHeifBrands[] = {"heic", "heix", "heim", "heis", "hevc", "hevx", "mif1", "msf1", "avif"};
@@ -76,8 +76,8 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     return LResult::Done;
 }
 
-// Qt reads past its rows when a colour without alpha and with 16 bits a channel is marked as transparent. It gets the
-// file without that mark.
+// If a PNG file with 16 bits a channel, and without alpha, marks one colour as transparent, Qt reads beyond the ends of
+// rows. So Qt gets the file without this mark, and the colour becomes transparent afterwards.
 LResult decodePng(FileBytes file, Decoded& to) {
     constexpr size_t depthAt = 24, kindAt = 25, firstChunk = 8;
     constexpr uint8_t grey = 0, colour = 2;
@@ -114,7 +114,8 @@ LResult decodePng(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
-// Where the first frame doesn't cover the whole screen Qt shows the file's background; other programs show nothing.
+// If the first frame doesn't cover the whole image, Qt shows the file's background colour there. Here, as in other
+// programs, these pixels are transparent.
 LResult decodeGif(FileBytes file, Decoded& to) {
     if (const LResult result = decodeByQt(file, "gif", to); result != LResult::Done) return result;
     constexpr size_t flagsAt = 10, screenEnd = 13;
@@ -122,7 +123,7 @@ LResult decodeGif(FileBytes file, Decoded& to) {
     const auto byte = [&](size_t at) { return at < file.size() ? file[at] : uint8_t(0); };
     const auto number = [&](size_t at) { return byte(at) | byte(at + 1) << 8; };
     size_t at = screenEnd;
-    if (byte(flagsAt) & 0x80) at += size_t{6} << (byte(flagsAt) & 7);  // the palette
+    if (byte(flagsAt) & 0x80) at += size_t{6} << (byte(flagsAt) & 7);  // skips the palette
     while (byte(at) == extension) {
         for (at += 2; byte(at) != 0; at += byte(at) + 1u) {
         }
@@ -143,7 +144,7 @@ LResult decodeGif(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
-// Qt writes the density of a usual screen for images that have none.
+// For images without a density, Qt writes that of a usual screen. This removes it.
 void removeDensity(std::string& file, FileKind kind) {
     const auto put = [&](size_t at, std::string_view bytes) {
         if (at + bytes.size() <= file.size()) file.replace(at, bytes.size(), bytes);
@@ -155,7 +156,7 @@ void removeDensity(std::string& file, FileKind kind) {
         const size_t name = file.find("pHYs");
         if (name < file.find("IDAT")) file.erase(name - nameAt, chunk);
     }
-    if (kind == FileKind::Tiff) {  // no unit: the two numbers tell a shape
+    if (kind == FileKind::Tiff) {  // sets "no unit": the two numbers only describe the shape of a pixel
         const std::string_view entry("\x28\x01\3\0\1\0\0\0\2\0", 10);
         const size_t at = file.rfind(entry);
         if (at != file.npos) file[at + 8] = '\1';
@@ -166,7 +167,7 @@ void removeDensity(std::string& file, FileKind kind) {
 
 void standUpright(Decoded& decoded, uint32_t orientation) {
     if (orientation < 2 || orientation > 8) return;
-    constexpr int turns[] = {0, 0, 0, 2, 2, 3, 1, 1, 3};  // quarters, to the right
+    constexpr int turns[] = {0, 0, 0, 2, 2, 3, 1, 1, 3};  // quarter turns to the right
     const bool mirrored = orientation == 2 || orientation == 4 || orientation == 5 || orientation == 7;
     if (mirrored) decoded.image = decoded.image.mirrored(true, false);
     decoded.image = decoded.image.transformed(QTransform().rotate(90 * turns[orientation]));
@@ -206,7 +207,7 @@ LResult decodeImage(ByteSource& source, DecodeTarget& target) {
     if (target.stop()) return LResult::Cancelled;
 
     const QImage& image = decoded.image;
-    if (image.isNull()) return LResult::NoMemory;  // to turn a photo
+    if (image.isNull()) return LResult::NoMemory;  // no memory for rotating a photo
     const PixelView to = target.allocate(image.width(), image.height());
     if (!to.data) return LResult::NoMemory;
     const int rowsAtOnce = std::max(1, kPixelsAtOnce / image.width());
@@ -228,7 +229,8 @@ bool encodeImage(const PixelView& pixels, FileKind kind, int quality, double dot
 
     PixelView view = pixels;
     const bool opaque = kind == FileKind::Bmp || kind == FileKind::Jpeg;
-    if (opaque && view.layout == PixelView::Bgra) view.layout = PixelView::Bgrx;  // the colours as they are
+    // Ignores alpha instead of mixing the colours with it.
+    if (opaque && view.layout == PixelView::Bgra) view.layout = PixelView::Bgrx;
     QImage image = toQt(view);
     if (image.isNull()) return false;
     const int dots = static_cast<int>(std::clamp(dotsPerMetre, 0.0, 1e9) + 0.5);

@@ -1,4 +1,4 @@
-// Writes JPEG files. Qt does, too, but always halves the size of their colours.
+// Writes JPEG files. Qt can do this, too, but always stores colours at half the resolution.
 #include "platform/codecs/codecs.h"
 
 #ifdef HAVE_LIBJPEG
@@ -14,14 +14,14 @@ namespace platform {
 
 namespace {
 
-constexpr int kAllColours = 90;  // the quality from which on colours keep their size
+constexpr int kAllColours = 90;  // from this quality on, colours are stored at full resolution
 constexpr double kInch = 0.0254;
 
 struct Errors : jpeg_error_mgr {
     jmp_buf out;
 };
 
-// Has nothing to clean up, since an error leaves it by a jump.
+// An error leaves this function by longjmp, so it mustn't have objects with destructors.
 bool write(jpeg_compress_struct& file, Errors& errors, const QImage& image, int quality, int dotsPerMetre,
            unsigned char*& bytes, unsigned long& size) {
     if (setjmp(errors.out)) return false;
@@ -35,7 +35,7 @@ bool write(jpeg_compress_struct& file, Errors& errors, const QImage& image, int 
     jpeg_set_quality(&file, quality, TRUE);
     if (quality >= kAllColours) file.comp_info[0].h_samp_factor = file.comp_info[0].v_samp_factor = 1;
     if (dotsPerMetre > 0) {
-        file.density_unit = 1;  // to the inch
+        file.density_unit = 1;  // dots per inch
         file.X_density = file.Y_density = static_cast<UINT16>(std::lround(std::min(dotsPerMetre * kInch, 65535.0)));
     }
     jpeg_start_compress(&file, TRUE);
@@ -61,7 +61,7 @@ bool encodeJpeg(const QImage& image, int quality, int dotsPerMetre, std::string&
     unsigned long size = 0;
     const bool done = write(file, errors, pixels, quality, dotsPerMetre, bytes, size);
     jpeg_destroy_compress(&file);
-    if (!done) return false;  // where the memory is now, only the library knows
+    if (!done) return false;  // `bytes` may be outdated: the library changes it only at the end
     out.assign(reinterpret_cast<const char*>(bytes), size);
     std::free(bytes);
     return true;

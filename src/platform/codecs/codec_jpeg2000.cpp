@@ -19,8 +19,9 @@ namespace platform {
 
 namespace {
 
-constexpr uint64_t kMostPixels = uint64_t(1) << 29;        // a damaged header may claim any size
-constexpr float kWorstQuality = 25, kQualityStep = 0.25F;  // decibels of noise for 0, and for each step above it
+constexpr uint64_t kMostPixels = uint64_t(1) << 29;  // a damaged header may claim any size
+// The signal-to-noise ratio in decibels for quality 0, and what each step adds.
+constexpr float kWorstQuality = 25, kQualityStep = 0.25F;
 
 using Stream = std::unique_ptr<opj_stream_t, decltype(&opj_stream_destroy)>;
 using Codec = std::unique_ptr<opj_codec_t, decltype(&opj_destroy_codec)>;
@@ -87,7 +88,7 @@ Stream writer(Writing& writing) {
 
 uint8_t clamped(double value) { return static_cast<uint8_t>(std::clamp(value + 0.5, 0.0, 255.0)); }
 
-// A row of one channel, at any size and depth, as bytes of the whole image.
+// Reads a row of one channel as bytes, one for each pixel of the image. Channels can have fewer pixels, and any depth.
 void readRow(const opj_image_t& image, const opj_image_comp_t& part, int y, std::vector<uint8_t>& to) {
     const int64_t across = std::max<int64_t>(1, part.dx), down = std::max<int64_t>(1, part.dy);
     const int64_t left = image.x0, top = image.y0, width = part.w;
@@ -105,7 +106,7 @@ void readRow(const opj_image_t& image, const opj_image_comp_t& part, int y, std:
     }
 }
 
-// The box that names the density goes to the end of the header box, which the library writes without it.
+// Adds the density to the file, at the end of the header box, since the library doesn't write it.
 void insertDensity(std::string& file, double dotsPerMetre) {
     const auto number = [&](size_t at) {
         uint32_t value = 0;
@@ -139,7 +140,7 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to) {
     opj_set_default_decoder_parameters(&parameters);
     opj_image_t* made = nullptr;
     bool started = opj_setup_decoder(codec.get(), &parameters);
-    // It does without them where it can't have any.
+    // The library works without threads if the system can't start any.
     opj_codec_set_threads(codec.get(), static_cast<int>(std::thread::hardware_concurrency()));
     started = started && opj_read_header(stream.get(), codec.get(), &made);
     const ImagePointer image(made, opj_image_destroy);
@@ -158,7 +159,8 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to) {
     }
     if (count == 0) return LResult::Failed;
     const bool grey = count < 3, alpha = count % 2 == 0;
-    const bool halved = !grey && image->comps[1].dx > image->comps[0].dx;  // only ever done to colour differences
+    // Only colour differences are stored at half the resolution.
+    const bool halved = !grey && image->comps[1].dx > image->comps[0].dx;
     const bool differences = !grey && (image->color_space == OPJ_CLRSPC_SYCC || halved);
 
     to.density = densityOf(file);
@@ -203,7 +205,7 @@ bool encodeJpeg2000(const PixelView& pixels, int quality, double dotsPerMetre, s
     image->x1 = width;
     image->y1 = height;
     if (alpha) image->comps[3].alpha = 1;
-    constexpr int bytes[] = {2, 1, 0, 3};  // where red, green, blue and alpha stand in a pixel
+    constexpr int bytes[] = {2, 1, 0, 3};  // the place of red, green, blue and alpha in a pixel
     for (OPJ_UINT32 part = 0; part < image->numcomps; ++part) {
         OPJ_INT32* to = image->comps[part].data;
         for (int y = 0; y < from.height(); ++y) {

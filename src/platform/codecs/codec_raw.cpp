@@ -10,9 +10,9 @@ namespace platform {
 
 namespace {
 
-// LibRaw doesn't change the file, though it asks for a pointer that could.
+// LibRaw takes a pointer to data that can be changed, but it doesn't change the file.
 int open(LibRaw& raw, FileBytes file) {
-    raw.set_dataerror_handler(nullptr, nullptr);  // it prints what is wrong
+    raw.set_dataerror_handler(nullptr, nullptr);  // the usual handler prints errors
     return raw.open_buffer(const_cast<uint8_t*>(file.data()), file.size());
 }
 
@@ -25,7 +25,7 @@ struct Free {
 }  // namespace
 
 bool isCameraRaw(FileBytes file) {
-    const auto raw = std::make_unique<LibRaw>();  // too large for a worker's stack
+    const auto raw = std::make_unique<LibRaw>();  // too large for the stack of a worker thread
     return open(*raw, file) == LIBRAW_SUCCESS;
 }
 

@@ -39,15 +39,16 @@ struct Close {
     void operator()(TIFF* file) const { TIFFClose(file); }
 };
 
-// What a sample does to the pixel. Colour and Ink stand for three roles each: red, green and blue, or their inks.
+// What a sample means for its pixel. Colour and Ink are followed by two more roles each: for red, green and blue, or
+// for their inks.
 enum Role { Grey, ReversedGrey, Colour, Ink = Colour + 3, Black = Ink + 3, Index, Alpha };
 
 struct Samples {
     uint16_t bits = 0, count = 0, photometric = 0, format = 0;
-    bool separate = false;    // a plane for each
-    std::vector<Role> roles;  // of those that count; empty: the library has to read them
+    bool separate = false;    // true if each sample has its own plane
+    std::vector<Role> roles;  // of the samples that we use; empty if the library has to decode them
 
-    size_t inPlane() const { return separate ? 1 : count; }  // side by side
+    size_t inPlane() const { return separate ? 1 : count; }  // the number of samples side by side
     size_t bytesOf(size_t samples) const { return (samples * bits + 7) / 8; }
 };
 
@@ -94,7 +95,7 @@ uint8_t narrow(uint32_t value) {  // 65535 becomes 255
     return static_cast<uint8_t>((value - (value >> 8)) >> 8);
 }
 
-// Samples of any size as bytes; indices stay as they are.
+// Converts samples of any size to bytes. Palette indices stay as they are.
 void unpack(const Samples& samples, const uint8_t* from, size_t count, uint8_t* to) {
     const auto each = [&](auto type, auto convert) {
         for (size_t i = 0; i < count; ++i) {
@@ -116,7 +117,7 @@ void unpack(const Samples& samples, const uint8_t* from, size_t count, uint8_t* 
         const uint32_t most = (1u << bits) - 1;
         const bool isIndex = samples.roles.front() == Index;
         uint32_t held = 0;
-        int left = 0;  // bits that are held
+        int left = 0;  // the number of unused bits in `held`
         for (size_t i = 0; i < count; ++i) {
             for (; left < bits; left += 8) held = held << 8 | *from++;
             left -= bits;
@@ -168,7 +169,7 @@ bool readBlock(TIFF* file, size_t plane, Block& block) {
                              : TIFFReadScanline(file, block.bytes.data(), block.top, sample) >= 0;
 }
 
-// The last tiles may reach out of the image.
+// The last tiles may extend beyond the image.
 void applyBlock(const Samples& samples, size_t plane, const Block& block, const QRgb* palette, QImage& to) {
     const size_t together = samples.inPlane(), count = block.width * together, rowBytes = samples.bytesOf(count);
     const auto pixels = static_cast<int>(std::min(block.width, static_cast<uint32_t>(to.width()) - block.left)),
@@ -182,7 +183,7 @@ void applyBlock(const Samples& samples, size_t plane, const Block& block, const 
     }
 }
 
-// Where each sample has a plane of its own, all blocks are read once for each plane.
+// If each sample has its own plane, all blocks are read once for each plane.
 bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
     const std::array<QRgb, 256> palette = paletteOf(file, samples.bits);
     const bool tiled = TIFFIsTiled(file);
@@ -208,7 +209,7 @@ bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
     return true;
 }
 
-// Whether the colours are multiplied by alpha. The first of the samples beside the colours tells.
+// True if the colours are premultiplied. This depends on the first sample that isn't a colour.
 bool isMultiplied(TIFF* file) {
     uint16_t extras = 0;
     const uint16_t* kinds = nullptr;
@@ -252,7 +253,7 @@ LResult decodeTiff(FileBytes bytes, Decoded& to) {
     if (!samples.roles.empty()) {
         image.fill(Qt::black);
         done = readSamples(file.get(), samples, image);
-    } else {  // the library turns nothing when it is asked for the file's own orientation
+    } else {  // if asked for the file's own orientation, the library doesn't rotate the image
         auto* const pixels = reinterpret_cast<uint32_t*>(image.bits());
         done = TIFFReadRGBAImageOriented(file.get(), width, height, pixels, orientation, 1) != 0;
     }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double kInch = 0.0254, kCentimetre = 0.01;
 
-// Numbers at places that the file itself names: outside of it they are 0.
+// Reads numbers at positions that the file itself contains, and which can be wrong. Numbers outside of the file are 0.
 class Numbers {
 public:
     Numbers(FileBytes bytes, bool bigEndian) : bytes_(bytes), bigEndian_(bigEndian) {}
@@ -34,7 +34,7 @@ bool startsWith(FileBytes bytes, std::string_view text) {
     return bytes.size() >= text.size() && std::memcmp(bytes.data(), text.data(), text.size()) == 0;
 }
 
-// What is in a chunk of a PNG file; empty: it has none.
+// Returns the content of a chunk of a PNG file; empty if there is no such chunk.
 FileBytes findChunk(FileBytes file, std::string_view name) {
     const Numbers numbers(file, true);
     for (size_t at = 8; at + 12 <= file.size();) {
@@ -45,7 +45,8 @@ FileBytes findChunk(FileBytes file, std::string_view name) {
     return {};
 }
 
-// A segment of a JPEG file before its pixels, from its name on, and all that follows.
+// Finds a segment before the pixels of a JPEG file. Returns everything from its name to the end of the file; empty if
+// there is no such segment.
 FileBytes findSegment(FileBytes file, std::string_view name) {
     const Numbers numbers(file, true);
     for (size_t at = 2; at + 4 <= file.size() && file[at] == 0xFF && file[at + 1] != 0xDA;) {
@@ -55,7 +56,7 @@ FileBytes findSegment(FileBytes file, std::string_view name) {
     return {};
 }
 
-// What cameras tell of their photos: it has the form of a TIFF file.
+// Returns what the camera has stored about a photo. It has the structure of a TIFF file.
 FileBytes exifOf(FileBytes file) {
     constexpr std::string_view name("Exif\0\0", 6);
     if (startsWith(file, "\x89PNG")) return findChunk(file, "eXIf");
@@ -66,7 +67,7 @@ FileBytes exifOf(FileBytes file) {
 Density ofPng(FileBytes file) {
     const FileBytes chunk = findChunk(file, "pHYs");
     const Numbers numbers(chunk, true);
-    if (numbers.at(8, 1) != 1) return {};  // only a shape, no size
+    if (numbers.at(8, 1) != 1) return {};  // only the shape of a pixel, without a unit
     return {double(numbers.at(0, 4)), double(numbers.at(4, 4))};
 }
 
@@ -92,7 +93,7 @@ Density ofTiff(FileBytes file) {
             case 283: density.y = ratio(); break;
             case 296: {
                 const uint32_t kind = numbers.at(entry + 8, 2);
-                if (kind != 2 && kind != 3) return {};  // only a shape, no size
+                if (kind != 2 && kind != 3) return {};  // only the shape of a pixel, without a unit
                 unit = kind == 3 ? kCentimetre : kInch;
                 break;
             }

@@ -26,18 +26,18 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// The latest address that the program wanted to open. Whoever drives it plays the browser.
+// The last address that the program wanted to open. No browser is started: the command "opened" returns it.
 std::mutex openedLock;
 std::string opened;
 
 struct Command {
     const char* name;
-    size_t words;  // at least, with the name
+    size_t words;  // the least number of words, including the name
     const char* usage;
     void (*run)(Driver&, const Words&, std::string& answer);
 };
 
-// WINDOW ID [X Y], from the word `first` on.
+// Reads WINDOW ID [X Y], beginning at the word `first`.
 Target targetAt(const Words& words, size_t first) {
     Target target{.window = words[first], .tag = ParseInt64(words[first + 1])};
     if (words.size() >= first + 4) {
@@ -51,7 +51,7 @@ const std::string& wordAt(const Words& words, size_t index) {
     return index < words.size() ? words[index] : none;
 }
 
-// Everything after the first `count` words is one text.
+// Joins the words from `first` on to one text.
 std::string joined(const Words& words, size_t first) {
     std::string text;
     for (size_t i = first; i < words.size(); ++i) text += (i > first ? " " : "") + words[i];
@@ -90,7 +90,8 @@ constexpr Command kCommands[] = {
      [](Driver& user, const Words& w, std::string& answer) { answer = user.tree({.window = wordAt(w, 1)}); }},
     {"read", 3, "read WINDOW ID",
      [](Driver& user, const Words& w, std::string& answer) {
-         for (Caption& caption : user.read(targetAt(w, 1))) {  // its middle in view 0
+         // The place is the centre of the text, in the window's content.
+         for (Caption& caption : user.read(targetAt(w, 1))) {
              std::ranges::replace(caption.text, '\n', ' ');
              const Rect& at = caption.place;
              AppendFormat(answer, "%g %g %s %s\n", at.x + at.w / 2, at.y + at.h / 2, caption.enabled ? "on" : "off",
@@ -126,7 +127,7 @@ std::string answerTo(Driver& user, const std::string& line) {
     return "failed: " + usage + "\n";
 }
 
-// Open for both ways, so that nobody has to be at the other end.
+// Opened for reading and writing, since open() would wait for another program otherwise.
 int openFifo(const std::string& path) {
     if (mkfifo(path.c_str(), S_IRUSR | S_IWUSR) != 0 && errno != EEXIST) return -1;
     return open(path.c_str(), O_RDWR | O_CLOEXEC);

@@ -30,7 +30,7 @@
 #include "platform/windows/view_impl.h"
 #include "platform/windows/window_impl.h"
 
-// Qt's own way in for tests: the same queue that the desktop's events take.
+// Qt's own functions for tests. They use the same queue as events from the desktop.
 Q_GUI_EXPORT void qt_handleMouseEvent(QWindow* window, const QPointF& local, const QPointF& global,
                                       Qt::MouseButtons held, Qt::MouseButton button, QEvent::Type type,
                                       Qt::KeyboardModifiers mods, int timestamp);
@@ -45,21 +45,21 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr Qt::MouseButton kButtons[] = {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton};
-constexpr int kBetweenClicks = 2000;       // milliseconds: two clicks of a script never make a double click
-constexpr auto kPatience = 5s;             // some desktops never give a window the keys
-constexpr int kQuietAfterActivation = 20;  // others give them back and forth while windows come and go
+constexpr int kBetweenClicks = 2000;  // in milliseconds, so that two clicks of a script never become a double click
+constexpr auto kPatience = 5s;        // some desktops never give a window the keyboard
+constexpr int kQuietAfterActivation = 20;  // others move the keyboard several times while windows open and close
 
-// The simulated hand. Main thread.
+// The state of the simulated mouse and keyboard. Main thread only.
 struct {
     Qt::MouseButtons held;
     Qt::KeyboardModifiers mods;
-    QPointer<QWindow> window;   // it is over
+    QPointer<QWindow> window;   // the window under the pointer
     QPointer<QWindow> pressed;  // gets the drags and the release, as on every desktop
     QPointF place;              // in `window`
     int time = kBetweenClicks;
 } hand;
 
-// What a target means, on the main thread.
+// The view and the place that a Target describes. Main thread only.
 struct Spot {
     Window* owner = nullptr;
     View* view = nullptr;
@@ -122,7 +122,7 @@ void releaseAll() {
     }
 }
 
-// Each step is a call of its own: a press may open a dialog, and the release must come all the same.
+// Posts each press and release separately: if a press opens a dialog, the release has to come anyway.
 void clickAt(QPointer<QWindow> window, QPointF local, Qt::MouseButton button, int count = 1) {
     hand.time += kBetweenClicks;
     mouse(window, local, QEvent::MouseMove);
@@ -190,11 +190,12 @@ Keystroke strokeOf(std::string_view name) {
 void strike(QEvent::Type type, const Keystroke& stroke) {
     QWindow* window = QGuiApplication::focusWindow();
     if (const QWidget* popUp = QApplication::activePopupWidget()) window = popUp->windowHandle();
-    if (!window || !window->isVisible()) {  // a window manager hasn't given the keyboard away yet, or there is none
+    // The window manager hasn't given the keyboard to a window yet, or there is none.
+    if (!window || !window->isVisible()) {
         if (const Window* found = findWindow({})) window = found->impl().widget->windowHandle();
     }
     if (!window) return;
-    const Qt::KeyboardModifiers before = hand.mods;  // a modifier's own event tells of the state before it
+    const Qt::KeyboardModifiers before = hand.mods;  // the event of a modifier key contains the state before it
     const auto* own = std::find_if(std::begin(kNamedKeys), std::end(kNamedKeys), [&](const NamedKey& named) {
         return named.modifier != Qt::NoModifier && named.key == stroke.key;
     });
@@ -223,7 +224,7 @@ bool clickMenu(const std::string& title) {
     QWidget* menu = QApplication::activePopupWidget();
     if (auto* open = qobject_cast<QMenu*>(menu)) {
         if (QAction* action = findAction(*open, title)) place = open->actionGeometry(action);
-    } else if (auto* list = menu ? menu->findChild<QListWidget*>() : nullptr) {  // of a combo box
+    } else if (auto* list = menu ? menu->findChild<QListWidget*>() : nullptr) {  // the list of a combo box
         const QList<QListWidgetItem*> found = list->findItems(toQt(title), Qt::MatchExactly);
         menu = list->viewport();
         if (!found.isEmpty()) place = list->visualItemRect(found.front());
@@ -262,7 +263,7 @@ void describe(const View& view, size_t depth, std::string& into) {
     for (const View* child : view.children()) describe(*child, depth + 1, into);
 }
 
-// What Qt writes, and the tips of pictures.
+// Adds the texts of controls, also those that Qt draws, and their tool tips.
 void readControls(const View& view, std::vector<Caption>& into) {
     if (view.hidden()) return;
     const Point corner = view.toWindow({});
@@ -283,13 +284,13 @@ struct Counts {
 
 void closeAllBut(const std::vector<Window*>& stay) {
     for (Window* window : std::vector(Window::Impl::all())) {
-        const auto& all = Window::Impl::all();  // one may take others along
+        const auto& all = Window::Impl::all();  // closing a window may have deleted others
         const bool open = std::find(all.begin(), all.end(), window) != all.end();
         if (open && std::find(stay.begin(), stay.end(), window) == stay.end()) window->close();
     }
 }
 
-// Input is posted, not waited for: what it starts may be a modal dialog, in which the script goes on.
+// Posts the input and doesn't wait for it: it may open a modal dialog, in which the script goes on.
 void at(Driver& driver, const Target& target, std::function<void(const Spot&)> act) {
     post([&driver, target, act = std::move(act)] {
         if (const auto spot = find(target)) {
@@ -300,7 +301,7 @@ void at(Driver& driver, const Target& target, std::function<void(const Spot&)> a
     });
 }
 
-// A window that onMain() has shown takes the keys before something is typed.
+// If onMain() has shown a window, waits until it has the keyboard.
 void settleActivation(Driver& driver) {
     bool asked = false;
     postWait([&] { asked = awaitedKeyWindow().get(); });
@@ -414,11 +415,11 @@ void Driver::dropFiles(const Target& target, const std::vector<std::string>& pat
 
 void Driver::settle() {
     const auto start = Clock::now();
-    int needed = 2;  // quiet moments in a row
+    int needed = 2;  // how many times in a row nothing may happen
     for (int quiet = 0; quiet < needed && Clock::now() < start + kPatience;) {
         uint64_t before = 0, after = 0;
         postWait([&] { before = loop::events(); });
-        std::this_thread::sleep_for(1ms);  // the desktop answers from another process
+        std::this_thread::sleep_for(1ms);  // gives other processes, such as the desktop, time to answer
         bool waits = false;
         postWait([&] {
             after = loop::events();
@@ -426,7 +427,7 @@ void Driver::settle() {
             waits = asked && asked->isVisible() && !asked->isKey();
             if (waits || (asked && QGuiApplication::platformName() == "xcb")) needed = kQuietAfterActivation;
         });
-        quiet = after - before == 1 && !waits ? quiet + 1 : 0;  // the second question itself
+        quiet = after - before == 1 && !waits ? quiet + 1 : 0;  // the second postWait counts as one event
     }
     postWait([] { awaitedKeyWindow() = {}; });
 }
@@ -498,7 +499,8 @@ std::string Driver::takeFailures() { return std::exchange(failures_, {}); }
 int runDriven(std::function<void(Driver&)> script) {
     std::optional<App> own;
     if (!app()) own.emplace("driven");
-    const auto quitRule = std::exchange(app()->quitAfterLastWindow, [] { return false; });  // the script goes on
+    // The script may go on without windows.
+    const auto quitRule = std::exchange(app()->quitAfterLastWindow, [] { return false; });
     const Counts before;
     Driver driver;
     std::thread user([&] {

@@ -1,5 +1,4 @@
-// The parts of the desktop that are made of files and of services on the session's bus, by the rules that all Linux
-// desktops share.
+// Functions that use the desktop's files and D-Bus services, which are the same on all Linux desktops.
 #include <QUrl>
 #include <filesystem>
 #include <fstream>
@@ -24,17 +23,18 @@ namespace platform {
 
 namespace {
 
-constexpr char kEntryName[] = "morvane";  // of all files by which the desktop knows the program
-constexpr char kOpens[] = "\nMimeType=";  // in the entry, before a list
-constexpr int kLongestUpdate = 10'000;    // milliseconds
+constexpr char kEntryName[] = "morvane";  // of all our files in the desktop's folders
+constexpr char kOpens[] = "\nMimeType=";  // in the menu entry, followed by a list of file types
+constexpr int kLongestUpdate = 10'000;    // in milliseconds
 
-// Not a link: others may write to a disk's root, and a link of theirs might lead anywhere.
+// True if it is a folder and not a link. Other users may write to the root folder of a disk, and could put a link to
+// any folder there.
 bool isRealFolder(const fs::path& path) {
     std::error_code ignored;
     return fs::is_directory(fs::symlink_status(path, ignored));
 }
 
-// Files that were thrown away lie on the disk where they were: in the user's own trash, or in one at the disk's root.
+// Deleted files stay on their disk: in the user's own trash, or in a trash folder in the root folder of the disk.
 std::vector<std::string> trashFolders() {
     std::vector<std::string> folders = {JoinPath(GetParentFolder(GetAppDataFolder()), "Trash")};
     const std::string user = std::to_string(getuid());
@@ -59,11 +59,12 @@ bool emptyFolder(const fs::path& folder) {
     return done && !error;
 }
 
-// What the user has chosen there stays.
+// Makes our program the default for files of this type, unless the user has already chosen one.
 bool makeDefaultFor(const std::string& mimeType, const std::string& desktopFile) {
     const std::string path = JoinPath(GetParentFolder(GetSettingsFolder()), "mimeapps.list");
     const std::optional<std::string> stored = ReadWholeFile(path);
-    if (!stored && FileExists(path)) return false;  // it says what opens all other files, too
+    // Never replace a file that can't be read: it has the defaults for all types.
+    if (!stored && FileExists(path)) return false;
     std::string text = stored.value_or("");
     const std::string section = "[Default Applications]\n", key = mimeType + '=';
     if (text.find('\n' + key) != std::string::npos) return true;
@@ -100,7 +101,7 @@ bool reveal(const std::string& path) {
     auto call = QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
                                                "org.freedesktop.FileManager1", "ShowItems");
     call << QStringList(QUrl::fromLocalFile(toQt(path)).toString(QUrl::FullyEncoded)) << QString();
-    // The file manager may have to start first.
+    // The call is asynchronous, since the file manager may have to start first.
     auto* answer = new QDBusPendingCallWatcher(session.asyncCall(call), qApp);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, [openFolder](QDBusPendingCallWatcher* watcher) {
         if (watcher->isError()) openFolder();
@@ -135,7 +136,7 @@ bool setAutostart(const std::string& program, bool on) {
                           0644);
 }
 
-// The user may have switched it off in the desktop's settings, which add a line.
+// False if the user has switched it off in the desktop's settings, which add a line to the file.
 bool isAutostart(const std::string& program) {
     const std::string text = ReadWholeFile(autostartFile(program)).value_or("");
     return text.find('\n' + FormatStartCommand(program)) != std::string::npos &&

@@ -16,7 +16,7 @@ Function eglFunction(const char* name) {
     return reinterpret_cast<Function>(eglGetProcAddress(name));
 }
 
-// The first graphics card that works without a screen; drivers list the processor's own renderer last.
+// Opens the first graphics card that works without a screen. Drivers list rendering by the processor last.
 EGLDisplay openDisplay() {
     const auto queryDevices = eglFunction<PFNEGLQUERYDEVICESEXTPROC>("eglQueryDevicesEXT");
     const auto platformDisplay = eglFunction<PFNEGLGETPLATFORMDISPLAYEXTPROC>("eglGetPlatformDisplayEXT");
@@ -33,7 +33,7 @@ EGLDisplay openDisplay() {
     return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
 }
 
-// Stays open until the program ends: contexts on any thread may use it.
+// Stays open until the program ends, since contexts on any thread may use it.
 EGLDisplay display() {
     static const EGLDisplay opened = openDisplay();
     return opened;
@@ -44,7 +44,7 @@ EGLDisplay display() {
 struct GlContext::Impl {
     EGLContext context;
 
-    // EGL keeps one current context for each of its interfaces; the choice of interface belongs to the thread.
+    // EGL has a current context for each API, such as OpenGL or OpenGL ES. Each thread has to choose the API first.
     EGLContext current() const {
         eglBindAPI(EGL_OPENGL_API);
         return eglGetCurrentContext();
@@ -61,7 +61,7 @@ GlContext::~GlContext() = default;
 
 std::unique_ptr<GlContext> GlContext::create() {
     if (display() == EGL_NO_DISPLAY || !eglBindAPI(EGL_OPENGL_API)) return nullptr;
-    // Without a version asked for, the driver gives the newest that still has the old functions.
+    // Without attributes, the driver chooses the newest version that still has the old functions.
     const EGLContext context = eglCreateContext(display(), EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, nullptr);
     if (context == EGL_NO_CONTEXT) return nullptr;
     return std::unique_ptr<GlContext>(new GlContext(std::unique_ptr<Impl>(new Impl{context})));
@@ -83,7 +83,7 @@ void GlContext::flush() {
 }
 
 void* glFunction(const char* name) {
-    // eglGetProcAddress finds a function for every name that begins with "gl", known or not.
+    // eglGetProcAddress returns a pointer for every name that begins with "gl", even if there is no such function.
     static void* const library = dlopen("libGL.so.1", RTLD_LAZY | RTLD_LOCAL);
     return library ? dlsym(library, name) : reinterpret_cast<void*>(eglGetProcAddress(name));
 }

@@ -1,4 +1,4 @@
-// Drives as the kernel shows them: /dev/sr0, /dev/sr1 ..., each a block device that takes SCSI commands.
+// Drives as Linux offers them: /dev/sr0, /dev/sr1 ..., each a block device that accepts SCSI commands.
 #include <algorithm>
 #include <array>
 #include <cerrno>
@@ -24,7 +24,7 @@ namespace {
 constexpr size_t kMostBytes = 64 * 1024;  // of one command
 constexpr int kUnmountTimeoutMs = 20000;
 
-// How a command ended, whatever the drive thought of it.
+// Whether the drive got the command. Its own result is in `status`.
 enum Service { DeliveryFailed = 1, TaskComplete = 2, Rejected = 5 };
 
 std::vector<int> driveNumbers() {
@@ -48,7 +48,7 @@ std::string describe(int number, const char* what) {
     return std::string(TrimWhitespace(line));
 }
 
-// Asks the service that mounts discs for the user: we may not unmount by ourselves.
+// Asks the desktop's service for disks to unmount the disc, since the program itself isn't allowed to.
 void unmount(int number) {
     auto call = QDBusMessage::createMethodCall(
         "org.freedesktop.UDisks2", QStringLiteral("/org/freedesktop/UDisks2/block_devices/sr%1").arg(number),
@@ -115,7 +115,7 @@ public:
     }
 
 private:
-    // Fails with EBUSY while the disc is mounted or another program writes it.
+    // Fails with EBUSY while the disc is mounted or another program is writing it.
     bool openAlone() {
         descriptor_ = open(path_.c_str(), O_RDWR | O_NONBLOCK | O_EXCL | O_CLOEXEC);
         return descriptor_ >= 0;

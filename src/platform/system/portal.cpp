@@ -13,9 +13,9 @@ namespace {
 
 constexpr char kService[] = "org.freedesktop.portal.Desktop";
 constexpr char kRequest[] = "org.freedesktop.portal.Request";
-constexpr int kLongestStart = 5000;  // milliseconds, until the service has taken the request
+constexpr int kLongestStart = 5000;  // in milliseconds, until the service has accepted the request
 
-// Blocks our windows while another program's dialog is open.
+// An invisible modal window, which blocks our windows while another program's dialog is open.
 class Shade : public Window {
 public:
     Shade() : Window({0, 0, 1, 1}, Plain) {
@@ -50,7 +50,8 @@ std::optional<PortalAnswer> askDesktop(const QString& method, Window* owner, con
     QDBusConnection session = QDBusConnection::sessionBus();
     if (isSilent || !session.isConnected()) return {};
 
-    // The answer may come before that of the call, so its name is agreed on first.
+    // The user's answer comes as a signal from an object whose path contains our token. It may come before the call has
+    // returned, so we connect to it first.
     const QString token = QString("morvane%1").arg(++count);
     const QString sender = session.baseService().mid(1).replace('.', '_');
     const QString path = "/org/freedesktop/portal/desktop/request/" + sender + '/' + token;
@@ -76,8 +77,8 @@ std::optional<PortalAnswer> askDesktop(const QString& method, Window* owner, con
     });
     runModal(*shade);
     shade->close();
-    if (!listener.answer)
-        session.send(QDBusMessage::createMethodCall(kService, path, kRequest, "Close"));  // should it still come up
+    if (!listener.answer)  // the dialog could still appear
+        session.send(QDBusMessage::createMethodCall(kService, path, kRequest, "Close"));
     return listener.answer;
 }
 

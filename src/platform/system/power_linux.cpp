@@ -4,10 +4,10 @@
 
 namespace platform {
 
-// Going to sleep by itself and power-off are refused; the user can still close the lid.
+// Prevents automatic sleep and power-off. Users can still close the lid.
 //
-// The login service hands out a descriptor and holds the machine awake until its last copy is closed: the reply owns
-// it, and it comes while the caller goes on.
+// The login service returns a file descriptor, and keeps the machine awake until it is closed. The reply owns the
+// descriptor. Nobody waits for it: it comes later.
 struct KeepAwake::Impl {
     QDBusPendingCall lock;
 };

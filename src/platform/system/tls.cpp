@@ -20,7 +20,8 @@ struct Releaser {
 using Context = std::unique_ptr<SSL_CTX, Releaser<SSL_CTX, SSL_CTX_free>>;
 using Session = std::unique_ptr<SSL, Releaser<SSL, SSL_free>>;
 
-// OpenSSL's own socket access would wait on a blocking socket, and end the program when the other side has gone.
+// Reports the result of a transfer to OpenSSL. We read and write the socket ourselves, since OpenSSL would wait if the
+// socket is blocking, and the signal SIGPIPE would end the program if the connection was closed.
 int transferred(BIO* bio, ssize_t count, int retry) {
     BIO_clear_retry_flags(bio);
     if (count == 0 && retry == BIO_FLAGS_READ) BIO_set_flags(bio, BIO_FLAGS_IN_EOF);
@@ -56,14 +57,15 @@ Context makeContext() {
         !SSL_CTX_set_default_verify_paths(context.get()))
         return nullptr;
     SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, nullptr);
-    // Many servers close without the closing message. Whether all has arrived is known from its length.
+    // Many servers close the connection without the closing message. Callers know from the length whether everything
+    // has arrived.
     SSL_CTX_set_options(context.get(), SSL_OP_IGNORE_UNEXPECTED_EOF | SSL_OP_NO_RENEGOTIATION);
     SSL_CTX_set_mode(context.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
     return context;
 }
 
 bool expectHost(SSL* session, const std::string& host) {
-    // OpenSSL takes an empty name for "any", and one that begins with a dot for everything below it.
+    // For OpenSSL, an empty name means any host, and a name that begins with a dot means all hosts below it.
     if (host.empty() || host.front() == '.' || host.find('\0') != std::string::npos) return false;
     in6_addr address;
     if (inet_pton(AF_INET, host.c_str(), &address) == 1 || inet_pton(AF_INET6, host.c_str(), &address) == 1)
@@ -78,7 +80,7 @@ struct TlsClient::Impl {
     Session session;
     std::string error;
 
-    // Makes of OpenSSL's answer one of ours; `count` is 0 or less.
+    // Converts the error of the last call to one of our values. `count` is the result of that call, 0 or less.
     int failure(int count) {
         const int reason = SSL_get_error(session.get(), count);
         if (reason == SSL_ERROR_WANT_READ) return WantRead;
@@ -87,7 +89,7 @@ struct TlsClient::Impl {
         const long refused = SSL_get_verify_result(session.get());
         const char* detail = ERR_reason_error_string(ERR_peek_last_error());
         error = refused != X509_V_OK ? X509_verify_cert_error_string(refused) : detail ? detail : "connection lost";
-        SSL_set_quiet_shutdown(session.get(), 1);  // a broken session takes no farewell
+        SSL_set_quiet_shutdown(session.get(), 1);  // no closing message, since the session is broken
         return Failed;
     }
 };

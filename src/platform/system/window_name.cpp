@@ -13,7 +13,7 @@ namespace platform {
 
 namespace {
 
-// What we need of Wayland's protocol "xdg foreign", version 2.
+// The part that we need of the Wayland protocol "xdg foreign", version 2.
 extern const wl_interface kExported;
 const wl_interface* nothing[] = {nullptr};
 const wl_interface* exportTypes[] = {&kExported, &wl_surface_interface};
@@ -29,7 +29,7 @@ void destroy(wl_proxy* proxy) {
 
 }  // namespace
 
-// Talks to the desktop by a queue of its own: Qt's events wait meanwhile.
+// Gets a name for the window from the desktop. Uses its own event queue; meanwhile, Qt's events wait in theirs.
 class WindowName::Export {
 public:
     Export(wl_display* display, wl_surface* surface) : queue_(wl_display_create_queue(display)) {
@@ -78,7 +78,7 @@ WindowName::WindowName(const Window* window) {
         return;
     }
     QWindow* const native = window->impl().widget->windowHandle();
-    if (!isWayland() || native->parent()) return;  // only whole windows can be named
+    if (!isWayland() || native->parent()) return;  // only top-level windows can have a name
     QPlatformNativeInterface& qt = *QGuiApplication::platformNativeInterface();
     auto* const display = static_cast<wl_display*>(qt.nativeResourceForIntegration("wl_display"));
     auto* const surface = static_cast<wl_surface*>(qt.nativeResourceForWindow("surface", native));

@@ -18,7 +18,7 @@ using look::kMargin;
 constexpr double kCheckHeight = 20;
 constexpr double kSign = 40;                  // the sign's width and height
 constexpr double kNarrow = 440, kWide = 600;  // of the window
-constexpr size_t kLongText = 400;             // bytes; more gets the wide window
+constexpr size_t kLongText = 400;             // in bytes; longer texts get the wide window
 constexpr double kMostOfScreen = 0.7;
 constexpr double kTextLeft = kMargin + kSign + 2 * kGap;
 constexpr int kCheckTag = 4;  // the buttons have 1, 2 and 3
@@ -40,7 +40,7 @@ void drawSign(Painter& painter, Rect area, Alert::Style style) {
                                                     : look::kError;
     const Path shape = style == Alert::Warning ? triangle(area) : look::rounded(area, area.w / 2);
     painter.fill(shape, true, Brush::solid(colour));
-    const bool letter = style == Alert::Plain;  // an "i" is an exclamation mark upside down
+    const bool letter = style == Alert::Plain;  // draws an "i": an exclamation mark upside down
     const double x = area.x + area.w / 2 - 2, y = area.y + (style == Alert::Warning ? 13 : 9);
     const Brush white = Brush::solid(look::kControl);
     painter.fill(look::rounded({x, letter ? y : y + 18, 4, 4}, 2), true, white);
@@ -56,7 +56,7 @@ private:
     const int escapeButton_;
 };
 
-// Draws the sign and the two texts; below them stand the check box and the buttons.
+// Draws the sign and the two texts. The check box and the buttons are below them.
 class AlertView : public View {
 public:
     AlertView(const Alert& alert, std::function<void(int)> answer);
@@ -128,7 +128,7 @@ void AlertView::addCheck(const Alert& alert) {
     height_ += kCheckHeight + 2 * kGap;
 }
 
-// The first one stands at the right, or on top when they are too wide for a row.
+// The first button is on the right. If there isn't enough room for a row, the buttons are stacked, and it is on top.
 void AlertView::placeButtons(const std::vector<Ref<Button>>& buttons, double rowWidth) {
     const bool stacked = rowWidth > width_;
     double widest = 0, right = width_ - kMargin;

@@ -41,7 +41,7 @@ void fillRound(Painter& painter, Rect bar, Colour colour) {
     painter.fill(look::rounded(bar, std::min(bar.w, bar.h) / 2), true, Brush::solid(colour));
 }
 
-// Does something at once, and again and again until it has nothing more to do or the press is over.
+// Calls `step` at once, and then repeatedly until it returns false or stop() is called.
 class Repeat {
 public:
     Repeat(View& control, std::function<bool()> step)
@@ -54,7 +54,7 @@ private:
     static constexpr double kFirst = 0.4, kNext = 0.06;  // seconds
 
     void go(double delay) {
-        const Ref<View> held(&control_);  // a command may take the control away
+        const Ref<View> held(&control_);  // `step` may remove the control
         timer_.start(delay);
         if (!step_()) timer_.stop();
     }
@@ -71,17 +71,17 @@ private:
 namespace {
 
 constexpr double kSliderBar = 4, kSliderKnob = 16;
-constexpr double kKeySteps = 50;  // of the arrow keys, from end to end
-constexpr double kPage = 5;       // of them
+constexpr double kKeySteps = 50;  // how many steps of the arrow keys lead from end to end
+constexpr double kPage = 5;       // in steps of the arrow keys
 
 }  // namespace
 
 struct Slider::State {
     double value = 0, thickness = kSliderKnob;
-    double grabbed = 0;  // where on the knob, from its middle
+    double grabbed = 0;  // the pressed point on the knob, from its middle
     Press press;
 
-    static bool moveTo(Slider& slider, double wanted);  // by the user; false: it is there already
+    static bool moveTo(Slider& slider, double wanted);  // for moves by the user; false if the value stays the same
 };
 
 bool Slider::State::moveTo(Slider& slider, double wanted) {
@@ -178,9 +178,9 @@ bool Slider::acceptsFocus() const { return enabled(); }
 
 namespace {
 
-constexpr double kScrollBar = 15;  // thick, at most
+constexpr double kScrollBar = 15;  // the largest thickness
 constexpr double kShortestKnob = 32;
-constexpr double kNotchesPerPage = 5;  // of the wheel
+constexpr double kNotchesPerPage = 5;  // notches of the mouse wheel
 
 }  // namespace
 
@@ -194,7 +194,7 @@ struct ScrollBar::State {
 
     ScrollBar& owner;
     double value = 0, share = 1;
-    std::optional<double> grabbed;  // where on the knob, from its start
+    std::optional<double> grabbed;  // the pressed point on the knob, from its start
     Point pointer;
     Press press;
     Repeat paging;
@@ -215,7 +215,7 @@ void ScrollBar::State::moveTo(double wanted) {
     owner.changed();
 }
 
-// Towards the pointer, until the knob is there.
+// Moves the knob by a page towards the pointer. Returns false if the knob is already there.
 bool ScrollBar::State::page() {
     const Axis axis(owner);
     const Rect at = knob();
@@ -295,7 +295,7 @@ struct Stepper::State {
 
     Stepper& owner;
     double value = 0;
-    bool up = false;  // the half under the pointer
+    bool up = false;  // true if the pointer is on the upper half
     Press press;
     Repeat repeat;
 };
@@ -321,14 +321,14 @@ void Stepper::setValue(double value) {
 
 Size Stepper::naturalSize() const { return kStepperSize; }
 
-// Two halves of one plate.
+// Draws two halves of one plate.
 void Stepper::draw(Painter& painter, Rect) {
     const Rect all = bounds();
     const double half = std::floor(all.h / 2);
     for (const bool up : {true, false}) {
         look::State look = state_->press.state(*this);
         look.pressed &= state_->up == up;
-        look.focused = false;  // it belongs to a field
+        look.focused = false;  // the focus is on the field beside it
         const Rect part{0, up ? 0 : half, all.w, up ? half : all.h - half};
         painter.save();
         painter.clip(part);
@@ -354,9 +354,9 @@ bool Stepper::mouse(const MouseEvent& event) {
 namespace {
 
 constexpr double kProgressBar = 6;
-constexpr double kFrame = 1.0 / 30;  // seconds
-constexpr double kRound = 1.6;       // from one end to the other
-constexpr double kBusyShare = 0.3;   // of the bar, moves
+constexpr double kFrame = 1.0 / 30;  // in seconds
+constexpr double kRound = 1.6;       // in seconds, from one end to the other
+constexpr double kBusyShare = 0.3;   // the length of the moving part
 
 double secondsNow() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
@@ -369,7 +369,7 @@ struct ProgressBar::State {
 
     double value = 0;
     bool busy = false;
-    Timer next;  // frame of a busy bar; each one starts it again
+    Timer next;  // repaints a busy bar; each repaint starts it again
 };
 
 ProgressBar::ProgressBar(Rect frame) : Control(frame), state_(std::make_unique<State>(*this)) {

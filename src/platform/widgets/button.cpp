@@ -58,7 +58,7 @@ struct Button::State {
     void drawMarked(Painter& painter, const Button& button, const look::State& look) const;
 };
 
-// What a box, push button or not, holds: title and image side by side, or one above the other.
+// The size of title and image, which are side by side or one above the other.
 Size Button::State::contentSize(const Font& font) const {
     const Size imageSize = showsImage() ? image.size() : Size();
     if (!showsTitle()) return imageSize;
@@ -105,7 +105,7 @@ Button::Button(Rect frame, Shape shape) : Control(frame), state_(std::make_uniqu
 
 Button::~Button() = default;
 
-// What it shows
+// Appearance
 
 Button::Shape Button::shape() const { return state_->shape; }
 void Button::setShape(Shape shape) {
@@ -189,7 +189,7 @@ void Button::State::drawHelp(Painter& painter, const Button& button, const look:
                    look::textOn(look::Plate::Button, look), TextBox::Centre);
 }
 
-// A mark and the title beside it.
+// Draws a check box, a radio button or an arrow, and the title beside it.
 void Button::State::drawMarked(Painter& painter, const Button& button, const look::State& look) const {
     const Rect area = drawnArea(button);
     const double half = look::kMarkSize / 2, beside = look::kMarkSize + kBesideTitle;
@@ -215,7 +215,7 @@ void Button::draw(Painter& painter, Rect) {
     state_->drawMarked(painter, *this, look);
 }
 
-// What it does
+// Behaviour
 
 void Button::press() {
     if (!enabled()) return;
@@ -251,8 +251,8 @@ bool Button::mouse(const MouseEvent& event) {
     return true;
 }
 
-// Return presses the button that the user has gone to with the keyboard. After a click it belongs to the window, and so
-// does Space after a click on the button of a tool bar.
+// Return presses the button if the user has moved the focus there with the keyboard. After a click, the window gets
+// Return. It also gets Space after a click on a button of a toolbar.
 bool Button::key(const KeyEvent& event) {
     if (event.kind != KeyEvent::Down || event.mods & ~CapsLock) return false;
     const bool isReturn = answers(Return, event.code) && state_->shape == Push && showsFocus(*this);

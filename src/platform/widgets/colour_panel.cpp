@@ -21,7 +21,8 @@ using look::kGrid;
 using look::kMargin;
 using panel::Native;
 
-// The square has white at its top left, the full colour at its top right and black below; the bar has the hues.
+// The square has white at its top left, the full colour at its top right, and black at the bottom. The bar has all
+// hues.
 constexpr Rect kSquare{kMargin, kMargin, 216, 180};
 constexpr Rect kHues{kSquare.x + kSquare.w + kGap, kMargin, 16, kSquare.h};
 constexpr double kColumn = kHues.x + kHues.w + kMargin, kColumnWidth = 120, kLabel = 40, kField = 24;
@@ -48,7 +49,8 @@ Colour toColour(const Hsv& c) {
     return {part(5), part(3), part(1)};
 }
 
-// Greys have no hue of their own, and black no saturation: they keep those of `before`, so that the marks stay put.
+// Greys have no hue, and black has no saturation, either. They keep the values of `before`, so that the marks don't
+// move.
 Hsv toHsv(Colour c, const Hsv& before) {
     const double most = std::max({c.r, c.g, c.b}), range = most - std::min({c.r, c.g, c.b});
     if (most <= 0) return {before.hue, before.saturation, 0};
@@ -76,7 +78,7 @@ Rect swatch(int column, int row) {
     return {kMargin + column * (kSwatch + kGrid), kSwatchesTop + row * (kSwatch + kGrid), kSwatch, kSwatch};
 }
 
-// Greys from black to white, then the circle of colours: full above, light below.
+// First greys from black to white, then all hues: strong ones in the upper row, light ones in the lower row.
 Colour swatchColour(int column, int row) {
     if (column < kGreys) {
         const float grey = static_cast<float>(row * kGreys + column) / (kRows * kGreys - 1);
@@ -97,7 +99,7 @@ public:
     explicit Field(Rect frame) : Native(new QLineEdit, frame) {}
 
 protected:
-    void focusGained() override {  // by Tab, what is typed replaces the number
+    void focusGained() override {  // after Tab, typed text replaces the number
         if (!currentMouse()) widget->selectAll();
     }
 };
@@ -119,7 +121,7 @@ private:
     const Colour start_;
     Colour colour_;
     Hsv hsv_;
-    Rect pressed_;  // the square or the bar, while the button is held
+    Rect pressed_;  // the pressed area: the square or the bar, as long as the button is held
     std::array<Ref<Field>, 4> fields_;
 };
 
@@ -223,7 +225,7 @@ void ColourView::draw(Painter& painter, Rect) {
     ring({mark.x - 7, mark.y - 7, 14, 14}, 7);
     ring({kHues.x - 3, kHues.y + hsv_.hue * kHues.h - 5, kHues.w + 6, 10}, 5);
 
-    // What it becomes beside what it was.
+    // The new colour beside the old one.
     painter.save();
     painter.clip(look::rounded(kPreview), true);
     painter.fill({kPreview.x, kPreview.y, kPreview.w / 2, kPreview.h}, Brush::solid({colour_.r, colour_.g, colour_.b}));

@@ -27,7 +27,7 @@ constexpr int kArrowZone = 20;
 constexpr int kRowHeight = 24, kSeparatorHeight = 9, kMostRows = 12;
 constexpr int kFrame = 1, kMargin = 4;  // around the rows
 constexpr int kTextSide = 6;            // between the ends of a row and its text
-constexpr int kImageSize = 16;          // at most; before the texts of all rows as soon as one has an image
+constexpr int kImageSize = 16;          // the largest size; if one row has an image, all rows keep this room free
 constexpr int kWidest = 400;
 constexpr double kRowRadius = 4;
 constexpr uint8_t kDownKey = 125;
@@ -82,7 +82,7 @@ public:
     }
 };
 
-// The list below the field: a window such as menus have, which gets all input while it is open.
+// The list below the field: a pop-up window like those of menus, which gets all input while it is open.
 class Popup : public QFrame {
 public:
     Popup(QWidget* window, QRect field) : QFrame(window, Qt::Popup), field_(field), list_(new RowList(this)) {
@@ -140,7 +140,7 @@ protected:
         }
     }
 
-    // Also with the button down since the press on the arrow: its release picks, as in menus.
+    // If the mouse button is still down after the press on the arrow, its release chooses a row, as in menus.
     bool eventFilter(QObject*, QEvent* event) override { return follow(event); }
     bool event(QEvent* event) override { return follow(event) || QFrame::event(event); }
 
@@ -154,7 +154,8 @@ private:
         const int row = under && under->flags() & Qt::ItemIsEnabled ? list_->row(under) : -1;
         if (type == QEvent::MouseButtonPress) {
             if (!geometry().contains(at)) {
-                setAttribute(Qt::WA_NoMouseReplay, field_.contains(at));  // or the arrow would open it again
+                // Otherwise, this press on the arrow would open the list again.
+                setAttribute(Qt::WA_NoMouseReplay, field_.contains(at));
                 hide();
             }
         } else if (type == QEvent::MouseMove) {
@@ -169,7 +170,7 @@ private:
         if (row >= 0) picked(row);
     }
 
-    // To the nearest row that can be chosen, not past the ends.
+    // Moves to the nearest row that can be chosen, but not beyond the ends.
     void step(int by) {
         const int last = list_->count() - 1, way = by < 0 ? -1 : 1;
         int row = std::clamp(list_->currentRow() + by, 0, last);
@@ -191,7 +192,7 @@ private:
         setGeometry(left, fits ? below : above, own, height);
     }
 
-    const QRect field_;  // on the screen
+    const QRect field_;  // in screen coordinates
     RowList* const list_;
     RowPainter painter_;
 };
@@ -205,12 +206,13 @@ struct ComboBox::List {
     void close();
     void pick(int row);
     void complete(FieldContent& typed);
-    int startingWith(const QString& text) const;  // in any case of letters; a whole row before a longer one
+    // Ignores upper and lower case; a row with exactly this text comes first.
+    int startingWith(const QString& text) const;
 
     ComboBox& combo;
     QStringList rows;
     std::map<int, RowImages> images;
-    int row = -1;  // chosen last: another may have the same text
+    int row = -1;  // the row that was chosen last, since several rows can have the same text
     QPointer<Popup> popup;
 };
 

@@ -40,14 +40,14 @@ public:
         auto* const bar = findChild<QWidget*>("qt_calendar_navigationbar");
         bar->setBackgroundRole(QPalette::Base);
         for (auto* button : bar->findChildren<QToolButton*>()) {
-            button->setPalette(palette());  // Qt means it to stand on the colour of selections
+            button->setPalette(palette());  // Qt gives the buttons the text colour of selections
             button->setCursor(Qt::ArrowCursor);
         }
         findChild<QToolButton*>("qt_calendar_prevmonth")->setIcon(chevron(look::Direction::Left));
         findChild<QToolButton*>("qt_calendar_nextmonth")->setIcon(chevron(look::Direction::Right));
     }
 
-    QSize minimumSizeHint() const override {  // Qt forgets the margins
+    QSize minimumSizeHint() const override {  // Qt doesn't add the margins
         return QCalendarWidget::minimumSizeHint() + QSize(2 * kAround, 2 * kAround);
     }
     QSize sizeHint() const override { return minimumSizeHint(); }
@@ -90,12 +90,12 @@ public:
         setDisplayFormat("dd.MM.yyyy HH:mm");
         setDateTime(QDateTime::currentDateTime());
         QPalette clear = lineEdit()->palette();
-        clear.setColor(QPalette::Base, Qt::transparent);  // the frame around it has the colour of the state
+        clear.setColor(QPalette::Base, Qt::transparent);  // the background is drawn by the frame around it
         lineEdit()->setPalette(clear);
     }
 
 protected:
-    // Tab goes from the day to the month and so on, then out of the field, which Qt would go round for ever.
+    // Tab moves from the day to the month and so on, and then out of the field. Qt would start again at the first part.
     bool focusNextPrevChild(bool next) override {
         const bool isLast = currentSectionIndex() == (next ? sectionCount() - 1 : 0);
         return !isLast && QDateTimeEdit::focusNextPrevChild(next);
@@ -105,10 +105,12 @@ protected:
         QDateTimeEdit::keyPressEvent(event);
     }
     void mousePressEvent(QMouseEvent* event) override {
-        if (!std::exchange(hasCalendar_, true)) setCalendarWidget(new Calendar);  // costly, and mostly not looked at
+        // The calendar is created only when it is needed, since this is slow.
+        if (!std::exchange(hasCalendar_, true)) setCalendarWidget(new Calendar);
         QDateTimeEdit::mousePressEvent(event);
     }
-    void wheelEvent(QWheelEvent* event) override {  // else a dialog that scrolls under the pointer changes dates
+    // Changes the date only if the field has the focus. Otherwise, scrolling a dialog would change it, too.
+    void wheelEvent(QWheelEvent* event) override {
         if (hasFocus()) {
             QDateTimeEdit::wheelEvent(event);
         } else {

@@ -12,9 +12,9 @@ namespace platform {
 
 namespace {
 
-// The types of files as the desktop's service has them.
+// File types as the desktop's portal expects them.
 struct Pattern {
-    uint kind = 0;  // by the name
+    uint kind = 0;  // 0: `glob` is for file names
     QString glob;
 };
 struct Type {
@@ -47,7 +47,7 @@ const QDBusArgument& operator>>(const QDBusArgument& from, Type& type) {
     return from;
 }
 
-// Some desktops tell "MP4" from "mp4".
+// Some desktops distinguish "MP4" from "mp4", so the pattern allows both.
 QString globOf(const std::string& extension) {
     QString glob = "*.";
     for (const QChar c : toQt(extension)) {
@@ -64,7 +64,7 @@ Type typeOf(const FileFilter& filter) {
 }
 
 QVariantMap optionsOf(const FilePanel& panel) {
-    const auto bytes = [](const std::string& path) {  // with the 0 at their end
+    const auto bytes = [](const std::string& path) {  // including the 0 at the end
         return QByteArray(path.c_str(), static_cast<qsizetype>(path.size() + 1));
     };
     QVariantMap options;
@@ -117,7 +117,7 @@ std::optional<bool> runDesktopFilePanel(FilePanel& panel, Window* owner) {
         asked.folder = panel.mode == FilePanel::Folder ? path : GetParentFolder(path);
         if (saving) {
             asked.name = GetFileName(path);
-            path = pathToSave(path, asked, owner, path);  // the desktop has asked before it let us have the name
+            path = pathToSave(path, asked, owner, path);  // the desktop has already asked before replacing this file
             if (path.empty()) continue;
             asked.name = panel.name;
         }

@@ -20,7 +20,7 @@ constexpr uint8_t kInsertKey = 114, kDeleteKey = 117;
 constexpr double kPointsPerInch = 72;
 
 constexpr struct {
-    Command command;  // None: a line
+    Command command;  // None for a separator
     const char* title;
     const char* keys;
 } kMenu[] = {
@@ -73,7 +73,7 @@ void openMenu(View& view, const std::function<bool(Command)>& can, std::function
 }
 
 Range within(int length, const std::function<QChar(int)>& characterAt, Range range) {
-    const auto isInside = [&](int at) {  // between the two halves of a character beyond U+FFFF
+    const auto isInside = [&](int at) {  // true between the two units of a character beyond U+FFFF
         return at > 0 && at < length && characterAt(at).isLowSurrogate() && characterAt(at - 1).isHighSurrogate();
     };
     int start = std::clamp(range.start, 0, length);
@@ -89,7 +89,7 @@ QFont widgetFont(const Font& font) {
     QFont native(face.family);
     if (spec.size == std::round(spec.size)) {
         native.setPixelSize(std::max(1, static_cast<int>(spec.size)));
-    } else {  // Qt takes fractions only in inches
+    } else {  // Qt takes fractions only for sizes in inches
         native.setPointSizeF(spec.size * kPointsPerInch / QGuiApplication::primaryScreen()->logicalDotsPerInchY());
     }
     native.setWeight(static_cast<QFont::Weight>(face.weight));

@@ -17,7 +17,7 @@ namespace platform {
 namespace {
 
 void drawFolder(Painter& painter) {
-    for (const Rect edge : {Rect{0, 1, 9, 8}, Rect{0, 3, 16, 12}})  // seen on a selected row alone
+    for (const Rect edge : {Rect{0, 1, 9, 8}, Rect{0, 3, 16, 12}})  // only visible on a selected row
         painter.fill(look::rounded(edge, 2.5), true, Brush::solid(look::kControl));
     painter.fill(look::rounded({1, 2, 7, 6}, 1.5), true, Brush::solid(look::kAccent));
     painter.fill(look::rounded({1, 4, 14, 10}, 1.5), true, Brush::solid(look::kAccentLight));
@@ -70,7 +70,7 @@ void FileRows::refresh() {
     sortFiles();
 }
 
-// The model sorts some time after it has told of a file.
+// Sorts the files here, since Qt's model sorts them only some time after it has reported them.
 void FileRows::sortFiles() {
     const auto before = [this](const File& a, const File& b) {
         if (sortColumn_ == Size && a.info.size() != b.info.size()) return a.info.size() < b.info.size();
@@ -139,7 +139,7 @@ namespace {
 
 constexpr qint64 kLongestBookmarks = 64 * 1024;  // bytes
 
-// The folders that the user has marked in the file manager: a line each, an address and perhaps a name.
+// Adds the folders that the user has marked in the file manager. Each line has an address and, optionally, a name.
 void addBookmarks(QList<Place>& list) {
     QFile file(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/gtk-3.0/bookmarks");
     if (!file.open(QIODevice::ReadOnly)) return;

@@ -33,7 +33,7 @@ struct PanelTexts {
     const char *title, *prompt;
 };
 constexpr PanelTexts kTexts[] = {
-    // by FilePanel::Mode
+    // In the order of FilePanel::Mode
     {"Открыть файл", "Открыть"},
     {"Открыть файлы", "Открыть"},
     {"Сохранить файл", "Сохранить"},
@@ -61,7 +61,7 @@ public:
 
     std::function<void()> selected, opened;
     std::function<void(Row, const std::string&)> named;
-    std::function<void(const std::string& start)> pathBegun;  // null: paths are typed elsewhere
+    std::function<void(const std::string& start)> pathBegun;  // null if there already is a field for names
 
 protected:
     bool key(const KeyEvent& event) override {
@@ -87,14 +87,14 @@ private:
     FileRows& rows_;
 };
 
-// Everything in the window. Lays itself out by its size.
+// The content of the window.
 class FileView : public View {
 public:
     FileView(FileWindow& window, const FilePanel& request);
 
-    void enter(const QString& folder);  // shows what is in it
+    void enter(const QString& folder);  // shows the content of the folder
     void accept();
-    View* start() const { return saving() ? static_cast<View*>(name_.get()) : list_.get(); }  // has the keyboard first
+    View* start() const { return saving() ? static_cast<View*>(name_.get()) : list_.get(); }  // gets the focus first
 
     FilePanel result;
 
@@ -124,14 +124,14 @@ private:
 
     FileWindow& window_;
     FileRows rows_{[this] { showRows(); }};
-    QString toSelect_;  // once it is read
+    QString toSelect_;  // the path of a file that is selected as soon as the list contains it
     const Ref<Native<QListWidget>> places_ = makeRef<Native<QListWidget>>(new QListWidget);
-    const Ref<panel::Choice> location_ = makeRef<panel::Choice>();  // this folder, and those that it lies in
+    const Ref<panel::Choice> location_ = makeRef<panel::Choice>();  // the folder and its parent folders
     const Ref<FileList> list_;
     const Ref<Native<QLineEdit>> name_ = makeRef<Native<QLineEdit>>(new QLineEdit);
     const Ref<panel::Choice> filter_ = makeRef<panel::Choice>();
     Ref<Button> newFolder_, accept_, cancel_;
-    double nameLabel_ = 0, filterLabel_ = 0;  // where their lines are; 0: not shown
+    double nameLabel_ = 0, filterLabel_ = 0;  // the tops of their labels; 0 if they aren't shown
 };
 
 class FileWindow : public panel::Dialog {
@@ -235,7 +235,7 @@ void FileView::chooseFilter(int index) {
     result.filter = index;
 }
 
-// Moving about
+// Changing the folder
 
 void FileView::enter(const QString& path) {
     const QString folder = QDir::cleanPath(path);
@@ -259,7 +259,7 @@ void FileView::enter(const QString& path) {
     updateButton();
 }
 
-// Lets users type a path, also where a file is to be chosen.
+// Lets users type a path, also when they open files.
 void FileView::askForPath(const std::string& start) {
     name_->setHidden(false);
     frameChanged();
@@ -318,7 +318,7 @@ void FileView::updateButton() {
     accept_->setEnabled(ready);
 }
 
-// The answer
+// The result
 
 std::vector<std::string> FileView::selected() const {
     std::vector<std::string> paths;
@@ -326,8 +326,8 @@ std::vector<std::string> FileView::selected() const {
     return paths;
 }
 
-// What was typed: a name in this folder, or a whole path. When only the title of the proposed name was replaced, the
-// extension may stand there twice.
+// Returns the typed path. Users may type a name in this folder, or a whole path. If they replace only the title of the
+// proposed name, but type an extension, too, the name has it twice.
 std::string FileView::typedPath() const {
     std::string text(TrimWhitespace(fromQt(name_->widget->text())));
     const std::string extension = PathExtension(text);
@@ -338,7 +338,7 @@ std::string FileView::typedPath() const {
                                   : fromQt(QDir::cleanPath(QDir(rows_.folder()).absoluteFilePath(toQt(text))));
 }
 
-// "": the panel stays open.
+// "" if the panel stays open.
 std::string FileView::chosenPathToSave() {
     const std::string path = typedPath();
     if (!IsFolder(path)) return pathToSave(path, result, &window_);
@@ -363,7 +363,7 @@ std::vector<std::string> FileView::typedPathToOpen() {
     return {};
 }
 
-// Empty: the panel stays open, since a folder was entered or nothing is selected.
+// Empty if the panel stays open, since a folder was entered or nothing is selected.
 std::vector<std::string> FileView::pathsToOpen() {
     std::vector<std::string> paths = selected();
     if (result.mode == FilePanel::Folder && paths.empty()) paths = {fromQt(rows_.folder())};
@@ -383,7 +383,7 @@ void FileView::accept() {
     window_.end(1);
 }
 
-// Keys that the focused control has left
+// Keys that the control with the focus hasn't handled
 
 bool FileView::key(const KeyEvent& event) {
     if (event.kind != KeyEvent::Down || event.code != input::Backspace || window_.focus() != list_.get()) return false;
@@ -396,7 +396,7 @@ bool FileView::key(const KeyEvent& event) {
     return true;
 }
 
-// The looks
+// Layout and drawing
 
 void FileView::frameChanged() {
     const Size size{bounds().w, bounds().h};

@@ -7,7 +7,8 @@ namespace platform::look {
 
 namespace {
 
-constexpr double kRoundness = 0.5522847498;  // control points of a quarter circle
+// The distance of the control points for a quarter of a circle with radius 1.
+constexpr double kRoundness = 0.5522847498;
 
 Brush solid(Colour colour) { return Brush::solid(colour); }
 
@@ -30,7 +31,8 @@ Colour face(Plate kind, const State& state) {
     return state.enabled ? kControl : rgb(0xF9FAFB);
 }
 
-// Of a check box or radio button; the sign's colour. The ring of the focus leaves no room for the accent as well.
+// Draws the plate of a check box or radio button, and returns the colour for its sign. With the focus, the plate isn't
+// filled with the accent colour, since the ring leaves no room for it.
 Colour drawMarkPlate(Painter& painter, Point c, bool on, const State& state, double radius) {
     const bool ring = state.enabled && state.focused;
     const Plate plate = on && !ring ? Plate::Primary : Plate::Button;
@@ -67,7 +69,7 @@ void drawPlate(Painter& painter, Rect area, Plate kind, const State& state, doub
     const Colour colour = face(kind, state);
     if (colour.a > 0) painter.fill(rounded(area, radius), true, solid(colour));
     if (state.enabled && state.focused) {
-        // White between the ring and the accent, or the ring would drown in it.
+        // Between the ring and the accent colour there is a white line, since the two colours are similar.
         drawOutline(painter, area, kAccentLight, 2, radius);
         if (kind == Plate::Primary)
             drawOutline(painter, {area.x + 2, area.y + 2, area.w - 4, area.h - 4}, kControl, 1, radius - 2);
@@ -150,7 +152,7 @@ Image icon(const std::function<void(Painter&)>& draw) {
 }
 
 void drawText(Painter& painter, const std::string& text, Rect area, const Font& font, Colour colour, int align) {
-    if (area.w <= 0) return;  // no bounds, for a layout
+    if (area.w <= 0) return;  // for a layout, 0 means unlimited
     const TextLayout layout(
         text, font,
         {.width = area.w, .height = area.h, .align = align, .valign = TextBox::Middle, .trim = TextBox::Tail}, colour);

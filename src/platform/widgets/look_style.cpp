@@ -15,8 +15,8 @@ namespace platform {
 
 namespace {
 
-constexpr int kScrollBar = 15;  // points across, as ScrollView has it
-constexpr int kArrowZone = 20;  // at the right end of a date
+constexpr int kScrollBar = 15;  // the thickness in points, as in ScrollView
+constexpr int kArrowZone = 20;  // at the right end of a date field
 constexpr int kRowHeight = 24;  // of lists, at least
 
 look::State stateOf(const QStyleOption* option) {
@@ -68,7 +68,7 @@ void drawDateField(const QStyleOptionComboBox* field, QPainter* native) {
                       look::Direction::Down, state.enabled ? look::kGlyph : look::kDisabledText);
 }
 
-// What Fusion draws of an option, in another colour of text.
+// Changes the text colour of an option, for parts that Fusion draws.
 template <class Option>
 Option withText(const Option& option, QPalette::ColorRole role, Colour colour) {
     Option changed = option;
@@ -82,7 +82,7 @@ LookStyle::LookStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
 
 void LookStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);
-    // Repaints it whenever the pointer enters; our own views know themselves when they must.
+    // Repaints Qt's widgets when the pointer enters or leaves. Our own views do this themselves, if necessary.
     widget->setAttribute(Qt::WA_Hover, !widget->isWindow() && !dynamic_cast<ViewWidget*>(widget));
 }
 
@@ -99,7 +99,7 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
         case PM_MenuBarVMargin:
         case PM_MenuBarItemSpacing:
         case PM_MenuBarPanelWidth: return 0;
-        case PM_FocusFrameHMargin:  // beside the texts of lists
+        case PM_FocusFrameHMargin:  // beside the texts in lists
             return 3;
         case PM_ToolTipLabelFrameWidth: return 4;
         default: return QProxyStyle::pixelMetric(metric, option, widget);
@@ -136,7 +136,7 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
     return type == CT_ItemViewItem ? size.expandedTo({0, kRowHeight}) : size;
 }
 
-// Scroll bars without buttons.
+// Scroll bars have no buttons.
 QRect LookStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                                 const QWidget* widget) const {
     if (control == CC_ScrollBar) {
@@ -163,7 +163,7 @@ QRect LookStyle::subControlRect(ComplexControl control, const QStyleOptionComple
             }
         }
     }
-    if (control == CC_ComboBox && part == SC_ComboBoxEditField)  // of a date
+    if (control == CC_ComboBox && part == SC_ComboBoxEditField)  // for a date field
         return option->rect.adjusted(6, 1, -kArrowZone - 4, -1);
     if (control == CC_ComboBox && part == SC_ComboBoxArrow)
         return {option->rect.right() - kArrowZone, option->rect.top(), kArrowZone, option->rect.height()};
@@ -200,7 +200,7 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
             look::drawOutline(painter, area, look::kOutline, 1, 0);
             return;
         }
-        case PE_FrameFocusRect: return;  // the focus shows on the controls themselves
+        case PE_FrameFocusRect: return;  // controls show the focus themselves
         default: break;
     }
     QProxyStyle::drawPrimitive(element, option, native, widget);
@@ -224,7 +224,7 @@ void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
         if (const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option))
             return drawScrollBar(*this, bar, native, widget);
     }
-    if (control == CC_ToolButton) {  // Qt's calendar: an arrow would lie on the name of the month
+    if (control == CC_ToolButton) {  // in Qt's calendar, the arrow would cover the name of the month
         if (const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option)) {
             QStyleOptionToolButton plain = *button;
             plain.features &= ~QStyleOptionToolButton::HasMenu;

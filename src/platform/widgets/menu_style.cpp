@@ -1,4 +1,4 @@
-// How menus and menu bars look.
+// Draws menus and menu bars.
 #include <QApplication>
 #include <QIcon>
 #include <QPainter>
@@ -14,7 +14,7 @@ namespace platform {
 namespace {
 
 constexpr int kRowHeight = 24, kSeparatorHeight = 9;
-constexpr int kSide = 6;               // between the ends of a row and what stands there
+constexpr int kSide = 6;               // between the ends of a row and its content
 constexpr int kMark = 16, kIcon = 16;  // columns for the check mark and the icon
 constexpr int kGap = 6;                // between columns
 constexpr int kBeforeShortcut = 24;
@@ -23,13 +23,13 @@ constexpr double kRowRadius = 4;
 
 int widthOf(const QString& text) { return static_cast<int>(std::ceil(TextLayout(fromQt(text)).used().w)); }
 
-// The title and the shortcut, with "&" as it is shown.
+// The title and the shortcut. In the title, "&&" becomes "&".
 std::pair<QString, QString> textsOf(const QStyleOptionMenuItem& item) {
     QString title = item.text.section('\t', 0, 0);
     return {title.replace("&&", "&"), item.text.section('\t', 1)};
 }
 
-// The style measures and draws with fonts of ours; only an item with a family of its own brings one of Qt's.
+// True if the item has its own font family. All others are drawn with our usual font.
 bool hasOwnFont(const QStyleOptionMenuItem& item) { return item.font.family() != QApplication::font("QMenu").family(); }
 
 Font fontOf(const QStyleOptionMenuItem& item) {
@@ -90,7 +90,7 @@ QSize menuItemSize(const QStyleOptionMenuItem& item) {
     if (item.menuItemType == QStyleOptionMenuItem::Separator) return {1, kSeparatorHeight};
     const bool more = item.reservedShortcutWidth > 0 || item.menuItemType == QStyleOptionMenuItem::SubMenu;
     int title = widthOf(textsOf(item).first);
-    if (hasOwnFont(item)) title += title / 4;  // to load hundreds of fonts would take too long
+    if (hasOwnFont(item)) title += title / 4;  // an estimate, since loading hundreds of fonts would take too long
     return {textStart(item) + title + (more ? kBeforeShortcut : kSide) + kSide, kRowHeight};
 }
 

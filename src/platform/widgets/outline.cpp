@@ -19,9 +19,9 @@ namespace {
 
 constexpr double kAroundText = 6;
 constexpr double kIndent = 16;  // of each level of a tree, the first one too
-constexpr int kWheelStep = 16;  // a third of what a notch of the wheel moves
+constexpr int kWheelStep = 16;  // a third of the way for one notch of the wheel
 
-// Only its scroll bars are to be seen; the view draws what is behind it.
+// Only the scroll bars are visible. The view draws everything else.
 class ScrollBars : public QAbstractScrollArea {
 public:
     explicit ScrollBars(OutlineView::State& list) : list_(&list) {
@@ -29,7 +29,7 @@ public:
         viewport()->setAutoFillBackground(false);
         for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()}) bar->setSingleStep(kWheelStep);
     }
-    void forget() { list_ = nullptr; }  // the list is gone; Qt may need this a little longer
+    void forget() { list_ = nullptr; }  // called when the list is deleted; Qt may need this widget a little longer
 
 protected:
     void resizeEvent(QResizeEvent*) override {
@@ -44,7 +44,7 @@ protected:
     }
 
 private:
-    // Else the list's own tip shows.
+    // Shows the text of a cell that is too narrow for it. If false, the list's own tool tip is shown.
     bool showHiddenText(const QHelpEvent& event) {
         const Rect rows = list_->rowsArea();
         const QPointF toList(rows.x, rows.y);
@@ -60,7 +60,7 @@ private:
 
 }  // namespace
 
-// Where things are
+// Layout
 
 OutlineView::State::State(OutlineView& list, RowSource& from)
     : owner(list),
@@ -87,7 +87,7 @@ Point OutlineView::State::origin() const {
             static_cast<double>(area->verticalScrollBar()->value())};
 }
 
-// Worked out here, since Qt lays out nothing that is hidden.
+// Computes the layout itself, since Qt doesn't lay out hidden widgets.
 void OutlineView::State::layOut() {
     const Rect frame = drawnArea(owner), above = headerArea();
     Insets& native = owner.impl().nativeInsets;

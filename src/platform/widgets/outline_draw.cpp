@@ -10,14 +10,14 @@ namespace platform {
 
 namespace {
 
-constexpr double kTextSide = 10, kTextEnd = 6;  // before and behind what is in a cell
+constexpr double kTextSide = 10, kTextEnd = 6;  // before and after the content of a cell
 constexpr double kImageSize = 16, kBesideImage = 7;
 constexpr double kAroundControl = 2;
-constexpr double kMenuArrow = 16;  // its room behind the text, and that of the header's arrow
-constexpr double kArrowEnd = 14;   // from the middle of a tree's arrow
+constexpr double kMenuArrow = 16;  // the room for the arrow of a menu, or for the arrow in the header
+constexpr double kArrowEnd = 14;   // from the middle of a tree's arrow to the end of its area
 constexpr double kHeaderFont = 11;
 constexpr float kFaded = 0.4F;                                      // images of disabled lists
-constexpr double kDragHeight = 26, kWidestDrag = 260, kBadge = 18;  // of the image at the pointer
+constexpr double kDragHeight = 26, kWidestDrag = 260, kBadge = 18;  // for the image that follows the pointer
 
 Rect grown(Rect r, double by) { return {r.x - by, r.y - by, r.w + 2 * by, r.h + 2 * by}; }
 
@@ -89,7 +89,7 @@ void OutlineView::State::draw(Painter& painter, Rect dirty) {
     painter.restore();
     if (header) drawHeader(painter);
 
-    // Shows that the keyboard is here, unless a selected row does.
+    // The frame shows the focus, unless a selected row does.
     const bool ring = showsFocus(owner) && !rows.selectedCount();
     look::drawOutline(painter, frame, ring ? look::kAccentLight : look::kOutline, ring ? 2 : 1, 0);
 }
@@ -175,7 +175,7 @@ Colour OutlineView::State::signColour(bool strong) const {
     return !owner.enabled() ? look::kDisabledText : strong ? look::kControl : look::kGlyph;
 }
 
-// What a drag shows at the pointer: the first row, and how many there are.
+// The image that follows the pointer during a drag: the name of the first row, and the number of rows.
 Image OutlineView::State::dragImage(const std::vector<Row>& dragged) const {
     const Font font = owner.font();
     const std::string name = nameOf(rows.indexOf(dragged.front()));

@@ -1,4 +1,4 @@
-// A text field over the cell. It ends like every other field: whatever takes the focus away ends the edit.
+// Puts a text field over the cell. As in every text field, the edit ends when the focus leaves it.
 #include <algorithm>
 
 #include "platform/widgets/outline_impl.h"
@@ -9,7 +9,7 @@ namespace platform {
 
 namespace {
 
-constexpr double kBeforeText = 7;  // of the field; its text lies over the cell's
+constexpr double kBeforeText = 7;  // from the edge of the field to its text, which has to cover the text of the cell
 
 }  // namespace
 
@@ -17,7 +17,7 @@ void CellEditor::editEnded(EditEnd) {
     if (ended) ended();
 }
 
-// Return and Escape end the edit and press no button of the window.
+// Return and Escape end the edit. They don't press a button of the window.
 bool CellEditor::key(const KeyEvent& event) {
     const bool ends = event.code == input::Return || event.code == input::Enter || event.code == input::Escape;
     if (!ends || event.kind != KeyEvent::Down) return TextField::key(event);
@@ -35,7 +35,7 @@ void OutlineView::State::edit(int index, int column) {
     Window* const window = owner.window();
     if (!rows.has(index) || !columns.find(column) || !window || !owner.enabled()) return;
     const Row row = rows[index].row;
-    if (!window->setFocus(&owner)) return;  // ends another edit, whose commands may do anything
+    if (!window->setFocus(&owner)) return;  // ends another edit, whose commands may change anything
     index = rows.indexOf(row);
     if (index >= 0 && !rows[index].selected) choose(index, 0);
     index = rows.indexOf(row);
@@ -74,7 +74,7 @@ void OutlineView::State::endEdit() {
     if (done) owner.editEnded(done->row, done->column, done->cancelled ? done->before : done->text());
 }
 
-// The focus goes back to the list, unless it has left already.
+// Removes the editor. If it still has the focus, the list gets it.
 Ref<CellEditor> OutlineView::State::takeEditor() {
     const Ref<CellEditor> done = std::exchange(editor, {});
     if (!done) return {};

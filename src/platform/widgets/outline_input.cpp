@@ -9,9 +9,9 @@ namespace platform {
 
 namespace {
 
-constexpr double kDragDistance = 5;  // points that a press moves before it drags
+constexpr double kDragDistance = 5;  // a press becomes a drag after so many points
 constexpr double kDividerReach = 4;
-constexpr double kScrollPause = 0.05;  // seconds a row, while a press waits beyond the edge
+constexpr double kScrollPause = 0.05;  // seconds for each row, while the mouse is held beyond the edge
 constexpr auto kTypingPause = std::chrono::seconds(1);
 
 }  // namespace
@@ -24,7 +24,7 @@ void OutlineView::State::tellSelection() {
     owner.selectionChanged();
 }
 
-// As in every list: Shift selects up to the row, Command adds it or takes it out.
+// Selects the row. With Shift, selects all rows up to it; with Command, adds or removes it.
 void OutlineView::State::choose(int index, unsigned mods) {
     const bool range = many && mods & Shift && rows.has(rows.anchor);
     if (many && mods & Command && !range) {
@@ -163,7 +163,8 @@ void OutlineView::State::pressHeader(Point at) {
     }
 }
 
-// A selected row stays so until the release: the press may drag it away with the others.
+// If the row is already selected, the selection doesn't change before the release, since the press may drag all
+// selected rows.
 void OutlineView::State::pressRow(int index, unsigned mods) {
     const OutlineColumns::Place* const place = placeAt(pressed.at);
     pressed.kind = Press::Rows;
@@ -186,7 +187,7 @@ void OutlineView::State::drag(Point at) {
             held = now;
             updateRow(pressed.cell);
             const int index = rows.indexOf(pressed.cell.row);
-            // Off the button it drags the row.
+            // When the mouse leaves the button, the press selects or drags the row instead.
             if (index >= 0 && columns[pressed.cell.column].cell == Column::Push) pressRow(index, 0);
             break;
         }
@@ -333,7 +334,8 @@ bool OutlineView::State::move(int to, unsigned mods) {
     return true;
 }
 
-// In a tree into and out of the rows, in a list from control to control.
+// In a tree, expands or collapses a row, or moves to its parent or first child. In a list, moves from control to
+// control.
 bool OutlineView::State::moveAcross(bool right) {
     const int at = rows.current;
     if (at < 0) return false;
@@ -368,7 +370,7 @@ std::vector<int> OutlineView::State::controlColumns() const {
     return found;
 }
 
-// Goes to the next row that starts with what was typed without a pause.
+// Selects the next row that starts with the text that was typed without a pause.
 bool OutlineView::State::typed(const std::string& text) {
     const auto now = std::chrono::steady_clock::now();
     const bool isFirst = now - lastTyped > kTypingPause;

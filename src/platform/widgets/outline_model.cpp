@@ -43,7 +43,7 @@ void OutlineRows::add(Row parent, int depth, std::vector<Entry>& into) const {
     }
 }
 
-// Also within closed rows: they open again as they were.
+// Also searches collapsed rows, so that the rows inside look the same when they are shown again.
 void OutlineRows::findExpanded(Row parent, std::unordered_set<Row>& into) const {
     for (int i = 0, rows = source_.count(parent); i < rows; ++i) {
         const Row row = source_.child(parent, i);
@@ -54,7 +54,7 @@ void OutlineRows::findExpanded(Row parent, std::unordered_set<Row>& into) const 
 }
 
 void OutlineRows::reload() {
-    if (!expanded_.empty()) {  // an address may soon belong to another row
+    if (!expanded_.empty()) {  // forgets deleted rows, since new ones may get their addresses
         std::unordered_set<Row> found;
         findExpanded(nullptr, found);
         expanded_ = std::move(found);
@@ -114,7 +114,8 @@ bool OutlineRows::expand(Row row, bool expand) {
         }
         const bool any = selectedCount() > 0;
         replace(index + 1, end, {});
-        if (any && selectedCount() == 0) setSelected(index, true);  // it stands for what it hides
+        // The row now represents the selected rows that it hides.
+        if (any && selectedCount() == 0) setSelected(index, true);
     }
     return true;
 }
@@ -201,12 +202,12 @@ void OutlineColumns::fit(double room) {
         total += width + kColumnGap;
     }
 
-    // Those at their limit leave the rest to the others.
+    // Columns that have reached their limit leave the rest to the others.
     double free = room > 0 ? room - meantFor_.value_or(total) : 0;
     while (!stretching.empty() && free != 0) {
         const auto count = static_cast<double>(stretching.size());
         const double share = std::trunc(free / count);
-        double rest = free - share * count;  // of a division into whole points
+        double rest = free - share * count;  // what remains after a division into whole points
         std::erase_if(stretching, [&](size_t i) {
             Place& place = places_[i];
             const Column& settings = (*this)[place.column];

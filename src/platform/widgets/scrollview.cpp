@@ -45,7 +45,7 @@ struct ScrollView::Scroll {
     void chooseScrollers(Size room);
     bool moveTo(Point to);
 
-    // A text view or a list scrolls itself: it fills the view, and its own scroll bars count.
+    // Text views and lists scroll their own content: they fill this view, and their own scroll bars are used.
     QAbstractScrollArea* area() const { return document ? document->impl().scrollArea : nullptr; }
     void followArea();
 
@@ -58,7 +58,7 @@ struct ScrollView::Scroll {
     Ref<View> document;
     Ref<Scroller> scrollers[2];  // horizontal, vertical
     bool allowed[2] = {true, true}, autoHide = true;
-    Size wanted;  // the document's own size; it is stretched to what is visible
+    Size wanted;  // the document's own size, before it is stretched to the visible size
     bool stretching = false;
     Point origin;
     std::vector<QMetaObject::Connection> connections;  // to a document that scrolls itself
@@ -80,7 +80,8 @@ ScrollView::Scroll::Scroll(ScrollView& view) : owner(view), clip(makeRef<View>()
     };
 }
 
-// With `autoHide` one shows where the document is larger than the room, which the other one may have narrowed.
+// With `autoHide`, a scroll bar is shown if the document is larger than the room. The other scroll bar may have reduced
+// that room.
 void ScrollView::Scroll::chooseScrollers(Size room) {
     bool shows[2] = {allowed[0] && !autoHide, allowed[1] && !autoHide};
     for (int round = 0; autoHide && round < 2; ++round) {
@@ -215,7 +216,8 @@ bool ScrollView::mouse(const MouseEvent& event) {
     if (event.kind != MouseEvent::Wheel || scroll_->area()) return false;
     const double step = event.precise ? 1 : input::kPointsPerNotch;
     const Point at = scroll_->origin;
-    return scroll_->moveTo({at.x - event.dx * step, at.y - event.dy * step});  // at the end an outer one goes on
+    // False at the end, so that an outer view can scroll.
+    return scroll_->moveTo({at.x - event.dx * step, at.y - event.dy * step});
 }
 
 }  // namespace platform

@@ -11,7 +11,7 @@ namespace platform {
 
 namespace {
 
-constexpr double kTabs = 30;  // the row's height
+constexpr double kTabs = 30;  // the height of the row
 constexpr double kTabPadding = 12;
 
 }  // namespace
@@ -25,8 +25,8 @@ struct TabView::State {
     State(TabView& view, Look look) : owner(view), look(look) {}
 
     Rect tabRect(int index) const;
-    int tabAt(Point p) const;  // -1: none
-    void go(int index);        // as `select`, whatever the old page
+    int tabAt(Point p) const;  // -1 if there is none
+    void go(int index);        // selects the page, also if it was selected before
     void placePages();
     void drawTab(Painter& painter, int index) const;
 
@@ -37,7 +37,7 @@ struct TabView::State {
     Press press;
 };
 
-// Side by side; narrower than their labels when there is no room.
+// Tabs are side by side. If there isn't enough room, all of them become narrower.
 Rect TabView::State::tabRect(int index) const {
     const Rect area = drawnArea(owner);
     double whole = 0, before = 0;
@@ -64,7 +64,7 @@ void TabView::State::go(int index) {
     const Ref<View> held(&owner);
     if (!owner.shouldSelect(index)) return;
     owner.willSelect(index);
-    if (index >= owner.count()) return;  // its command has removed tabs
+    if (index >= owner.count()) return;  // willSelect has removed tabs
     const Ref<View> old = selected >= 0 ? tabs[selected].page : nullptr, page = tabs[index].page;
     selected = index;
     if (page) page->setHidden(false);
@@ -169,7 +169,8 @@ bool TabView::mouse(const MouseEvent& event) {
 bool TabView::key(const KeyEvent& event) {
     const int way = event.code == input::Left ? -1 : event.code == input::Right ? 1 : 0;
     if (event.kind != KeyEvent::Down || event.mods & ~CapsLock || !way || state_->look == NoTabs) return false;
-    if (window() && window()->focus() != this) return false;  // a control of the page has left the key
+    // The key comes from a control on the page, which hasn't handled it.
+    if (window() && window()->focus() != this) return false;
     select(std::max(0, selected() + way));
     return true;
 }

@@ -24,11 +24,11 @@ constexpr double kHeight = 24, kAroundText = 8;
 constexpr size_t kMostSteps = 200;
 constexpr uint8_t kTabKey = 48;
 
-// Qt's field without a frame of its own: the view draws the body.
+// Qt's text field without its frame, since the view draws the outline.
 class FieldWidget : public QLineEdit {
 public:
     explicit FieldWidget(TextField::State& field) : field_(&field) {}
-    void forget() { field_ = nullptr; }  // the field is gone; Qt may need this a little longer
+    void forget() { field_ = nullptr; }  // called when the field is deleted; Qt may need this widget a little longer
 
 protected:
     bool event(QEvent* event) override {
@@ -39,7 +39,7 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override {
         if (field_ && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) {
-            event->ignore();  // the window's Return button is next
+            event->ignore();  // the window's default button gets the key next
             field_->end(EditEnd::Return);
             return;
         }
@@ -54,7 +54,7 @@ protected:
             [field = &field_->owner](editing::Command command) { editing::run(*field, command); });
     }
 
-    // For Qt, "-18.50" is several words.
+    // Selects whole numbers, since "-18.50" is several words for Qt.
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         QLineEdit::mouseDoubleClickEvent(event);
         bool isNumber = false;
@@ -71,7 +71,7 @@ private:
     TextField::State* field_;
 };
 
-// Lines become one; a break at the end of what was copied isn't meant.
+// Joins all lines to one. A line break at the end is dropped.
 std::string oneLine(std::string_view text) {
     while (!text.empty() && (text.back() == '\n' || text.back() == '\r')) text.remove_suffix(1);
     std::string line;
@@ -96,7 +96,7 @@ EditEnd endByKey() {
 
 }  // namespace
 
-// What can be taken back
+// The undo list
 
 void FieldHistory::reset(FieldContent now) {
     steps_ = {std::move(now)};
@@ -134,14 +134,14 @@ const FieldContent* FieldHistory::forward() {
     return canGoForward() ? &steps_[++at_] : nullptr;
 }
 
-// The native side
+// The Qt side
 
 TextField::State::State(TextField& field, bool password) : owner(field), line(new FieldWidget(*this)) {
     if (password) line->setEchoMode(QLineEdit::Password);
     line->setFrame(false);
     line->setTextMargins(kMargin, 0, kMargin, 0);
     line->setMaxLength(std::numeric_limits<int>::max());
-    line->setDragEnabled(false);  // Qt's own drags don't work everywhere
+    line->setDragEnabled(false);  // Qt's drags don't work on all desktops
     QPalette palette = line->palette();
     palette.setColor(QPalette::Base, Qt::transparent);
     line->setPalette(palette);
@@ -184,7 +184,7 @@ void TextField::State::change(const FieldContent& before, FieldContent after, Fi
     if (change.after != typed) {
         const auto behind = static_cast<int>(after.text.size()) - after.selection.end();
         after.text = toQt(change.after);
-        if (change.selectionAfter == after.selection)  // the handler has left the caret alone
+        if (change.selectionAfter == after.selection)  // accepts() hasn't moved the caret
             change.selectionAfter = {static_cast<int>(after.text.size()) - behind, 0};
     }
     after.selection = editing::within(after.text, change.selectionAfter);
@@ -347,7 +347,7 @@ bool TextField::acceptsFocus() const { return enabled(); }
 void TextField::focusGained() { state_->line->selectAll(); }  // a press sets the caret afterwards
 
 void TextField::focusLost() {
-    QGuiApplication::inputMethod()->commit();  // letters that are still being composed
+    QGuiApplication::inputMethod()->commit();  // finishes letters that are still being composed
     state_->line->setCursorPosition(0);
     state_->end(endByKey());
 }
@@ -356,7 +356,7 @@ bool TextField::keyEquivalent(const KeyEvent& event) {
     return window()->focus() == this && editing::run(*this, editing::commandOf(event));
 }
 
-// The looks
+// Layout and drawing
 
 void TextField::frameChanged() {
     const Insets& now = impl().nativeInsets;

@@ -25,12 +25,13 @@ namespace platform {
 
 namespace {
 
-constexpr double kBorder = 3;  // the focus ring and its round corners
+constexpr double kBorder = 3;  // for the focus ring and its round corners
 constexpr int kMargin = 4;     // around the text
 
 std::string plain(QString text) { return fromQt(text.replace(QChar::ParagraphSeparator, '\n')); }
 
-// The clipboard gives this object back as long as nobody else has copied anything. Other programs see its text.
+// Copied text with its styles. The clipboard returns this object until something else is copied. Other programs get the
+// plain text.
 struct CopiedText : QMimeData {
     explicit CopiedText(const QTextCursor& selected) : styled(selected.selection()) {
         setText(toQt(plain(selected.selectedText())));
@@ -38,16 +39,16 @@ struct CopiedText : QMimeData {
     const QTextDocumentFragment styled;
 };
 
-// Qt shows the text and moves the caret. All changes go through the view's state, where they can be refused.
+// Qt shows the text and moves the caret. All changes go through TextView::State, where they can be refused.
 class TextWidget : public QTextEdit {
 public:
-    TextView::State* view = nullptr;  // null once it is gone: Qt may need the widget a little longer
+    TextView::State* view = nullptr;  // null after the view was deleted; Qt may need the widget a little longer
     using QTextEdit::setViewportMargins;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override {
         const bool isHistory = event->matches(QKeySequence::Undo) || event->matches(QKeySequence::Redo);
-        if (!view || isHistory) return event->ignore();  // keyEquivalent() had nothing to undo
+        if (!view || isHistory) return event->ignore();  // there was nothing to undo here, so the window gets the key
         const Ref<TextView> held(&view->owner);
         if (view->changedBy(*event)) return;
         QTextEdit::keyPressEvent(event);
@@ -58,7 +59,7 @@ protected:
         if (!view || !view->editable) return event->ignore();
         const Ref<TextView> held(&view->owner);
         QInputMethodEvent none;
-        QTextEdit::inputMethodEvent(&none);  // takes out what was being composed
+        QTextEdit::inputMethodEvent(&none);  // removes text that is still being composed
         const Range selection = view->selection();
         if (event->replacementLength()) {
             view->insertLikeUser({selection.start + event->replacementStart(), event->replacementLength()},
@@ -95,11 +96,11 @@ protected:
         if (view) view->tellSelected();
     }
 
-    // A drag of Qt's would take the text out behind the view's back. Without data there is none.
+    // Qt would move dragged text without calling TextView::State. It starts no drag if there is no data.
     QMimeData* createMimeDataFromSelection() const override {
         return dragging_ ? nullptr : QTextEdit::createMimeDataFromSelection();
     }
-    void insertFromMimeData(const QMimeData* data) override {  // by the middle button
+    void insertFromMimeData(const QMimeData* data) override {  // called for the middle mouse button
         if (view && data->hasText()) view->insertLikeUser(view->selection(), data->text());
     }
 
@@ -218,7 +219,7 @@ void TextView::setPara(Range range, const ParaStyle& style) {
     format.setTextIndent(style.firstIndent);
     format.setTopMargin(style.before);
     format.setBottomMargin(style.after);
-    // Without the last character: it may be the end of the paragraph, behind which the next one begins.
+    // Leaves out the last character: it may be the end of a paragraph, and the next one begins right after it.
     state_->cursor({part.start, std::max(0, part.length - 1)}).mergeBlockFormat(format);
 }
 
@@ -229,8 +230,9 @@ int TextView::lineCount(bool laidOut) const {
     const QTextDocument& document = state_->document();
     const bool openEnd = document.lastBlock().length() == 1;
     if (!laidOut) return document.blockCount() - openEnd;
-    if (!state_->widget->isVisible()) state_->widget->grab({0, 0, 1, 1});  // only this tells it of its size
-    document.documentLayout()->blockBoundingRect(document.lastBlock());    // lays out what wasn't shown yet
+    // Otherwise, a hidden widget doesn't know its size.
+    if (!state_->widget->isVisible()) state_->widget->grab({0, 0, 1, 1});
+    document.documentLayout()->blockBoundingRect(document.lastBlock());  // also lays out text that wasn't shown yet
     int lines = 0;
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
         lines += block.layout()->lineCount();
@@ -246,7 +248,7 @@ int TextView::lineOf(int position) const {
     return state_->document().findBlock(std::clamp(position, 0, length())).blockNumber();
 }
 
-// The looks
+// Appearance
 
 void TextView::setMargins(double left, double right) {
     static_cast<TextWidget*>(state_->widget)->setViewportMargins(qRound(left), 0, qRound(right), 0);
@@ -333,7 +335,7 @@ bool TextView::keyEquivalent(const KeyEvent& event) {
     const bool isHistory = command == editing::Command::Undo || command == editing::Command::Redo;
     if (isHistory && !state_->can(command)) return false;  // the window may have something to undo
     if (command != editing::Command::SelectAll) return editing::run(*this, command);
-    state_->widget->selectAll();  // tells nobody by itself
+    state_->widget->selectAll();  // doesn't call selected()
     state_->tellSelected();
     return true;
 }

@@ -16,7 +16,7 @@ namespace {
 
 constexpr double kPointsPerInch = 72;
 
-// As they were given: Qt knows only the font that took the family's place, and sizes in inches.
+// The original values of a style. Qt stores only the family that replaced a missing one, and sizes in inches.
 enum Property { FamilyName = QTextFormat::UserProperty, SizeInPoints };
 
 double inchScale(const QWidget& widget) { return kPointsPerInch / widget.screen()->logicalDotsPerInchY(); }
@@ -104,7 +104,7 @@ TextStyle TextView::State::style(const QTextCharFormat& format) const {
     };
 }
 
-// Of text that takes the place of other text, or is typed at a caret.
+// The format for text that replaces other text, or is typed at the caret.
 QTextCharFormat TextView::State::formatTyped(Range replaced) const {
     if (typing) return *typing;
     if (replaced.length) return pieceAt(replaced.start).format;
@@ -128,12 +128,12 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
     if (!replaced.length && replacement.empty()) return;
     const QTextCharFormat format = formatTyped(replaced);
 
-    QTextCursor step(&document());  // Qt joins what is typed to one, but not with a block of its own
+    QTextCursor step(&document());  // Qt joins typed letters to one undo step; an edit block starts a new step
     const bool newWord = replaced.start && !text.isEmpty() &&
                          editing::startsWord(document().characterAt(replaced.start - 1), text.front());
     if (newWord) step.beginEditBlock();
     QTextCursor caret;
-    if (styled && toQt(replacement) == text) {  // the owner takes it as it is
+    if (styled && toQt(replacement) == text) {  // accepts() hasn't changed the text
         QTextCursor place = cursor({replaced.start, 0});
         const QTextBlockFormat shape = place.blockFormat();
         step.beginEditBlock();
@@ -146,7 +146,8 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
         caret = insert(replaced, toQt(replacement));
     }
     if (newWord) step.endEditBlock();
-    if (replacement.empty() && caret.block().length() == 1) {  // a line without letters would forget their style
+    // Otherwise, the empty line would lose the style of its letters.
+    if (replacement.empty() && caret.block().length() == 1) {
         step.joinPreviousEditBlock();
         caret.setBlockCharFormat(format);
         step.endEditBlock();

@@ -35,8 +35,8 @@ namespace platform {
 namespace {
 
 App* current = nullptr;
-bool quitting = false;  // all loops are to end
-int delivering = 0;     // events that Qt is in the midst of
+bool quitting = false;  // true if all loops have to end
+int delivering = 0;     // the number of events that Qt is delivering, one inside the other
 
 class Application : public QApplication {
 public:
@@ -59,13 +59,14 @@ protected:
     }
 };
 
-// Without a screen there is no order of windows, and Qt complains each time one is to go on top.
+// On its platform "offscreen", Qt can't change the order of windows, and prints a warning each time a window is raised.
 QtMessageHandler printMessage = nullptr;
 void dropComplaints(QtMsgType type, const QMessageLogContext& context, const QString& message) {
     if (!message.startsWith("This plugin does not support")) printMessage(type, context, message);
 }
 
-// Qt would tell of every display that it has tried, and abort.
+// If no display works, Qt would print a message for each one that it has tried, and abort. This prints one message
+// instead.
 void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
     if (type == QtFatalMsg) {
         std::fputs("Не удалось открыть экран: окна показать негде.\n", stderr);
@@ -75,7 +76,7 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const 
     if (!isAboutDisplays) dropComplaints(type, context, message);
 }
 
-// Pixels are points times a whole number everywhere, so "1.5;2" and "DP-1=1.5;DP-2=2" become whole, too.
+// Our scales are whole numbers. This rounds those in Qt's environment variables, such as "1.5;2" and "DP-1=1.5;DP-2=2".
 void roundScales(const char* variable) {
     const char* const value = std::getenv(variable);
     if (!value) return;
@@ -95,20 +96,22 @@ void roundScales(const char* variable) {
 }
 
 void chooseDesktop() {
-    // A Wayland client can't place its windows or ask where the pointer is; through X it can.
+    // Under Wayland, programs can neither place their windows nor ask for the position of the pointer. Under X11 they
+    // can, and most Wayland desktops support X11 programs, too.
     if (std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "xcb;wayland", 0);
     for (const char* variable : {"QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS"}) roundScales(variable);
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
 }
 
-// FreeType makes small letters of some fonts bolder. Qt has it done at their size in points and enlarges them then, so
-// on fine screens its texts would be bolder than ours; there neither needs it. Before the first font is opened.
+// FreeType makes small letters of some fonts bolder. On screens with a scale above 1, Qt lets it do this at the size in
+// points, and enlarges the letters afterwards: they would be bolder than in our own texts. Such screens don't need it,
+// so it is switched off there. Call it before the first font is opened.
 void keepLettersThin(const QGuiApplication& app) {
     if (app.devicePixelRatio() > 1)
         setenv("FREETYPE_PROPERTIES", "cff:darkening-parameters=500,0,1000,0,1667,0,2333,0", 0);
 }
 
-// For what Qt draws: menus, text fields, its own panels.
+// The colours for everything that Qt draws: menus, text fields and its own panels.
 QPalette palette() {
     QPalette palette;
     const auto set = [&](QPalette::ColorRole role, Colour normal, Colour disabled) {
@@ -130,7 +133,7 @@ QPalette palette() {
     return palette;
 }
 
-// For stored texts, which name fonts without blanks: "Inter-SemiBold".
+// Lists fonts for stored texts, which name them without blanks: "Inter-SemiBold".
 std::vector<LFontFamily> installedFamilies() {
     std::vector<LFontFamily> families;
     for (const std::string& name : fontFamilies()) {
@@ -153,7 +156,7 @@ struct App::Impl {
 
     std::string name;
     int argc = 1;
-    char* argv[2] = {name.data(), nullptr};  // our own arguments are none of Qt's business
+    char* argv[2] = {name.data(), nullptr};  // Qt doesn't get the program's real arguments
     std::unique_ptr<Application> native;
 };
 
@@ -165,8 +168,8 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     qInstallMessageHandler(dropComplaints);
     keepLettersThin(*impl_->native);
     input::separateRepeatsFromPresses();
-    setlocale(LC_NUMERIC, "C");                                // Qt has taken over the user's
-    QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // dates and sizes in the language of the program
+    setlocale(LC_NUMERIC, "C");  // Qt has set the user's locale, which may use a decimal comma
+    QLocale::setDefault({QLocale::Russian, QLocale::Russia});  // for dates and sizes in the language of the program
     QGuiApplication::setDesktopFileName(toQt(impl_->name));
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QApplication::setStyle(new LookStyle);
@@ -192,7 +195,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
 
 App::~App() {
     loop::end();
-    LFontFamilyCatalog::SetSource(nullptr);  // fonts are known only as long as the application lives
+    LFontFamilyCatalog::SetSource(nullptr);  // fonts can only be listed while the application exists
     impl_->native.reset();
     qInstallMessageHandler(printMessage);
     current = nullptr;
@@ -201,14 +204,14 @@ App::~App() {
 int App::run() {
     loop::letWait(true);
     while (!quitting) loop::turn(true);
-    quitting = false;  // what still asks the user something at the end may turn the loop again
+    quitting = false;  // questions to the user at the end may run the loop again
     loop::letWait(false);
     return 0;
 }
 
 void App::quit() {
     quitting = true;
-    impl_->native->exit();  // Qt's own loops, of its panels and menus
+    impl_->native->exit();  // ends the loops that Qt runs for its own panels and menus
 }
 
 void App::setIcon(const Image& icon) { QGuiApplication::setWindowIcon(iconOf(icon)); }
@@ -233,11 +236,12 @@ void bury(QObject* object) {
         widget->hide();
         widget->setParent(nullptr);
     }
-    // Outside every event Qt would keep it for the next exec(), which may never come.
+    // Outside of events, Qt would keep the object until the next exec(), which may never come.
     if (delivering) {
         object->deleteLater();
-    } else if (loop::turning()) {  // Qt tells of the keyboard's moves without an event, and goes on with the window
-        post([later = std::shared_ptr<QObject>(object, bury)] {});  // at the end of the program, too
+    } else if (loop::turning()) {  // Qt reports changes of focus outside of events, and still uses the window then
+        // Deleted after the call, or at the end of the program.
+        post([later = std::shared_ptr<QObject>(object, bury)] {});
     } else {
         delete object;
     }

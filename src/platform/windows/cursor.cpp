@@ -16,7 +16,7 @@ constexpr Qt::CursorShape kShapes[] = {
     Qt::SizeHorCursor,  Qt::SizeVerCursor,    Qt::SizeVerCursor, Qt::SizeVerCursor,
 };
 
-std::optional<QCursor> chosen;  // by Cursor::set
+std::optional<QCursor> chosen;  // the cursor from Cursor::set
 int hidden = 0;
 bool overriding = false;
 

@@ -1,5 +1,6 @@
-// Outgoing drags run in a loop of our own: Qt's don't work without a desktop, and the data stays inside the program
-// anyway. Incoming ones are Qt's events. Both look for their target, and talk to it, through `Target`.
+// Drags from this program run in our own loop, since those of Qt need a desktop, and the data stays inside the program
+// anyway. Drags from other programs arrive as Qt's events. Both use `Target` to find the view under the pointer, and to
+// notify it.
 #include "platform/windows/drag.h"
 
 #include <QApplication>
@@ -20,16 +21,17 @@ namespace platform {
 
 namespace {
 
-constexpr double kRepeat = 0.05;  // seconds between moves while the pointer rests
+constexpr double kRepeat = 0.05;  // seconds between calls of dragMoved while the pointer rests
 constexpr const char* kFiles = "text/uri-list";
 constexpr uint8_t kEscapeKey = 53;
 
 std::string noData(int, const std::string&) { return {}; }
 
-// The view under the pointer that hears of a drag: entered, moved, then left or dropped on, then ended.
+// The view under the pointer that accepts the dragged data. It is notified in this order: entered, moved, then left or
+// dropped on, then ended.
 class Target {
 public:
-    // Whether a drop here is welcome.
+    // Returns the operation that a drop would have here; 0 if it isn't accepted.
     int move(Window* window, DragInfo info) {
         info_ = std::move(info);
         const Ref<View> found(window ? find(*window) : nullptr);
@@ -50,7 +52,7 @@ public:
 
     int drop() {
         if (!operation_) leave();
-        const DragInfo info = info_;  // the handler may turn the loop, and the next drag come in
+        const DragInfo info = info_;  // a copy, since the handler may run the loop, in which another drag can start
         const int welcome = operation_;
         const Ref<View> view = forget();
         if (!view) return 0;
@@ -68,7 +70,7 @@ public:
 
     const DragInfo& info() const { return info_; }
 
-    // What another program offers can be read only while it tells of its drag.
+    // Data of another program can only be read while Qt handles an event of its drag.
     void closeData() { info_.data = noData; }
 
 private:
@@ -124,7 +126,8 @@ private:
     const Image image_;
 };
 
-// The topmost window there that takes input. Panels lie above the others, and those used last above the rest.
+// The topmost window at this place that takes input. Panels are above other windows; otherwise, the window that was
+// used last is on top.
 Window* windowAt(Point screen) {
     Window* found = nullptr;
     for (Window* window : Window::Impl::all()) {
@@ -159,7 +162,7 @@ public:
         while (!done_ && !loop::quitting()) loop::turn(true);
         if (imageWindow_) imageWindow_->close();
         QApplication::restoreOverrideCursor();
-        if (dropped_) return target_.drop();  // only now: what takes it may ask the user something
+        if (dropped_) return target_.drop();  // not earlier, since the view may open a dialog
         target_.leave();
         return 0;
     }
@@ -264,7 +267,7 @@ bool takeDrag(const QObject* nativeWindow, QEvent& event) {
     auto& drag = static_cast<QDropEvent&>(event);
     const QMimeData& data = *drag.mimeData();
     const Point origin = window->impl().contentOrigin();
-    // Each look at the data asks the other program: once is enough for all the moves.
+    // Each time the data is examined, the other program has to answer. So moves reuse the result of the first event.
     DragInfo info = event.type() == QEvent::DragMove ? target.info() : describe(data);
     info.window = {drag.position().x() - origin.x, drag.position().y() - origin.y};
     info.data = [&data](int item, const std::string& format) {

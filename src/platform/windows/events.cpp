@@ -34,36 +34,38 @@ struct EventFilter::Impl {
 namespace {
 
 constexpr int kButtons = 3;
-constexpr double kClickDistance = 5;  // points, between the presses of a double click
-constexpr int kNotch = 120;           // Qt's measure of a step of the wheel
+constexpr double kClickDistance = 5;  // the largest distance between the presses of a double click, in points
+constexpr int kNotch = 120;           // Qt's number for one notch of the wheel
 constexpr uint8_t kNoKey = 0xFF;
-constexpr quint64 kLongestRepeatDelay = 2000;  // milliseconds, as desktops let people set it
+constexpr quint64 kLongestRepeatDelay = 2000;  // in milliseconds; the longest that desktops let users choose
 
 struct {
-    const MouseEvent* mouse = nullptr;  // being handled
+    const MouseEvent* mouse = nullptr;  // the event that is being handled
     const KeyEvent* key = nullptr;
     std::vector<std::shared_ptr<EventFilter::Impl>> filters;
 
     Weak<View> capture;
-    Weak<View> pressed[kButtons];     // where the drags and the release go
-    std::vector<Weak<View>> hovered;  // those that got Enter
+    Weak<View> pressed[kButtons];     // for each button: the view that gets the drags and the release
+    std::vector<Weak<View>> hovered;  // the views that got Enter, and no Exit yet
 
     Point pointer;        // on the screen
-    Point inWindow;       // with the menu bar
-    bool inside = false;  // a window of ours; elsewhere the pointer moves unseen
+    Point inWindow;       // in the native window, which includes the menu bar
+    bool inside = false;  // true if the pointer is over one of our windows; elsewhere, we get no events
     unsigned held = 0, mods = 0;
     uint8_t keyHeld = kNoKey;
-    std::array<quint64, 256> keysDown{};  // when X last told of these scan codes; 0: they are up
-    const QKeyEvent* repeat = nullptr;    // the latest press, if a held key made it
-    QPointer<QObject> keyPressedIn;       // the native window that got the press before
+    std::array<quint64, 256> keysDown{};  // for each scan code: the time of the last press; 0 if the key is up
+    const QKeyEvent* repeat = nullptr;    // the latest key press, if it is a repeat of a held key
+    QPointer<QObject> keyPressedIn;       // the native window that got the first press of the held key
     int clicks = 0, clickButton = 0;
     Point clickAt;
     double clickTime = 0;
-    bool newPress = false;        // Qt tells of the second press of a double click twice
-    bool menuPressTaken = false;  // the right press that Qt's context menu would follow
+    // False after the press was handled, since Qt sends the second press of a double click twice.
+    bool newPress = false;
+    bool menuPressTaken = false;  // true if a view has handled the right press; Qt mustn't open its context menu then
 } state;
 
-// The event being handled, for the time it lives. Afterwards that is again the one that has opened a nested loop.
+// Sets the event that is being handled, as long as this object exists. Afterwards, that is again the event which has
+// started a nested loop.
 class Current {
 public:
     explicit Current(const MouseEvent& event) { state.mouse = &event, state.key = nullptr; }
@@ -94,7 +96,8 @@ bool filtersTake(const Event& event, std::function<bool(const Event&)> EventFilt
     return false;
 }
 
-// The Qt event behind ours, and the widget it was sent to. Text fields and the like get it from here.
+// The Qt event from which ours was made, and the widget to which it was sent. Embedded widgets, such as text fields,
+// get it through pass().
 struct Native {
     QWidget& widget;
     QEvent& event;
@@ -108,15 +111,15 @@ struct Native {
     }
 };
 
-// To the view, then to its parents, until one takes it. `begun`: they know of the press, so they hear of its end even
-// if disabled by now.
+// Offers the event to the view, then to its parents, until one handles it. `begun` is true for drags and releases:
+// views that got the press also get these if they have been disabled since.
 bool offer(View* view, const MouseEvent& event, Native& native, bool begun) {
     const Ref<Window> window(event.target);
     for (Ref<View> at(view); at; at = at->parent()) {
         if (!begun && !at->enabled()) continue;
         if (at->impl().mouse(event)) return true;
         if (native.isIn(*at) && native.pass()) return true;
-        if (!at->window()) return true;  // its own handler has closed the window
+        if (!at->window()) return true;  // the handler has closed the window
     }
     return false;
 }
@@ -131,7 +134,8 @@ void offerAlone(View& view, MouseEvent event) {
 
 View* contentAt(const Window& window, Point p) { return window.content() ? viewAt(*window.content(), p) : nullptr; }
 
-// Enter and Exit. During a press and under a capture only that view hears them; the others are told at the end.
+// Sends Enter and Exit events. During a press or a capture, only the view that was pressed, or holds the capture, gets
+// them; all others get theirs afterwards.
 void hover(View* at, const MouseEvent& event) {
     View* const only = state.capture ? state.capture.get() : state.held ? state.pressed[lowestHeld()].get() : nullptr;
     const bool frozen = state.capture || state.held;
@@ -175,7 +179,8 @@ void press(Window& window, const MouseEvent& event, Native& native) {
     pressed = hit;
     if (event.button != 2 && hit->enabled() && hit->impl().acceptsFocus() && window.setFocus(hit))
         window.impl().focusClicked = true;
-    // The end of an edit runs commands: they may have taken the view away, or a dialog may have seen the release.
+    // A change of focus ends an edit, which runs commands. They may have removed the view, or opened a dialog that got
+    // the release.
     if (pressed.get() != hit || !buttonHeld(event.button)) {
         pressed = {};
         return;
@@ -184,7 +189,8 @@ void press(Window& window, const MouseEvent& event, Native& native) {
     if (event.button == 1) state.menuPressTaken = taken;
 }
 
-// A release that went to another window: the view of the press must not wait for it for ever.
+// If the release of a button went to another window, sends it to the pressed view now. Otherwise, the view would wait
+// for it forever.
 void endLostPresses(const MouseEvent& event) {
     for (int button = 0; button < kButtons; ++button) {
         if (state.held & 1u << button || (event.kind == MouseEvent::Up && event.button == button)) continue;
@@ -219,7 +225,8 @@ void handleMouse(Window& window, MouseEvent event, Native& native) {
     if (event.kind == MouseEvent::Up && !state.held) hover(contentAt(window, event.window), event);
 }
 
-// Places come from the native window's event: while Qt looks for the widget, it overwrites those of its own one.
+// Positions come from the event of the native window. Those of the widget's event can't be used, since Qt changes them
+// while it looks for the widget.
 MouseEvent mouseEvent(Window& window, MouseEvent::Kind kind) {
     MouseEvent event;
     event.kind = kind;
@@ -238,7 +245,7 @@ bool isMenuBar(const QWidget& widget, const Window& window) {
 
 bool mouse(QWidget& widget, QMouseEvent& native) {
     Window* const window = Window::Impl::of(&widget);
-    if (!window) return false;  // Qt's menus and panels
+    if (!window) return false;  // a menu or panel of Qt
     const Ref<Window> held(window);
     MouseEvent event = mouseEvent(*window, state.held ? MouseEvent::Drag : MouseEvent::Move);
     if (native.type() == QEvent::MouseMove) {
@@ -257,7 +264,7 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
     if (!window->enabled()) return true;
     Native through{widget, native};
     handleMouse(*window, event, through);
-    if (event.kind == MouseEvent::Move && !through.passed) return false;  // Qt waits to show a tool tip
+    if (event.kind == MouseEvent::Move && !through.passed) return false;  // Qt needs the event for tool tips
     return true;
 }
 
@@ -268,7 +275,8 @@ bool wheel(QWidget& widget, QWheelEvent& native) {
     if (!window->enabled()) return true;
     MouseEvent event = mouseEvent(*window, MouseEvent::Wheel);
     const QPoint angle = native.angleDelta();
-    const bool points = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";  // X makes them up
+    // Under X11, pixelDelta() isn't a real distance.
+    const bool points = !native.pixelDelta().isNull() && QGuiApplication::platformName() != "xcb";
     event.precise = points || angle.x() % kNotch || angle.y() % kNotch;
     const QPointF notches = QPointF(angle) / kNotch;
     const QPointF delta = points          ? QPointF(native.pixelDelta())
@@ -292,7 +300,8 @@ bool pressDefault(View& view, const KeyEvent& event) {
     return false;
 }
 
-// The menu bar of this window, else of its owners, else the program's.
+// Runs a shortcut of this window's menu bar. If the window has none, its parents' menu bar is used, otherwise that of
+// the window used last.
 bool menuTakes(Window& window, const KeyEvent& event) {
     for (Window* at = &window; at; at = at->impl().parent.get()) {
         if (at->impl().shortcuts) return at->impl().shortcuts(event);
@@ -308,7 +317,8 @@ void handleKey(Window& window, const KeyEvent& event, Native& native) {
     if (filtersTake(event, &EventFilter::Impl::key) || !window.enabled()) return;
 
     const Ref<View> focus(window.focus());
-    const bool isTyping = !(event.mods & (Command | Option | ControlKey));  // no shortcut while a field takes it
+    // A text field gets such keys before the menu.
+    const bool isTyping = !(event.mods & (Command | Option | ControlKey));
     if (event.kind == KeyEvent::Down) {
         if (window.impl().keyEquivalent(event)) return;
         for (Ref<View> at(focus); at; at = at->parent()) {
@@ -321,7 +331,7 @@ void handleKey(Window& window, const KeyEvent& event, Native& native) {
         if (at->impl().key(event)) return;
         if (native.isIn(*at) && native.pass()) return;
     }
-    // Escape closes a panel, whatever it means in the window that has the menu.
+    // Other menu bars don't get such keys: Escape has to close a panel, even if it is a shortcut in the main window.
     const auto& ownMenu = window.impl().shortcuts;
     if (isTyping && event.kind == KeyEvent::Down && ownMenu && ownMenu(event)) return;
     if (window.impl().key(event) || event.kind != KeyEvent::Down) return;
@@ -345,9 +355,10 @@ bool key(QWidget& widget, QKeyEvent& native) {
     Window* const window = Window::Impl::of(&widget);
     if (!window) return false;
     const auto* const bar = qobject_cast<const QMenuBar*>(&widget);
-    if (isMenuBar(widget, *window) && !(bar && !bar->activeAction())) return false;  // it keeps the focus after use
+    // After it was used, the menu bar keeps Qt's focus, but keys are for the window again.
+    if (isMenuBar(widget, *window) && !(bar && !bar->activeAction())) return false;
     if (native.type() == QEvent::KeyRelease && native.isAutoRepeat()) return true;
-    // A key that has closed a dialog, and is still held, must not close the window behind it, too.
+    // If a key has closed a dialog and is still held, its repeats mustn't close the window behind the dialog, too.
     const bool isRepeat = state.repeat == &native;
     if (isRepeat && state.keyPressedIn != widget.window()->windowHandle()) return true;
     const Ref<Window> held(window);
@@ -359,7 +370,7 @@ bool key(QWidget& widget, QKeyEvent& native) {
     return true;
 }
 
-// What the native windows tell of buttons and keys, also while a menu is open or a window is blocked.
+// Events of native windows: they also come while a menu is open or a window is blocked.
 
 void watchKey(const QKeyEvent& native) {
     const KeyEvent event = input::keyEvent(native);
@@ -371,8 +382,8 @@ void watchKey(const QKeyEvent& native) {
     }
 }
 
-// X doesn't mark the repeats of a held key, but tells of no release before them. After a longer pause another program
-// has seen the release.
+// X11 doesn't mark repeats of a held key, but sends no release before them. So a second press without a release is a
+// repeat. If it comes after a long pause, another program got the release, and it is a new press.
 void watchRepeats(QObject* window, const QKeyEvent& native) {
     const bool isPress = native.type() == QEvent::KeyPress;
     quint64& down = state.keysDown[native.nativeScanCode() % state.keysDown.size()];
@@ -416,7 +427,7 @@ void watch(QObject* window, QEvent* event) {
             watchRepeats(window, *static_cast<QKeyEvent*>(event));
             watchKey(*static_cast<QKeyEvent*>(event));
             break;
-        case QEvent::FocusOut: state.keyHeld = kNoKey; break;  // another program sees the release
+        case QEvent::FocusOut: state.keyHeld = kNoKey; break;  // another program gets the release
         case QEvent::Leave:
             state.inside = false;
             if (Window* left = Window::Impl::of(window)) {

@@ -10,8 +10,9 @@ namespace platform {
 
 namespace {
 
-// One notifier for a descriptor, however many wait for it: Qt forgets one of two. It switches itself off when it fires,
-// since nobody reads the descriptor before the caller gets its turn, and a ready one would keep the loop spinning.
+// Each descriptor has a single notifier, even if several objects wait for it, since Qt ignores a second one. The
+// notifier switches itself off when the descriptor is ready. Otherwise the loop would be notified again and again,
+// since the caller can read the descriptor only after the loop has returned.
 struct Watch {
     std::unique_ptr<QSocketNotifier> notifier;
     int users = 0;

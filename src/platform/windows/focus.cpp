@@ -1,5 +1,5 @@
-// Which view has the keyboard. Qt's own focus only follows: it lies on the embedded widget of the focus view, else on
-// the window.
+// The focus: which view of a window gets the keys. Qt's own focus only follows it: to the widget that is embedded in
+// the view or, if there is none, to the window.
 #include <algorithm>
 
 #include "platform/windows/input.h"
@@ -32,13 +32,13 @@ bool Window::setFocus(View* view) {
     if (view && view->window() != this) return false;
     if (old && view) {
         if (!old->impl().mayLoseFocus()) return false;
-        if (focus() != old.get()) return focus() == view;  // it has given the focus away itself
+        if (focus() != old.get()) return focus() == view;  // the old view has moved the focus itself
     }
 
     impl_->focus = nullptr;
     if (old) {
         old->update();
-        old->impl().focusLost();  // ends the edit, whose commands may do anything
+        old->impl().focusLost();  // ends an edit, whose commands may change anything
     }
     if (focus()) return focus() == view;
     if (view && view->window() != this) return false;
@@ -55,7 +55,8 @@ bool Window::setFocus(View* view) {
 }
 
 void Window::moveFocus(bool forward) {
-    const input::WithoutMouse byItself;  // a click may have opened the window, but it went elsewhere
+    // A click may be the reason for this call, but it didn't hit the view that gets the focus.
+    const input::WithoutMouse byItself;
     std::vector<View*> order;
     if (impl_->content) collect(*impl_->content, order);
     if (order.empty()) return;

@@ -1,4 +1,5 @@
-// Keys are known by their place on a US keyboard, so that Ctrl+C is the same key under every layout.
+// Converts Qt's key events. Keys are identified by their place on a US keyboard, so that Ctrl+C is the same key under
+// every layout.
 #include <QKeyEvent>
 #include <algorithm>
 #include <iterator>
@@ -14,7 +15,7 @@ constexpr uint8_t kUnknown = 0xFF;
 
 struct TypingKey {
     uint8_t code;
-    uint8_t scan;  // of Linux, 8 more than the kernel's
+    uint8_t scan;  // the scan code of X11 and Wayland: the kernel's code plus 8
     char plain, shifted;
 };
 constexpr TypingKey kTypingKeys[] = {
@@ -104,7 +105,7 @@ unsigned input::modifiers(int qt) {
 }
 
 KeyEvent input::keyEvent(const QKeyEvent& event) {
-    constexpr quint32 kNativeCapsLock = 2;  // X11 and Wayland agree
+    constexpr quint32 kNativeCapsLock = 2;  // the same under X11 and Wayland
     KeyEvent result;
     result.kind = event.type() == QEvent::KeyPress ? KeyEvent::Down : KeyEvent::Up;
     result.repeat = event.isAutoRepeat();
@@ -122,7 +123,8 @@ KeyEvent input::keyEvent(const QKeyEvent& event) {
     const QString text = event.text();
     if (!text.isEmpty() && text.at(0).isPrint()) result.text = fromQt(text);
 
-    // A Latin layout says itself what stands on the key, but with Shift it tells of the upper row.
+    // With a Latin layout, the event contains the character on the key. With Shift, however, it contains the upper one
+    // of two signs; then the place of the key decides.
     const TypingKey* place = placeOf(event);
     if (place) result.code = place->code;
     const int own = event.key();

@@ -15,7 +15,8 @@ namespace platform {
 namespace {
 
 constexpr int kSignals[] = {SIGTERM, SIGHUP, SIGINT};
-constexpr unsigned kLongestSeconds = 5;  // for a main thread that doesn't turn its loop
+// Then the signal ends the program, even if the main thread doesn't run its loop.
+constexpr unsigned kLongestSeconds = 5;
 
 LastChance* current = nullptr;
 int wakeUp = -1;
@@ -44,7 +45,7 @@ struct LastChance::Impl {
 LastChance::LastChance(std::function<void()> save) {
     if (wakeUp < 0) {
         wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-        // Qt calls exit when it loses the display. What is open still stands then.
+        // Qt calls exit() when it loses the connection to the display. All objects still exist then.
         std::atexit([] {
             if (current) current->impl_->run();
         });
@@ -58,7 +59,7 @@ LastChance::LastChance(std::function<void()> save) {
     });
     struct sigaction action {};
     action.sa_handler = onSignal;
-    action.sa_flags = SA_RESTART | SA_RESETHAND;  // a second one ends the program at once
+    action.sa_flags = SA_RESTART | SA_RESETHAND;  // a second signal ends the program at once
     for (const int number : kSignals) sigaction(number, &action, nullptr);
 }
 

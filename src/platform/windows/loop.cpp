@@ -20,7 +20,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr double kForever = 1e6;  // seconds; what is longer needs no time-out
+constexpr double kForever = 1e6;  // in seconds; longer waits need no time-out
 
 constexpr auto kCallEvent = static_cast<QEvent::Type>(QEvent::User);
 constexpr auto kTimerEvent = static_cast<QEvent::Type>(QEvent::User + 1);
@@ -35,7 +35,7 @@ struct CallEvent : QEvent {
     std::function<void()> call;
 };
 
-// A worker that waits for the main thread.
+// A thread that waits for the main thread in postWait.
 struct Waiter {
     enum State { Pending, Begun, Cancelled };
     std::atomic<State> state = Pending;
@@ -57,8 +57,8 @@ struct Timer::Impl {
 
 namespace {
 
-// All timers hang on one native one, which only posts an event: Qt doesn't fire a timer again while its slot runs, so
-// a callback with a nested loop would hold up all others.
+// All timers share one timer of Qt, which only posts an event. Qt doesn't fire a timer again while its handler is
+// running. So a callback that was called by the handler, and ran a nested loop, would stop all other timers.
 class Receiver : public QObject {
 public:
     void arm(Clock::time_point first) {
@@ -75,7 +75,7 @@ public:
         posted_ = true;
     }
 
-    QBasicTimer timeout;  // of runOnce
+    QBasicTimer timeout;  // limits the wait of runOnce
 
 protected:
     bool event(QEvent* event) override;
@@ -86,15 +86,15 @@ private:
 };
 
 struct Shared {
-    std::mutex lock;  // for what follows up to the blank line
+    std::mutex lock;  // protects the members up to the blank line
     Receiver* receiver = nullptr;
     std::multimap<Clock::time_point, std::shared_ptr<Timer::Impl>> timers;
     std::vector<std::shared_ptr<Waiter>> waiters;
     bool ended = true;
 
-    // main thread
-    int turns = 0;         // nested
-    bool mayNest = false;  // the event that is being handled has turned no loop yet
+    // Only used on the main thread.
+    int turns = 0;         // the number of running loops, one inside the other
+    bool mayNest = false;  // true if the event that is being handled has run no nested loop yet
     uint64_t events = 0;
     bool discarding = false;
 };
@@ -108,7 +108,7 @@ void postCall(std::function<void()> call) {
     if (shared().receiver) QCoreApplication::postEvent(shared().receiver, new CallEvent(std::move(call)));
 }
 
-void armFirst() {  // with the lock held, on the main thread
+void armFirst() {  // called on the main thread, with the lock held
     if (shared().receiver && !shared().timers.empty()) shared().receiver->arm(shared().timers.begin()->first);
 }
 
@@ -135,7 +135,8 @@ bool Receiver::event(QEvent* event) {
         ++shared().events;
         std::function<void()> call;
         {
-            // Also held by the poster: the thread sanitizer doesn't see Qt's own lock.
+            // The thread that has posted the call holds this lock, too. Qt has its own lock, but the thread sanitizer
+            // can't see that.
             std::lock_guard guard(shared().lock);
             call = std::move(static_cast<CallEvent*>(event)->call);
         }
@@ -176,7 +177,7 @@ void loop::end() {
         std::lock_guard guard(shared().lock);
         std::swap(receiver, shared().receiver);
     }
-    delete receiver;  // and the calls that nobody will run
+    delete receiver;  // also deletes calls that were never run
 }
 
 void loop::countEvent(const QObject* receiver) {
@@ -209,7 +210,7 @@ void loop::turn(bool wait) {
         const auto& timers = shared().timers;
         if (!timers.empty() && timers.begin()->first <= Clock::now()) shared().receiver->postTimerEvent();
     }
-    // What was posted since the current event began doesn't wake Qt in a nested loop.
+    // A nested loop doesn't wake up for events that were posted since the current event began. So it is woken here.
     if (std::exchange(shared().mayNest, false)) QAbstractEventDispatcher::instance()->wakeUp();
     ++shared().turns;
     QAbstractEventDispatcher::instance()->processEvents(wait ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);

@@ -28,8 +28,8 @@ QString textOf(const MenuItem& item) {
     return item.keyText.empty() ? text : text + '\t' + toQt(item.keyText);
 }
 
-// Qt's actions for the items of a menu, in a menu of Qt's or in a bar. An item that stays keeps its action, since its
-// submenu may be open.
+// Creates Qt's actions for the items of a menu, in a QMenu or QMenuBar. Items that stay in the menu keep their action,
+// since their submenu may be open.
 class Actions {
 public:
     Actions(QWidget& holder, Chosen chosen) : holder_(holder), chosen_(std::move(chosen)) {}
@@ -57,7 +57,7 @@ public:
     NativeMenu(Ref<Menu> menu, const Chosen& chosen, QWidget* parent)
         : QMenu(parent), menu_(std::move(menu)), actions_(*this, chosen) {
         setToolTipsVisible(true);
-        setAttribute(Qt::WA_NoMouseReplay);  // a press beside it closes it and does no more
+        setAttribute(Qt::WA_NoMouseReplay);  // a press beside the menu only closes it
         actions_.follow(*menu_);
         edited_ = menu_->edited.Connect([this] { actions_.follow(*menu_); });
         connect(this, &QMenu::aboutToShow, [this] {
@@ -76,7 +76,7 @@ public:
     }
 
 private:
-    // Escape leaves the bar, too. Qt would give it the keyboard, and the next shortcuts would go nowhere.
+    // Escape also leaves the menu bar. Otherwise, Qt would give it the keyboard, and the next shortcuts wouldn't work.
     void keyPressEvent(QKeyEvent* event) override {
         QMenu::keyPressEvent(event);
         if (event->key() != Qt::Key_Escape || isVisible()) return;
@@ -127,12 +127,13 @@ void Actions::removeLast() {
     rows_.pop_back();
 }
 
-// `open` shows it.
+// Shows the menu with `open`, waits until it is closed, and returns the chosen item.
 Ref<MenuItem> choose(Menu& menu, View& forView, const std::function<void(NativeMenu&)>& open) {
     const Ref<View> heldView(&forView);
     const Ref<Window> window(forView.window());
     Ref<MenuItem> chosen;
-    // Its window's child, or a modal window would block it; deleted with it, too.
+    // A child of the view's window, since a modal window would block it otherwise. It can be deleted together with the
+    // window.
     const QPointer<NativeMenu> native = new NativeMenu(
         &menu, [&chosen](const Ref<MenuItem>& item) { chosen = item; }, window ? window->impl().widget : nullptr);
     open(*native);
@@ -176,7 +177,7 @@ private:
 
 void callAction(const Ref<MenuItem>& item) {
     if (!item->action) return;
-    const auto action = item->action;  // it may edit the item
+    const auto action = item->action;  // a copy, since the action may change the item
     action(*item);
 }
 
@@ -201,7 +202,8 @@ Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
 
 void Menu::changed() {
     for (const Ref<MenuItem>& item : items) {
-        if (item->menu() != this) item->menu_ = this;  // as menus are built, most have it already
+        // Most items already have it, and setting it again would be slower.
+        if (item->menu() != this) item->menu_ = this;
         if (item->submenu) item->submenu->parent_ = this;
     }
     edited.Notify();

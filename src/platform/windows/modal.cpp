@@ -10,9 +10,10 @@ namespace platform {
 
 namespace {
 
-std::vector<Window*> blocking;  // the windows of all runs and sessions, the innermost last
+std::vector<Window*> blocking;  // the windows of all modal runs and sessions; the innermost is the last
 
-// Qt looks at a window's modality only when it shows. Windows of the modal level have it from the start.
+// Makes a window modal, so that it blocks the others. Qt applies this only when the window is shown, so a visible one
+// is hidden and shown again. Windows with Level::Modal don't need it: they are modal from the start.
 class Blocker {
 public:
     explicit Blocker(Window& window) : window_(&window) {
@@ -57,7 +58,7 @@ Window* modalWindow() { return blocking.empty() ? nullptr : blocking.back(); }
 struct ModalSession::Impl {
     explicit Impl(Window& window) : window(&window), blocker(window) {}
 
-    // Between passes the caller works for long, so the window must have come up in the first one.
+    // The caller may work for a long time before the next pass, so the window has to be visible after the first one.
     void waitUntilPainted() {
         using Clock = std::chrono::steady_clock;
         constexpr double kStep = 0.01;  // seconds

@@ -15,7 +15,7 @@ Object::~Object() = default;
 void Object::Destroy() const {
     if (!built_) return;
     *self_ = nullptr;
-    Retain();  // a destructor may hand out pointers to the object once more; they mustn't delete it again
+    Retain();  // destructors may create Refs to the object again, whose release mustn't delete it a second time
     LCounted::Destroy();
 }
 
@@ -32,7 +32,7 @@ int64_t Object::word(const void* key) const {
 
 void Object::setObject(const void* key, Ref<Object> value) {
     if (!bag_) bag_ = std::make_unique<Bag>();
-    std::swap(bag_->objects[key], value);  // the old one goes when the bag is in order again
+    std::swap(bag_->objects[key], value);  // the old value is released last, since its destructor may use the bag
 }
 
 Object* Object::object(const void* key) const {

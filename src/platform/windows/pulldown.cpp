@@ -41,7 +41,7 @@ void PullDown::setBordered(bool bordered) {
 
 MenuItem* PullDown::chosen() const { return state_->chosen.get(); }
 
-// The mark in the menu is at the item that the control shows. With a title of its own it shows none.
+// The menu has a mark at the item that the control shows. If the control has its own title, no item has a mark.
 void PullDown::choose(MenuItem* item) {
     const bool marks = state_->title.empty();
     if (marks && chosen()) chosen()->on = false;

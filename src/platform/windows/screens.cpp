@@ -22,7 +22,7 @@ Rect ours(const QRect& r) {
     return {at.x, at.y, static_cast<double>(r.width()), static_cast<double>(r.height())};
 }
 
-// Our own windows without their dialogs, for desktops where no program may see more.
+// An image of our own windows, without dialogs. It is used under Wayland, where programs can't read the screen.
 QPixmap grabWindows(const QScreen& screen, const QRect& area) {
     QPixmap image(area.size() * screen.devicePixelRatio());
     image.setDevicePixelRatio(screen.devicePixelRatio());

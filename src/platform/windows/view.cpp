@@ -21,7 +21,7 @@ namespace platform {
 
 namespace {
 
-int drawing = 0;  // views on the stack
+int drawing = 0;  // the number of draw() calls that are running
 
 Rect intersection(Rect a, Rect b) {
     const double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
@@ -33,7 +33,7 @@ Rect moved(Rect r, Point by) { return {r.x + by.x, r.y + by.y, r.w, r.h}; }
 
 }  // namespace
 
-// The native side
+// The Qt side
 
 void ViewWidget::paintEvent(QPaintEvent* event) {
     if (!view) return;
@@ -75,7 +75,7 @@ void View::Impl::embed(QWidget* embedded) {
     QList<QWidget*> parts = native->findChildren<QWidget*>();
     for (QWidget* part : parts << native) {
         part->setFocusPolicy(Qt::NoFocus);
-        part->setContextMenuPolicy(Qt::NoContextMenu);  // Qt's own are in English
+        part->setContextMenuPolicy(Qt::NoContextMenu);  // Qt's context menus are in English
     }
     native->lower();
     native->show();
@@ -102,7 +102,7 @@ void View::Impl::place() {
         const Insets& in = nativeInsets;
         native->setGeometry(
             QRectF(shift.x + in.l, shift.y + in.t, frame.w - in.l - in.r, frame.h - in.t - in.b).toRect());
-        if (scrollArea && !scrollArea->isVisible()) {  // Qt would lay it out when it shows
+        if (scrollArea && !scrollArea->isVisible()) {  // Qt would lay out the area only when it is shown
             QResizeEvent now(scrollArea->size(), scrollArea->size());
             QCoreApplication::sendEvent(scrollArea, &now);
         }
@@ -141,9 +141,9 @@ View::~View() {
         const Weak<View> child(impl_->children.back());
         child->impl().parent = nullptr;
         impl_->children.pop_back();
-        if (child) child->impl().widget->setParent(nullptr);  // others still hold it
+        if (child) child->impl().widget->setParent(nullptr);  // somebody else still has a Ref to the child
     }
-    // When the parent is being destroyed, too, its widget takes this one along.
+    // If the parent is being deleted, too, its widget deletes this one.
     const auto* above = dynamic_cast<const ViewWidget*>(impl_->widget->parentWidget());
     if (!above || above->view) bury(impl_->widget);
 }
@@ -172,7 +172,7 @@ void View::insert(Ref<View> child, int index) {
         std::erase(children, child);
     } else {
         child->remove();
-        if (added.parent || added.window) return;  // a command of its own has put it elsewhere
+        if (added.parent || added.window) return;  // a command, run by remove(), has put the view somewhere else
     }
 
     const size_t place = index < 0 ? children.size() : std::min(static_cast<size_t>(index), children.size());
@@ -197,7 +197,7 @@ void View::remove() {
     if (Window* holder = impl_->window) holder->setContent(nullptr);
     if (!parent) return;
     input::forget(*this);
-    if (impl_->parent != parent) return;  // a command that ran at the end of an edit was first
+    if (impl_->parent != parent) return;  // the end of an edit has run a command that has already removed the view
     std::erase(parent->impl_->children, held);
     impl_->parent = nullptr;
     impl_->widget->setParent(nullptr);
@@ -307,7 +307,7 @@ Rect View::alignToPixels(Rect r) const {
     return {x, y, align(r.right(), origin.x) - x, align(r.bottom(), origin.y) - y};
 }
 
-// Odds and ends
+// Other functions
 
 QString toolTipText(const std::string& text) {
     const QString plain = toQt(text);
@@ -317,7 +317,7 @@ QString toolTipText(const std::string& text) {
 void View::setToolTip(std::string text) {
     const QString now = toolTipText(text), before = impl_->widget->toolTip();
     if (now == before) return;
-    if (!before.isEmpty() && QToolTip::text() == before) QToolTip::hideText();  // the pointer is on another part
+    if (!before.isEmpty() && QToolTip::text() == before) QToolTip::hideText();  // the old text is no longer true
     impl_->widget->setToolTip(now);
 }
 

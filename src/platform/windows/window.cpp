@@ -24,27 +24,28 @@ namespace {
 
 constexpr double kResizeOver = 0.2;  // seconds after the last step
 
-std::vector<Window*> windows;  // those that were key last stand at the end
-Window* keyed = nullptr;       // takes the keys
+std::vector<Window*> windows;  // in the order in which they last had the keyboard; the latest is at the end
+Window* keyed = nullptr;       // the key window: it has the keyboard
 Window* lastMain = nullptr;
-Weak<Window> awaited;    // the last to ask the desktop for the keys
-Weak<Window> heir;       // gets them after the key window has gone, even if the desktop first gives them to another
-QMargins titledMargins;  // what the window manager puts around those that it has answered for
+Weak<Window> awaited;  // the last window that has requested the keyboard
+// Gets the keyboard after the key window was closed, even if the desktop first chooses another window.
+Weak<Window> heir;
+QMargins titledMargins;  // the size of title bars and borders, as known from other windows
 
 QSize roundedSize(Size s) { return {std::max(1, qRound(s.w)), std::max(1, qRound(s.h))}; }
 
-// Whether other windows show through what is transparent in ours. Elsewhere that is black.
+// True if the desktop can show transparent windows. Otherwise, their transparent parts are black.
 bool areWindowsBlended() {
     if (QGuiApplication::platformName() != "xcb") return true;
     QPlatformNativeInterface& qt = *QGuiApplication::platformNativeInterface();
     return qt.nativeResourceForScreen("compositingEnabled", QGuiApplication::primaryScreen());
 }
 
-// For desktops that can't show what lies behind: the window ends where it would be transparent.
+// For desktops that can't show transparent windows: gives the window a shape without its transparent parts.
 void cutOutTransparentParts(QWidget& widget) {
     QImage seen(widget.size(), QImage::Format_ARGB32_Premultiplied);
     seen.fill(Qt::transparent);
-    widget.render(&seen, {}, {}, QWidget::DrawChildren | QWidget::IgnoreMask);  // not by the mask of the text before
+    widget.render(&seen, {}, {}, QWidget::DrawChildren | QWidget::IgnoreMask);  // without the mask of an earlier text
     std::vector<QRect> runs;
     for (int y = 0; y < seen.height(); ++y) {
         for (int x = 0, end = 0; x < seen.width(); x = end + 1) {
@@ -57,7 +58,7 @@ void cutOutTransparentParts(QWidget& widget) {
     widget.setMask(shape);
 }
 
-// The one used last that takes input.
+// The window used last that takes input.
 Window* topWindow(const Window* except) {
     const auto found = std::find_if(windows.rbegin(), windows.rend(), [except](const Window* other) {
         return other != except && other->isVisible() && other->enabled() && !other->impl().blocked &&
@@ -73,7 +74,7 @@ bool isWayland() { return QGuiApplication::platformName().startsWith("wayland");
 Window* keyWindow() { return keyed; }
 Weak<Window>& awaitedKeyWindow() { return awaited; }
 
-// What Qt tells
+// Events from Qt
 
 void WindowWidget::resizeEvent(QResizeEvent* event) {
     if (!window) return;
@@ -101,7 +102,7 @@ void WindowWidget::showEvent(QShowEvent* event) {
 }
 
 void WindowWidget::closeEvent(QCloseEvent* event) {
-    event->ignore();  // the window closes itself
+    event->ignore();  // we close the window ourselves
     if (window) window->impl().closeAsked();
 }
 
@@ -125,7 +126,7 @@ bool WindowWidget::event(QEvent* event) {
 void setKeyWindow(const QObject* nativeWindow) {
     const auto* native = static_cast<const QWindow*>(nativeWindow);
     if (native && (native->type() == Qt::Popup || native->type() == Qt::ToolTip))
-        return;  // an open menu changes nothing
+        return;  // an open menu doesn't change the key window
     Window* now = Window::Impl::of(nativeWindow);
     if (now && !now->enabled()) now = nullptr;
     if (now == keyed) return;
@@ -142,7 +143,7 @@ void setKeyWindow(const QObject* nativeWindow) {
     if (wanted && wanted != after && wanted == awaited.get() && wanted->isVisible()) wanted->impl().activate();
 }
 
-// The native side
+// The Qt side
 
 Window::Impl::Impl(Window& window, unsigned s, Kind k)
     : owner(window), kind(k), style(s), resizeOver([this] {
@@ -170,8 +171,8 @@ const std::vector<Window*>& Window::Impl::all() { return windows; }
 
 Point Window::Impl::contentOrigin() const { return {0, bar ? static_cast<double>(bar->height()) : 0}; }
 
-// Wayland tells nobody where a window is, and Qt's widgets and native windows guess differently. Menus and the mouse go
-// by the native ones.
+// Under Wayland, a program can't find out where its windows are. Qt assumes different places for widgets and for native
+// windows. Menus and the mouse use those of native windows.
 QRect Window::Impl::onScreen() const {
     if (appearing) return *appearing;
     const QWindow* const native = widget->windowHandle();
@@ -186,7 +187,7 @@ void Window::Impl::moveTo(const QRect& inner) {
 void Window::Impl::settle() {
     if (!appearing) return;
     QRect inner = *std::exchange(appearing, std::nullopt);
-    if (style & Resizable) inner.setSize(widget->size());  // some window managers decide on it
+    if (style & Resizable) inner.setSize(widget->size());  // some window managers choose the size themselves
     widget->setGeometry(inner);
     layOut();
 }
@@ -213,13 +214,13 @@ Qt::WindowFlags Window::Impl::flags() const {
 }
 
 QMargins Window::Impl::margins() const {
-    if (kind == Kind::Tip) return {};  // some desktops claim a frame around it
-    // Not by QWidget::frameGeometry(), which can stay as it was while the frame was being put around the window.
+    if (kind == Kind::Tip) return {};  // some desktops report a frame although tips have none
+    // QWidget::frameGeometry() can't be used: it may keep a wrong value from the time when the frame was added.
     const auto around = [](const QWidget& widget) {
         const QMargins known = widget.windowHandle() ? widget.windowHandle()->frameMargins() : QMargins();
         return std::min({known.left(), known.top(), known.right(), known.bottom()}) < 0 ? QMargins() : known;
     };
-    const QMargins own = appearing ? QMargins() : around(*widget);  // Qt would keep those of a frame in the making
+    const QMargins own = appearing ? QMargins() : around(*widget);  // they can still change while the window appears
     if (!(style & Titled) || fullScreen || !own.isNull()) return own;
     for (const Window* other : windows) {
         const QMargins known = other->style() & Titled ? around(*other->impl().widget) : QMargins();
@@ -228,7 +229,7 @@ QMargins Window::Impl::margins() const {
     return titledMargins;
 }
 
-// Through the native window: QWidget's own way would hide it.
+// Changes the flags of the native window, since QWidget::setWindowFlags() would hide it.
 void Window::Impl::applyFlags() {
     if (QWindow* native = widget->windowHandle()) {
         widget->overrideWindowFlags(flags());
@@ -236,7 +237,7 @@ void Window::Impl::applyFlags() {
     } else {
         const QRect inner = widget->geometry();
         widget->setWindowFlags(flags());
-        widget->setGeometry(inner);  // Qt now takes its place for that of the title bar
+        widget->setGeometry(inner);  // otherwise, Qt would use this place for the title bar
     }
 }
 
@@ -280,13 +281,13 @@ void Window::Impl::layOut() {
 }
 
 void Window::Impl::resizedByUser() {
-    if (!exposed) return;  // the window manager gives it its first size
+    if (!exposed) return;  // this is the first size, chosen by the window manager
     if (!resizing) {
         resizing = true;
         owner.resizeStarted.Notify();
     }
     resizeOver.start(kResizeOver);
-    const QRect now = widget->windowHandle()->geometry();  // the widget hears of its place by another event
+    const QRect now = widget->windowHandle()->geometry();  // the widget gets its new place only with a later event
     const Rect asked = outerFrame(now), wanted = owner.willResize(outerFrame(std::exchange(placed, now)), asked);
     if (wanted != asked) owner.setFrame(wanted);
 }
@@ -329,7 +330,7 @@ void Window::Impl::activate() {
     widget->activateWindow();
 }
 
-// Some desktops leave a window above another one only if it belongs to that one.
+// Some desktops keep a window above another one only if it belongs to that one.
 void Window::Impl::standAbove(Window* below) {
     for (Window* window : {&owner, below}) {
         if (window && !window->impl().widget->windowHandle()) window->impl().widget->create();
@@ -338,7 +339,7 @@ void Window::Impl::standAbove(Window* below) {
     QWindow* const owning = below ? below->impl().widget->windowHandle() : nullptr;
     if (!native) return;
     if (kind != Kind::Tip || !isWayland()) return native->setTransientParent(owning);
-    // There only what is a part of another window can be moved.
+    // Under Wayland, a tip can only be moved if it is a part of another window.
     const Rect place = owner.frame();
     native->setParent(owning);
     owner.setFrame(place);
@@ -387,7 +388,7 @@ void Window::setContent(Ref<View> content) {
     if (const Ref<View> old = impl_->content) {
         if (old == content) return;
         input::forget(*old);
-        if (impl_->content != old) return;  // a command that ran at the end of an edit was first
+        if (impl_->content != old) return;  // the end of an edit has run a command that has already removed the content
         impl_->content = nullptr;
         old->impl().window = nullptr;
         old->impl().widget->setParent(nullptr);
@@ -408,7 +409,7 @@ void Window::setContent(Ref<View> content) {
 View* Window::content() const { return impl_->content.get(); }
 
 void Window::setTitle(std::string title) {
-    // "[*]" is where Qt puts the mark of a changed document.
+    // In a window title, Qt replaces "[*]" by the mark for changed documents, and "[*][*]" by "[*]".
     impl_->widget->setWindowTitle(toQt(title).replace("[*]", "[*][*]") + "[*]");
     impl_->title = std::move(title);
 }
@@ -424,7 +425,8 @@ Rect Window::Impl::outerFrame(const QRect& inner) const {
     return {at.x, at.y, static_cast<double>(outer.width()), static_cast<double>(outer.height())};
 }
 
-// Wayland lets no window move itself: while the user drags it by its content, the desktop does.
+// Under Wayland, programs can't move their windows. If the user drags the window by its content, the desktop has to
+// move it.
 bool Window::Impl::isDraggedByDesktop(Rect outer) const {
     const View* const dragged = isWayland() ? capture::holder() : nullptr;
     if (!dragged || dragged->window() != &owner || !buttonHeld(0)) return false;
@@ -444,7 +446,7 @@ void Window::setFrame(Rect outer) {
     const bool fixed = impl_->widget->minimumSize() == impl_->widget->maximumSize();
     if (fixed) impl_->widget->setFixedSize(inner.size().expandedTo({1, 1}));
     impl_->moveTo(QRect(inner.topLeft(), inner.size().expandedTo({1, 1})));
-    impl_->layOut();  // Qt tells a hidden window later
+    impl_->layOut();  // Qt would tell a hidden window only later
 }
 
 Rect Window::contentFor(Rect outer) const {
@@ -481,7 +483,7 @@ void Window::setEnabled(bool enabled) {
     if (enabled == impl_->enabled) return;
     impl_->enabled = enabled;
     impl_->applyFlags();
-    setKeyWindow(QGuiApplication::focusWindow());  // Qt tells only of changes
+    setKeyWindow(QGuiApplication::focusWindow());  // needed because Qt reports only changes
 }
 
 void Window::setBackground(Colour colour) {
@@ -506,7 +508,8 @@ void Window::show(bool activate) {
     if (impl_->kind == Kind::Tip && !areWindowsBlended()) cutOutTransparentParts(*impl_->widget);
     Window* const below = impl_->level == Level::Modal && !impl_->parent ? topWindow(this) : nullptr;
     if (below) impl_->standAbove(below);
-    // Wayland places windows itself; only one that fills the screen is sure to cover it.
+    // Under Wayland, the desktop places the windows. A window that has to cover the screen must be a full-screen
+    // window.
     const QRect screen = impl_->widget->screen()->geometry();
     if (isWayland() && !(impl_->style & Titled) && impl_->widget->geometry() == screen) setFullScreen(true);
     impl_->widget->show();
@@ -527,7 +530,7 @@ void Window::orderOut() {
     if (impl_->content) impl_->content->impl().tellShown(false);
     if (!wasKey || (keyed && keyed != this)) return;
 
-    // Not every desktop gives the keyboard back by itself.
+    // Some desktops don't give the keyboard back to another of our windows.
     heir = impl_->parent && impl_->parent->isVisible() ? impl_->parent.get() : topWindow(this);
     if (heir) {
         heir->impl_->activate();
@@ -555,7 +558,7 @@ void Window::addChild(Window& child) {
     impl_->children.emplace_back(&child);
     child.impl_->standAbove(this);
     if (!child.isVisible()) return;
-    if (child.impl_->blocked) {  // Qt looks at the owner only when a window shows
+    if (child.impl_->blocked) {  // Qt checks the owner only when a window is shown
         child.impl_->widget->hide();
         child.impl_->widget->show();
     }

@@ -4,8 +4,8 @@
 
 #include "platform/windows/input.h"
 
-// Otherwise X tells of a release before each repeat, which Qt takes for a real one unless the press behind it has
-// already arrived.
+// By default, X11 sends a release before each repeat of a held key. Qt takes it for a real one, unless the next press
+// has already arrived. This switches these releases off.
 void platform::input::separateRepeatsFromPresses() {
     const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     if (x11 && x11->display()) XkbSetDetectableAutoRepeat(x11->display(), True, nullptr);
