@@ -1,17 +1,19 @@
-// Walks over the pixels of an image one by one, in any direction, as 0xAARRGGBB colours whatever the type. For files
-// and rare types: busy loops take whole rows (pixels.h, convert/rows.h).
+// Visits the pixels of an image one by one, in any direction, and converts them to and from 0xAARRGGBB colours. This is
+// slow: use it for files and rare types, and process whole rows elsewhere (pixels.h, convert/rows.h).
 //
 //     for (LPixelIterator pixel(image); pixel.HasMore(); pixel.Next()) pixel.WritePixel(~pixel.ReadPixel());
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 
-// The way to the next pixel, then to the next row of them, as the image is seen: bottom-up ones need no care.
+// The direction to the next pixel, followed by the direction to the next row. Both refer to the visible image, so that
+// bottom-up images need no special care.
 enum class LOrientation { RightDown, DownLeft, LeftUp, UpRight, DownRight, RightUp, UpLeft, LeftDown };
 
 class LPixelIterator {
 public:
-    // Empty when the image has no pixels or the area reaches out of it. YUV types read as kNoColor.
+    // The iterator is empty if the image has no pixels or the area isn't completely inside it. Pixels of YUV and 4-bit
+    // types are read as kNoColor.
     explicit LPixelIterator(LImageBuffer& image, LOrientation orientation = LOrientation::RightDown);
     explicit LPixelIterator(const LImageBuffer& image, LOrientation orientation = LOrientation::RightDown);
     LPixelIterator(LImageBuffer& image, const LRectangle& area, LOrientation orientation = LOrientation::RightDown);
@@ -20,14 +22,14 @@ public:
 
     bool HasMore() const { return index_ < count_; }
     void Next() { Advance(1); }
-    void MoveTo(int x, int y);  // in the rows of this walk
+    void MoveTo(int x, int y);  // column and row, counted in the directions of the iterator
 
     uint32_t ReadPixel() const;
-    void WritePixel(uint32_t argb);            // nothing on a const image
-    int ReadRun(uint32_t* colors, int count);  // moves on; fewer at the end
+    void WritePixel(uint32_t argb);            // does nothing for const images
+    int ReadRun(uint32_t* colors, int count);  // returns the number of pixels read, and moves behind them
 
 private:
-    void Advance(int pixels);  // within the row
+    void Advance(int pixels);  // not beyond the end of the row
 
     using Read = void (*)(const uint8_t* at, ptrdiff_t step, uint32_t* colors, int count);
     using Write = void (*)(uint8_t* at, uint32_t color);

@@ -1,11 +1,12 @@
-// The way between image buffers and the desktop's views of pixels, without copying.
+// Converts between LImageBuffer and platform::PixelView without copying pixels.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 #include "platform/image.h"
 
-// To read only when the buffer is const. No data when the type has no counterpart: convert to BGRA32 first.
+// Don't write to the view if the image is const. The view has no data for types other than BGRA32 and BGR24: convert
+// the image first.
 platform::PixelView ViewPixels(const LImageBuffer& image);
 
-// The buffer shows the view's pixels, which have to outlive it.
+// The buffer uses the pixels of the view, which have to outlive it.
 LImageBuffer WrapPixels(const platform::PixelView& view);

@@ -1,4 +1,5 @@
-// Single pixels of the packed types, for kernels that are templates on the type. Single colours are 0xAARRGGBB words.
+// Reads and writes single pixels of the packed types, for kernels that are templates on the type. Colours are
+// 0xAARRGGBB words.
 //
 //     WithPixelType(image.GetType(), [&](auto pixel) {
 //         for (int y = first; y < last; ++y) ... pixel.Read(row + x * pixel.kBytes) ...
@@ -10,7 +11,7 @@
 
 #include "imaging/core/image_format.h"
 
-constexpr uint32_t kNoColor = 0xFFFF00FF;  // what pixels without a colour of their own read as
+constexpr uint32_t kNoColor = 0xFFFF00FF;  // the result of reading pixels of a type without colours
 
 constexpr uint32_t MakeArgb(uint32_t a, uint32_t r, uint32_t g, uint32_t b) { return a << 24 | r << 16 | g << 8 | b; }
 constexpr uint32_t SwapRedBlue(uint32_t c) { return (c & 0xFF00FF00) | (c >> 16 & 0xFF) | (c & 0xFF) << 16; }
@@ -54,7 +55,8 @@ struct LPixel<PixelRGB24> {
     static void Write(uint8_t* at, uint32_t color) { LPixel<PixelBGR24>::Write(at, SwapRedBlue(color)); }
 };
 
-// Narrow channels widen by repeating their top bits; green of 5-6-5 and blue of 5-5-5 go to the nearest value instead.
+// Narrow channels are widened by repeating their top bits, except green of RGB565 and blue of the 555 types, which are
+// rounded to nearest.
 template <>
 struct LPixel<PixelRGB565> {
     static constexpr int kBytes = 2;

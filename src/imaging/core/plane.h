@@ -1,10 +1,10 @@
-// One plane of an image as it is seen: the top row first, also when the image is stored bottom-up.
+// One plane of an image, with the rows in their visible order: row 0 is at the top, also in bottom-up images.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 
 struct LPlane {
-    // To read only when the image is const.
+    // Don't write to the plane if the image is const.
     explicit LPlane(const LImageBuffer& image, int plane = 0)
         : width(plane == 0 ? image.GetWidth() : (image.GetWidth() + 1) / 2),
           height(image.GetFormat().PlaneHeight(plane)),
@@ -17,7 +17,7 @@ struct LPlane {
 
     uint8_t* Row(int y) const { return top + y * stride; }
 
-    int width, height;  // in pixels; of chroma planes in samples or pairs of them
-    ptrdiff_t stride;   // bytes down to the next row
+    int width, height;  // in pixels; for chroma planes in samples, or in pairs of samples for NV12
+    ptrdiff_t stride;   // in bytes, from a row to the one below it; negative for bottom-up images
     uint8_t* top;
 };

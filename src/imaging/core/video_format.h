@@ -1,12 +1,12 @@
-// What the frames of a video are: their pixels, and how fast they follow each other.
+// The format of a video: the format of its frames, and the frame rate.
 #pragma once
 
 #include "imaging/core/image_format.h"
 
 struct LMediaVideoFormat : LImageFormat {
-    double frameRate = 30;     // a second; the constant rate that stands for the video
-    double variableRate = 30;  // the highest one of a video whose rate changes
-    int64_t startUs = 0;       // when the first frame is shown, in the file's own time
+    double frameRate = 30;     // in frames per second; approximates the video if its rate varies
+    double variableRate = 30;  // the highest rate if it varies, otherwise the same
+    int64_t startUs = 0;       // the time stamp of the first frame in the file, in microseconds
     bool variable = false;
 
     LMediaVideoFormat() = default;

@@ -1,4 +1,4 @@
-// Image files. Their format follows from the extension; the codecs themselves are those of imagecodecs/.
+// Loads and saves image files. Their extension decides the format; the codecs are in imagecodecs/.
 #pragma once
 
 #include <span>
@@ -10,52 +10,53 @@
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-// What users choose for the files that they save; each format reads its own part.
+// The user's settings for saving images. Each format uses only its own settings.
 struct LImageSaveSettings {
-    int jpegQuality = 100;     // 0 to 100, as all of them
-    int jpeg2000Quality = 90;  // when it may lose something
+    int jpegQuality = 100;     // qualities go from 0 to 100
+    int jpeg2000Quality = 90;  // for lossy compression
     bool jpeg2000Lossy = true;
     int webpQuality = 90;
-    bool bmpHasAlpha = true;  // else 24 bits, over the background
+    bool bmpHasAlpha = true;  // if false, the file has 24 bits, and the image lies on bmpBackground
     LGuiColor bmpBackground = {255, 255, 255};
-    int pnmType = 5;        // P1 to P6: 0 to 5
-    int pnmThreshold = 32;  // darker pixels of a bitmap become black
+    int pnmType = 5;        // 0 to 5 for P1 to P6
+    int pnmThreshold = 32;  // in bitmaps, darker pixels become black
 
     void Read(std::string_view section);
     void Write(std::string_view section) const;
     bool operator==(const LImageSaveSettings&) const = default;
 };
 
-// The pixels come back as a packed RGB type, straight. After a failure the image is empty. The task is told what goes
-// on and what went wrong.
+// The image gets a packed RGB type and is straight. After a failure it is empty. The task receives status texts and
+// error messages.
 LResult LoadImageFileWithTask(LTaskContext& task, LImageBuffer& image, const std::string& path);
 bool LoadImageFile(LImageBuffer& image, const std::string& path);
 
-// The file that was there stays until the new one is complete.
+// An existing file is only replaced when the new one is complete.
 LResult SaveImageFileWithTask(LTaskContext& task, const LImageBuffer& image, const std::string& path,
                               const LImageSaveSettings& settings = {});
 [[nodiscard]] bool SaveImageFile(const LImageBuffer& image, const std::string& path,
                                  const LImageSaveSettings& settings = {});
 
-// Files in memory, by the extension that they would have: "png".
+// These read and write files in memory. `extension` tells the format, such as "png".
 bool DecodeImageMemory(LImageBuffer& image, std::string_view file, std::string_view extension);
 bool EncodeImageMemory(const LImageBuffer& image, std::string& file, std::string_view extension,
                        const LImageSaveSettings& settings = {});
 
-// One of the program's own images.
+// Loads one of the program's own images.
 bool LoadResourceImage(LImageBuffer& image, int number, std::string_view extension = "png");
 
-// Both are given whole files. What a decoder leaves behind when it fails doesn't matter; an encoder gets a packed RGB
-// type, straight, and an empty file.
+// The functions of a codec. Decoders get a whole file; if they fail, the image may hold anything. Encoders get an image
+// that has a packed RGB type and is straight, and an empty `file`.
 using LDecodeImage = LResult(LTaskContext& task, std::string_view file, LImageBuffer& image);
 using LEncodeImage = LResult(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings& settings,
                              std::string& file);
 
 struct LImageCodec {
-    std::string_view name;        // as users see it; empty: it tells of itself
-    std::string_view extensions;  // "jpg jpeg"
-    LDecodeImage* decode;         // null: it can't
-    LEncodeImage* encode;
+    std::string_view name;        // shown to the user; if empty, the codec sets the status text itself
+    std::string_view extensions;  // separated by blanks: "jpg jpeg"
+    LDecodeImage* decode;         // null if the format can't be read
+    LEncodeImage* encode;         // null if the format can't be written
 };
-const LImageCodec* FileTypeFromExtension(std::string_view extension);  // "png", ".PNG"; null: not an image's
-void SetImageCodecs(std::span<const LImageCodec> codecs);              // at the start of the program; they have to stay
+// Accepts "png" and ".PNG"; null if the extension is unknown.
+const LImageCodec* FileTypeFromExtension(std::string_view extension);
+void SetImageCodecs(std::span<const LImageCodec> codecs);  // call it at the start of the program; `codecs` isn't copied

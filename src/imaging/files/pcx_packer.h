@@ -1,4 +1,4 @@
-// Run lengths as PCX files hold them: one packer for each plane of a line.
+// Compresses the lines of PCX files by run lengths. Each plane of a line needs its own packer.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ public:
         if (++run_ == kLongestRun) Flush();
     }
 
-    // Ends the run; what was packed so far.
+    // Ends the current run, and returns all packed bytes.
     const std::vector<uint8_t>& Flush() {
         if (run_ > 1 || (run_ == 1 && value_ >= kMark)) packed_.push_back(static_cast<uint8_t>(kMark | run_));
         if (run_ > 0) packed_.push_back(value_);

@@ -25,7 +25,8 @@ LGLVersion GetOpenGLVersion();
 
 class LGLContextLock;
 
-// For OpenGL calls outside of a frame: activates the context, and later the previous one of the thread.
+// Activates the context for OpenGL calls outside of a frame. Its destructor activates the thread's previous context
+// again.
 class LGLCurrentContextGuard {
 public:
     explicit LGLCurrentContextGuard(LGLContextLock& gl);
@@ -72,7 +73,7 @@ private:
     std::unique_ptr<platform::GlContext> context_;  // created when it is first needed
     std::unique_ptr<LGLCurrentContextGuard> frame_;
     LImageFormat format_;
-    Target drawn_, resolved_;  // the second one has no samples, for reading
+    Target drawn_, resolved_;  // pixels are read from resolved_, which has one sample per pixel
     LSize size_;               // of the targets
     int samples_ = 0;
 };

@@ -28,8 +28,8 @@ LResult VignetteImage(LTaskContext& task, LImageBuffer& image, const LVignetteSe
 struct LSpotlight {
     LGuiColor color;
     double x = 0, y = 0;            // distance from the centre of the image, in percent of its width and height
-    double radius = 50;             // in percent of the image's shorter side ...
-    double wide = 100, high = 100;  // ... and the axes of the ellipse in percent of that, 1 to 100
+    double radius = 50;             // in percent of the image's shorter side
+    double wide = 100, high = 100;  // axes of the ellipse, 1 to 100 percent of the radius
     double strength = 1;            // how quickly it gets dark outside
     double opacity = 1;             // 0 to 1
 

@@ -1,4 +1,4 @@
-// Few colours and dark outlines, as in drawings.
+// The cartoon effect: few colours and dark outlines, as in drawings.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -10,5 +10,5 @@ struct LCartoon {
     int edgeThreshold = 58;  // 0 to 255; weaker edges aren't drawn
     double blurRadius = 5;   // applied before edges are detected, to keep only large ones
 
-    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // a straight image, which becomes BGRA32
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // the image has to be straight, and becomes BGRA32
 };

@@ -1,5 +1,5 @@
 // Effects that mix the channels of each pixel. Images are straight; those of packed RGB types keep their type, others
-// become BGRA32. Alpha stays.
+// become BGRA32. Alpha doesn't change.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ struct LColorMatrix {
     uint8_t weights[3][3] = {
         {255, 0, 0}, {0, 255, 0}, {0, 0, 255}};  // shares of each old channel in the new ones, in 1/256
 
-    static LColorMatrix ForHue(int degrees);  // 120: red becomes green, green blue
+    static LColorMatrix ForHue(int degrees);  // for 120, red becomes green, and green becomes blue
     LResult Apply(LTaskContext& task, LImageBuffer& image) const;
 };
 
@@ -27,8 +27,8 @@ int GetMeanLuma(const LImageBuffer& image);  // of a BGRA32 image
 // Pixels brighter than the threshold become `light`, others `dark`.
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light);
 
-// The tones of old film. `monochrome`: the table is applied to the brightness, else to each channel.
+// Applies the tones of old film. With `monochrome`, the table is applied to the brightness, otherwise to each channel.
 LResult ApplyToneTable(LTaskContext& task, LImageBuffer& image, const LColorTable& table, bool monochrome);
 
-// Multiplies only alpha by factor / 255.
+// Multiplies alpha by factor / 255, but no colours.
 LResult ApplyAlphaFactor(LTaskContext& task, LImageBuffer& image, int factor);

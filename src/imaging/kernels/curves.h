@@ -11,12 +11,12 @@ struct LCurvePoint {
 };
 
 struct LColorCurve {
-    std::vector<LCurvePoint> points = {{0, 0}, {255, 255}};  // by x
+    std::vector<LCurvePoint> points = {{0, 0}, {255, 255}};  // sorted by x
 
-    LColorTable MakeTable() const;  // changes nothing with fewer than two points
+    LColorTable MakeTable() const;  // with fewer than two points, the table changes nothing
     bool operator==(const LColorCurve&) const = default;
 };
 
-// First the curve of each channel, then `master` for all of them.
+// Applies the curve of each channel first, and then `master` to all channels.
 LResult ApplyColorCurves(LTaskContext& task, LImageBuffer& image, const LColorCurve& master, const LColorCurve& red,
                          const LColorCurve& green, const LColorCurve& blue);

@@ -1,4 +1,4 @@
-// Light that shines out of the brightest parts of an image into what is around them.
+// The glow effect: the brightest parts of an image shed light on their surroundings.
 #pragma once
 
 #include "corelib/base/result.h"

@@ -1,5 +1,5 @@
-// Images of half the size, and back: the first and the last step of a wide blur. Both soften the image as a Gauss
-// curve with kHalvingVariance would, in pixels of the larger one.
+// Halves and doubles the size of images, as the first and last steps of a wide blur. Each step also blurs the image,
+// like a Gaussian curve with the variance kHalvingVariance in pixels of the larger image.
 #pragma once
 
 #include <memory>
@@ -10,8 +10,8 @@
 
 constexpr double kHalvingVariance = 0.75;
 
-// Channels with 4 fraction bits, for blurred images on the way back to full size. Rounded to bytes, they would lose up
-// to half a level each time.
+// An image whose channels have 4 fraction bits. Blurred images use it while they are enlarged to full size again:
+// rounded to bytes, they would lose up to half a level in each step.
 class LFineImage {
 public:
     static constexpr int kOne = 16;
@@ -21,7 +21,8 @@ public:
 
     const LSize size;
     const int channels;
-    const ptrdiff_t stride;  // values from one row to the next: whole blocks of 32, which may be overwritten
+    // Number of values from one row to the next, a multiple of 32; the padding may be overwritten.
+    const ptrdiff_t stride;
     uint16_t* Row(int y) { return static_cast<uint16_t*>(values_.get()) + y * stride; }
     const uint16_t* Row(int y) const { return const_cast<LFineImage*>(this)->Row(y); }
 
@@ -29,10 +30,10 @@ private:
     const std::shared_ptr<void> values_;
 };
 
-// For pixels of 1, 3 or 4 bytes, premultiplied or opaque. Odd sizes are rounded up. Rows of the new image take whole
-// blocks of 32 bytes, too.
+// For pixels of 1, 3 or 4 bytes, premultiplied or opaque. Odd sizes are rounded up. The rows of `half` are padded to
+// multiples of 32 bytes.
 LResult HalveImage(LTaskContext& task, LImageBuffer& half, const LImageBuffer& image);
 
-// `image` has the size of the one that was halved.
+// `image` has to have the size of the image that was halved.
 LResult DoubleImage(LTaskContext& task, LImageBuffer& image, const LFineImage& half);
 LResult DoubleImage(LTaskContext& task, LFineImage& image, const LFineImage& half);

@@ -9,7 +9,7 @@ struct LNoise {
     double strength = 0.25;  // opacity of the grains; 0 to 1, like the other values
     double colors = 0;       // 0: all grains are grey
     double coverage = 1;     // share of pixels with grains
-    int64_t time = 0;        // of the frame, which always gets the same grains
+    int64_t time = 0;        // the time of the frame; a frame always gets the same grains
 
-    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // like the functions in color.h
+    LResult Apply(LTaskContext& task, LImageBuffer& image) const;  // for the same images as the functions in color.h
 };

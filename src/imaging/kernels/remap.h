@@ -7,8 +7,8 @@
 
 enum class LSampling { Nearest, Bilinear };
 
-// Gives the source position for each pixel of row `y`. Whole numbers are the centres of pixels. Outside of the source
-// it is transparent.
+// Returns the source position for each pixel of row `y`. Whole numbers are the centres of pixels. Positions outside of
+// the source give transparent pixels.
 using LPlaceRow = std::function<void(int y, float* sourceX, float* sourceY)>;
 
 // Makes a BGRA32 image of the target's size. The source may have any type that converts to that. False if the source

@@ -1,5 +1,5 @@
-// Effects that change each channel independently, with tables of 256 values. Images are straight; those
-// of packed RGB types keep their type, others become BGRA32. Alpha stays.
+// Effects that change each channel independently, with tables of 256 values. Images are straight; those of packed RGB
+// types keep their type, others become BGRA32. Alpha doesn't change.
 #pragma once
 
 #include <array>

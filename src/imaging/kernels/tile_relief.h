@@ -11,7 +11,7 @@ struct LTileRelief {
     double count = 20;    // tiles in the height of the image
     double relief = 0.1;  // the width of their round edges, relative to their height
     LTileLayout layout = LTileLayout::Bricks;
-    LPoint origin = {};  // the place of one of them; may be outside of the image
+    LPoint origin = {};  // the place of one tile; may be outside of the image
 };
 
 // The image becomes BGRA32; alpha stays. Also fails if the count isn't positive, or tiles are much larger than the

@@ -7,5 +7,6 @@
 // False without a conversion between the types, and without pixels.
 bool BlitImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at);
 
-// Blends it over the target by the source's alpha. Only for packed RGB types. In a straight target both alphas add up.
+// Blends the rectangle over the target, using the source's alpha. Only for packed RGB types. In a straight target both
+// alphas are added.
 bool CopyImageRectAnyFormat(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LPoint at);

@@ -1,5 +1,5 @@
-// For operations that mix pixels channel by channel. They need premultiplied colours, otherwise those of transparent
-// pixels would show.
+// Helpers for operations that mix pixels channel by channel. These need premultiplied colours, otherwise the colours of
+// transparent pixels would become visible.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
@@ -9,8 +9,8 @@ bool IsOpaque(const LImageBuffer& image);  // looks at the pixels of BGRA32 and 
 // Returns the image if it is premultiplied or opaque, otherwise a premultiplied copy in `copy`. Null without memory.
 const LImageBuffer* WithPremultipliedColors(const LImageBuffer& image, LImageBuffer& copy);
 
-// Call it after pixels of this form were written into the image. Converts them to the form of the image.
+// Call it after writing pixels of the form `written` into the image. Converts them to the form of the image.
 void AdoptAlpha(LImageBuffer& image, LAlpha written);
 
-// The same after filters with negative weights, whose premultiplied colours may be larger than alpha.
+// Does the same after filters with negative weights, which can make premultiplied colours larger than alpha.
 void AdoptOvershotAlpha(LImageBuffer& image);

@@ -1,23 +1,22 @@
-// Images in another size.
+// Changes the size of images.
 #pragma once
 
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-enum class LScaleMode { Nearest = 0, Smooth = 1 };  // Nearest: packed RGB types alone
+enum class LScaleMode { Nearest = 0, Smooth = 1 };  // Nearest only works with packed RGB types
 
-// The whole source into a target of the same type, smoothly. A target without pixels is given them. Packed RGB types
-// and YUV with three planes; false for others and without memory.
+// Scales the whole source smoothly to the size of the target, which has the same type. A target without pixels gets
+// them. False for types other than packed RGB and YUV with three planes, and without memory.
 bool ScaleImage(LImageBuffer& target, const LImageBuffer& source);
 
-// Makes a new target of the size, or of the largest one in it that keeps the shape: ScaleTo rounds it, ScaleImageRect
-// cuts it off. Resolution, pixel shape and alpha are the source's. Where there is nothing to scale the target becomes
-// empty.
+// Creates a new target. With `keepAspect`, it gets the largest size within `size` that keeps the proportions; ScaleTo
+// rounds that size to nearest, ScaleImageRect rounds it down. Resolution, pixel shape and alpha are those of the
+// source. The target is empty after a failure, and if the task was cancelled.
 bool ScaleTo(const LImageBuffer& source, LImageBuffer& target, LSize size, bool keepAspect,
              LScaleMode mode = LScaleMode::Smooth);
 bool ScaleImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LSize size,
                     bool keepAspect, LScaleMode mode = LScaleMode::Smooth);
 LResult ScaleImageRectWithTask(LTaskContext& task, const LImageBuffer& source, const LRectangle& area,
-                               LImageBuffer& target, LSize size, bool keepAspect,
-                               LScaleMode mode = LScaleMode::Smooth);  // empty, too, when it was cancelled
+                               LImageBuffer& target, LSize size, bool keepAspect, LScaleMode mode = LScaleMode::Smooth);
