@@ -1,4 +1,4 @@
-// Every format of image files that the program knows.
+// Registers all formats of image files that the program supports.
 #pragma once
 
-void RegisterImageCodecs();  // once, at the start of the program
+void RegisterImageCodecs();  // call it once, at the start of the program

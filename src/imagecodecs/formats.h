@@ -9,20 +9,21 @@
 
 LDecodeImage DecodeBmpImage, DecodePcxImage, DecodePnmImage, DecodePsdImage, DecodeRasImage, DecodeTgaImage,
     DecodeWbmpImage;
-LDecodeImage DecodeWebpImage;                  // by the program dwebp
-LDecodeImage DecodeImageData, DecodeRawImage;  // by the system: any format that it knows; photos as cameras store them
+LDecodeImage DecodeWebpImage;  // runs the program dwebp
+// These use the desktop's libraries. Raw images are photos as cameras store them.
+LDecodeImage DecodeImageData, DecodeRawImage;
 
 LEncodeImage EncodeBmp, EncodeGif, EncodePcx, EncodePnm, EncodePsd, EncodeRas, EncodeSvg, EncodeTga, EncodeWbmp;
-LEncodeImage EncodeWebp;                                         // by the program cwebp
-LEncodeImage EncodeJpeg, EncodeJpeg2000, EncodePng, EncodeTiff;  // by the system
+LEncodeImage EncodeWebp;                                         // runs the program cwebp
+LEncodeImage EncodeJpeg, EncodeJpeg2000, EncodePng, EncodeTiff;  // use the desktop's libraries
 
 // Allocates an image with the size that a file gives. False if the size can't be right, since the rest of the file is
 // too short for it: `pixelsPerByte` is the largest number of pixels that a byte can stand for.
 bool CreateDecodedImage(LImageBuffer& image, uint64_t width, uint64_t height, uint64_t bytesLeft,
                         uint64_t pixelsPerByte = 1);
 
-std::span<uint32_t> DecodedPixels(LImageBuffer& image);  // all of them, row after row
-void MakeOpaqueUnlessAlpha(LImageBuffer& image);         // if all pixels are transparent
+std::span<uint32_t> DecodedPixels(LImageBuffer& image);  // all pixels, row after row
+void MakeOpaqueUnlessAlpha(LImageBuffer& image);         // does so only if all pixels are transparent
 
 // These go through an image row by row, from the top or from the bottom. They report progress, and stop if the task is
 // cancelled. Colours are 0xAARRGGBB.
@@ -31,7 +32,7 @@ LResult ReadRows(LTaskContext& task, LImageBuffer& image, const std::function<bo
 LResult WriteRows(LTaskContext& task, const LImageBuffer& image, const std::function<void(const uint32_t* row)>& write,
                   bool upwards = false);
 
-// Pixels of less than a byte begin at the highest bit.
+// These convert rows of single bits. The first pixel of a byte is in its highest bit.
 void BitsToRow(const uint8_t* bits, uint32_t* row, int width, uint32_t clear, uint32_t set);
 void AppendBits(std::string& to, int width, const std::function<bool(int x)>& isSet);
 

@@ -1,4 +1,4 @@
-// Writes GIF images and videos, each frame with the colours that suit it best.
+// Writes GIF images and videos. Each frame has its own palette, unless all share one.
 //
 //     LGifWriter writer({width, height}, 0);
 //     while (NextFrame(image)) writer.WriteFrame(task, image, 40, file);
@@ -12,28 +12,29 @@
 
 class LGifWriter {
 public:
-    // How a frame's colours are chosen and spread.
+    // How the colours of a frame are chosen, and assigned to its pixels.
     LPaletteMethod paletteMethod = LPaletteMethod::MedianCut;
     LIndexing indexing = LIndexing::Diffused;
-    int colors = 256;                      // at most, of each frame
-    std::optional<LImagePalette> palette;  // the same colours for all frames
+    int colors = 256;                      // the largest number of colours in a frame
+    std::optional<LImagePalette> palette;  // if set, all frames use this palette
     enum AfterFrame { Any, Stays, Cleared, Restored };
-    AfterFrame afterFrame = Any;  // what the next one finds; videos that one can see through need them cleared
-    bool isPlain = false;         // of the first version, "87a": a still image that nobody sees through
+    // What happens to a frame before the next one is drawn; transparent videos need Cleared.
+    AfterFrame afterFrame = Any;
+    bool isPlain = false;  // writes the first version of the format, "87a", for opaque still images
 
-    // Without a size the image becomes large enough for all frames. The file is then written as a whole by Finish.
-    // loops: how often a video starts again; 0: for ever, -1: never.
+    // Without a size, the image becomes large enough for all frames, and only Finish writes the file. `loops`: how
+    // often a video is repeated; 0: for ever, -1: never.
     explicit LGifWriter(LSize size, int loops = -1) : size_(size), loops_(loops) {}
 
-    // WriteFrame and Finish append to `file`, which the caller may save and clear in between. A frame that fails adds
-    // nothing.
+    // WriteFrame and Finish append to `file`, which the caller may save and clear in between. If a frame fails, nothing
+    // is appended.
     LResult WriteFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& file,
                        LPoint at = {});
-    // The same in two steps: several threads may encode at once, and one adds the frames in their order.
+    // Does the same in two steps, so that several threads can encode frames, while one thread adds them in their order.
     LResult EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
                         LPoint at = {}) const;
     void AddFrame(const std::string& frame, std::string& file);
-    static void SetDuration(std::string& frame, int milliseconds);  // of an encoded frame of a video
+    static void SetDuration(std::string& frame, int milliseconds);  // changes an encoded frame of a video
     void Finish(std::string& file);
 
 private:
@@ -42,6 +43,6 @@ private:
     const LSize size_;
     const int loops_;
     bool started_ = false;
-    LSize extent_;         // of the frames that wait
-    std::string waiting_;  // until the size is known
+    LSize extent_;         // the size that all waiting frames need
+    std::string waiting_;  // frames that are written when the size is known
 };

@@ -31,7 +31,7 @@ public:
         }
         return true;
     }
-    bool HasMore() const { return packet_.count > 0; }  // of the last packet
+    bool HasMore() const { return packet_.count > 0; }  // true if the last packet has unread bytes
 
 private:
     LByteReader& in_;
