@@ -32,7 +32,7 @@ void ForPieces(int width, Piece piece) {
     for (int x = 0; x < width; x += kPiece) piece(x, std::min(kPiece, width - x));
 }
 
-// A piece of a row as words. The last pixel is repeated, so that a single one has chroma of its own.
+// A piece of a row as words. The last pixel is repeated, since chroma is computed for pairs.
 struct WordPiece {
     WordPiece(const LImageBuffer& image, int x, int y, int count) {
         UnpackRow(image.GetType(), image.Row(y) + x * BitsPerPixel(image.GetType()) / 8, words, count);
@@ -107,7 +107,7 @@ void ConvertYuv420VideoToYuyv(LImageBuffer& to, const LImageBuffer& from) {
     });
 }
 
-// The second row's chroma is dropped.
+// Drops the chroma of every second row.
 void ConvertYuyvToYuv420Video(LImageBuffer& to, const LImageBuffer& from) {
     ForRowPairs(to, [&](int y, int next, int chromaY) {
         ForPieces(to.GetWidth(), [&](int x, int count) {

@@ -23,7 +23,7 @@ L_VECTORIZED void ShuffleRow(const uint8_t* from, uint8_t* to, int count) {
         if (toBytes == 4) opaque[4 * x + 3] = 255;
     }
     int x = 0;
-    for (; x + 6 <= count; x += 4) {  // 16 bytes are read and written, also where only 12 count
+    for (; x + 6 <= count; x += 4) {  // reads and writes 16 bytes, of which 12 are used if a pixel has 3 bytes
         Bytes pixels;
         std::memcpy(&pixels, from + x * fromBytes, 16);
         pixels = ShuffleVector(pixels, order) | opaque;

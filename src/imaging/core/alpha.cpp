@@ -5,7 +5,7 @@
 #include "corelib/base/vectorized.h"
 
 L_VECTORIZED void PremultiplyRow(uint32_t* pixels, int count) {
-    if (IsOpaqueRow(pixels, count)) return;  // most are
+    if (IsOpaqueRow(pixels, count)) return;  // as most rows are
     for (int i = 0; i < count; ++i) pixels[i] = PremultiplyColor(pixels[i]);
 }
 

@@ -23,7 +23,7 @@ void CopyRows(LImageBuffer& to, const LImageBuffer& from, int plane) {
     for (int y = 0; y < rows; ++y) std::memcpy(to.Row(y, plane), from.Row(y, plane), bytes);
 }
 
-// The only 16-bit type with alpha has one bit of it: then both forms differ in the colour of what is transparent.
+// ARGB1555 has only one bit of alpha, so its two forms only differ in the colours of transparent pixels.
 void ChangeAlpha(LImageBuffer& image, void (*changeRow)(uint32_t*, int)) {
     if (!image.HasPixels()) return;
     ParallelRows(image.GetHeight(), [&](int first, int last) {
@@ -54,7 +54,7 @@ bool LImageBuffer::Create(const LImageFormat& format) {
         return false;
     }
     if (size > capacity_ || size < capacity_ / 2) {
-        const LImageFormat wanted = format;  // may be the one that Clear takes away
+        const LImageFormat wanted = format;  // a copy, since `format` may belong to this buffer, which is cleared now
         Clear();
         owner_ = NewBlock(size);
         if (!owner_) return false;
@@ -64,7 +64,7 @@ bool LImageBuffer::Create(const LImageFormat& format) {
         format_ = format;
     }
     SetPlanes(static_cast<uint8_t*>(owner_.get()));
-    if (GetType() == PixelRGB555) Erase();  // conversions leave its top bits as they are
+    if (GetType() == PixelRGB555) Erase();  // conversions don't write its unused bits
     return true;
 }
 
@@ -125,7 +125,7 @@ void LImageBuffer::Fill(uint32_t argb) {
     const LYuvMatrix& matrix = YuvMatrixOf(format_);
     const uint8_t luma = matrix.Luma(r, g, b), cb = matrix.Cb(r, g, b), cr = matrix.Cr(r, g, b);
 
-    // The first row of every plane, then copies of it.
+    // Fills the first row of each plane, and copies it to the other rows.
     const auto repeat = [](uint8_t* row, size_t bytes, std::initializer_list<uint8_t> pattern) {
         for (size_t i = 0; i < bytes; ++i) row[i] = pattern.begin()[i % pattern.size()];
     };

@@ -47,7 +47,7 @@ LRational LRational::FromDouble(double value, uint64_t limit) {
     if (std::isnan(value)) return {0, 0};
     if (std::isinf(value) || value >= 0x1p62) return {value < 0 ? -1 : 1, 0};
     if (value <= 0) return {0, 1};
-    // As many bits behind the point as 62 leave room for.
+    // Uses as many fraction bits as fit, if the result has 62 bits.
     const uint64_t denominator = uint64_t{1} << (61 - std::max(0, std::ilogb(value)));
     return ReduceWithin(static_cast<uint64_t>(value * static_cast<double>(denominator) + 0.5), denominator, limit);
 }

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr size_t kShownName = 31;  // characters
-constexpr double kOpened = 0.1;    // of the progress of loading
+constexpr size_t kShownName = 31;  // in characters
+constexpr double kOpened = 0.1;    // progress when the file has been read
 constexpr const char* kUnknownType = "Не удалось распознать тип файла.";
 
 std::span<const LImageCodec> codecs;

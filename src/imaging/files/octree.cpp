@@ -17,7 +17,7 @@ struct LOctreeQuantizer::Node {
         uint64_t pixels;
     };
 
-    // By the bits of this depth, red first.
+    // Returns the number that the channels' bits at this depth form, red first.
     static int ChildIndex(uint32_t rgb, int depth) {
         const int bit = 7 - depth;
         return static_cast<int>((rgb >> (16 + bit) & 1) << 2 | (rgb >> (8 + bit) & 1) << 1 | (rgb >> bit & 1));
@@ -57,7 +57,7 @@ struct LOctreeQuantizer::Node {
     }
 
     uint32_t rgb = 0;
-    uint64_t pixels = 0;  // above 0: a leaf, for this colour; it has no children
+    uint64_t pixels = 0;  // above 0 for leaves, which have no children
     std::array<std::unique_ptr<Node>, 8> children;
 };
 

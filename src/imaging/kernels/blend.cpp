@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr uint32_t kRowPlaces = 1 << 16;  // added to a pixel's number for the one below it
-constexpr int kPixelsAlone = 1 << 16;     // fewer are blended on one thread
+constexpr uint32_t kRowPlaces = 1 << 16;  // the difference between the numbers of a pixel and the one below it
+constexpr int kPixelsAlone = 1 << 16;     // smaller images are blended on one thread
 
 // Eight pixels, and every second channel of them: blue and red, or green and alpha. Alpha is blended like a colour of
 // full strength.
@@ -30,7 +30,7 @@ Channels AlphaOf(Pixels pixels) { return ForBoth(pixels >> 24); }
 Channels Min(Channels a, Channels b) { return a < b ? a : b; }
 Channels Max(Channels a, Channels b) { return a > b ? a : b; }
 
-// To the nearest, for sums of up to 255 x 255.
+// Rounds to nearest, for sums of up to 255 x 255.
 Channels DivideBy255(Channels sum) {
     sum += 128;
     return (sum + (sum >> 8)) >> 8;

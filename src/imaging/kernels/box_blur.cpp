@@ -29,12 +29,12 @@ using Widths = std::array<Width, 3>;
 
 double VarianceOf(const Widths& widths) { return widths[0].Variance() + widths[1].Variance() + widths[2].Variance(); }
 
-// The widths whose variance is nearest to this one.
+// Returns the widths whose total variance is nearest to `variance`.
 Widths WidthsFor(double variance) {
     const int whole = static_cast<int>((std::sqrt(4 * variance + 1) - 1) / 2) * 2 + 1;
     Widths best = {};
     double least = HUGE_VAL;
-    for (int eighths = 0; eighths <= 24; ++eighths) {  // in all three boxes
+    for (int eighths = 0; eighths <= 24; ++eighths) {  // in all three boxes together
         const Widths widths = {{{whole, eighths / 3}, {whole, (eighths + 1) / 3}, {whole, (eighths + 2) / 3}}};
         const double miss = std::abs(VarianceOf(widths) - variance);
         if (miss < least) best = widths;
@@ -69,12 +69,13 @@ inline void Average(const int32_t* __restrict sums, float part, Value* __restric
 
 // A box that moves along the lines.
 struct Box {
-    Step sums = {};            // of all values inside
-    std::vector<Step> inside;  // the first and the last one count in part
-    size_t first = 0;          // the next one to leave
-    int32_t outer = 0;         // eighths of these two that don't count
+    Step sums = {};            // sums of all values inside the box
+    std::vector<Step> inside;  // these values; the first and the last one only count in part
+    size_t first = 0;          // index of the value that leaves next
+    int32_t outer = 0;         // eighths of the first and the last value that don't count
 
-    // Fills the box with the first values of the lines. `weight`: that of the sums that it will get.
+    // Fills the box with the first values of the lines. Later values will be `weight` times as large as those of the
+    // lines.
     void Start(const uint8_t* values, int weight, Width width) {
         outer = 8 - width.eighths;
         inside.resize(static_cast<size_t>(width.whole) + 2);
@@ -93,7 +94,7 @@ struct Box {
     }
 };
 
-// kLineBytes lines side by side. `step`: the distance from their first values to the next ones.
+// kLineBytes lines side by side. `step` is the distance between two values of a line.
 template <class Value>
 struct Lines {
     Value* start;
@@ -102,8 +103,8 @@ struct Lines {
     Value* At(int i) const { return start + i * step; }
 };
 
-// Applies three boxes at once, each to the sums of the one before. Outside of the image the pixels at its edge
-// continue. `one`: the value for a level of the source.
+// Applies three boxes at once; each processes the sums of the previous one. Outside of the image, the pixels at the
+// edge are repeated. `one` is the result for a source value of 1.
 template <class Value>
 L_VECTORIZED void Blur(Lines<const uint8_t> from, Lines<Value> to, int one, int length, const Widths& widths,
                        std::array<Box, 3>& boxes) {

@@ -54,7 +54,7 @@ LResult LCartoon::Apply(LTaskContext& task, LImageBuffer& image) const {
     if (!edges.HasPixels() || !edges.ConvertFrom(image)) return LResult::Failed;
     LResult result = FilterGaussian24(task, soft, edges, LGaussianKernel(-blurRadius));
     if (result != LResult::Done) return result;
-    if (!DetectEdges(edges, soft)) edges.Erase();  // too small to have any
+    if (!DetectEdges(edges, soft)) edges.Erase();  // the image is too small for edges
     result = FilterGrayscaleMix(task, edges, 1);
 
     LImagePalette palette;

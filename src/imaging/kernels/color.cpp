@@ -38,7 +38,7 @@ L_VECTORIZED void ApplyMatrix(const LColorMatrix& matrix, uint32_t* pixels, int 
     }
 }
 
-// Moves a value by a part of the way to another one.
+// Moves `old` towards `wanted`, by the share `amount` of their distance.
 int Toward(float wanted, int old, float amount) {
     const auto value = static_cast<float>(old);
     return static_cast<int>((wanted - value) * amount + value);

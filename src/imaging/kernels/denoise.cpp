@@ -48,10 +48,10 @@ inline float Exponential(float x) {
 
 struct Decay {
     float noise;   // distances up to this one are ignored
-    float factor;  // for the rest; negative
+    float factor;  // applied to larger distances; negative
 };
 
-// `columns` are sums over the height of the patches, and begin kPatch before the first of them.
+// `columns` are sums over the height of the patches. They begin kPatch columns before the first pixel.
 L_VECTORIZED void WeighPatches(const int32_t* columns, Decay decay, float* weights, int count) {
     for (int i = 0; i < count; ++i) {
         int32_t sum = 0;

@@ -87,7 +87,7 @@ public:
                 for (const Box& box : boxes_)
                     AddBox(sum, sums_[i - box.radius], sums_[i + box.radius + 1], box.valueWeight);
             } else {
-                for (const Box& box : boxes_) {  // the edge cuts off some of them
+                for (const Box& box : boxes_) {  // the edge of the image cuts off some boxes
                     const int begin = std::max(0, i - box.radius), end = std::min(length, i + box.radius + 1);
                     AddBox(sum, sums_[begin], sums_[end], box.weight * shares_[end - begin]);
                 }
@@ -99,7 +99,7 @@ public:
 private:
     struct Box {
         int radius;
-        float weight, valueWeight;  // for its average; for each of its values
+        float weight, valueWeight;  // of the average, and of each value in it
     };
 
     static inline __attribute__((always_inline)) void AddBox(Step& sum, const Step& begin, const Step& end,

@@ -31,7 +31,7 @@ Way ColumnsOf(const LPlane& plane, int pixel, int firstByte) {
 template <int bytes, class Copy>
 void ForStrip(const Way& way, int firstLine, uint8_t* strip, Copy copy) {
     constexpr int kBeside = kLineBytes / bytes;
-    if (way.toNextLine == bytes && firstLine + kBeside <= way.lines) {  // columns: they lie side by side already
+    if (way.toNextLine == bytes && firstLine + kBeside <= way.lines) {  // neighbouring columns already lie side by side
         for (int i = 0; i < way.length; ++i, strip += kLineBytes)
             copy(strip, way.start + firstLine * bytes + i * way.along,
                  std::integral_constant<size_t, kBeside * bytes>());

@@ -24,7 +24,7 @@ bool WithParts(const LImageBuffer& source, const LRectangle& area, LImageBuffer&
     return copy(source.Part(to.Moved(-dx, -dy)), targetPart);
 }
 
-// Both premultiplied.
+// Both are premultiplied.
 L_VECTORIZED void DrawOver(const uint32_t* source, uint32_t* target, int count) {
     for (int i = 0; i < count; ++i) {
         const uint32_t s = source[i], t = target[i], rest = 255 - (s >> 24);
