@@ -19,7 +19,7 @@ void SkipPnmWhitespace(LByteReader& in) {
     }
 }
 
-// Returns -1 without a number. Too large ones are limited.
+// Returns -1 if there is no number. Limits large numbers to INT32_MAX.
 int64_t ReadPnmNumber(LByteReader& in) {
     SkipPnmWhitespace(in);
     int64_t number = -1;
@@ -47,7 +47,7 @@ bool ReadPnmHeader(LByteReader& in, PnmHeader& header) {
     return header.width > 0 && header.height > 0 && header.most > 0 && header.most <= 65535;
 }
 
-// Returns 0 to 255, or -1 without a sample.
+// Returns 0 to 255, or -1 if there is no sample.
 int64_t ReadPnmSample(LByteReader& in, const PnmHeader& header) {
     const int64_t sample = header.text ? ReadPnmNumber(in) : in.Big(header.most > 255 ? 2 : 1);
     return sample < 0 || in.HasFailed() ? -1 : std::min(sample, header.most) * 255 / header.most;

@@ -29,7 +29,7 @@ bool ReadPsdHeader(LByteReader& in, PsdHeader& header) {
            header.width <= kLongestSide && (header.depth == 8 || header.depth == 16);
 }
 
-// The number of colour channels, which alpha follows. 0 for modes that can't be read.
+// The number of colour channels; alpha comes after them. 0 for modes that can't be read.
 uint32_t ColorChannels(const PsdHeader& header) {
     uint32_t count = 0;
     if (header.mode == kGrey || (header.mode == kIndexed && header.depth == 8 && header.channels == 1)) count = 1;
@@ -73,8 +73,8 @@ bool SkipLayers(LByteReader& in) {
     return layers < 0;
 }
 
-// Removes the white, unless there is none: some programs set the mark without it. With white, channels have a lower
-// limit.
+// Removes the white background from the colours. Some programs set the mark although the image isn't on white, so this
+// first checks whether a channel is darker than white allows.
 void TakeOffWhite(std::span<uint32_t> colors) {
     const auto isOnWhite = [](uint32_t color) {
         const uint32_t darkest = std::min({color >> 16 & 255, color >> 8 & 255, color & 255});

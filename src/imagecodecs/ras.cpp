@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kMagic = 0x59A66A95, kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
-enum RasType : uint32_t { kOld, kStandard, kPacked, kRgb };  // all but the last one start with blue
+enum RasType : uint32_t { kOld, kStandard, kPacked, kRgb };  // pixels start with blue, except in kRgb
 constexpr uint8_t kRunMark = 0x80;
 
 struct RasHeader {

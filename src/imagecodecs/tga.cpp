@@ -11,7 +11,7 @@
 
 namespace {
 
-enum TgaType { kMapped = 1, kColored = 2, kGrey = 3, kPacked = 8 };  // the last one is added to the others
+enum TgaType { kMapped = 1, kColored = 2, kGrey = 3, kPacked = 8 };  // kPacked is added to the other types
 enum TgaDescriptor { kAlphaBits = 0x0F, kFromRight = 0x10, kFromTop = 0x20 };
 constexpr int kLongestPacket = 128, kRepeated = 0x80;
 constexpr size_t kMostColors = 256;
@@ -85,7 +85,7 @@ bool UnpackTgaRow(const TgaHeader& header, const std::vector<uint32_t>& palette,
         for (int x = 0; opaque && x < header.width; ++x) row[x] |= 0xFF000000;
         return true;
     }
-    const int bytes = header.bits / 8;  // the second one is alpha
+    const int bytes = header.bits / 8;  // a second byte is alpha
     for (int x = 0; x < header.width; ++x, line += bytes)
         row[x] = MakeArgb(bytes == 2 ? line[1] : 255, line[0], line[0], line[0]);
     return true;

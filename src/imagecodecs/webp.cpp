@@ -100,7 +100,7 @@ uint32_t ReadOrientation(std::string_view file) {
 
 LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
     constexpr struct {
-        LMirror mirror;  // comes first
+        LMirror mirror;  // applied before the rotation
         int angle;
     } kTurns[] = {{LMirror::None, 0},        {LMirror::Horizontal, 0},   {LMirror::None, 180},
                   {LMirror::Vertical, 0},    {LMirror::Horizontal, 270}, {LMirror::None, 90},
@@ -127,7 +127,7 @@ LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer&
     LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, still.empty() ? file : std::string_view(still), tiff);
     if (result == LResult::Done) result = DecodeImageData(task, tiff, image);
     if (result != LResult::Done) return result;
-    image.SetResolution(0, 0);  // the program made one up
+    image.SetResolution(0, 0);  // dwebp invents a resolution
     return TurnUpright(image, ReadOrientation(file));
 }
 
