@@ -37,7 +37,7 @@ std::string Base64Decode(std::string_view text) {
     std::string bytes;
     bytes.reserve(text.size() / 4 * 3 + 3);
     uint32_t bits = 0;
-    int count = 0;  // of the bits that are no whole byte yet
+    int count = 0;  // of the bits that don't fill a byte yet
     for (const char c : text) {
         const int8_t value = kValues[static_cast<uint8_t>(c)];
         if (value < 0) continue;

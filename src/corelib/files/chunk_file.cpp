@@ -12,11 +12,11 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little, "the file's numbers are copied as they are");
 
-constexpr std::string_view kMagic = "lsdf";  // also the last bytes of a whole file
+constexpr std::string_view kMagic = "lsdf";  // at the start of each file, and at the end of complete ones
 constexpr uint16_t kVersion = 1;
 constexpr size_t kFileHeaderBytes = 12;   // magic, version, document kind, format word
 constexpr size_t kChunkHeaderBytes = 12;  // tag, kind, payload length
-constexpr int kMaxDepth = 500;            // far more than any document has; a damaged one must not use up the stack
+constexpr int kMaxDepth = 500;            // more than any document has; keeps damaged files from using up the stack
 
 template <class T>
 void Append(std::string& to, T value) {
@@ -46,7 +46,7 @@ void AppendValue(std::string& to, uint16_t tag, LChunkKind kind, T value) {
 
 template <class T>
 T NumberAt(std::string_view bytes, size_t at = 0) {
-    T value{};  // when the bytes end before it
+    T value{};  // returned if the bytes end too early
     if (bytes.size() >= at + sizeof value) std::memcpy(&value, bytes.data() + at, sizeof value);
     return value;
 }
@@ -178,7 +178,7 @@ bool LChunkReader::Open(LSharedBytes bytes, uint32_t documentKind) {
     formatWord_ = NumberAt<uint16_t>(file, 10);
 
     const std::string_view root = file.substr(kFileHeaderBytes);
-    if (NumberAt<uint32_t>(root) != 0) return false;  // its tag and kind
+    if (NumberAt<uint32_t>(root) != 0) return false;  // the tag and the kind of the root
     const std::string_view payload = root.substr(kChunkHeaderBytes);
     const auto length = static_cast<size_t>(std::min<uint64_t>(NumberAt<uint64_t>(root, 4), payload.size()));
     root_.data = payload.substr(0, length);

@@ -41,7 +41,7 @@ void CopyDate(const LFile& from, const LFile& to) {
     futimens(to.Descriptor(), times);
 }
 
-// Leaves out what the destination's disk doesn't support.
+// Leaves out attributes that the destination's disk doesn't support.
 void CopyPermissionsAndAttributes(const LFile& from, const LFile& to) {
     std::string names(XATTR_LIST_MAX, '\0'), value(XATTR_SIZE_MAX, '\0');
     const ssize_t length = flistxattr(from.Descriptor(), names.data(), names.size());
@@ -51,7 +51,7 @@ void CopyPermissionsAndAttributes(const LFile& from, const LFile& to) {
         const ssize_t size = fgetxattr(from.Descriptor(), name.c_str(), value.data(), value.size());
         if (size >= 0) fsetxattr(to.Descriptor(), name.c_str(), value.data(), static_cast<size_t>(size), 0);
     }
-    struct stat info;  // last: a file that can't be written takes no attributes
+    struct stat info;  // permissions come last, since read-only files accept no attributes
     if (fstat(from.Descriptor(), &info) == 0) fchmod(to.Descriptor(), info.st_mode & 0777);
 }
 
@@ -86,7 +86,7 @@ LResult CopyFileWithProgress(LTaskContext& task, const std::string& source, cons
     if (!to.Open(destination)) return LResult::Failed;
     if (const LResult result = CopyContents(task, from, to); result != LResult::Done) return result;
     CopyDate(from, to.File());
-    if (!to.Commit(false)) return LResult::Failed;  // waiting for a slow disk here couldn't be cancelled
+    if (!to.Commit(false)) return LResult::Failed;  // doesn't flush, which could take long and can't be cancelled
     task.SetProgress(1);
     return LResult::Done;
 }

@@ -26,17 +26,18 @@
 namespace {
 
 constexpr size_t kBufferBytes = 8192;
-constexpr size_t kProgressBytes = 256 << 10;                 // written between two questions to the task
-constexpr uint64_t kMaxWholeFile = 3'000'000'000;            // larger ones aren't read into memory
-constexpr size_t kGrowBytes = 64 << 10;                      // read at once beyond the size that a file claims to have
-constexpr int kReadLockMs = 5000;                            // how long a reader waits for somebody who writes
-constexpr int kWriteLockMs = 200;                            // somebody may just be reading the old contents
-constexpr int64_t kForgottenSeconds = 24 * 3600;             // nobody writes a file for so long without a change to it
-constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two tries for a lock
+constexpr size_t kProgressBytes = 256 << 10;       // written at a time, before the task is asked whether to stop
+constexpr uint64_t kMaxWholeFile = 3'000'000'000;  // larger files aren't read into memory
+constexpr size_t kGrowBytes = 64 << 10;            // read at a time if a file is larger than it claims
+constexpr int kReadLockMs = 5000;                  // how long to wait for a program that writes the file
+constexpr int kWriteLockMs = 200;                  // how long to wait for a program that reads the file
+constexpr int64_t kForgottenSeconds = 24 * 3600;   // unfinished files that are older were left behind by killed saves
+constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two attempts to lock a file
 
-constexpr char kUnfinished[] = ".save-";  // how the names of unfinished files begin
+constexpr char kUnfinished[] = ".save-";  // the start of the names of unfinished files
 
-// Like read, but goes on after interruptions and short counts: less than asked for is the end of the file; -1 an error.
+// Like read, but continues after interruptions and short counts. Returns less than `count` at the end of the file, and
+// -1 after an error.
 ssize_t ReadFully(int descriptor, char* to, size_t count) {
     size_t done = 0;
     while (done < count) {
@@ -56,7 +57,7 @@ bool IsRegular(const LFile& file) {
     return fstat(file.Descriptor(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
-// `bytes` don't include the mark of their order.
+// `bytes` doesn't include the byte order mark.
 std::string FromUtf16(std::string_view bytes, bool bigEndian) {
     std::u16string units(bytes.size() / 2, 0);
     for (size_t i = 0; i < units.size(); ++i) {
@@ -67,7 +68,7 @@ std::string FromUtf16(std::string_view bytes, bool bigEndian) {
     return Utf16ToUtf8(units);
 }
 
-// Deletes what killed saves have left behind on disks where unfinished files have names.
+// Deletes files that killed saves have left behind. This happens only on disks that don't support unnamed files.
 void RemoveUnfinishedSaves(const std::string& folder) {
     for (LDirectoryIterator entry(folder, std::string(kUnfinished) + "????????"); entry.Next();) {
         struct stat info;
@@ -95,7 +96,7 @@ LFile& LFile::operator=(LFile&& other) noexcept {
 
 bool LFile::Open(const std::string& path, Mode mode, int permissions) {
     Close();
-    // Not blocking: a pipe or a terminal under a file's name would hold us up for good.
+    // Doesn't block: the path may lead to a pipe or a terminal, where opening could wait for ever.
     constexpr int kFlags[] = {O_RDONLY | O_NONBLOCK, O_RDWR | O_CREAT, O_RDWR | O_CREAT, O_RDWR | O_CREAT | O_EXCL,
                               O_RDWR | O_CREAT | O_APPEND};
     descriptor_ = open(path.c_str(), kFlags[mode] | O_CLOEXEC, permissions);
@@ -104,7 +105,7 @@ bool LFile::Open(const std::string& path, Mode mode, int permissions) {
     struct stat info;
     bool usable = fstat(descriptor_, &info) == 0 && !S_ISDIR(info.st_mode);
     if (usable && mode == Write) {
-        // Emptied only once it is ours: another writer's file must stay as it is.
+        // The file is emptied only after it has been locked, since another program may be writing it.
         usable = (Lock(true, kWriteLockMs) || errno != EWOULDBLOCK) &&
                  (!S_ISREG(info.st_mode) || ftruncate(descriptor_, 0) == 0);
     }
@@ -209,7 +210,7 @@ bool LFile::ReadLine(std::string& line, size_t maxBytes) {
         if (part.size() == rest.size()) continue;
 
         const char end = buffer_[bufferAt_++];
-        const char other = end == '\r' ? '\n' : '\r';  // both together are one line end
+        const char other = end == '\r' ? '\n' : '\r';  // two different characters are one line end
         if ((bufferAt_ < buffer_.size() || Fill()) && buffer_[bufferAt_] == other) ++bufferAt_;
         return true;
     }
@@ -217,7 +218,7 @@ bool LFile::ReadLine(std::string& line, size_t maxBytes) {
 }
 
 bool LFile::WriteBytes(const void* data, size_t count) {
-    if (!buffer_.empty()) Seek(Tell());  // the descriptor stands behind what was read ahead
+    if (!buffer_.empty()) Seek(Tell());  // goes back to the place of the caller, since the buffer was read ahead
     const auto* from = static_cast<const char*>(data);
     while (count) {
         const ssize_t written = write(descriptor_, from, count);
@@ -256,7 +257,7 @@ bool LFile::Lock(bool exclusive, int timeoutMs) {
 }
 
 LSaveFile::~LSaveFile() {
-    const int error = errno;  // callers ask why a write failed
+    const int error = errno;  // callers read errno after a failed write
     if (!temporary_.empty()) unlink(temporary_.c_str());
     file_.Close();
     errno = error;
@@ -264,7 +265,8 @@ LSaveFile::~LSaveFile() {
 
 bool LSaveFile::Open(const std::string& path, int permissions) {
     char resolved[PATH_MAX];
-    path_ = realpath(path.c_str(), resolved) ? resolved : path;  // a link stays, what it points to is replaced
+    // A link is kept; the file that it leads to is replaced.
+    path_ = realpath(path.c_str(), resolved) ? resolved : path;
 
     struct stat old;
     const bool exists = stat(path_.c_str(), &old) == 0;
@@ -272,13 +274,14 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
     const bool keepsPermissions = exists && permissions < 0;
     if (permissions < 0) permissions = exists ? old.st_mode & 0777 : 0666;
 
-    // In the same folder, since a rename can't cross volumes; the name is short, however long the target's is.
+    // The unfinished file is in the same folder, since rename can't move files to another disk. Its name is short, so
+    // that it fits whatever the name of the target is.
     if (!file_.OpenUnnamed(GetFolder(), permissions)) {
         RemoveUnfinishedSaves(GetFolder());
         temporary_ = file_.OpenUnique(GetFolder() + kUnfinished, {}, permissions);
     }
     if (!file_.IsOpen()) return false;
-    if (keepsPermissions) {  // some disks have none, which is no reason not to save
+    if (keepsPermissions) {  // may fail on disks without permissions, which does no harm
         std::ignore = fchown(file_.Descriptor(), static_cast<uid_t>(-1), old.st_gid);
         fchmod(file_.Descriptor(), old.st_mode & 0777);
     }
@@ -298,9 +301,10 @@ bool LSaveFile::Write(std::string_view data) {
 bool LSaveFile::Commit(bool flush) {
     if (failed_ || !file_.IsOpen()) return false;
     if (!flush) {
-        // The disk begins to write now, long before it records the new name: a power cut leaves no empty file.
+        // Starts writing to the disk now, long before the new name is recorded there, so that a power cut leaves no
+        // empty file.
         sync_file_range(file_.Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
-    } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: can't be flushed here
+    } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: the disk doesn't support flushing
         return false;
     }
     if (temporary_.empty()) {
@@ -322,7 +326,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     file.Lock(false, kReadLockMs);
 
     std::string text;
-    size_t wanted = file.Size() + 1;  // one more shows the end
+    size_t wanted = file.Size() + 1;  // one byte more, to detect the end of the file
     while (true) {
         const size_t before = text.size();
         if (before + wanted > kMaxWholeFile + 1 || !HasMemoryFor(before + wanted)) return std::nullopt;
@@ -331,7 +335,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
         if (got < 0) return std::nullopt;
         text.resize(before + static_cast<size_t>(got));
         if (static_cast<size_t>(got) < wanted) return text;
-        wanted = kGrowBytes;  // it grew meanwhile, or has no size, as in /proc
+        wanted = kGrowBytes;  // the file has grown meanwhile, or has no size, like the files in /proc
     }
 }
 

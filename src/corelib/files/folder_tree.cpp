@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// False for a link to a folder.
+// False for links to folders.
 bool IsFolderItself(const std::string& path) {
     std::error_code error;
     return fs::is_directory(fs::symlink_status(path, error));
@@ -53,7 +53,8 @@ bool CopyFolder(const std::string& source, const std::string& destination, const
     bool complete = true;
     for (const Entry& entry : EntriesOf(source)) {
         std::error_code error;
-        if (entry.isFolder && fs::equivalent(entry.path, wholeCopy, error)) continue;  // it lies inside its source
+        // Skips the copy if it is inside the source.
+        if (entry.isFolder && fs::equivalent(entry.path, wholeCopy, error)) continue;
         const std::string copy = JoinPath(destination, entry.name);
         complete &= entry.isFolder ? CopyFolder(entry.path, copy, wholeCopy)
                     : entry.isLink ? CopyLink(entry.path, copy)
@@ -68,7 +69,7 @@ bool DeleteOlderThan(LTaskContext& task, const std::string& folder, int64_t time
     double progress = 0;
     for (const auto& [name, path, isFolder, isLink] : entries) {
         if (task.ShouldStop()) return false;
-        const bool isOld = IsOlder(path, time);  // asked first, since deleting its files changes a folder's time
+        const bool isOld = IsOlder(path, time);  // checked first, since deleting files changes the time of their folder
         if (isFolder) {
             LRangeTaskContext inner(task, progress, share);
             if (!DeleteOlderThan(inner, path, time)) return false;
@@ -94,7 +95,7 @@ bool LDirectoryIterator::Next() {
         entry_ = *next_;
         name_ = entry_.path().filename();
         std::error_code error;
-        next_.increment(error);  // before the caller may delete the entry
+        next_.increment(error);  // moves on now, since the caller may delete the entry
         if (pattern_.empty()) return true;
         if (!name_.starts_with("__MACOSX") && WildcardMatch(pattern_, MakeLowerCase(name_))) return true;
     }
@@ -117,7 +118,8 @@ bool CreateFolderTree(const std::string& folder, int permissions) {
     const std::string parent = GetParentFolder(folder);
     if (errno != ENOENT || parent.empty()) return false;
     if (!CreateFolderTree(parent, permissions) && !IsFolder(parent)) return false;
-    return mkdir(folder.c_str(), mode) == 0 || errno == EEXIST;  // of "a/" the parent "a" was the folder itself
+    // For "a/", the parent "a" is the same folder, which exists now.
+    return mkdir(folder.c_str(), mode) == 0 || errno == EEXIST;
 }
 
 bool DeleteFolderTree(const std::string& folder) {

@@ -12,12 +12,12 @@
 
 namespace {
 
-// False where the disk doesn't support locks.
+// False if the disk doesn't support locks.
 bool IsLockedElsewhere(LFile& file, bool wantsToWrite) {
     return file.IsOpen() && !file.Lock(wantsToWrite, 0) && errno == EWOULDBLOCK;
 }
 
-// False when the last holder has deleted the file since it was opened.
+// False if the last owner of the lock has deleted the file since it was opened.
 bool IsStillAt(const std::string& path, const LFile& file) {
     struct stat opened, there;
     return fstat(file.Descriptor(), &opened) == 0 && stat(path.c_str(), &there) == 0 && opened.st_ino == there.st_ino;

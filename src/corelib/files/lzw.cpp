@@ -8,7 +8,7 @@ namespace {
 constexpr uint32_t kTableFull = 4095;  // codes have at most 12 bits
 constexpr size_t kReportEvery = 1 << 16;
 
-// Which code stands for a known sequence and one more index.
+// Finds the code for a known sequence that is followed by one more index.
 class LLzwTable {
 public:
     explicit LLzwTable(uint32_t firstFree) : firstFree_(firstFree) { Reset(); }
@@ -18,7 +18,7 @@ public:
         nextFree_ = firstFree_;
     }
 
-    // Sets `code`, or returns false and adds the longer sequence if it is new.
+    // If the longer sequence is known, sets `code` to its code. Otherwise adds it and returns false.
     bool FindOrAdd(uint32_t& code, uint8_t index) {
         const uint32_t sequence = (code << 8 | index) + 1;  // 0 marks an empty slot
         size_t at = (sequence * 2654435761u) >> 19;
@@ -41,7 +41,7 @@ private:
     uint32_t firstFree_, nextFree_;
 };
 
-// The lowest bits of a code go into the lowest free bits of a byte.
+// Puts the lowest bits of a code into the lowest free bits of a byte.
 class BitWriter {
 public:
     void Put(uint32_t code, int width) {
@@ -89,7 +89,7 @@ LResult LzwCompress(LTaskContext& task, std::string_view indices, int indexBits,
         }
     }
     out.Put(code, width);
-    if (table.NextFree() == 1u << width) ++width;  // readers add one more entry before the last code
+    if (table.NextFree() == 1u << width) ++width;  // readers add one more entry before the end code
     out.Put(endCode, width);
     packed = out.Finish();
     return LResult::Done;

@@ -67,7 +67,7 @@ void LNamedRecord::SetText(std::string_view key, std::string_view value) {
 
 void LNamedRecord::SetInt(std::string_view key, int64_t value) { SetText(key, FormatString("%d", value)); }
 
-// Values that were changed here stay, all others are read from the file.
+// Reads the values from the file, but keeps those that were changed here.
 bool LNamedRecord::Load(const std::string& name) {
     const std::optional<std::string> text = ReadWholeFile(MakeRecordFilePath(folder_, name));
     if (!text) return false;
@@ -96,7 +96,7 @@ bool LNamedRecord::Save() {
         if (!FileExists(to) && rename(from.c_str(), to.c_str()) != 0) name_ = savedName_;
     }
     const std::string path = MakeRecordFilePath(folder_, name_);
-    // The file holds others' values, which can't be read and would be lost.
+    // An unreadable file holds values of other programs, which saving would destroy.
     if (!Load(name_) && FileExists(path)) return false;
 
     std::string text;
@@ -118,10 +118,10 @@ LNamedRecord::Entry* LNamedRecord::Find(std::string_view key) {
 }
 
 std::string MakeRecordFilePath(const std::string& folder, const std::string& name) {
-    constexpr size_t kLongest = 251;  // with ".dat" as long as a file's name may be
+    constexpr size_t kLongest = 251;  // together with ".dat", the longest name that a file can have
     std::string escaped = FormatString("%U", name);
     if (escaped.size() > kLongest) {
-        uint32_t mark = 0;  // keeps names apart that only differ at their ends
+        uint32_t mark = 0;  // distinguishes long names that differ only at the end
         for (const char c : name) mark = mark * 31 + static_cast<uint8_t>(c);
         const std::string ending = FormatString("~%08x", mark);
         std::string_view kept = name;

@@ -16,13 +16,13 @@
 namespace {
 
 constexpr std::string_view kSeparators = "/\\";
-constexpr size_t kMaxNameBytes = 255;  // of one folder entry, everywhere
+constexpr size_t kMaxNameBytes = 255;  // the longest name that a file can have
 
 bool IsSeparator(char c) { return c == '/' || c == '\\'; }
 
 size_t NameStart(std::string_view path) { return path.find_last_of(kSeparators) + 1; }  // npos + 1 is 0
 
-// Where the extension's dot stands; the path's length when there is none.
+// The index of the extension's dot, or the length of the path if there is no extension.
 size_t ExtensionStart(std::string_view path) {
     const size_t dot = path.rfind('.');
     return dot == 0 || dot == std::string_view::npos || dot < NameStart(path) ? path.size() : dot;
@@ -79,7 +79,7 @@ std::string MakeRelativePath(std::string_view baseFolder, std::string_view targe
     }
     std::string_view rest = target.substr(start);
     if (rest.starts_with('/')) rest.remove_prefix(1);
-    // A first component with a colon would be read as a drive.
+    // If the first component contained a colon, it would be read as a drive.
     if (relative.empty() && rest.substr(0, rest.find('/')).find(':') != std::string_view::npos) relative = "./";
     relative += rest;
     return relative;
@@ -106,7 +106,8 @@ std::string ResolveRelativePath(std::string_view baseFolder, std::string_view pa
 
 bool WildcardMatch(std::string_view pattern, std::string_view name) {
     size_t p = 0, n = 0;
-    size_t star = std::string_view::npos, starName = 0;  // where to go on when the text after the last "*" fails
+    // Where to continue if the text after the last "*" doesn't match.
+    size_t star = std::string_view::npos, starName = 0;
     while (n < name.size()) {
         if (p < pattern.size() && pattern[p] == '*') {
             star = ++p;
@@ -167,7 +168,7 @@ std::string GetVolumeRoot(const std::string& path) {
     struct stat info;
     if (!realpath(path.c_str(), resolved) || stat(resolved, &info) != 0) {
         if (path.starts_with('/')) return "/";
-        const size_t colon = path.find(":\\");  // stored on a system with drives
+        const size_t colon = path.find(":\\");  // a path from a system with drives
         return colon == std::string::npos ? "" : path.substr(0, colon + 2);
     }
     std::string root = resolved;
@@ -183,6 +184,7 @@ std::string GetVolumeRoot(const std::string& path) {
 int64_t GetFreeMegabytes(const std::string& folder) {
     std::error_code error;
     const auto space = std::filesystem::space(folder, error);
-    if (!error && !space.capacity) return std::numeric_limits<int64_t>::max();  // some disks in the network don't tell
+    // Some network disks don't tell their size.
+    if (!error && !space.capacity) return std::numeric_limits<int64_t>::max();
     return error ? 0 : static_cast<int64_t>(space.available >> 20);
 }

@@ -21,7 +21,7 @@ namespace {
 
 constexpr uint32_t kRoundMs = 1000;
 
-// Nothing while the program that writes the file holds it locked.
+// Returns nothing while the program that writes the file keeps it locked.
 std::optional<int64_t> SizeOfArrived(const std::string& path) {
     const LDescriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     struct stat info;
@@ -29,7 +29,7 @@ std::optional<int64_t> SizeOfArrived(const std::string& path) {
     return info.st_size;
 }
 
-// True when a file has come or grown since the last look.
+// Returns true if a file has arrived or grown since the last call.
 bool LookAround(LTaskContext& task, const std::string& folder, std::map<std::string, int64_t>& sizes) {
     bool changed = false;
     for (LDirectoryIterator entry(folder); entry.Next();) {

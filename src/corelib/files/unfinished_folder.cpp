@@ -37,7 +37,7 @@ void RemoveForgottenFolders() {
     for (LDirectoryIterator entry(GetNotesFolder()); entry.Next();) {
         LFile note;
         std::string folder;
-        if (!note.Open(entry.Path(), LFile::Read) || !note.Lock(true, 0)) continue;  // somebody needs it
+        if (!note.Open(entry.Path(), LFile::Read) || !note.Lock(true, 0)) continue;  // the folder is still in use
         if (note.ReadLine(folder) && GetFileName(folder).starts_with(kName)) DeleteFolderTree(folder);
         unlink(entry.Path().c_str());
     }

@@ -17,14 +17,15 @@ bool LeavesFolder(std::string_view name) {
     return false;
 }
 
-// An archive unpacked later could write through a link.
+// Links are refused, since archives that are unpacked later could write through them.
 bool IsLink(std::string_view listed) { return listed.starts_with('l'); }
 
 }  // namespace
 
 LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const std::string& folder) {
     std::error_code error;
-    const std::string path = std::filesystem::absolute(archive, error);  // never looks like an option
+    // Absolute, so that it can't look like an option.
+    const std::string path = std::filesystem::absolute(archive, error);
     const struct {
         const char* listing;
         bool (*isRefused)(std::string_view line);
@@ -36,7 +37,7 @@ LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const 
             if (test.isRefused(TakeUntil(rest, "\n"))) return LResult::Failed;
         }
     }
-    // Without a password it would ask for one, at the terminal that the program was started from.
+    // Without a password, unzip would ask for one on the terminal.
     const LRunResult run = RunProgram(task, {"unzip", "-q", "-o", "-P", "", path, "-d", folder});
     return run.result == LResult::Done && run.exitCode != 0 ? LResult::Failed : run.result;
 }

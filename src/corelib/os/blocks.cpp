@@ -14,11 +14,12 @@
 namespace {
 
 constexpr size_t kLargePage = 2 << 20;
-constexpr size_t kSmallest = 1 << 20;  // below, the usual allocator does as well
+constexpr size_t kSmallest = 1 << 20;  // smaller blocks come from the usual allocator
 constexpr size_t kMostKept = 128 << 20;
 
 #ifdef __clang__
-constexpr bool kKeepsBlocks = !__has_feature(address_sanitizer);  // it finds uses of freed blocks
+// The sanitizer finds wrong uses of blocks only after they were freed.
+constexpr bool kKeepsBlocks = !__has_feature(address_sanitizer);
 #else
 constexpr bool kKeepsBlocks = true;
 #endif
@@ -45,7 +46,8 @@ public:
         {
             const std::lock_guard guard(lock_);
             const auto fits = [&](const Block& block) { return block.bytes >= bytes && block.bytes <= 2 * bytes; };
-            const auto found = std::find_if(kept_.rbegin(), kept_.rend(), fits);  // the last one is still in the cache
+            // The last one is probably still in the processor's cache.
+            const auto found = std::find_if(kept_.rbegin(), kept_.rend(), fits);
             if (found != kept_.rend()) {
                 const Block block = *found;
                 bytes_ -= block.bytes;

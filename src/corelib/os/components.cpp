@@ -28,7 +28,7 @@ namespace {
 struct Component {
     std::string_view id;
     bool isLibrary;
-    std::array<std::string_view, 2> files;  // the first one is returned
+    std::array<std::string_view, 2> files;  // FindComponent returns the first one
 };
 constexpr Component kComponents[] = {
     {"ffmpeg-tool", false, {"ffmpeg"}},
@@ -46,7 +46,7 @@ Component ComponentOf(const std::string& id) {
 // The library stays loaded, since the caller is about to use it.
 bool IsLibrary(const std::string& name) { return dlopen(name.c_str(), RTLD_LAZY | RTLD_LOCAL) != nullptr; }
 
-// A tool that everybody may write could have been replaced by anybody.
+// Tools that every user may change aren't safe to run.
 bool IsTool(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && !(info.st_mode & S_IWOTH) &&
@@ -110,12 +110,12 @@ void InstallBundledComponents(LTaskContext& task, const std::string& bundled) {
     for (LDirectoryIterator entry(bundled); entry.Next() && !task.ShouldStop();) {
         const std::string id = FileTitle(entry.Name());
         if (!FindComponent(id).empty()) continue;
-        // Built beside its place, so that half a component is never found.
+        // The component is copied to a temporary folder first, so that nobody finds an incomplete one.
         const std::string half = MakeTemporaryFolder(GetComponentsFolder());
         const std::string place = JoinPath(GetComponentsFolder(), id);
         bool installed = CopyInto(task, entry.Path(), half, id);
         if (installed) {
-            DeleteFolderTree(place);  // a damaged one
+            DeleteFolderTree(place);  // may hold a damaged component
             installed = rename(half.c_str(), place.c_str()) == 0;
         }
         if (!installed) DeleteFolderTree(half);

@@ -13,7 +13,7 @@ namespace {
 constexpr char kStart[] = "Exec=";
 
 std::string FindEntryIn(const std::string& folder, const std::string& application) {
-    // Some are called by the address of their maker: "org.example.sonvelt.desktop".
+    // Some names begin with the address of the maker: "org.example.sonvelt.desktop".
     const std::string name = MakeLowerCase(application) + ".desktop";
     for (LDirectoryIterator entry(folder, "*.desktop"); entry.Next();) {
         const std::string found = MakeLowerCase(entry.Name());
@@ -22,7 +22,7 @@ std::string FindEntryIn(const std::string& folder, const std::string& applicatio
     return {};
 }
 
-// Texts of an entry write blanks, line ends and backslashes with a backslash before them.
+// Replaces backslash sequences, which stand for blanks, line ends and backslashes in entries.
 std::string Unescape(std::string_view text) {
     std::string plain;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -41,7 +41,8 @@ std::string Unescape(std::string_view text) {
     return plain;
 }
 
-// Cuts the first word off. Within quotes a backslash stands before characters that mean something to a shell.
+// Removes the first word from `text` and returns it. Within quotes, characters with a special meaning for a shell have
+// a backslash before them.
 std::string TakeWord(std::string_view& text) {
     std::string word;
     bool isQuoted = false;
@@ -101,8 +102,8 @@ LCommand ReadStartCommand(const std::string& entry, const std::vector<std::strin
     return command;
 }
 
-// Quotes only where they are needed: xdg-open finds no program within them. There, those characters are escaped that
-// mean something to a shell, and then every backslash once more, as in all texts of an entry.
+// Adds quotes only if they are needed, since xdg-open doesn't find quoted programs. Characters with a special meaning
+// for a shell get a backslash; all backslashes are then doubled, as in every text of an entry.
 std::string FormatStartCommand(const std::string& program, std::string_view more) {
     const bool isQuoted = program.find_first_of(" \t\n\"'\\><~|&;$*?#()`") != program.npos;
     std::string command;

@@ -19,7 +19,7 @@ constexpr std::string_view kProgramFolder = "morvane";
 
 struct UserFolderName {
     std::string_view variable;  // in user-dirs.dirs
-    std::string_view name;      // when the desktop has set nothing up
+    std::string_view name;      // used if the desktop hasn't set a folder
 };
 constexpr std::array<UserFolderName, 7> kUserFolders = {{
     {"", ""},
@@ -31,7 +31,7 @@ constexpr std::array<UserFolderName, 7> kUserFolders = {{
     {"XDG_DOWNLOAD_DIR", "Downloads"},
 }};
 
-// "" unless it is an absolute path, as the desktop's rules want it.
+// Returns "" if the variable isn't an absolute path. The desktop's rules say that such values must be ignored.
 std::string FolderFromEnvironment(const char* variable) {
     const char* value = getenv(variable);
     return value && *value == '/' ? value : "";
@@ -57,7 +57,7 @@ std::string MadeFolder(const std::string& folder) {
     return folder;
 }
 
-// A line there reads XDG_MUSIC_DIR="$HOME/Музыка".
+// Reads a folder from the desktop's settings. Their lines look like XDG_MUSIC_DIR="$HOME/Музыка".
 std::string FolderFromUserDirs(std::string_view variable) {
     const auto settings = ReadWholeFile(JoinPath(BaseFolder("XDG_CONFIG_HOME", ".config"), "user-dirs.dirs"));
     std::string_view rest = settings ? std::string_view(*settings) : std::string_view();
@@ -100,7 +100,8 @@ std::string GetRuntimeFolder() {
     const std::string session = FolderFromEnvironment("XDG_RUNTIME_DIR");
     if (!session.empty()) {
         const std::string folder = MadeFolder(JoinPath(session, kProgramFolder));
-        if (access(folder.c_str(), W_OK) == 0) return folder;  // else the session is over, or another user's
+        // Otherwise the session has ended, or belongs to another user.
+        if (access(folder.c_str(), W_OK) == 0) return folder;
     }
     return MadeFolder(JoinPath(GetCachesFolder(), "run"));
 }

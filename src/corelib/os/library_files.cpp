@@ -18,7 +18,7 @@ LLibraryDownloader& Downloader() {
     return downloader;
 }
 
-// The caller has told the user what is being fetched.
+// Hides status lines, since the caller has already told the user what is being downloaded.
 class TaskWithoutStatus : public LRangeTaskContext {
 public:
     explicit TaskWithoutStatus(LTaskContext& inner) : LRangeTaskContext(inner, 0, 1) {}

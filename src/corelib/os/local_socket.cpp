@@ -16,10 +16,10 @@
 namespace {
 
 constexpr int kWaitingClients = 5;
-constexpr timeval kLongestConnect = {.tv_sec = 10};  // when many start at once each waits for its turn
-constexpr uint32_t kPauseAfterFailure = 100;         // milliseconds
+constexpr timeval kLongestConnect = {.tv_sec = 10};  // if many clients connect at once, each waits for its turn
+constexpr uint32_t kPauseAfterFailure = 100;         // in milliseconds
 
-// None for a path that doesn't fit: a shorter one would be somebody else's, and so would one without a name.
+// Returns nothing if the path is empty or too long. A shortened path could belong to another program.
 std::optional<sockaddr_un> AddressOf(const std::string& path) {
     sockaddr_un address{};
     if (path.empty() || path.size() >= sizeof address.sun_path) return std::nullopt;
@@ -60,7 +60,7 @@ bool LPipeListenerWithThreads::Start(const std::string& name, Connection startCo
     if (!address) return false;
     LDescriptor socket = NewSocket();
     NeverBlock(socket);
-    fchmod(socket.Get(), 0600);  // becomes the file's
+    fchmod(socket.Get(), 0600);  // the file that bind creates gets these permissions
     unlink(path.c_str());
     if (bind(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0) return false;
     path_ = path;
@@ -79,7 +79,7 @@ void LPipeListenerWithThreads::Accept(LTaskContext& task) {
         const auto client =
             std::make_shared<LDescriptor>(accept4(socket_.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!*client) {
-            task.Sleep(kPauseAfterFailure);  // the client has gone again, or no descriptor is free: both pass
+            task.Sleep(kPauseAfterFailure);  // the client has disconnected, or no descriptor is free at the moment
             continue;
         }
         connections_.StartDetachedThread([this, client](LTaskContext& own) { startConnection_(own, client->Get()); });

@@ -14,7 +14,7 @@
 
 namespace {
 
-// What stands behind the separator in the first line of a system file that starts with `name`.
+// Returns the text after the separator in the first line that starts with `name`.
 std::string ReadField(const char* path, std::string_view name, char separator) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {
@@ -41,7 +41,7 @@ std::string GetProcessorName() {
 }
 
 std::vector<std::string> GetGpuNames() {
-    constexpr std::string_view kDisplays = "0x03";  // the class of such devices
+    constexpr std::string_view kDisplays = "0x03";  // the device class of displays
     std::vector<std::string> names;
     for (LDirectoryIterator device("/sys/bus/pci/devices"); device.Next();) {
         const auto read = [&](const char* name) {

@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr uint64_t kAlwaysGranted = 1'000'000;  // asking the system costs more than such a buffer is worth
+constexpr uint64_t kAlwaysGranted = 1'000'000;  // checking takes too long for so little memory
 constexpr uint64_t kUnknown = std::numeric_limits<uint64_t>::max();
 
-// A line such as "MemAvailable:   12345 kB", in bytes.
+// Reads a line such as "MemAvailable:   12345 kB", and returns the number in bytes.
 std::optional<uint64_t> ReadMemoryFigure(const char* path, std::string_view name) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {

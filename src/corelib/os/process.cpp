@@ -19,7 +19,7 @@ namespace {
 constexpr size_t kLongestOutput = 256 << 20;
 constexpr size_t kReadAtOnce = 1 << 20;  // more than a pipe holds, so that an ended program's output is read whole
 
-// The program's id, or -1. Input and output: descriptors of ours that become its own.
+// Returns the program's id, or -1. `input` and `output` are descriptors of ours that become its standard streams.
 int Spawn(const LCommand& command, int input, int output, short flags) {
     if (command.empty()) return -1;
     std::vector<char*> arguments;
@@ -75,7 +75,7 @@ LRunResult RunProgram(LTaskContext& task, const LCommand& command, int timeoutMs
         const std::optional<int> exitCode = process.ExitCode();
         printing = process.ReadOutput(run.output) && printing;
         if (run.output.size() > kLongestOutput) return run;
-        if (exitCode) {  // what it has printed is read; a program that it started may go on printing
+        if (exitCode) {  // its output has been read; other programs that it started may still be printing
             run.exitCode = *exitCode;
             run.result = LResult::Done;
             return run;
@@ -88,7 +88,8 @@ int LaunchProgram(const LCommand& command) {
     static std::vector<pid_t> launched;
     const int id = Spawn(command, -1, -1, POSIX_SPAWN_SETSID);
     std::lock_guard guard(lock);
-    std::erase_if(launched, [](pid_t earlier) { return waitpid(earlier, nullptr, WNOHANG) != 0; });  // has ended
+    // Removes programs that have ended.
+    std::erase_if(launched, [](pid_t earlier) { return waitpid(earlier, nullptr, WNOHANG) != 0; });
     if (id <= 0) return 0;
     launched.push_back(id);
     return id;

@@ -16,7 +16,7 @@ std::vector<std::string>& Arguments() {
     return kept;
 }
 
-// A file that took the place of a missing one would get our messages among its contents.
+// If a standard stream were missing, the next opened file would take its place, and messages would be written into it.
 void OpenMissingStandardStreams() {
     int descriptor;
     do {
@@ -31,7 +31,7 @@ void InitProgram(int argumentCount, const char* const* given) {
     OpenMissingStandardStreams();
     Arguments().clear();
     for (int i = 0; i < argumentCount; ++i) {
-        // Some desktops add a number of their own.
+        // Some desktops add an argument of their own.
         const bool isOurs = i != 1 || !std::string_view(given[i]).starts_with("-psn");
         if (isOurs) Arguments().push_back(given[i]);
     }
@@ -43,7 +43,7 @@ void InitProgram(int argumentCount, const char* const* given) {
 const std::vector<std::string>& GetArguments() { return Arguments(); }
 
 std::string GetExecutablePath() {
-    constexpr std::string_view kReplaced = " (deleted)";  // by a newer version, at the same place
+    constexpr std::string_view kReplaced = " (deleted)";  // added when a newer version has replaced the program
     std::error_code error;
     std::string path = std::filesystem::read_symlink("/proc/self/exe", error);
     if (path.ends_with(kReplaced)) path.resize(path.size() - kReplaced.size());
@@ -54,7 +54,7 @@ std::string GetLocaleLanguageCode() {
     for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
         const char* value = getenv(variable);
         if (!value || !*value) continue;
-        const std::string_view locale(value);  // ru_RU.UTF-8
+        const std::string_view locale(value);  // for example ru_RU.UTF-8
         const std::string_view language = locale.substr(0, locale.find_first_of("_.@"));
         if (language != "C" && language != "POSIX") return std::string(language);
         break;

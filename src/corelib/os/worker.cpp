@@ -19,34 +19,34 @@
 
 namespace {
 
-// What a record of the worker starts with. Numbers follow in the machine's own byte order.
+// The first byte of a record from the worker. Numbers follow in the machine's own byte order.
 enum Tag : uint8_t {
-    Failure = 0,  // with the block
-    Success = 1,  // with the block
+    Failure = 0,  // followed by the block
+    Success = 1,  // followed by the block
     Cancelled = 2,
-    Progress = 16,  // with a double
+    Progress = 16,  // followed by a double
     BeginIndeterminate = 17,
     EndIndeterminate = 18,
     Heartbeat = 19,
-    Status = 128,      // this and all above: with a 16-bit length and a text
-    StatusLine = 129,  // the first of three
+    Status = 128,      // this and all higher tags are followed by a 16-bit length and a text
+    StatusLine = 129,  // the first of three lines
 };
 constexpr unsigned kStatusLines = 3;
 constexpr size_t kLongestText = 0xFFFF;
 constexpr char kStopRequest = '\xFF';
 
-constexpr int kSilenceOfQuick = 120'000, kSilence = 7'200'000;  // milliseconds, as all below
+constexpr int kSilenceOfQuick = 120'000, kSilence = 7'200'000;  // all times are in milliseconds
 constexpr int kTimeToEnd = 1200;
 constexpr int kHeartbeatEvery = 1000, kProgressEvery = 250;
 
-// The records that have arrived, whole ones only: a pipe may part them anywhere.
+// Collects the output of the worker and splits it into records, which can arrive in pieces.
 class RecordReader {
 public:
     RecordReader(LTaskContext& task, std::string& block) : task_(task), block_(block) {}
 
     std::string& Buffer() { return buffer_; }
 
-    // Passes them on to the task. Returns the worker's result once it has arrived.
+    // Passes complete records on to the task. Returns the worker's result if it has arrived.
     std::optional<LResult> Read() {
         size_t at = 0;
         std::optional<LResult> result;
@@ -127,7 +127,7 @@ LResult RunWorkerProcess(LTaskContext& task, const std::string& name, std::strin
         if (ended || !more) return LResult::Failed;
     }
     worker.WriteInput({&kStopRequest, 1});
-    const auto letEnd = [process](LTaskContext& own) {  // it may tidy up
+    const auto letEnd = [process](LTaskContext& own) {  // the worker may need time to clean up
         LWaitSet ended;
         ended.Add(process->ExitDescriptor());
         own.WaitAny(ended, kTimeToEnd);
@@ -204,7 +204,7 @@ void LConsoleTaskContext::Send(uint8_t tag, std::string_view data) {
     record += data;
     for (std::string_view rest = record; !rest.empty();) {
         const ssize_t done = write(output_, rest.data(), rest.size());
-        if (done < 0 && errno != EINTR) return;  // the editor has gone: the next ShouldStop tells
+        if (done < 0 && errno != EINTR) return;  // the editor has ended, which the next ShouldStop detects
         if (done > 0) rest.remove_prefix(static_cast<size_t>(done));
     }
 }
@@ -219,11 +219,12 @@ void LConsoleTaskContext::SendText(uint8_t tag, std::string_view text) {
 void AddExeSubprogram(const std::string& name, LExeSubprogram run) { Subprograms()[name] = std::move(run); }
 
 LResult RunExeSubprogram(const std::string& name) {
-    for (const int crash : {SIGQUIT, SIGILL, SIGFPE, SIGBUS, SIGSEGV}) signal(crash, SIG_DFL);  // the editor reports
-    prctl(PR_SET_NAME, name.c_str());  // what system monitors call it
+    // The editor reports crashes of its workers.
+    for (const int crash : {SIGQUIT, SIGILL, SIGFPE, SIGBUS, SIGSEGV}) signal(crash, SIG_DFL);
+    prctl(PR_SET_NAME, name.c_str());  // the name in system monitors
     const auto found = Subprograms().find(name);
     if (found == Subprograms().end()) return LResult::Failed;
-    // Whatever else prints must not get between the records.
+    // Other output must not get between the records, so it goes to the standard error stream.
     const int output = dup(STDOUT_FILENO);
     dup2(STDERR_FILENO, STDOUT_FILENO);
     LConsoleTaskContext task(STDIN_FILENO, output);

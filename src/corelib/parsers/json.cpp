@@ -14,13 +14,13 @@
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 
-// Values lie one after the other in the order of the text, each container before what it holds, a member's name before
-// its value. So neither reading nor freeing needs recursion.
+// Values are stored in the order of the text: containers before their contents, and the names of members before their
+// values. So neither reading nor freeing them needs recursion.
 struct LJsonValue::Node {
     Type type = Type::None;
-    bool named = false;    // a member: the node before is its name
-    bool escaped = false;  // a text with backslashes, until the end of Parse
-    uint32_t next = 0;     // the node after this one and all that it holds
+    bool named = false;    // true for members, whose name is in the previous node
+    bool escaped = false;  // true for texts with backslash sequences, until Parse has replaced them
+    uint32_t next = 0;     // index of the next node that isn't inside this one
     union {
         int64_t integer = 0;  // the number of values in a container
         double real;
@@ -31,7 +31,7 @@ struct LJsonValue::Node {
 };
 
 struct LJsonValue::Document {
-    std::string text;  // as it came, but without its backslashes
+    std::string text;  // the source text; backslash sequences have been replaced in it
     std::vector<Node> nodes;
 
     std::string_view TextOf(const Node& node) const {
@@ -47,12 +47,12 @@ constexpr std::string_view kNoValue = "Не удалось интерпрети�
 constexpr std::string_view kNoQuotes = "Текст не окружен двойными кавычками.";
 constexpr std::string_view kNoSingleRoot = "Должно быть точно одно значение корня.";
 
-constexpr ptrdiff_t kBytesBetweenStopTests = 4 << 20;  // some 20 ms
+constexpr ptrdiff_t kBytesBetweenStopTests = 4 << 20;  // about 20 ms
 
 bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 bool EndsToken(char c) { return IsBlank(c) || c == ',' || c == ']' || c == '}'; }
 
-// The unit of a UTF-16 escape behind its "u", or -1.
+// Reads the four digits after a "\u". Returns -1 if they aren't valid.
 int HexUnit(std::string_view text) {
     if (text.size() < 4) return -1;
     unsigned unit = 0;
@@ -112,7 +112,7 @@ private:
         return at_ != end_;
     }
 
-    // A comma may follow each value and may be missing.
+    // Commas after values are optional.
     void SkipComma() {
         if (SkipBlanks() && *at_ == ',') ++at_;
     }
@@ -154,7 +154,7 @@ private:
         Node& node = Add(Type::Text);
         node.named = named;
         if (!(c == '"' ? ReadText(node) : ReadToken(node))) return false;
-        // A text alone isn't a document.
+        // A text alone isn't a valid document.
         if (c == '"' && open_.empty()) return Error(kNoSingleRoot);
         SkipComma();
         return true;
@@ -193,7 +193,7 @@ private:
             node.type = Type::Real;
             const auto [end, error] = std::from_chars(first, at_, node.real);
             if (end != at_ || error == std::errc::invalid_argument) return Error(kNoValue);
-            const bool tooLargeOrSmall = error != std::errc();  // infinity or 0 will do
+            const bool tooLargeOrSmall = error != std::errc();  // the number becomes infinity or 0
             if (tooLargeOrSmall) node.real = std::strtod(std::string(token).c_str(), nullptr);
         }
         return true;
@@ -230,7 +230,7 @@ private:
     const char *const begin_, *const end_;
     const char* at_ = begin_;
     ptrdiff_t nextStopTest_ = 0;
-    std::vector<uint32_t> open_;  // the containers around the cursor
+    std::vector<uint32_t> open_;  // the containers around the current position
     int roots_ = 0;
     std::string_view error_;
 };
@@ -243,7 +243,7 @@ LResult LJsonValue::Parse(LTaskContext& task, std::string text) {
     const LResult result = Parser(task, *document).Read();
     if (result != LResult::Done) return result;
 
-    // A text only gets shorter without its backslashes.
+    // Replaces backslash sequences. This only makes texts shorter, so they stay in their places.
     for (Node& node : document->nodes) {
         if (!node.escaped) continue;
         const std::string plain = UnescapeJsonString(document->TextOf(node));
@@ -270,7 +270,7 @@ void LJsonValue::ParseQuietly(std::string_view text) {
         }
     }
     LPlainTaskContext task;
-    (void)Parse(task, std::string(text.substr(start, end + 1 - start)));  // damaged: it stays empty
+    (void)Parse(task, std::string(text.substr(start, end + 1 - start)));  // stays empty if the text is damaged
 }
 
 LJsonValue LJsonValue::Find(std::string_view path) const {

@@ -32,7 +32,7 @@ bool LPropertyList::Take(const LXmlNode& document) {
     if (!entries) return false;
 
     values_.clear();
-    std::optional<std::string> key;  // each stands before its value
+    std::optional<std::string> key;  // comes before its value
     for (const LXmlNode& entry : entries->children) {
         if (entry.name.empty() || entry.name == "!--") continue;
         if (entry.name == "key") {

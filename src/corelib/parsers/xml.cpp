@@ -16,15 +16,15 @@
 
 namespace {
 
-constexpr int kMaxDepth = 1000;                 // more than any drawing has; a hostile one must not use up the stack
-constexpr size_t kMaxEntityBytes = 23;          // between "&" and ";"
+constexpr int kMaxDepth = 1000;         // more than any drawing has; keeps malicious files from using up the stack
+constexpr size_t kMaxEntityBytes = 23;  // between "&" and ";"
 constexpr size_t kBytesPerQuestion = 64 << 10;  // parsed before the task is asked again
 
-constexpr uint64_t kMemoryPerByte = 20;  // of a file, once it is a tree
+constexpr uint64_t kMemoryPerByte = 20;  // bytes that the tree needs for each byte of the file
 
 constexpr std::string_view kEntityDeclaration = "<!ENTITY";
-constexpr int kMaxEntityDepth = 16;            // of entities within others
-constexpr int64_t kMaxEntityGrowth = 8 << 20;  // bytes that all of them may add
+constexpr int kMaxEntityDepth = 16;            // of entities inside other entities
+constexpr int64_t kMaxEntityGrowth = 8 << 20;  // bytes that all entities together may add
 
 constexpr std::string_view kComment = "!--";
 constexpr std::string_view kCharacterData = "![CDATA[";
@@ -50,7 +50,7 @@ auto FindKnownEntity(std::string_view name) {
     return std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& entity) { return entity.name == name; });
 }
 
-// A set of bytes; asking costs one look-up.
+// A set of bytes with fast look-ups.
 class ByteSet {
 public:
     explicit constexpr ByteSet(std::string_view bytes) {
@@ -110,7 +110,7 @@ private:
     std::string error_;
 };
 
-// 0 at the end of the text. Both bytes of a line end are one "\n".
+// Returns 0 at the end of the text, and a single "\n" for both bytes of a line end.
 char Parser::Take() {
     if (AtEnd()) return '\0';
     const char c = text_[at_++];
@@ -125,7 +125,7 @@ std::string_view Parser::TakeUntilOneOf(const ByteSet& ends) {
     return text_.substr(start, at_ - start);
 }
 
-// A name or an attribute's value, without its quotes. Returns the character that ended it.
+// Reads a name or an attribute's value, without its quotes. Returns the character that ended it.
 char Parser::TakeWord(std::string& word) {
     char quote = 0;
     while (true) {
@@ -146,7 +146,7 @@ char Parser::TakeWord(std::string& word) {
     }
 }
 
-// Starts after the "&".
+// Call it after reading the "&".
 void Parser::TakeEntity(std::string& to) {
     std::string_view entity = text_.substr(at_, kMaxEntityBytes + 1);
     const size_t end = entity.find_first_of("; \t\r\n");
@@ -214,11 +214,11 @@ void Parser::ParseElement(LXmlNode& node, char end, int depth) {
         ParseRaw(node);
         return;
     }
-    if (depth == kMaxDepth) at_ = text_.size();  // gives up here, as if the text had ended
+    if (depth == kMaxDepth) at_ = text_.size();  // stops here, as if the text had ended
     if (ParseAttributes(node, end)) ParseContent(node, depth);
 }
 
-// True when content follows.
+// Returns true if content follows.
 bool Parser::ParseAttributes(LXmlNode& node, char end) {
     const bool isDeclaration = node.name.starts_with('?');
     bool isEmpty = isDeclaration;
@@ -235,7 +235,7 @@ bool Parser::ParseAttributes(LXmlNode& node, char end) {
             if (text_.substr(at_).starts_with(' ')) ++at_;
             end = TakeWord(value);
         }
-        if (isDeclaration && end == '>') {  // it ends with "?>"
+        if (isDeclaration && end == '>') {  // declarations end with "?>"
             std::string& last = value.empty() ? name : value;
             if (last.ends_with('?')) last.pop_back();
         }
@@ -248,11 +248,11 @@ bool Parser::ParseAttributes(LXmlNode& node, char end) {
     return !isEmpty;
 }
 
-// A comment and its kin: all up to the closing sequence is one text.
+// Reads comments, character data and document types: everything up to the closing sequence is one text.
 void Parser::ParseRaw(LXmlNode& node) {
     const std::string_view closing = ClosingSequence(node.name);
     std::string content;
-    bool inBrackets = false;  // where a document type has declarations of its own
+    bool inBrackets = false;  // true inside the declarations of a document type
     bool closed = false;
     while (!AtEnd() && !closed) {
         const char c = Take();
@@ -286,7 +286,7 @@ void Parser::SetError(const std::string& message) {
         if (c == '\n') {
             ++line;
             column = 1;
-        } else if ((c & 0xC0) != 0x80) {  // not inside a character
+        } else if ((c & 0xC0) != 0x80) {  // counts only the first byte of a character
             ++column;
         }
     }
@@ -311,7 +311,7 @@ private:
     int64_t room_ = kMaxEntityGrowth;
 };
 
-// Passes over entities that stand in other files, and those for the document type alone ("% name").
+// Skips entities that refer to other files, and those that only the document type can use ("% name").
 EntityExpander::EntityExpander(std::string_view text) {
     for (size_t at; (at = text.find(kEntityDeclaration)) != std::string_view::npos;) {
         text.remove_prefix(at + kEntityDeclaration.size());
@@ -328,7 +328,7 @@ EntityExpander::EntityExpander(std::string_view text) {
 }
 
 bool EntityExpander::Append(std::string& to, std::string_view text, int depth) {
-    // A value without elements may stand in an attribute, which its quotes mustn't end.
+    // A value without elements may be used in an attribute, so its quotes have to be escaped.
     const bool isPlain = depth > 0 && text.find('<') == std::string_view::npos;
     while (true) {
         const size_t at = std::min(text.find_first_of(isPlain ? "&\"'" : "&"), text.size());
@@ -350,7 +350,7 @@ bool EntityExpander::Append(std::string& to, std::string_view text, int depth) {
     }
 }
 
-// Line breaks of every kind become "\n".
+// Writes all kinds of line breaks as "\n".
 void AppendTextLines(std::string& to, std::string_view text) {
     while (true) {
         AppendXmlEscaped(to, TakeUntil(text, "\r\n"));
@@ -366,14 +366,14 @@ void AppendAttribute(std::string& to, std::string_view name, std::string_view va
     while (true) {
         AppendXmlEscaped(to, TakeUntil(value, "\t\r\n"));
         if (value.empty()) break;
-        AppendFormat(to, "&#%d;", value.front());  // as it is, other readers take it for a blank
+        AppendFormat(to, "&#%d;", value.front());  // other readers replace the plain character by a blank
         value.remove_prefix(1);
     }
     to += '"';
 }
 
 void AppendAttributes(std::string& to, const LXmlNode& node) {
-    const bool isXml = node.name == "?xml";  // its version must come first
+    const bool isXml = node.name == "?xml";  // the version has to be the first attribute
     const std::string version = isXml ? node.attributes.GetString("version") : std::string();
     if (!version.empty()) AppendAttribute(to, "version", version);
     for (const auto& [name, value] : node.attributes) {
@@ -488,7 +488,7 @@ void AppendXmlEscaped(std::string& to, std::string_view text) {
             case '>': to += "&gt;"; break;
             case '"': to += "&quot;"; break;
             default:
-                if (!IsControl(c) || IsBlank(c)) to += c;  // the others can't stand in XML at all
+                if (!IsControl(c) || IsBlank(c)) to += c;  // XML doesn't allow other control characters
         }
     }
 }

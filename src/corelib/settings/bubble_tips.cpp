@@ -9,7 +9,7 @@ constexpr int kMostRuns = 3;
 }
 
 bool ShouldShowBubbleTip(const std::string& key, bool shows) {
-    static std::set<std::string> shown;  // in this run
+    static std::set<std::string> shown;  // since the program started
     const int runs = ReadSettingInt("Settings", key, 0);
     if (shown.contains(key) || runs >= kMostRuns) return false;
     if (!shows) return true;

@@ -29,7 +29,7 @@ constexpr ContainerKind kContainerKinds[] = {
     {LOutputKind::M4v, "VIDEO_CODEC_M4V", LCodec::H264, "AUDIO_CODEC_M4V", LCodec::Aac},
 };
 
-// The table of all stored values: each function calls `field` with the key, the place and the default of its values.
+// The table of all stored values. Each function calls `field` with the key of a value, the value and its default.
 template <class Field>
 void VisitFields(LOutputSettings::Container& s, Field field) {
     field("VIDEO_USE_QUALITY_SCALE", s.video.useQuality, true);
@@ -147,7 +147,7 @@ void VisitFields(LOutputSettings::Amv& s, Field field) {
     field("AMV_FRAMERATE", s.frameRate, 16);
 }
 
-// All values of the kind.
+// Visits the values that the kind of output uses.
 template <class Field>
 void VisitFields(LOutputSettings& s, Field field) {
     field("EditOutput_Resize", s.resize, false);
@@ -200,12 +200,12 @@ void VisitFields(LOutputSettings& s, Field field) {
             field("XVID_AudioBitrate", s.xvid.audioBitrate, 192);
             break;
         case LOutputKind::Amv: VisitFields(s.amv, field); break;
-        default: break;  // the common values, and those of the containers above, are all
+        default: break;  // other kinds have only the values above
     }
 }
 
 constexpr const char* kLosslessKey =
-    "VIDEO_LOSSLESS_TYPE_MP4";  // a choice for the video at hand: presets leave it alone
+    "VIDEO_LOSSLESS_TYPE_MP4";  // presets don't include it, since it depends on the single video
 
 std::string ValueText(bool value) { return value ? "1" : "0"; }
 std::string ValueText(int64_t value) { return std::to_string(value); }
@@ -217,7 +217,8 @@ void SetValue(bool& value, std::string_view text) { value = text.front() != '0';
 void SetValue(int& value, std::string_view text) { value = static_cast<int>(ParseInt64(text)); }
 void SetValue(int64_t& value, std::string_view text) { value = ParseInt64(text); }
 void SetValue(std::string& value, std::string_view text) { value = text; }
-void SetValue(double& value, std::string_view text) {  // the number in front: "29.97fps", or with a comma
+// Reads the number at the start, as in "29.97fps"; the separator may be a comma.
+void SetValue(double& value, std::string_view text) {
     const std::string_view number = text.substr(0, text.find_first_not_of("0123456789.,"));
     if (const auto parsed = ParseNumber(number)) value = *parsed;
 }
@@ -263,7 +264,7 @@ void LOutputSettings::SaveToProfile() const {
 void LOutputSettings::SetDefaults() {
     if (profile.empty()) return;
     VisitFields(*this, [](std::string_view, auto& value, const auto& defaultValue) { value = defaultValue; });
-    if (kind == LOutputKind::Gif) gifLoops = ReadSettingInt(profile, "GIF_LoopTimes", -1);  // outlives a reset
+    if (kind == LOutputKind::Gif) gifLoops = ReadSettingInt(profile, "GIF_LoopTimes", -1);  // not reset
 }
 
 void LOutputSettings::ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file) {

@@ -22,7 +22,7 @@ LSettingsFile& File() {
     return instance;
 }
 
-// Valid until this thread's next call. The buffer is kept, which saves allocations.
+// The result is valid until this thread's next call. Keeping the buffer saves allocations.
 const std::string& MakeSettingKey(std::string_view section, std::string_view key) {
     thread_local std::string joined;
     joined = section;
@@ -33,7 +33,7 @@ const std::string& MakeSettingKey(std::string_view section, std::string_view key
 
 std::string SecureKey(std::string_view key) { return "__" + std::string(key); }
 
-// The password of the enciphered settings stands in a file of its own, where it can be changed for this machine.
+// The password for enciphered settings is in a file of its own, so that it can be changed for this machine.
 LBlowfishContext Cipher() {
     LSettingsFile keys(JoinPath(GetSettingsFolder(), "keys.settings"));
     std::optional<std::string> password = keys.Read("SettingsPassword");
@@ -56,7 +56,8 @@ std::string ReadSetting(std::string_view section, std::string_view key, std::str
 }
 
 int ReadSettingInt(std::string_view section, std::string_view key, int defaultValue) {
-    return static_cast<int>(ReadSettingNumber(section, key, defaultValue));  // colours are stored unsigned
+    // No limits, since colours are stored as unsigned numbers.
+    return static_cast<int>(ReadSettingNumber(section, key, defaultValue));
 }
 
 int64_t ReadSettingNumber(std::string_view section, std::string_view key, int64_t defaultValue) {

@@ -13,13 +13,14 @@
 namespace {
 
 constexpr int kPermissions = 0600;
-constexpr int64_t kAskEveryMs = 5;  // asking the disk costs as much as ten reads
+constexpr int64_t kAskEveryMs = 5;  // checking the file on disk takes as long as ten reads
 
 constexpr struct { char plain, letter; } kEscapes[] = {{'\n', 'n'}, {'\r', 'r'}, {'\0', '0'}, {'\\', '\\'}, {'=', 'e'}};
 
 bool IsControl(char c) { return static_cast<unsigned char>(c) < 32 && c != '\t'; }
 
-// "=" ends a key, so it is only escaped there. Control characters without a letter of their own: "\x0B".
+// In keys, "=" is escaped as well, since it ends them. Control characters without a letter of their own are written as
+// "\x0B".
 void AppendEscaped(std::string& to, std::string_view text, bool isKey) {
     for (const char c : text) {
         const auto escape =
@@ -86,7 +87,7 @@ void LSettingsFile::Change(const std::function<bool(Values&)>& change) {
     const LFolderLock oneWriter(GetParentFolder(path_));
     std::lock_guard guard(lock_);
     CatchUp();
-    if (change(values_)) Save();  // when that fails, the values hold at least for this run
+    if (change(values_)) Save();  // if saving fails, the values are at least kept in memory
 }
 
 bool LSettingsFile::Set(Values& values, std::string_view key, std::string_view value) {
@@ -122,7 +123,7 @@ void LSettingsFile::Load() {
     while (!rest.empty()) {
         std::string_view line = TakeUntil(rest, "\n");
         rest.remove_prefix(!rest.empty());
-        if (line.ends_with('\r')) line.remove_suffix(1);  // changed by hand, on another system
+        if (line.ends_with('\r')) line.remove_suffix(1);  // the file was edited on another system
         if (line.empty()) continue;
         const size_t equals = line.find('=');
         if (equals == std::string_view::npos || std::any_of(line.begin(), line.end(), IsControl)) {

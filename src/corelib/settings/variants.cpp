@@ -9,9 +9,9 @@
 
 namespace {
 
-std::mutex lock;  // from reading the drawn keys until the new one is written
+std::mutex lock;  // held from reading the drawn keys until the new one is written
 
-// All keys ever drawn, one after the other.
+// All keys that were ever drawn, as one text.
 std::string ReadDrawn() { return ReadSetting("Software", "SVar"); }
 void WriteDrawn(const std::string& keys) { WriteSetting("Software", "SVar", keys); }
 

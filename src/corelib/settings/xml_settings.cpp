@@ -13,7 +13,7 @@ std::string SharedPath() { return JoinPath(MakeAppDataSubfolder("Shared"), "Shar
 
 std::string UserPath() { return JoinPath(GetUserFolder(LUserFolder::Home), ".tessalysoftware/morvane.xml"); }
 
-// False when there is a file that can't be read whole; what could be read is in the document.
+// False if the file exists but can't be read completely. The document then holds what could be read.
 bool Load(LXmlNode& document, const std::string& path) {
     document.preserve = true;
     if (!FileExists(path)) return true;

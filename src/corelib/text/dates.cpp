@@ -24,7 +24,7 @@ std::string Format(LDateTime time, const char* pattern) {
     return std::string(text, std::strftime(text, sizeof text, pattern, &parts));
 }
 
-// Reads three numbers with a separator. Missing ones keep their values.
+// Reads three numbers with a separator between them. Missing numbers keep their values.
 void ReadNumbers(std::string_view text, std::string_view separator, std::array<int, 3>& numbers) {
     for (int& number : numbers) {
         const std::string_view digits = TrimWhitespace(TakeUntil(text, separator));
@@ -57,7 +57,7 @@ LDateTime MakeDateTime(int year, int month, int day, int hour, int minute, int s
     parts.tm_hour = hour;
     parts.tm_min = minute;
     parts.tm_sec = second;
-    parts.tm_isdst = -1;  // the system knows
+    parts.tm_isdst = -1;  // the system finds out whether it is summer time
     const std::time_t time = std::mktime(&parts);
     return time == -1 ? 0 : time;
 }

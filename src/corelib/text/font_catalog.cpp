@@ -18,7 +18,7 @@ Shared& GetShared() {
     return instance;
 }
 
-// "TimesNewRomanPS-BoldMT" and "Times New Roman" are both "TimesNewRoman".
+// Simplifies names, so that "TimesNewRomanPS-BoldMT" and "Times New Roman" both become "TimesNewRoman".
 std::string PlainName(std::string_view font) {
     std::string name;
     for (const char c : font.substr(0, font.find('-'))) {

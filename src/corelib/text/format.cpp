@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr int kMaxWidth = 1000;  // more than any caller needs; a damaged format must not fill the memory
+constexpr int kMaxWidth = 1000;  // more than any caller needs; keeps damaged formats from filling the memory
 constexpr size_t kMaxDoubleText = 330 + kMaxWidth;
 constexpr size_t kMaxLongDoubleText = 4950 + kMaxWidth;
 
 struct Directive {
-    char conversion = 0;  // 0: the format ended inside the directive
+    char conversion = 0;  // 0 if the format ended inside the directive
     bool zeros = false;
     int width = 0;
     int precision = -1;
@@ -45,7 +45,7 @@ Directive ReadDirective(std::string_view& format) {
     return directive;
 }
 
-// A number that is being written. Before its digits there is room for all that a directive can add.
+// The text of a number. Before its digits there is room for everything that a directive can add.
 template <size_t maxDigits>
 struct NumberText {
     char buffer[kMaxWidth + 1 + maxDigits];
@@ -196,8 +196,8 @@ void AppendJsonEscaped(std::string& to, std::string_view text) {
 }
 
 void AppendHtmlEscaped(std::string& to, std::string_view text) {
-    char firstBreak = 0;     // the byte that started a line break not written yet
-    bool paragraph = false;  // an empty line followed it
+    char firstBreak = 0;     // the first byte of a line break that hasn't been written yet
+    bool paragraph = false;  // true if an empty line follows it
     const auto writeBreak = [&] {
         if (firstBreak) to += paragraph ? "<p>" : "<br>";
         firstBreak = 0;

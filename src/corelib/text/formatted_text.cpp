@@ -14,7 +14,8 @@ size_t FirstCommandFrom(const std::vector<LTextFormatCommand>& commands, size_t 
 }  // namespace
 
 void LFormattedText::AddCommand(LTextFormat format, int32_t value) {
-    const size_t behindEqual = FirstCommandFrom(commands_, text_.size() + 1);  // the end, unless the text was shortened
+    // The end of the list, unless the text was shortened.
+    const size_t behindEqual = FirstCommandFrom(commands_, text_.size() + 1);
     commands_.insert(commands_.begin() + static_cast<ptrdiff_t>(behindEqual), {text_.size(), format, value});
 }
 

@@ -11,9 +11,9 @@
 namespace {
 
 constexpr uint64_t kMillion = 1'000'000;
-constexpr std::string_view kZero = "0.000000";  // most of the numbers that projects hold
+constexpr std::string_view kZero = "0.000000";  // the most frequent number in projects
 
-// Exactly rounded, and halves to even, as printf does; for values from 0 to 1e12.
+// Rounds exactly, and halves to even, as printf does. Only for values from 0 to 1e12.
 uint64_t ToMillionths(double value) {
     const auto bits = std::bit_cast<uint64_t>(value);
     const int shift = 1075 - static_cast<int>(bits >> 52);  // the value is mantissa / 2^shift

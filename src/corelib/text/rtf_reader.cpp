@@ -19,10 +19,10 @@ constexpr int kMaxFont = 32767;
 enum class Destination : uint8_t { Text, FontTable, ColorTable, Skipped };
 
 enum class Action : uint8_t {
-    Format,  // value: the LTextFormat
+    Format,  // `value` is the LTextFormat
     NewParagraph,
-    Destination,  // value: the Destination of the rest of the group
-    Character,    // value: the character
+    Destination,  // `value` is the Destination for the rest of the group
+    Character,    // `value` is the character
     Unicode,
     CodePage,
     FontCharacterSet,
@@ -36,7 +36,7 @@ struct Keyword {
     std::string_view word;
     Action action;
     int value = 0;
-    int parameter = 0;  // when the text gives none
+    int parameter = 0;  // used if the text gives none
 };
 
 constexpr Keyword FormatWord(std::string_view word, LTextFormat which, int parameter) {
@@ -131,7 +131,7 @@ private:
     struct Group {
         Destination destination = Destination::Text;
         LTextStyle style;
-        int fallbackCount = 1;  // characters after a \u that stand in for it
+        int fallbackCount = 1;  // number of replacement characters after each \u
     };
 
     bool Parse() {
@@ -173,7 +173,7 @@ private:
         return true;
     }
 
-    // A word of letters with a number and a space behind it, or a single other character.
+    // Reads a word of letters, a number and a space (both optional), or a single other character.
     bool ParseControl() {
         if (rest_.starts_with('\'')) return ParseHexByte();
         const size_t letters = CountLeading(rest_, IsLetter);
@@ -200,7 +200,7 @@ private:
         return true;
     }
 
-    // One byte in the font's code page; a character may need several.
+    // Reads one byte in the font's code page. Characters may need several bytes.
     bool ParseHexByte() {
         if (rest_.size() < 3) return false;
         const int high = HexDigitValue(rest_[1]), low = HexDigitValue(rest_[2]);
@@ -229,10 +229,10 @@ private:
             --fallbackLeft_;
             return;
         }
-        fallbackLeft_ = 0;  // no character follows: the stand-in was missing, or shorter
+        fallbackLeft_ = 0;  // a replacement ends here, even if it is shorter than announced
         switch (keyword.action) {
             case Action::Format: SetFormat(static_cast<LTextFormat>(keyword.value), parameter); break;
-            case Action::NewParagraph:  // with the usual form
+            case Action::NewParagraph:  // resets the format of paragraphs
                 for (const auto which : {LTextFormat::Align, LTextFormat::FirstIndent, LTextFormat::SpaceBefore,
                                          LTextFormat::SpaceAfter}) {
                     if (group_.style[which]) SetFormat(which, 0);
@@ -265,7 +265,7 @@ private:
         out_.AddCommand(which, value);
     }
 
-    // Characters beyond 16 bits come as two halves.
+    // Characters beyond 16 bits arrive in two halves.
     void PutUtf16(char16_t unit) {
         if (unit >= 0xD800 && unit < 0xDC00) {
             FinishSurrogate();
@@ -336,7 +336,7 @@ private:
     std::string hexBytes_;
     char16_t highSurrogate_ = 0;
 
-    int tableFont_ = 0;  // the one that the font table is about
+    int tableFont_ = 0;  // the font that the font table currently describes
     std::string fontName_;
     std::map<int, int> codePages_;  // by font
     int ansiCodePage_ = 1252;

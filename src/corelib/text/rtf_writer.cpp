@@ -1,4 +1,4 @@
-// The subset of RTF that projects hold. No line breaks, and nothing but ASCII.
+// Writes the subset of RTF that projects use: only ASCII characters, and no line breaks.
 #include <algorithm>
 
 #include "corelib/text/font_catalog.h"
@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view kHeader = "\\rtf1\\ansi\\ansicpg1252\\cocoartf1348\\cocoasubrtf170\\cocoascreenfonts1";
 
-constexpr const char* kNoFallbacks = "\\uc0";  // no plain characters follow a \u for readers that don't know it
+constexpr const char* kNoFallbacks = "\\uc0";  // announces that no replacement characters follow a \u
 
 constexpr const char* kFormatNames[kTextFormats] = {"f",      "fs", "cf",    "b",  "i",  "ul",
                                                     "strike", "cb", "align", "fi", "sb", "sa"};
@@ -41,7 +41,7 @@ void WriteText(std::string& rtf, std::string_view text) {
     while (!text.empty()) WriteEscapedChar(rtf, TakeCharacter(text).value_or(0xFFFD));
 }
 
-// Other programs find a font by its own name rather than by that of its family.
+// Returns the name of a font instead of its family, since other programs look for fonts by that name.
 std::string StoredFont(const std::string& family) {
     const auto catalog = LFontFamilyCatalog::Get();
     const std::string font = catalog->GetFirstFontOfFamily(family);
@@ -76,7 +76,7 @@ bool IsLineBreak(char c) { return c == '\r' || c == '\n'; }
 
 void WriteRuns(std::string& rtf, const LFormattedText& text) {
     bool fallbacksOff = false;
-    char firstBreak = 0;  // the byte before, if it began a line break
+    char firstBreak = 0;  // the previous byte, if it began a line break
     for (LTextFormatIterator at(text, 0, text.GetText().size()); at.InRange(); at.Advance()) {
         bool needsSpace = false;
         while (const LTextFormatCommand* command = at.Next()) {
@@ -110,7 +110,7 @@ std::string LFormattedText::WriteRtf() const {
     rtf += kHeader;
     if (!fonts_.empty()) WriteFontTable(rtf, *this);
     if (!colors_.empty()) WriteColorTable(rtf, *this);
-    if (fonts_.empty() && colors_.empty()) rtf += ' ';  // a digit or a space of the text would go to the header
+    if (fonts_.empty() && colors_.empty()) rtf += ' ';  // separates the header from digits and spaces of the text
     WriteRuns(rtf, *this);
     rtf += '}';
     return rtf;

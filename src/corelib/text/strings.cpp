@@ -22,7 +22,7 @@ std::string_view TakeDigits(std::string_view& text) {
 
 int Compare(size_t a, size_t b) { return a < b ? -1 : a > b; }
 
-// Of any length.
+// The numbers may have any length.
 int CompareNumbers(std::string_view a, std::string_view b) {
     const auto withoutZeros = [](std::string_view digits) {
         return digits.substr(std::min(digits.find_first_not_of('0'), digits.size()));
@@ -32,7 +32,7 @@ int CompareNumbers(std::string_view a, std::string_view b) {
     return a.size() == b.size() ? a.compare(b) : Compare(a.size(), b.size());
 }
 
-// A stray continuation byte counts as a character of its own.
+// Stray continuation bytes count as characters.
 size_t CharacterLength(char lead) {
     const auto byte = static_cast<unsigned char>(lead);
     return byte < 192 ? 1 : byte < 224 ? 2 : byte < 240 ? 3 : byte < 248 ? 4 : byte < 252 ? 5 : 6;
@@ -124,7 +124,7 @@ size_t UTF8CharacterCount(std::string_view text) {
 
 std::string_view CutText(std::string_view text, size_t maxBytes) {
     if (text.size() <= maxBytes) return text;
-    constexpr size_t kMostInside = 5;  // bytes of a character behind its first; a longer run of them is damaged text
+    constexpr size_t kMostInside = 5;  // continuation bytes in a character; a longer run of them is damaged text
     const size_t least = maxBytes - std::min(maxBytes, kMostInside);
     size_t end = maxBytes;
     while (end > least && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end;

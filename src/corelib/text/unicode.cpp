@@ -14,7 +14,7 @@ bool IsSurrogate(char32_t c) { return c >= 0xD800 && c < 0xE000; }
 bool IsHighSurrogate(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
 bool IsLowSurrogate(char32_t c) { return c >= 0xDC00 && c < 0xE000; }
 
-// Pages that the C library lacks or knows by another name; the nearest one where there is none.
+// Code pages that the C library doesn't have, or has under another name. Missing pages are replaced by similar ones.
 constexpr struct {
     int codePage;
     const char* name;
@@ -45,7 +45,8 @@ std::optional<char32_t> TakeCharacter(std::string_view& text) {
         valid = (byte & 0xC0) == 0x80;
         character = character << 6 | (byte & 0x3F);
     }
-    constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};  // a longer form than needed isn't valid
+    // Characters with more bytes than needed aren't valid.
+    constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
     valid = valid && character >= kSmallest[length] && character <= 0x10FFFF && !IsSurrogate(character);
 
     text.remove_prefix(valid ? length : 1);
@@ -103,7 +104,7 @@ std::optional<std::string> CodePageTextToUtf8(int codePage, std::string_view tex
 
     std::string result;
     char block[1024];
-    char* from = const_cast<char*>(text.data());  // never written to
+    char* from = const_cast<char*>(text.data());  // iconv doesn't write to it
     size_t left = text.size();
     while (left) {
         char* to = block;

@@ -10,7 +10,7 @@ namespace {
 struct State {
     std::mutex lock;
     MainThreadHooks hooks;
-    std::vector<std::function<void()>> early;  // posted before there was a loop
+    std::vector<std::function<void()>> early;  // posted before the event loop existed
 };
 
 State& GetState() {

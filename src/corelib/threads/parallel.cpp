@@ -14,14 +14,14 @@
 
 namespace {
 
-// The processors that this process may run on: fewer than the machine has in a container or under taskset.
+// The number of processors that this process may use: less than the machine has in a container or under taskset.
 int UsableCores() {
     cpu_set_t cores;
     return sched_getaffinity(0, sizeof cores, &cores) == 0 ? std::max(1, CPU_COUNT(&cores)) : 1;
 }
 
-// Each thread has bands of its own, the same ones in every loop: when one loop follows another over the same image,
-// they are still in its processor's cache. A thread that is done with its own helps the others.
+// Each thread has bands of its own, which are the same in every loop. When several loops process the same image, its
+// pixels are then still in the processor's cache. Threads that have finished their bands help the others.
 class Job {
 public:
     Job(const std::function<void(int, int)>& band, int rows, int bands, int threads)
@@ -29,7 +29,7 @@ public:
         for (size_t i = 0; i < shares_.size(); ++i) shares_[i].next = FirstOf(i);
     }
 
-    // Takes bands until none is left; true when this call finished the last one.
+    // Processes bands until none is left. Returns true if this call has finished the last one.
     bool Work(size_t thread) {
         bool last = false;
         for (size_t i = 0; i < shares_.size(); ++i) {
@@ -58,7 +58,7 @@ private:
     std::atomic<int> done_ = 0;
 };
 
-constexpr auto kLinger = std::chrono::microseconds(50);  // about what waking a thread takes
+constexpr auto kLinger = std::chrono::microseconds(50);  // about as long as waking a thread takes
 constexpr auto kPause = std::chrono::milliseconds(50);   // between two calls of `wait`
 
 class Pool {
@@ -90,7 +90,8 @@ public:
     }
 
 private:
-    // Sleeping and being woken takes longer than many a loop over pixels, and one often follows the other.
+    // Waits without sleeping. Many loops over pixels take less time than waking a thread, and often another loop
+    // follows.
     template <class Condition>
     static void Linger(Condition isOver) {
         const auto end = std::chrono::steady_clock::now() + kLinger;
@@ -116,7 +117,7 @@ private:
             guard.unlock();
             const bool last = job->Work(thread);
             guard.lock();
-            Remove(job);  // nothing left to take
+            Remove(job);  // all its bands have been taken
             if (last) finished_.notify_all();
         }
     }
@@ -124,12 +125,12 @@ private:
     std::mutex lock_;
     std::condition_variable changed_, finished_;
     std::deque<std::shared_ptr<Job>> jobs_;
-    std::atomic<bool> waiting_ = false;  // there are some
+    std::atomic<bool> waiting_ = false;  // true if there are jobs
     std::vector<std::thread> threads_;
 };
 
-// Never destroyed: libraries that the bands have called tidy up when a thread ends, and at the end of the program they
-// may be gone before it.
+// Never destroyed: libraries that were used in bands clean up when a thread ends. At the end of the program, these
+// libraries may already be gone.
 Pool& GetPool() {
     static Pool& instance = *new Pool;
     return instance;
@@ -141,7 +142,7 @@ int ParallelThreads() { return GetPool().Threads(); }
 
 void ParallelRows(int rows, const std::function<void(int, int)>& band, int minRows, const std::function<void()>& wait) {
     if (rows <= 0) return;
-    // Four bands a thread even out rows that cost more than others.
+    // Four bands for each thread balance rows that take longer than others.
     const int wanted = std::min(ParallelThreads() * 4, rows / std::max(1, minRows));
     if (wanted < 2 || ParallelThreads() == 1) {
         band(0, rows);

@@ -10,8 +10,8 @@
 
 namespace {
 
-// What a thread wrote before it set a signal is seen by whoever waited for it. In C++ a pipe promises nothing of the
-// kind, an atomic does.
+// When a thread has set a signal, threads that waited for it must see everything that it wrote before. C++ guarantees
+// this for atomics, but not for pipes.
 std::atomic<unsigned> setsSoFar = 0;
 
 }  // namespace
@@ -34,7 +34,7 @@ void LSignalObject::Set() {
     setsSoFar.fetch_add(1, std::memory_order_release);
     const char one = 1;
     while (write(writeEnd_, &one, 1) < 0 && errno == EINTR) {
-    }  // a full pipe is set already
+    }  // if the pipe is full, the signal is already set
 }
 
 void LSignalObject::Drain() {

@@ -15,13 +15,13 @@
 
 namespace {
 
-constexpr int kRealTimeLevel = 10;  // of the system's 1 to 99
+constexpr int kRealTimeLevel = 10;  // the system's levels are 1 to 99
 constexpr int kBackgroundNice = 10;
 
 thread_local const LThread* currentThread = nullptr;
 
 void ApplyPriority(int systemId, LThreadPriority priority) {
-    // Threads that a real-time one starts are normal ones.
+    // Threads started by a real-time thread have normal priority.
     const sched_param realTime = {.sched_priority = kRealTimeLevel};
     const sched_param normal = {.sched_priority = 0};
     if (priority == LThreadPriority::RealTime &&
@@ -57,7 +57,8 @@ bool LThread::StartThread(Work work, LThreadPriority priority) {
 
 void LThread::Main(Work work) {
     currentThread = this;
-    // The pool's threads take their priority from the one that first uses it, and can't raise it again.
+    // The threads of the pool inherit the priority of the thread that first uses it, and can't raise it again. So the
+    // pool is created before this thread gets a lower priority.
     if (priority_ <= LThreadPriority::Background) ParallelThreads();
     {
         std::lock_guard guard(systemIdLock_);
@@ -65,7 +66,7 @@ void LThread::Main(Work work) {
         ApplyPriority(systemId_, priority_);
     }
     work(*this);
-    work = nullptr;  // what it holds is gone before anybody hears that it ended
+    work = nullptr;  // frees everything that the function holds, before others learn that the thread has ended
     {
         std::lock_guard guard(systemIdLock_);
         systemId_ = 0;
@@ -113,7 +114,7 @@ void SetThreadLogName(const std::string& name) {
 }
 
 bool LDetachedThreadsOwner::StartDetachedThread(LThread::Work work, LThreadPriority priority) {
-    std::lock_guard guard(lock_);  // held until it has started, so that it can't end before it is listed
+    std::lock_guard guard(lock_);  // held until the thread has started, so that it can't end before it is in the list
     if (stopping_) return false;
     threads_.push_back(std::make_unique<LThread>());
     const bool started = threads_.back()->StartThread(
@@ -132,7 +133,7 @@ void LDetachedThreadsOwner::Leave(const LTaskContext& thread) {
     std::lock_guard guard(lock_);
     const auto found =
         std::find_if(threads_.begin(), threads_.end(), [&](const auto& t) { return t.get() == &thread; });
-    if (found == threads_.end()) return;  // StopAll waits for it
+    if (found == threads_.end()) return;  // StopAll has taken it, and waits for it
     previous = std::exchange(lastEnded_, std::move(*found));
     threads_.erase(found);
 }
@@ -150,7 +151,7 @@ void LDetachedThreadsOwner::StopAll() {
     ending.swap(threads_);
     if (lastEnded_) ending.push_back(std::move(lastEnded_));
     guard.unlock();
-    ending.clear();  // waits for each
+    ending.clear();  // waits for each thread
     guard.lock();
     stopping_ = false;
 }
