@@ -15,7 +15,7 @@ namespace platform {
 namespace {
 
 constexpr int kSignals[] = {SIGTERM, SIGHUP, SIGINT};
-// Then the signal ends the program, even if the main thread doesn't run its loop.
+// After this time, the program ends even if the main thread doesn't run its loop.
 constexpr unsigned kLongestSeconds = 5;
 
 LastChance* current = nullptr;
