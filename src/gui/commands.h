@@ -21,15 +21,15 @@ inline constexpr int kBottomBar = 800;       // a frame window's status bar
 // Events of a control. Action and Press send the control's id, unless SetControlCommandId has set another command. All
 // other events are sent only if a command was set for them.
 enum class LControlEvent {
-    Action,            // pressed, moved, chosen, checked, typed into
-    Press,             // of a button or a slider
-    Release,           // wherever the pointer is then
-    Click,             // in a text that can be edited, and on a row of a list
+    Action,            // the control was pressed, moved, chosen, checked or typed into
+    Press,             // a button or a slider was pressed
+    Release,           // the mouse button was released, also outside of the control
+    Click,             // on a text that can be edited, or on a row of a list
     DoubleClick,       // instead of the second Click
     RightClick,        // no context menu opens then
     HeaderRightClick,  // above the columns of a list
     FocusGained,       //
-    FocusLost,         // also Return at the end of typing; text fields send their id
+    FocusLost,         // also sent when Return ends typing; text fields then send their id
     SelectionChange,   // in a text or a list; another row of a combo box
     DragStart,         // the user drags rows of a list: call StartDrag
     MenuOpen,          // before a pull-down list or a combo box opens

@@ -13,7 +13,7 @@ struct KeyName {
     const char* name;
 };
 
-// In the order in which they are told.
+// In the order in which they are written.
 #ifdef __APPLE__
 constexpr const char* kBetweenKeys = "";
 constexpr KeyName kModifierNames[] = {
@@ -30,7 +30,7 @@ constexpr KeyName kSpecialNames[] = {
     {LKey::Escape, "⎋"},   {LKey::Enter, "⌤"},       {LKey::Home, "↖"},
     {LKey::PageUp, "⇞"},   {LKey::Delete, "⌦"},      {LKey::End, "↘"},
     {LKey::PageDown, "⇟"},
-#else  // as they stand on the keys
+#else  // as they are written on the keys
     {LKey::Return, "Enter"},  {LKey::Tab, "Tab"},         {LKey::Backspace, "Backspace"},
     {LKey::Escape, "Esc"},    {LKey::Enter, "Num Enter"}, {LKey::Home, "Home"},
     {LKey::PageUp, "PgUp"},   {LKey::Delete, "Delete"},   {LKey::End, "End"},
@@ -47,7 +47,7 @@ constexpr uint32_t kFunctionKeys[] = {122, 120, 99,  118, 96,  97,  98, 100, 101
 
 constexpr uint8_t kUnknownKey = 0xFF;
 
-// Known by every window, and acted on by the main one.
+// Every window knows these shortcuts; the main window handles most of the commands.
 constexpr LKeyToCommandMap kWindowShortcuts[] = {
     {LKey::Command | ',', CommandCode("pref")},
     {LKey::Command | 'H', CommandCode("hide")},
@@ -179,7 +179,7 @@ bool HandleStandardShortcut(LWindow& window, LKey key, LShortcuts shortcuts) {
     int command = FindCommandOfKey(shortcuts, key);
     if (!command) command = FindCommandOfKey(kWindowShortcuts, key);
 
-    // Both keys that delete do, with Ctrl and without, unless the table tells them apart.
+    // Backspace and Delete send the same command, with and without Ctrl, unless the table has separate rows for them.
     const uint32_t modifiers = key.Modifiers();
     const bool deletes = key.SpecialKey() == LKey::Backspace >> 24 || key.SpecialKey() == LKey::Delete >> 24;
     if (!command && deletes && !(modifiers & ~uint32_t{LKey::Command})) {

@@ -54,7 +54,7 @@ struct LKey {
 
     uint32_t code = 0;
 
-    constexpr char16_t Character() const { return static_cast<char16_t>(code & 0xFFFF); }  // 0: a special key
+    constexpr char16_t Character() const { return static_cast<char16_t>(code & 0xFFFF); }  // 0 for special keys
     constexpr uint8_t SpecialKey() const { return static_cast<uint8_t>(code >> 24); }
     constexpr uint32_t Modifiers() const { return code & AllModifiers; }
 
@@ -77,13 +77,14 @@ struct LKeyToCommandMap {
 };
 using LShortcuts = std::span<const LKeyToCommandMap>;
 
-int FindCommandOfKey(LShortcuts shortcuts, LKey key);  // 0: none
+int FindCommandOfKey(LShortcuts shortcuts, LKey key);  // 0 if there is none
 LKey FindKeyOfCommand(LShortcuts shortcuts, int command);
 
-// Sends the key's command to the window, from the table or a standard one, such as Ctrl+W. False: it has none.
+// Sends the key's command to the window, from the table or a standard one, such as Ctrl+W. Returns false if the key has
+// no command.
 bool HandleStandardShortcut(LWindow& window, LKey key, LShortcuts shortcuts = {});
 
-// Gets the keys of a window or a painted control. False: the key isn't used, and goes to the window around it.
+// Gets the keys of a window or a painted control. If a function returns false, the key goes to the window around.
 class LKeyHandler {
 public:
     bool HandleKey(const platform::KeyEvent& event);
@@ -91,7 +92,7 @@ public:
 protected:
     ~LKeyHandler() = default;
 
-    virtual bool OnKeyDown(LKey) { return false; }  // also for modifiers
+    virtual bool OnKeyDown(LKey) { return false; }  // also called for modifiers
     virtual bool OnKeyRepeat(LKey) { return false; }
     virtual bool OnKeyUp(LKey) { return false; }
     virtual bool OnChar(const std::string& /*text*/) { return false; }  // typed text, if OnKeyDown hasn't used the key

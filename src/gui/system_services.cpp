@@ -20,11 +20,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t kLongestProcessName = 15;  // the system cuts the others
+constexpr size_t kLongestProcessName = 15;  // the system cuts longer names
 
 constexpr int kPasswordRefused = 126;  // exit code of pkexec
 
-// The settings of the common desktops, then a mixer that comes with most.
+// Settings of the common desktops, and a mixer that many systems have.
 const LCommand kSoundSettings[] = {
     {"gnome-control-center", "sound"}, {"systemsettings", "kcm_pulseaudio"}, {"pavucontrol"}};
 
@@ -36,7 +36,7 @@ std::string FirstFileIn(const std::string& folder) {
     return {};
 }
 
-// A script is what its interpreter was started with.
+// For a script, the running program is the interpreter, and the script is its first argument.
 bool IsProcessOf(const fs::path& process, const std::string& program) {
     std::error_code error;
     if (fs::read_symlink(process / "exe", error) == program) return true;
@@ -47,12 +47,12 @@ bool IsProcessOf(const fs::path& process, const std::string& program) {
     return TakeUntil(rest, {"\0", 1}) == program;
 }
 
-// In ticks, since its start.
+// The processor time that the process has used, in ticks.
 int64_t ReadProcessorTime(int process) {
     const std::string text = ReadWholeFile(FormatString("/proc/%d/stat", process)).value_or("");
     std::string_view rest(text);
-    rest.remove_prefix(std::min(text.rfind(')') + 2, text.size()));  // its name may hold anything
-    constexpr int kUser = 11;                                        // the system's share follows
+    rest.remove_prefix(std::min(text.rfind(')') + 2, text.size()));  // skips the name, which can contain any character
+    constexpr int kUser = 11;  // the field with the time in the program itself; the next one is the time in the system
     int64_t ticks = 0;
     for (int field = 0; field <= kUser + 1; ++field) {
         const std::string number(TakeUntil(rest, " "));
@@ -136,7 +136,8 @@ LDescriptor WatchApplicationQuit(int process) {
     return LDescriptor(static_cast<int>(syscall(SYS_pidfd_open, process, 0)));
 }
 
-// The desktop doesn't tell. But a program that starts up works, and then waits for the user.
+// Desktops don't report when a program has started. But a starting program uses the processor, and then waits for the
+// user. So this waits until the program has been idle for a moment.
 LResult WaitApplicationToLaunch(LTaskContext& task, int process) {
     constexpr int kPause = 100, kQuiet = 500, kLongest = 15'000;  // milliseconds
     const LDescriptor end = WatchApplicationQuit(process);
@@ -156,7 +157,7 @@ LResult WaitApplicationToLaunch(LTaskContext& task, int process) {
 }
 
 LRunResult RunWithPrivileges(LTaskContext& task, const LCommand& command) {
-    // By its full path: whoever enters the password sees what it is for.
+    // The full path is used because the password dialog shows it.
     const std::string tool = command.empty() ? std::string() : ResolveToolPath(command[0]);
     if (tool.empty()) return {};
     LCommand whole{"pkexec", tool};

@@ -13,14 +13,14 @@ public:
     LTimerOwner(const LTimerOwner&) = delete;
     LTimerOwner& operator=(const LTimerOwner&) = delete;
 
-    // From any thread. Ids below 0 are ignored.
+    // Callable from any thread. Ids below 0 are ignored.
     void SetTimer(int id, int milliseconds);  // if it is already running, it starts again
     void KillTimer(int id);
     void KillAllTimers();
 
 protected:
     virtual ~LTimerOwner();
-    virtual void OnTimer(int id) = 0;  // on the main thread
+    virtual void OnTimer(int id) = 0;  // called on the main thread
 
 private:
     std::mutex lock_;

@@ -13,7 +13,7 @@ struct Side {
 };
 constexpr Side kSides[] = {{0, 0}, {0.5, 0}, {1, 0}, {0, 1}, {0.5, 1}, {1, 1}};
 
-// An arrow takes room on the edges that the frame touches the point with.
+// The arrow needs room on those sides of the frame that touch the point.
 LTipPlace Placed(Point point, Size box, double arrow, Side side) {
     const auto edge = [=](double part) { return part == 0.5 ? 0 : arrow; };
     const Size frame{box.w + edge(side.across), box.h + edge(side.down)};

@@ -12,10 +12,11 @@ struct LTipPlace {
     platform::Point Anchor() const { return {frame.x + across * frame.w, frame.y + down * frame.h}; }
 };
 
-// Places it below the point, or above if there is no room; to the left if there is no room on the right. `arrow` is the
-// distance between point and box. `before`: the old place; it stays on that side of the point as long as it fits.
+// Places the tip below the point, or above if there is no room; to the left if there is no room on the right. `arrow`
+// is the distance between point and box. `before` is the old place: the tip stays on that side of the point as long as
+// it fits.
 LTipPlace PlaceTipAtPoint(platform::Point point, platform::Size box, double arrow, platform::Rect screen,
                           const LTipPlace* before = nullptr);
 
-// Below the control, or else above, to the left, or to the right.
+// Places the tip below the control. If it doesn't fit there: above, to the left, or to the right.
 LTipPlace PlaceTipAtControl(platform::Rect control, platform::Size box, double arrow, platform::Rect screen);

@@ -22,7 +22,7 @@ namespace {
 
 constexpr double kShownFor = 10;  // seconds
 constexpr double kFontSize = 11.5;
-constexpr double kArrow = 7;  // from the box to its tip; half as wide as its base
+constexpr double kArrow = 7;  // the length of the arrow; its base is twice as wide
 constexpr double kMaximumWidth = 300;
 
 struct TipForm {
@@ -40,7 +40,8 @@ Size Measure(const std::string& text, const TipForm& form, double maximumWidth) 
     return {std::ceil(used.w) + 2 * form.marginX, std::ceil(used.h) + 2 * form.marginY};
 }
 
-// From the nearest place of the box to the point. At a corner the base lies across it.
+// Adds an arrow from the nearest place of the box to the point. At a corner of the box, the base of the arrow cuts the
+// corner.
 void AddArrow(LPathBuilder& body, const LTipPlace& place) {
     const Rect& box = place.box;
     const Point tip = place.Anchor();
@@ -53,7 +54,7 @@ void AddArrow(LPathBuilder& body, const LTipPlace& place) {
         right = {base.x, base.y + dy * kArrow * 1.5};
     }
     const double area = (right.x - left.x) * (tip.y - left.y) - (right.y - left.y) * (tip.x - left.x);
-    if (area < 0) std::swap(left, right);  // turns as the box does, so that both are one shape
+    if (area < 0) std::swap(left, right);  // has to turn like the box, so that both are filled as one shape
     body.MoveTo(left);
     body.LineTo(right);
     body.LineTo(tip);
@@ -61,7 +62,7 @@ void AddArrow(LPathBuilder& body, const LTipPlace& place) {
 }
 
 void DrawTip(LPaintContext& context, const TipForm& form, const platform::TextLayout& text, const LTipPlace& place) {
-    LPathBuilder body;  // the stroke around it lies inside the box by a point
+    LPathBuilder body;  // one point smaller than the box, since it gets a stroke around it
     body.winding = true;
     body.AddRoundRect(place.box.x + 1, place.box.y + 1, place.box.w - 2, place.box.h - 2, form.radius);
     if (form.arrow > 0) AddArrow(body, place);
@@ -101,7 +102,8 @@ public:
               {}) {
         view_->form = form;
         window_->setTransparent(true);
-        window_->setBackground(look::kOutlineHover);  // where windows aren't blended, behind the edge of the outline
+        // Visible behind the edge of the outline if the desktop can't show transparent windows.
+        window_->setBackground(look::kOutlineHover);
         window_->setContent(view_);
     }
     ~Panel() {
@@ -117,19 +119,19 @@ public:
     void Hide() {
         hide_.stop();
         over_.clear();
-        window_->orderOut();  // first: without its parent it may show up elsewhere
+        window_->orderOut();  // hidden first, since it could appear somewhere else without its parent
         if (parent_) parent_->removeChild(*window_);
         parent_ = {};
     }
 
-    // `place` is told the size of the box.
+    // `place` is called with the size of the box.
     template <class Place>
     void Show(const View& owner, const std::string& text, const Place& place) {
         Window* const parent = owner.window();
         if (!parent || text.empty() || !MayShowOver(*parent)) return Hide();
         const TipForm& form = view_->form;
         view_->text = text;
-        window_->setTitle(text);  // for those who can't see it
+        window_->setTitle(text);  // for screen readers
         const Size box = Measure(text, form, maximumWidth);
         view_->textWidth = box.w - 2 * form.marginX;
         view_->place = place(box);
@@ -162,7 +164,7 @@ private:
     const platform::Ref<Window> window_ = platform::makeRef<Window>(Rect{0, 0, 1, 1}, Window::Plain, Window::Kind::Tip);
     platform::Weak<Window> parent_;
     platform::Weak<View> for_;
-    std::vector<platform::Connection> over_;  // what ends it
+    std::vector<platform::Connection> over_;  // events of the parent that hide the tip
     platform::Timer hide_;
     platform::EventFilter presses_;
 };

@@ -14,7 +14,7 @@ class LPaintContext;
 
 class LToolTip {
 public:
-    enum Shape { Plain, Bubble };  // Bubble: rounded, with an arrow
+    enum Shape { Plain, Bubble };  // Bubble has round corners and an arrow
 
     explicit LToolTip(Shape shape = Plain);
     ~LToolTip();
@@ -40,7 +40,7 @@ private:
     std::unique_ptr<Panel> panel_;  // created when it is first shown
 };
 
-// The tip of the view's window, which explains wrong values in controls. Null: the view is in no window.
+// The tip of the view's window, which explains wrong values in controls. Null if the view isn't in a window.
 LToolTip* GetBubbleTip(const platform::View& view);
 
 // Paints such a bubble inside the area. It points at `at`.

@@ -12,9 +12,9 @@ using platform::View;
 namespace {
 
 constexpr const char* kFiles = "text/uri-list";
-const char targetKey = 0;  // in the views' bags
+const char targetKey = 0;  // in the bags of views
 
-const void* dragged = nullptr;  // a drag lasts as long as its StartDrag
+const void* dragged = nullptr;  // the dragged data, while StartDrag is running
 
 std::string FormatOf(const std::type_info& type) { return std::string("application/x-dragged-") + type.name(); }
 
@@ -101,7 +101,7 @@ void LDropTarget::Leave() {
 bool LDropTarget::Drop(const DragInfo& drag, Point at) {
     const Kind* const kind = FindKind(drag);
     if (!kind) return false;
-    const DragHandler dropped = kind->dropped;  // it may end the window, and this with it
+    const DragHandler dropped = kind->dropped;  // a copy, since the handler may close the window and delete this object
     dropped(drag, at);
     return true;
 }

@@ -48,7 +48,7 @@ public:
     void DetachAll();
 
     std::function<void(platform::Point at)> onEnter;  // called before the first `over`
-    std::function<void()> onLeave;                    // without a drop
+    std::function<void()> onLeave;                    // called when the drag leaves without a drop
 
 private:
     template <class Base>
@@ -111,16 +111,16 @@ protected:
 // The image that moves with the pointer.
 struct LDragImage {
     LDragImage() = default;
-    explicit(false) LDragImage(const platform::Image& shown)  // above and left of it
+    explicit(false) LDragImage(const platform::Image& shown)  // above and to the left of the pointer
         : image(shown), pointer{shown.size().w, shown.size().h} {}
     LDragImage(const platform::Image& shown, platform::Point at) : image(shown), pointer(at) {}
 
     platform::Image image;
-    platform::Point pointer;  // where it is in the image
+    platform::Point pointer;  // the place of the pointer in the image
 };
 
-// Starts to drag `data`. Call it when the mouse moves with the left button pressed. Returns after the drop; true if the
-// data were accepted.
+// Starts to drag `data`. Call it when the mouse moves with the left button pressed. Returns after the drop: true if the
+// data was accepted.
 bool StartDragOfObject(platform::View& source, const std::type_info& type, const void* data, const LDragImage& shown,
                        std::function<void(platform::Point screen)> moved);
 template <class Data>

@@ -11,7 +11,7 @@ class LHotRectList : public LMouseHandler {
 public:
     explicit LHotRectList(LWindow& window);
 
-    void Add(int controlId, int clickCommand, int hoverCommand = 0);  // 0: none
+    void Add(int controlId, int clickCommand, int hoverCommand = 0);  // `hoverCommand` 0 sends nothing
 
 protected:
     bool OnLButtonDown(platform::Point at) override;

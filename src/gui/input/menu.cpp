@@ -24,7 +24,7 @@ struct PopupTarget {
     LWindowId window = 0;
     bool isControl = false;
     platform::Weak<platform::View> control;
-    int* chosen = nullptr;  // only wants to know
+    int* chosen = nullptr;  // if set, gets the command, which isn't sent
 } popup;
 
 LWindow* WindowOf(const Menu* menu) {
@@ -50,7 +50,7 @@ void ItemChosen(MenuItem& item) {
     if (window && window->GetNativeWindow()) EndTyping(*window->GetNativeWindow());
     window = FindWindow(id);
     if (!window || !window->IsCreated()) return;
-    // A key goes the way of all keys: some do more while they are held.
+    // Shortcuts are handled like all other keys, since some commands go on while a key is held.
     const platform::KeyEvent* const key = platform::currentKey();
     if (!key || !window->HandleKey(*key)) window->SendCommand(command);
 }
@@ -71,7 +71,8 @@ void SetShortcut(MenuItem& item, LKey key) {
     item.keyText = key.GetName();
 }
 
-// The items of the command, each with its menu: an item comes before those of its submenu.
+// Calls `found` for each item of the command, with its menu and index, until it returns false. An item comes before
+// those of its submenu.
 template <class Found>
 bool ForEachItem(Menu& menu, int command, Found found) {
     for (size_t i = 0; i < menu.items.size(); ++i) {
@@ -82,7 +83,7 @@ bool ForEachItem(Menu& menu, int command, Found found) {
     return true;
 }
 
-// `edit` answers whether it changed anything.
+// `edit` returns true if it has changed the item.
 template <class Edit>
 void EditItems(Menu& menu, int command, Edit edit) {
     ForEachItem(menu, command, [&](Menu& holder, size_t at) {
@@ -104,7 +105,7 @@ void InsertBeside(Menu& menu, int command, size_t offset, const Ref<MenuItem>& a
     });
 }
 
-// Inside the screen that shows the point.
+// Moves the menu so that it fits on the screen that contains the point.
 Point PlaceOf(const Menu& menu, Point wanted) {
     const std::vector<platform::Screen> screens = platform::screens();
     const auto found = std::find_if(screens.begin(), screens.end(),

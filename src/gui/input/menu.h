@@ -25,7 +25,7 @@ class LWindow;
 
 // Menus as tables: OpenSubmenu("Файл"), the rows of that submenu, then kCloseSubmenu.
 struct MenuTableRow {
-    int command = 0;  // -n: command n without an image
+    int command = 0;  // a negative number shows the command without an image
     const char* title = nullptr;
     int image = 0;  // the number of a picture; items with a shortcut don't show it
 };
@@ -35,11 +35,11 @@ constexpr MenuTableRow OpenSubmenu(const char* title) { return {kSubmenuCommand,
 
 class LMenu {
 public:
-    explicit LMenu(LShortcuts shortcuts = {});  // shown beside the items, which they choose
+    explicit LMenu(LShortcuts shortcuts = {});  // the shortcuts are shown beside the items
     explicit LMenu(platform::Ref<platform::Menu> menu, LShortcuts shortcuts = {});
 
     void AddItem(int command, std::string_view title, const platform::Image& image = {});
-    void AddItemWithShortcut(int command, std::string_view title, LKey key);  // no key: like AddItem
+    void AddItemWithShortcut(int command, std::string_view title, LKey key);  // without a key, the same as AddItem
     void AddSeparator();
     void AddSubmenu(const LMenu& submenu, std::string_view title);
     void FillFromTable(std::span<const MenuTableRow> rows);  // replaces submenus with the same title
@@ -48,7 +48,7 @@ public:
     void InsertItemAfter(int after, int command, std::string_view title);
     void InsertSeparatorBefore(int before);
     void RemoveItem(int command);
-    void SetSubmenu(int command, const LMenu& submenu);  // the item will open it
+    void SetSubmenu(int command, const LMenu& submenu);  // the command's item opens the submenu
     void Clear();
 
     void EnableItem(int command, bool enable);
@@ -60,8 +60,9 @@ public:
     void SetItemImage(int command, const platform::Image& image);
     void SetItemToolTip(int command, std::string_view text);
 
-    platform::MenuItem* FindItem(int command) const;                          // the first one; null: none
-    platform::Ref<platform::Menu> FindSubmenu(std::string_view title) const;  // not inside other submenus; null: none
+    platform::MenuItem* FindItem(int command) const;  // the first item of the command; null if there is none
+    // Doesn't search other submenus; null if there is none.
+    platform::Ref<platform::Menu> FindSubmenu(std::string_view title) const;
     const platform::Ref<platform::Menu>& Native() const { return menu_; }
 
     // These return when the menu is closed. The chosen command was sent before, so windows may be closed, too.
@@ -69,7 +70,7 @@ public:
     void TrackPopup(LPaintControl& control, platform::Point topLeftOnScreen) const;
     void ShowPopupMenuAtMouse(LWindow& window, bool alignRight = false) const;
     void ShowPopupMenuAtMouse(LPaintControl& control, bool alignRight = false) const;
-    int ChooseAtMouse(LPaintControl& control) const;  // returns the command without sending it; 0: none
+    int ChooseAtMouse(LPaintControl& control) const;  // returns the command without sending it; 0 if none was chosen
 
 private:
     void Append(const platform::Ref<platform::MenuItem>& item);
@@ -79,6 +80,6 @@ private:
     LShortcuts shortcuts_;
 };
 
-// Sets the window that gets the menu's commands. Before a submenu opens, it also gets `openingCommand`, and can update
-// titles and marks. 0: none.
+// Sets the window that gets the menu's commands. Before a submenu opens, the window also gets `openingCommand`, and can
+// update titles and marks. 0 sends nothing.
 void SetMenuWindow(const LMenu& menu, LWindow& window, int openingCommand = 0);

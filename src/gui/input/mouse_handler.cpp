@@ -9,9 +9,9 @@ using platform::Point;
 
 namespace {
 
-constexpr int kNotch = 8;  // what a notch of the wheel counts
+constexpr int kNotch = 8;  // for one notch of the wheel
 
-// The smallest move of a touch pad is a step, too.
+// Rounds away from 0, so that even the smallest move of a touch pad is a step.
 int StepsOf(double delta, bool precise) {
     const int steps = static_cast<int>(delta < 0 ? std::floor(delta) : std::ceil(delta));
     return precise ? steps : steps * kNotch;

@@ -23,7 +23,7 @@ public:
     void AttachTo(LViewBase& view);
     void Detach();
 
-    // Until ReleaseMouseCapture it gets all moves and releases, wherever the pointer is.
+    // Until ReleaseMouseCapture is called, the handler gets all moves and releases, wherever the pointer is.
     void SetCapture();
     bool HasCapture() const;
 
@@ -31,8 +31,8 @@ public:
 
 protected:
     virtual bool OnMouseEnter() { return false; }
-    virtual bool OnMouseLeave() { return false; }                // not before the button is released
-    virtual bool OnMouseMove(platform::Point) { return false; }  // also with a button held
+    virtual bool OnMouseLeave() { return false; }  // while a button is held, only called after its release
+    virtual bool OnMouseMove(platform::Point) { return false; }  // also called while a button is held
     virtual bool OnLButtonDown(platform::Point) { return false; }
     virtual bool OnLButtonDblClk(platform::Point) { return false; }  // instead of the second OnLButtonDown
     virtual bool OnLButtonUp(platform::Point) { return false; }
@@ -40,7 +40,8 @@ protected:
     virtual bool OnRButtonUp(platform::Point) { return false; }
     virtual bool OnMButtonDown(platform::Point) { return false; }
     virtual bool OnMButtonUp(platform::Point) { return false; }
-    virtual bool OnMouseWheel(platform::Point, int /*delta*/) { return false; }  // up is positive; a notch is 8
+    // Positive for up; one notch of the wheel is 8.
+    virtual bool OnMouseWheel(platform::Point, int /*delta*/) { return false; }
     virtual bool OnMouseHWheel(platform::Point, int /*delta*/) { return false; }
 
 private:

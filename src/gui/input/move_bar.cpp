@@ -35,14 +35,14 @@ void LMoveBar::Place(Rect area) {
     platform::View* const view = GetView();
     if (!view) return;
     const platform::Ref<platform::View> bar(view);
-    if (view->parent()->children().back() != view) view->parent()->insert(bar);  // over both panes
+    if (view->parent()->children().back() != view) view->parent()->insert(bar);  // keeps the bar above both panes
     const double at = GetPosition();
     view->setFrame(isVertical_ ? Rect{area.x + at, area.y, kThickness, area.h}
                                : Rect{area.x, area.y + at, area.w, kThickness});
     ShowCursor();
 }
 
-// It points to where the bar can still go.
+// The cursor shows in which directions the bar can move.
 void LMoveBar::ShowCursor() {
     const bool back = ratio_ > minimum_, on = ratio_ < maximum_;
     const Cursor::Shape shape = !back && !on ? Cursor::Arrow

@@ -31,7 +31,7 @@ public:
     }
 
     void Place(platform::Rect area);
-    double GetPosition() const;  // of the bar's edge, from the start of the area, in whole points
+    double GetPosition() const;  // of the bar's left or upper edge, in whole points from the start of the area
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -48,5 +48,5 @@ private:
     double minimum_ = 0.15, maximum_ = 0.85, ratio_ = 0.85;
     double leastBefore_ = 0, leastBehind_ = 0;
     platform::Rect area_;
-    double grip_ = 0;  // where the bar was pressed
+    double grip_ = 0;  // the pressed point on the bar
 };

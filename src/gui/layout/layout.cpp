@@ -12,7 +12,7 @@ namespace {
 constexpr double kJustBelow = 0.0001;  // of a level
 
 struct LevelOfWidth {
-    int cells;  // the first width, in character cells, that is too large for it
+    int cells;  // the first width, in character cells, that is too large for the level
     double level;
 };
 constexpr LevelOfWidth kLevels[] = {{31, 0.3}, {61, 0.6}, {101, 1.0}, {126, 1.25}};
@@ -102,7 +102,7 @@ void LGUILayoutTable::StackFrom(double stackLevel) {
 // Measuring
 
 void LGUILayoutTable::Measure(double atLevel) {
-    double next = atLevel;  // the highest one below at which something changes
+    double next = atLevel;  // the next lower level at which something changes
     const auto changesAt = [&](double itemLevel) {
         if (itemLevel < atLevel && (itemLevel > next || next == atLevel)) next = itemLevel;
     };
@@ -225,7 +225,8 @@ void LGUILayoutTable::SetWidth(double width) {
 // Placing
 
 void LGUILayoutTable::Place(Rect area) {
-    if (width_ != area.w) SetWidth(area.w);  // the table around it has done so, and counts on the height
+    // Usually, the table around has already set it, and relies on the resulting height.
+    if (width_ != area.w) SetWidth(area.w);
     width_ = kNoWidth;
     const Rect inside{area.x + margins.l, area.y + margins.t, area.w - margins.l - margins.r,
                       area.h - margins.t - margins.b};
@@ -260,7 +261,7 @@ void LGUILayoutTable::PlaceStack(Rect area) {
 
 // Showing
 
-// A column that a level may hide shows or hides its items whenever the table is placed.
+// Shows or hides the items of columns that depend on the level.
 void LGUILayoutTable::ShowColumns() {
     for (const Row& row : rows_) {
         int column = 0;

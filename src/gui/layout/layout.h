@@ -27,7 +27,7 @@ struct LLayoutSize {
     enum Align { Start, Centre, End };  // if the cell is larger than the item
 
     double width = 0, height = 0;                      // the smallest size
-    int horizontalWeight = 100, verticalWeight = 100;  // the share of the free room; 0: it doesn't grow
+    int horizontalWeight = 100, verticalWeight = 100;  // the share of the free room; 0 if the item doesn't grow
     Align horizontalAlign = Centre, verticalAlign = Centre;
     int columnSpan = 1, rowSpan = 1;
     double maximumWidth = kUnlimited, maximumHeight = kUnlimited;  // for items that grow
@@ -43,19 +43,19 @@ public:
     LGUILayoutItem& operator=(const LGUILayoutItem&) = delete;
 
     LLayoutSize size;
-    double level = kFullLayout;  // at which it changes to its next narrower form
-    bool visible = true;         // false: it has no place in the table
-    bool autoLevel = true;       // chooses the form for its own width; false: keeps that of the last Measure
+    double level = kFullLayout;  // the level at which the item changes to its next narrower form
+    bool visible = true;         // if false, the item has no place in the table
+    bool autoLevel = true;       // if true, SetWidth chooses the form; otherwise the last Measure has chosen it
 
     virtual void Measure(double /*atLevel*/) {}
-    virtual void SetWidth(double /*width*/) {}  // its height may depend on it
+    virtual void SetWidth(double /*width*/) {}  // the height may depend on the width
     virtual void Place(platform::Rect area) = 0;
     virtual void Show(bool show) = 0;
     virtual bool IsShown() const = 0;
     virtual LGUILayoutItem* FindItem(int /*controlId*/) { return nullptr; }
     virtual void CollectItems(int controlId, std::vector<LGUILayoutItem*>& items);  // all items for the control
     virtual void CollectIds(std::vector<int>& /*controlIds*/) const {}
-    virtual std::unique_ptr<LGUILayoutItem> Clone() const { return nullptr; }  // null: it can't be copied
+    virtual std::unique_ptr<LGUILayoutItem> Clone() const { return nullptr; }  // null if it can't be copied
 
 protected:
     LGUILayoutItem(const LGUILayoutItem&) = default;
@@ -83,10 +83,10 @@ public:
         return added;
     }
 
-    // A control of the window, by its id; free room; room between two rows.
+    // Add a control of the window, free room, or a gap between two rows.
     LGUILayoutItem& AddControl(int id, const LLayoutSize& itemSize);
     void AddSpacer(const LLayoutSize& itemSize);
-    void AddGapRow();  // closed
+    void AddGapRow();  // the next item starts a new row
 
     // A row of items with the usual gaps between them, such as a label and its field.
     struct ControlCell {
@@ -119,7 +119,7 @@ public:
 
     platform::Insets margins;  // free room around the rows
 
-    void HideColumnBelow(int column, double columnLevel);  // it is hidden below this level
+    void HideColumnBelow(int column, double columnLevel);  // the column is hidden below this level
     void StackFrom(double stackLevel);                     // at this level and below, each item is below the last one
 
     // Measure calculates the smallest size and the weights from the columns and rows, and SetWidth the height for a
@@ -146,7 +146,7 @@ private:
     struct Cell {
         LGUILayoutItem* item;
         int row, column;
-        double width = 0;  // once the table has its own
+        double width = 0;  // set when the table has got its width
     };
 
     void FindCells();

@@ -14,14 +14,15 @@ void LLayoutAxis::Measure(int count, std::span<const Cell> cells) {
     edges_.assign(size + 1, 0);
     weights_.assign(size + 1, 0);
 
-    // Cells of one column first: what spans several only adds what it lacks then.
+    // First the cells with a single column. Those that span several columns then add only the size that is still
+    // missing.
     for (const bool spanning : {false, true}) {
         for (const Cell& cell : cells) {
             if (spanning == (cell.span > 1)) Widen(cell.first, cell.span, cell.size);
         }
     }
 
-    // A column grows as little as its stiffest cell, but as far as its largest.
+    // The weight of a column is the smallest one of its cells, but its maximum is the largest one.
     std::vector<int> weights(size, kNoCells);
     std::vector<double> maxima(size, 0);
     for (const Cell& cell : cells) {

@@ -4,15 +4,15 @@
 #include <span>
 #include <vector>
 
-inline constexpr double kUnlimited = 1e9;  // points: more than any window
+inline constexpr double kUnlimited = 1e9;  // in points; larger than any window
 
 class LLayoutAxis {
 public:
     struct Cell {
         int first = 0, span = 1;
         double size = 0;     // the smallest size
-        int weight = 0;      // the share of the free room; 0: it doesn't grow
-        double maximum = 0;  // of its size
+        int weight = 0;      // the share of the free room; 0 if the cell doesn't grow
+        double maximum = 0;  // the largest size
     };
 
     void Measure(int count, std::span<const Cell> cells);
@@ -28,6 +28,6 @@ private:
     void Widen(int first, int span, double size);
 
     std::vector<double> edges_{0}, stretched_{0};  // one more than there are columns
-    std::vector<int> weights_{0};                  // of all columns before
+    std::vector<int> weights_{0};                  // the sum of the weights of all columns before
     double maximum_ = 0;
 };

@@ -16,11 +16,11 @@ constexpr double kJustAbove = 0.0001;  // of a level
 constexpr double kColumnGap = UnitX(1.25);
 constexpr double kFieldHeight = UnitY(1.29);  // with arrows beside it
 
-// Of a group box.
+// Margins inside a group box.
 constexpr double kBoxIndent = UnitX(1.75), kBoxTop = UnitY(1.29), kBoxBottom = UnitY(0.82);
 
-constexpr double kDialogWidth = UnitX(60);  // at least, where the buttons aren't squeezed
-constexpr double kNarrowDialog = 0.3;       // the level at which they share what room there is
+constexpr double kDialogWidth = UnitX(60);  // the least width of the button row in its wide form
+constexpr double kNarrowDialog = 0.3;       // at this level and below, the buttons share the whole width
 
 }  // namespace
 
@@ -93,7 +93,7 @@ void LGUILayoutAlignItem::Place(Rect area) {
     item_->Place(area);
 }
 
-// Tables' own
+// Functions of LGUILayoutTable
 
 LGUILayoutItem& LGUILayoutTable::AddControl(int id, const LLayoutSize& itemSize) {
     return Add(std::make_unique<LGUILayoutControlItem>(window_, id, itemSize));
@@ -149,7 +149,7 @@ LGUILayoutTable& LGUILayoutTable::AddGroupBox(int groupBox) {
     return Add(std::make_unique<LBoxLayout>(window_, groupBox));
 }
 
-// Help at the left; Cancel and OK at the right, or side by side over the whole width of a narrow dialog.
+// Help is on the left. Cancel and OK are on the right; in a narrow dialog, they share the whole width.
 void LGUILayoutTable::AddDialogButtons(Buttons buttons) {
     if (!window_) return;
     const auto widthOf = [&](int id) { return std::max(kButtonMinWidth, window_->GetButtonWidth(id)); };
@@ -223,7 +223,7 @@ LGUILayoutLevelChoice::LGUILayoutLevelChoice(const LGUILayoutLevelChoice& other)
 
 void LGUILayoutLevelChoice::Take(std::unique_ptr<LGUILayoutItem>& place, std::unique_ptr<LGUILayoutItem> item) {
     if (place || !item) return;
-    item->autoLevel = false;  // the choice decides for it
+    item->autoLevel = false;  // the choice sets the item's level
     place = std::move(item);
 }
 

@@ -56,7 +56,8 @@ public:
         : LGUILayoutItem(itemSize), item_(std::move(item)) {}
     LGUILayoutAlignItem(const LGUILayoutAlignItem& other);
 
-    bool keepsOwnWidth = false, keepsOwnHeight = false;  // those of this one, not of what it holds
+    // If true, the item has its own size instead of that of the item inside.
+    bool keepsOwnWidth = false, keepsOwnHeight = false;
 
     void Measure(double atLevel) override;
     void SetWidth(double width) override;
@@ -87,7 +88,8 @@ private:
     const int groupBox_;
 };
 
-// Two ways to arrange the same controls: the narrow one at the threshold and below. Nothing shows until both are there.
+// Two ways to arrange the same controls: the narrow one at the threshold and below. Nothing is visible until both are
+// set.
 class LGUILayoutLevelChoice : public LGUILayoutItem {
 public:
     explicit LGUILayoutLevelChoice(double threshold) : threshold_(threshold) {}
@@ -95,9 +97,9 @@ public:
                           std::unique_ptr<LGUILayoutItem> narrow);
     LGUILayoutLevelChoice(const LGUILayoutLevelChoice& other);
 
-    void SetWide(std::unique_ptr<LGUILayoutItem> item) { Take(wide_, std::move(item)); }  // the first one stays
+    void SetWide(std::unique_ptr<LGUILayoutItem> item) { Take(wide_, std::move(item)); }  // can be set only once
     void SetNarrow(std::unique_ptr<LGUILayoutItem> item) { Take(narrow_, std::move(item)); }
-    LGUILayoutTable& AddNarrowHBox(LWindowControls* window);  // to be filled
+    LGUILayoutTable& AddNarrowHBox(LWindowControls* window);  // returns an empty box to fill
 
     void Measure(double atLevel) override;
     void SetWidth(double width) override;
@@ -111,15 +113,15 @@ public:
 
 private:
     static void Take(std::unique_ptr<LGUILayoutItem>& place, std::unique_ptr<LGUILayoutItem> item);
-    LGUILayoutItem* Chosen() const;  // null: one is missing
+    LGUILayoutItem* Chosen() const;  // null if one of the two is missing
 
     const double threshold_;
     std::unique_ptr<LGUILayoutItem> wide_, narrow_;
     bool isNarrow_ = false;
-    double width_ = -1;  // for which it has been prepared
+    double width_ = -1;  // the width of the last SetWidth; -1 if there was none
 };
 
-// Two items side by side, and one alone at the threshold and below.
+// Two items side by side. At the threshold and below, only one of them is visible.
 class LGUILayoutCollapsingPair : public LGUILayoutHBox {
 public:
     LGUILayoutCollapsingPair(double threshold, std::unique_ptr<LGUILayoutItem> first,

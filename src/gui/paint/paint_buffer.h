@@ -26,7 +26,7 @@ public:
     void SetImage(const platform::Image& image);  // stretched over the window
 
     virtual void Invalidate();
-    void RedrawNow();  // painted before it returns
+    void RedrawNow();  // paints before it returns
 
     virtual void PaintBackground(LPaintContext& context);
 
@@ -36,7 +36,7 @@ protected:
 private:
     platform::Weak<LWindowView> view_;
     LGuiBrush brush_{.colour = {0, 0, 0, 0}};
-    bool isGradient_ = false, isVertical_ = false;  // the brush runs over the whole window
+    bool isGradient_ = false, isVertical_ = false;  // true if the gradient runs over the whole window
     platform::Image image_, stretched_;
 };
 

@@ -23,7 +23,7 @@ class LPaintView : public LViewBase {
 public:
     explicit LPaintView(LPaintControl& owner) : control_(&owner) {}
 
-    void Forget() { control_ = nullptr; }  // the control is done with it
+    void Forget() { control_ = nullptr; }  // called when the control detaches the view
     LPaintControl* GetControl() const { return control_; }
 
     bool enabled() const override { return enabled_; }
@@ -49,7 +49,7 @@ protected:
         if (control_) control_->OnCaptureLost();
         LViewBase::captureLost();
     }
-    // Not when a window opens, which gives the keyboard to its first field.
+    // The focus comes only by a click or by Tab. When a window opens, another control gets it.
     bool acceptsFocus() const override {
         const platform::KeyEvent* const key = platform::currentKey();
         const bool isTab = key && key->code == LKey(LKey::Tab).SpecialKey();
@@ -62,7 +62,7 @@ private:
     bool enabled_ = true;
 };
 
-// Every event that reaches a painted control is its own, but for the wheel.
+// A painted control handles all mouse events that reach it, except for the wheel.
 class LPaintControl::Mouse : public LMouseHandler {
 public:
     explicit Mouse(LPaintControl& control) : control_(control) {}
@@ -178,7 +178,7 @@ void LPaintControl::QueueCommand(int command, int notifyCode) {
     });
 }
 
-// Also told when only the scale is another one.
+// Also called if only the scale has changed.
 void LPaintControl::ViewResized() {
     const double scale = view_->window() ? view_->window()->scale() : scale_;
     if (std::exchange(scale_, scale) != scale) OnBackingScaleChanged(scale);

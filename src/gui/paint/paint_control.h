@@ -36,8 +36,8 @@ public:
 
     void Attach(LWindow& window, int id);
     void DetachView();
-    LWindow* GetWindow() const;       // null: not attached, or the window is closing
-    platform::View* GetView() const;  // null: not attached
+    LWindow* GetWindow() const;       // null if the control isn't attached, or the window is closing
+    platform::View* GetView() const;  // null if the control isn't attached
 
     // The visible size. It is kept after the window was closed.
     platform::Size GetSize() const { return size_; }
@@ -46,13 +46,13 @@ public:
     platform::Rect GetScreenRect() const;
     double GetScale() const { return scale_; }  // pixels per point, for controls that make images
 
-    void Invalidate();  // painted soon
+    void Invalidate();  // paints soon
     void Invalidate(platform::Rect area);
-    void RedrawNow();  // painted before it returns
+    void RedrawNow();  // paints before it returns
     void Enable(bool enable);
     bool IsEnabled() const;
     void SetCursor(const platform::Cursor& cursor);  // while the pointer is over it
-    void SetViewOpaque(bool opaque);                 // it is painted on the window's colour
+    void SetViewOpaque(bool opaque);                 // if true, the window's colour is painted first
 
     // Clip the painting to a shape. Without a radius or corners it is the whole view.
     void SetCornerRadius(double radius);
@@ -61,38 +61,41 @@ public:
     void ShowImage(const platform::Image& image, double opacity = 1);
 
     bool dimsWhenDisabled = true;
-    bool ignoresMouse = false;  // the view around it gets the events; set it before Attach
+    bool ignoresMouse = false;  // if true, the view around gets the mouse events; set it before Attach
 
-    void PostCommand(int command, int notifyCode = 0);   // to the window, in a later pass of the event loop
-    void QueueCommand(int command, int notifyCode = 0);  // to this control's OnCommand, likewise
+    void PostCommand(int command, int notifyCode = 0);   // sends the command to the window in a later pass of the loop
+    void QueueCommand(int command, int notifyCode = 0);  // calls this control's OnCommand in a later pass
     template <class Event>
-    bool NotifyParent(const Event& event) {  // at once; true: a window has handled it
+    bool NotifyParent(const Event& event) {  // sent at once; true if a window has handled it
         return GetView() && SendMessageToWindow(*GetView(), event);
     }
 
     void SetCapture() { mouse_->SetCapture(); }  // gets all moves and the release, wherever the pointer is
     bool HasCapture() const { return mouse_->HasCapture(); }
 
-    virtual void OnCommand(int /*id*/, int /*notifyCode*/) {}  // from a pop-up menu of this control, or queued
+    // Gets commands of the control's pop-up menus, and of QueueCommand.
+    virtual void OnCommand(int /*id*/, int /*notifyCode*/) {}
 
 protected:
     virtual void Paint(LPaintContext& context) = 0;
     platform::Rect GetDirtyArea() const { return dirty_; }  // the part that must be painted now
 
-    // For Paint, to use other units than points. `keepShape`: both axes get the same unit.
+    // Call these in Paint to use other units than points. With `keepShape`, both axes get the same unit.
     void ScaleToDevicePixels(LPaintContext& context, platform::Size unitsPerPixel = {1, 1},
                              bool keepShape = false) const;
     void ScaleToSize(LPaintContext& context, platform::Size design,
-                     bool keepShape = false) const;                   // the design fills the control
-    platform::Size GetPixelSize(const LPaintContext& context) const;  // of the screen's pixels, in the context's units
+                     bool keepShape = false) const;  // `design` is the size that fills the control
+    // The size of a screen pixel in the context's units.
+    platform::Size GetPixelSize(const LPaintContext& context) const;
 
     virtual void OnSize(platform::Size) {}
     virtual void OnShow(bool /*visible*/) {}
     virtual void OnBackingScaleChanged(double /*scale*/) {}
 
     virtual void OnMouseEnter() {}
-    virtual void OnMouseLeave() {}                // not before the button is released
-    virtual void OnMouseMove(platform::Point) {}  // also with a button held; outside only under the capture
+    virtual void OnMouseLeave() {}  // while a button is held, only called after its release
+    // Also called while a button is held; outside of the control only with the capture.
+    virtual void OnMouseMove(platform::Point) {}
     virtual void OnLButtonDown(platform::Point) {}
     virtual void OnLButtonDblClk(platform::Point) {}  // instead of the second OnLButtonDown
     virtual void OnLButtonUp(platform::Point) {}
@@ -100,16 +103,17 @@ protected:
     virtual void OnRButtonUp(platform::Point) {}
     virtual void OnMButtonDown(platform::Point) {}
     virtual void OnMButtonUp(platform::Point) {}
-    virtual bool OnMouseWheel(platform::Point, int /*delta*/) { return false; }  // false: the view around it scrolls
+    // Returns false to scroll the view around.
+    virtual bool OnMouseWheel(platform::Point, int /*delta*/) { return false; }
     virtual bool OnMouseHWheel(platform::Point, int /*delta*/) { return false; }
-    virtual void OnCaptureLost() {}  // a dialog, another window or a drag has ended the gesture: no release follows
+    virtual void OnCaptureLost() {}  // a dialog, another window or a drag has ended the gesture; no release follows
 
-    // A click gives it the keyboard: override the events of LKeyHandler. Tab does so only if it is a tab stop.
-    bool ShowsFocus() const;  // it got the keyboard by Tab: paint the focus ring
+    // A click gives the control the keyboard, and so does Tab if it is a tab stop. Override the events of LKeyHandler.
+    bool ShowsFocus() const;  // true if the control got the keyboard by Tab: then it paints a focus ring
 
     // The view that the window places: the painted view, or another one that contains it.
     virtual platform::Ref<platform::View> MakeOuterView(platform::Ref<platform::View> painted) { return painted; }
-    void UpdateSize(double width, double height);  // of the visible part
+    void UpdateSize(double width, double height);  // the size of the visible part
 
     bool isTabStop_ = false;
 
@@ -134,4 +138,5 @@ private:
     double imageOpacity_ = 1;
 };
 
-LPaintControl* GetPaintControlOfView(const platform::View* view);  // or of the control that scrolls in it; null: none
+// Also finds a control that scrolls in the view; null if there is none.
+LPaintControl* GetPaintControlOfView(const platform::View* view);

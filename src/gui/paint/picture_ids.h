@@ -179,7 +179,7 @@ struct LPicture {
         LargeUpload = 597,
         LargeVideoFile = 598,
         RulerMarker = 605,
-        CursorResizeUpwards = 606,  // from left below to right above
+        CursorResizeUpwards = 606,  // from the lower left to the upper right
         CursorResizeDiagonally = 607,
         CursorBusy = 608,
         ProgramIcon = 614,

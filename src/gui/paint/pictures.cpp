@@ -26,9 +26,9 @@ constexpr HotSpot kHotSpots[] = {
     {LPicture::CursorBusy, {12, 12}},      {LPicture::CursorResizeUpwards, {12, 12}},
 };
 
-using Channels = std::array<float, 3>;  // 0 to 1, not multiplied by alpha
+using Channels = std::array<float, 3>;  // from 0 to 1; not premultiplied
 
-float LumaOf(const Channels& c) { return 0.11F * c[0] + 0.59F * c[1] + 0.3F * c[2]; }  // blue first
+float LumaOf(const Channels& c) { return 0.11F * c[0] + 0.59F * c[1] + 0.3F * c[2]; }  // the first channel is blue
 
 template <class Recolor>
 Image RecoloredSize(const PixelView& from, double scale, float opacity, Recolor recolor) {
@@ -56,7 +56,7 @@ Image Recolored(const Image& image, float opacity, Recolor recolor) {
     Image result;
     for (const double scale : {1.0, 2.0}) {
         const PixelView pixels = image.pixels(scale);
-        if (!pixels.data || pixels.width != image.size().w * scale) continue;  // it has no such size
+        if (!pixels.data || pixels.width != image.size().w * scale) continue;  // the image doesn't have this size
         result.addSize(RecoloredSize(pixels, scale, opacity, recolor));
     }
     return result;

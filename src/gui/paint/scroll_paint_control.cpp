@@ -9,7 +9,7 @@ using platform::Size;
 
 class LScrollPaintControl::Scroller : public ScrollView {
 protected:
-    // Something else lies under the pointer after a turn of the wheel.
+    // After scrolling by the wheel, another part of the content is under the pointer.
     bool mouse(const platform::MouseEvent& event) override {
         if (!ScrollView::mouse(event)) return false;
         auto* const control = static_cast<LScrollPaintControl*>(GetPaintControlOfView(document()));
@@ -56,7 +56,7 @@ void LScrollPaintControl::ScrollTo(Point topLeft) {
 void LScrollPaintControl::ScrollIntoView(Rect area) {
     const Rect shown = GetVisibleArea();
     const auto moved = [](double from, double room, double start, double end) {
-        return std::min(start, std::max(from, end - room));  // what is too large shows from its start
+        return std::min(start, std::max(from, end - room));  // if the area is too large, its start is visible
     };
     ScrollTo({moved(shown.x, shown.w, area.x, area.right()), moved(shown.y, shown.h, area.y, area.bottom())});
 }

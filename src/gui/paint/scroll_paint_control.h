@@ -11,10 +11,11 @@ public:
     LScrollPaintControl(bool horizontally, bool vertically) : scrolls_{horizontally, vertically} {}
 
     void SetContentSize(platform::Size size);  // at least the visible size
-    platform::Rect GetVisibleArea() const;     // of the content; GetSize returns its size
+    platform::Rect GetVisibleArea() const;     // in points of the content; GetSize returns its size
     void ScrollTo(platform::Point topLeft);
     void ScrollIntoView(platform::Rect area);
-    void ScrollToAny(std::span<const platform::Rect> areas);  // to the first one, unless one of them is visible already
+    // Scrolls to the first area, unless one of them is already visible.
+    void ScrollToAny(std::span<const platform::Rect> areas);
 
 protected:
     virtual void OnScroll() {}  // by the user or the program

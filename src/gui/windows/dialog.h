@@ -31,7 +31,7 @@ struct LDialogData {
 
 class LDialog : public LWindow {
 public:
-    // Opens it above the owner, if there is one. True: it was closed with OK.
+    // Opens the dialog above the owner, if there is one. Returns true if it was closed with OK.
     bool RunModal(LWindow* owner, const LDialogData& data);
     virtual bool DoModal(LWindow* owner, LPlacement placement);  // for a window that is already created
 
@@ -39,7 +39,8 @@ public:
     void OnSize(platform::Size content) override;
     virtual void Layout(platform::Rect area);
 
-    // For dialogs that place their controls by hand: help at the left; at the right the extra one, Cancel and OK.
+    // For dialogs without a layout: places the help button on the left, and the extra button, Cancel and OK on the
+    // right.
     void PlaceDialogButtons(platform::Rect area, int extraButton = 0);
     virtual double GetButtonRowHeight() const { return kButtonHeight + kButtonRowMargin; }
 
@@ -50,8 +51,8 @@ protected:
 
     void CreateFromDialogData(const LDialogData& data, LWindow* parent);
 
-    bool panel_ = false;       // it stays above the program's other windows
-    bool fitsLayout_ = false;  // it was made from dialog data
+    bool panel_ = false;       // true if the dialog stays above the program's other windows
+    bool fitsLayout_ = false;  // true if the dialog was made from dialog data
 
 private:
     std::unique_ptr<LGUILayoutTable> layout_;

@@ -10,7 +10,7 @@ using platform::Size;
 class LEmbeddedWindow::Scroller : public ScrollView {
 public:
     explicit Scroller(LEmbeddedWindow& window) : window(&window) {}
-    LEmbeddedWindow* window;  // null once it is done with this
+    LEmbeddedWindow* window;  // null after the window was closed
 
 protected:
     void scrolled() override {
@@ -34,7 +34,7 @@ platform::View* LEmbeddedWindow::Frame() const {
 }
 ScrollView* LEmbeddedWindow::GetScrollView() const { return scroller_.get(); }
 
-// Life
+// Opening and closing
 
 bool LEmbeddedWindow::Embed(LWindow& host) {
     LEmbeddedWindow::DestroyWindow();
@@ -85,7 +85,7 @@ void LEmbeddedWindow::DestroyWindow() {
     SetLayout(nullptr);
 }
 
-// Place and looks
+// Place and appearance
 
 void LEmbeddedWindow::MoveWindow(Rect inHost, bool) {
     if (platform::View* frame = Frame()) frame->setFrame(inHost);
@@ -122,10 +122,11 @@ void LEmbeddedWindow::SetAlwaysShowScrollers(bool always) {
 }
 
 void LEmbeddedWindow::ViewResized() {
-    if (!scroller_) Relayout();  // a scroller tells of what shows by itself
+    if (!scroller_) Relayout();  // a scroll view reports changes of the visible size itself
 }
 
-// What doesn't fit scrolls. A scroller takes its room from the other direction, where that may call for one, too.
+// If the layout doesn't fit, the window scrolls. A scroll bar takes room itself, which can make the other one
+// necessary.
 void LEmbeddedWindow::Layout(Rect area) {
     LGUILayoutTable* const layout = GetLayout();
     if (!scroller_ || !layout) return LDialog::Layout(area);

@@ -21,10 +21,10 @@ public:
     void ShowHelp() override;
     bool OnKeyDown(LKey) override { return false; }  // the shortcuts are those of the window around it
 
-    // If it scrolls, its content may be larger than the visible part. 0 stands for the size of the host.
+    // If the window scrolls, its content may be larger than the visible part. 0 stands for the size of the host.
     void SetClientSize(platform::Size content) override;
     platform::Size GetVisibleSize() const override;
-    platform::ScrollView* GetScrollView() const;  // null: it doesn't scroll
+    platform::ScrollView* GetScrollView() const;  // null if the window doesn't scroll
     void SetVerticalScroll(double y);
     void SetAlwaysShowScrollers(bool always);
     virtual void OnScrolled() {}
@@ -40,7 +40,7 @@ private:
     platform::View* Frame() const;  // the scroll view, or the window's own view
 
     const bool scrollsHorizontally_, scrollsVertically_;
-    bool showsScrollers_ = false;  // even if everything is visible
+    bool showsScrollers_ = false;  // if true, the scroll bars are visible even if everything fits
     platform::Ref<Scroller> scroller_;
     LConnection hostEnds_;  // closes it together with the host
 };

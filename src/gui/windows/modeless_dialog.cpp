@@ -13,7 +13,8 @@ bool LModelessDialog::CreateFloating(LWindow& owner, bool resizable) {
     unsigned style = Window::Titled | Window::Closable;
     if (resizable) style |= Window::Resizable | Window::Minimisable;
     CreateNativeWindow({}, style, panel_, &owner);
-    if (Window* const below = owner.GetNativeWindow()) below->addChild(*GetNativeWindow());  // it stays above it
+    // Keeps the dialog above its owner.
+    if (Window* const below = owner.GetNativeWindow()) below->addChild(*GetNativeWindow());
     return DoModal(&owner, LPlacement::OnOwner);
 }
 
@@ -48,7 +49,7 @@ void LModelessDialog::EndDialog(int code) {
 void LModelessDialog::OnDeactivate() {
     if (!autoClose_) return;
     const LWindowId self = Id();
-    GetNativeWindow()->setFocus(nullptr);  // what was being typed counts
+    GetNativeWindow()->setFocus(nullptr);  // commits what the user is typing
     if (!FindWindow(self)) return;
     ShowWindow(false);
     SendCommand(kCommandCancel);

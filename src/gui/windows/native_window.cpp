@@ -25,7 +25,7 @@ LNativeWindow::LNativeWindow(LWindow& window, Rect content, unsigned style, Kind
           if (window_) window_->OnMinimize();
       })) {}
 
-// The user's close box ends the LWindow through CanCancel and EndDialog, not this window directly.
+// The close button closes the LWindow through CanCancel and EndDialog, and not this window directly.
 bool LNativeWindow::shouldClose() {
     if (!window_) return true;
     toFront();
@@ -46,7 +46,7 @@ void LNativeWindow::resignedKey() {
     if (window_) window_->OnDeactivate();
 }
 
-// Only now it is known how thick the frame is.
+// The thickness of the frame is known only after the window has appeared.
 void LNativeWindow::exposedChanged(bool exposed) {
     if (exposed && !std::exchange(wasSeen_, true) && window_) window_->FitWindowAndResize();
 }
@@ -77,7 +77,7 @@ void LNativeWindow::escape() {
     if (window_ && closesOnEscape) window_->SendCommand(kCommandCancel);
 }
 
-// Views that paint into buffers of their own need new ones.
+// Views with their own paint buffers need new ones.
 void LNativeWindow::ScaleChanged(double before, double now) {
     if (!window_ || static_cast<int>(before) == static_cast<int>(now)) return;
     if (content()) TellFrames(*content());

@@ -9,7 +9,7 @@ class LNativeWindow : public platform::Window {
 public:
     LNativeWindow(LWindow& window, platform::Rect content, unsigned style, Kind kind);
 
-    void Forget() { window_ = nullptr; }  // before the LWindow is deleted or shown again
+    void Forget() { window_ = nullptr; }  // called before the LWindow is deleted or shown again
 
     bool closesOnEscape = false;
 

@@ -12,16 +12,17 @@ class View;
 struct Screen;
 }  // namespace platform
 
-// The first screen is 1. 0 stands for all of them, except mirrored ones. Empty: there is no such screen.
+// The first screen is 1. 0 stands for all of them, except mirrored ones. Returns an empty rectangle if there is no such
+// screen.
 int GetScreenCount();
 platform::Rect GetScreenRect(int index);
 platform::Rect GetScreenRect(const std::vector<platform::Screen>& screens, int index);
 platform::Size GetScreenSize(int index);
-platform::Rect GetViewWindowScreenRect(const platform::View* view);  // the main screen if it is on none
+platform::Rect GetViewWindowScreenRect(const platform::View* view);  // the main screen if the view isn't on any
 
-// The screen that shows most of the area. Null: it is on none.
+// The screen that shows most of the area. Null if the area isn't on any screen.
 const platform::Screen* FindScreenOf(const std::vector<platform::Screen>& screens, platform::Rect area);
 
-// Takes a screenshot of an area, without the cursor. If the image has pixels already, it keeps its type and size.
-// False: the desktop doesn't allow it, or there is no memory.
+// Takes a screenshot of an area, without the cursor. If the image already has pixels, it keeps its type and size.
+// Returns false if the desktop doesn't allow it, or if there is no memory.
 bool CaptureScreenRect(LImageBuffer& image, platform::Rect area);

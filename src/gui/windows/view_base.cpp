@@ -32,8 +32,8 @@ void LViewBase::TellDueLeave() {
     handler_->HandleMouse({.kind = MouseEvent::Exit});
 }
 
-// A disabled view starts nothing, but what has begun comes to its end. While a button pressed inside is held, the
-// pointer counts as inside.
+// True if the handler gets the event. A disabled view gets no new press, but still the end of an earlier one. While a
+// button that was pressed inside is held, the pointer counts as inside.
 bool LViewBase::IsHandlers(const MouseEvent& event) {
     const bool isCaptured = platform::capture::holder() == this;
     const unsigned button = 1U << event.button;

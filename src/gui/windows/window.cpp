@@ -49,7 +49,7 @@ void LWindow::OnCommand(int id, int) {
     }
 }
 
-// What is being typed counts. When it is refused, the user goes on there.
+// Commits what the user is typing, and then calls OnOK. If the values are refused, the focus goes back to the field.
 bool LWindow::CheckAndStore() {
     platform::Window* const native = GetNativeWindow();
     if (!native) return OnOK();
@@ -75,7 +75,7 @@ void LWindow::PostCommandToOwner(int id, int notifyCode) { PostCommandToWindow(o
 bool LWindow::OnKeyDown(LKey key) { return HandleStandardShortcut(*this, key); }
 void LWindow::ShowHelp() { OpenHelpTopic("index"); }
 
-// Life
+// Opening and closing
 
 bool LWindow::IsCreated() const { return view_ && !ending_; }
 bool LWindow::IsVisible() const { return view_ && view_->shown(); }
@@ -190,7 +190,7 @@ void LWindow::EndDialog(int code) {
     }
 }
 
-// What is still being typed is committed, but no command of it arrives any more.
+// Commits what the user is typing, but ignores commands that this sends.
 void LWindow::BeginDestroy() {
     prepared_ = false;
     ending_ = true;
@@ -213,11 +213,11 @@ void LWindow::DestroyWindow() {
     if (back && back->IsCreated() && back->GetNativeWindow()) back->GetNativeWindow()->setEnabled(true);
 }
 
-// Place and looks
+// Place and appearance
 
 void LWindow::Relayout() {
     if (!prepared_ || ending_ || std::exchange(layingOut_, true)) return;
-    constexpr int kMostRounds = 3;  // OnSize may change the size, or make a scroller come or go
+    constexpr int kMostRounds = 3;  // OnSize may change the size, or show or hide a scroll bar
     Size laidOut{-1, -1};
     for (int i = 0; i < kMostRounds && prepared_ && !ending_ && laidOut != GetVisibleSize(); ++i) {
         OnSize(laidOut = GetVisibleSize());
@@ -273,7 +273,7 @@ void LWindow::MoveWindow(Rect frame, bool keepOnScreen) {
     const std::vector<platform::Screen> screens = platform::screens();
     const Rect seen{frame.x, frame.y, std::max(1.0, frame.w), std::max(1.0, frame.h)};
     const platform::Screen* const screen = FindScreenOf(screens, seen);
-    if (!native_ || !screen) return;  // nobody would find it again
+    if (!native_ || !screen) return;  // the window would be on no screen
     placed_ = true;
     if (native_->isFullScreen()) native_->setFullScreen(false);
     native_->setFrame(keepOnScreen ? KeptInside(screen->visible, frame) : frame);
@@ -320,7 +320,7 @@ void LWindow::SetStyle(unsigned bit, bool on) {
 
 void LWindow::SetWindowTopMost(bool topMost) {
     using Level = platform::Window::Level;
-    const bool isDialog = native_ && native_->level() == Level::Modal;  // it lies above the others anyway
+    const bool isDialog = native_ && native_->level() == Level::Modal;  // a dialog is above the others anyway
     if (native_ && !isDialog) native_->setLevel(topMost ? Level::PopUp : Level::Normal);
 }
 
@@ -329,8 +329,8 @@ void LWindow::SetWindowTopMostAndFront() {
     ShowWindow(true);
 }
 
-// Keeps the content's rectangle, as the thickness of the frame is known only once the window has shown. For a zoomed
-// window the one from before stays.
+// Stores the rectangle of the content, since the thickness of the frame is known only after the window has appeared.
+// While the window is maximised, the rectangle from before stays.
 void LWindow::SavePlacement(const std::string& section) const {
     if (!native_) return;
     LParamMap values;

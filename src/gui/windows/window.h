@@ -33,25 +33,26 @@ public:
 
     // Events of the window. Override the ones that you need.
 
-    virtual void Build() {}           // makes the controls
-    virtual void OnReady() {}         // in the next pass of the event loop
-    virtual void TearDown() {}        // before the controls are deleted
-    virtual void UpdateControls() {}  // enables and checks them: after every command, and on activation
+    virtual void Build() {}           // creates the controls
+    virtual void OnReady() {}         // called in the next pass of the event loop
+    virtual void TearDown() {}        // called before the controls are deleted
+    virtual void UpdateControls() {}  // enables and checks the controls; called after every command, and on activation
 
     virtual void OnCommand(int id, int notifyCode);                  // handle your own ids, and pass on the others
-    virtual bool OnMessage(const LWindowMessage&) { return false; }  // false: the owner gets it
-    virtual bool OnOK() { return true; }                             // check and store; false keeps the window open
-    virtual bool CanCancel() { return true; }                        // also asked for the close box
+    virtual bool OnMessage(const LWindowMessage&) { return false; }  // returns false to pass the event on to the owner
+    virtual bool OnOK() { return true; }       // checks and stores what was entered; false keeps the window open
+    virtual bool CanCancel() { return true; }  // also called for the close button
     virtual void ShowHelp();
     bool OnKeyDown(LKey key) override;  // standard shortcuts, if no control has used the key
 
-    virtual void OnSize(platform::Size) {}  // of the visible content: place the controls
+    virtual void OnSize(platform::Size) {}  // places the controls in the visible content
     virtual void OnActivate() {}
     virtual void OnDeactivate() {}
     virtual void OnMinimize() {}
     virtual void OnRestore() {}
-    virtual bool OnZoom(bool /*zooms*/) { return false; }  // true: it has chosen a size itself
-    // Called while the user drags an edge; may correct the new frame, within the limits for the window's size.
+    virtual bool OnZoom(bool /*zooms*/) { return false; }  // returns true if the window has chosen a size itself
+    // Called while the user drags an edge. Returns the new frame, which may be corrected within the limits for the
+    // window's size.
     virtual platform::Rect OnSizing(LWindowEdge, platform::Rect frame) { return frame; }
 
     // Closes the window, and ends its modal run, which returns true if the code is kCommandOK. An embedded page closes
@@ -61,25 +62,27 @@ public:
 
     // Commands
 
-    bool SendCommand(int id, int notifyCode = 0);   // handled before it returns; false: it isn't open
-    void QueueCommand(int id, int notifyCode = 0);  // in a later pass of the event loop
+    // Handles the command before it returns; false if the window isn't open.
+    bool SendCommand(int id, int notifyCode = 0);
+    void QueueCommand(int id, int notifyCode = 0);  // sends the command in a later pass of the event loop
     void PostCommandToOwner(int id, int notifyCode = 0);
 
-    // Life
+    // Opening and closing
 
-    LWindowId Id() const { return id_; }           // 0 while it isn't open
-    bool IsCreated() const;                        // it is open, and not about to close
-    bool IsPrepared() const { return prepared_; }  // its controls have their places
+    LWindowId Id() const { return id_; }           // 0 while the window isn't open
+    bool IsCreated() const;                        // true if the window is open, and not about to close
+    bool IsPrepared() const { return prepared_; }  // true if the controls have their places
     bool IsVisible() const;
-    bool IsActive() const;  // it has the keyboard
+    bool IsActive() const;  // true if the window has the keyboard
 
     void CreateNativeWindow(platform::Size content, unsigned style, bool panel = false, LWindow* parent = nullptr);
-    bool RunModalLoop(LWindow* owner, LPlacement placement);                    // true: ended with OK
-    bool ShowModeless(LWindow* owner, LPlacement placement, bool show = true);  // false: closed while it was built
+    bool RunModalLoop(LWindow* owner, LPlacement placement);  // returns true if the window was closed with OK
+    // Returns false if the window was closed while it was built.
+    bool ShowModeless(LWindow* owner, LPlacement placement, bool show = true);
     virtual void DestroyWindow();
-    LNotifier<> willDestroy;  // after TearDown, while the views are still there
+    LNotifier<> willDestroy;  // notified after TearDown, while the views still exist
 
-    // Deletes the object when the window closes, the last one first.
+    // Keeps the object until the window closes. The object that was added last is deleted first.
     template <class Object>
     Object& Keep(std::unique_ptr<Object> object) {
         Object& kept = *object;
@@ -87,49 +90,50 @@ public:
         return kept;
     }
 
-    LWindow* GetOwnerWindow() const { return FindWindow(owner_); }  // where unhandled messages and help requests go
+    LWindow* GetOwnerWindow() const { return FindWindow(owner_); }  // gets unhandled messages and help requests
     void SetOwner(LWindow* owner);
-    LWindow* GetTopLevelWindow();  // itself, or the window that it is embedded in
+    LWindow* GetTopLevelWindow();  // the window itself, or the one in which it is embedded
     LWindowView* GetView() const { return view_.get(); }
-    platform::Window* GetNativeWindow() const;  // also of an embedded window; null: none
+    platform::Window* GetNativeWindow() const;  // also for an embedded window; null if there is none
 
-    // Place and looks
+    // Place and appearance
 
     virtual void ShowWindow(bool show);
     void Redraw();
     void SetTitle(const std::string& title);
     platform::Size GetSize() const;                      // of the content
-    virtual platform::Size GetVisibleSize() const;       // less, where the content scrolls
-    virtual void SetClientSize(platform::Size content);  // the upper left corner stays
+    virtual platform::Size GetVisibleSize() const;       // smaller if the content scrolls
+    virtual void SetClientSize(platform::Size content);  // keeps the upper left corner
     platform::Rect GetWindowRect() const;                // on the screen, with the title bar
     virtual void MoveWindow(platform::Rect frame, bool keepOnScreen = false);
     void CenterOnParent();
     void CenterOnScreen();
     void Relayout();                              // calls OnSize
-    void FitWindowAndResize();                    // pulls it onto its screen and lays it out again
-    void SetMinimumSize(platform::Size content);  // smaller on a small screen
+    void FitWindowAndResize();                    // moves the window onto its screen, and lays it out again
+    void SetMinimumSize(platform::Size content);  // limited to the size of the screen
     void SetClosable(bool closable) { SetStyle(platform::Window::Closable, closable); }
     void EnableMinimize(bool enable) { SetStyle(platform::Window::Minimisable, enable); }
-    void EnableFullScreen(bool enable) { SetStyle(platform::Window::NoZoom, !enable); }  // and zooming
+    // Also allows or forbids maximising.
+    void EnableFullScreen(bool enable) { SetStyle(platform::Window::NoZoom, !enable); }
     void SetWindowTopMost(bool topMost = true);  // above the windows of other programs, too
     void SetWindowTopMostAndFront();
 
-    // Keep its place and size in the settings. To save and then restore them doesn't move it.
+    // Save the place and size in the settings, and restore them. Doing both doesn't move the window.
     void SavePlacement(const std::string& section) const;
     void RestorePlacement(const std::string& section, platform::Size defaultSize, platform::Size minimumSize,
                           bool maximized = false);
 
 protected:
-    // Builds the window, places and shows it. False: it was closed in the meantime.
+    // Builds the window, places and shows it. Returns false if it was closed in the meantime.
     bool FinishCreate(LPlacement placement, bool show);
 
-    void Bind(platform::Ref<LWindowView> view);  // the window is open from Bind ...
+    void Bind(platform::Ref<LWindowView> view);  // the window is open after this
     void BeginDestroy();
-    void Unbind();  // ... to Unbind
+    void Unbind();  // the window is closed after this
     virtual void ViewResized() { Relayout(); }
 
     bool prepared_ = false;
-    bool ending_ = false;  // about to close; commands are ignored
+    bool ending_ = false;  // true if the window is about to close: commands are ignored
 
 private:
     friend class LWindowView;
@@ -140,6 +144,6 @@ private:
     platform::Ref<LNativeWindow> native_;  // null for an embedded window
     std::vector<std::shared_ptr<void>> kept_;
     platform::Size minimumSize_;
-    bool building_ = false;  // if it is to close, it does so afterwards
+    bool building_ = false;  // true during Build; if the window has to close, it does so afterwards
     bool modal_ = false, placed_ = false, shown_ = false, layingOut_ = false;
 };

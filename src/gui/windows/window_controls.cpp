@@ -10,7 +10,7 @@ using platform::View;
 
 namespace {
 
-// What a control keeps free inside its frame is no part of what the eye sees.
+// The margin that a control keeps free inside its frame. It isn't part of the visible rectangle.
 platform::Insets InsetsOf(const View& view) {
     const auto* control = dynamic_cast<const platform::Control*>(&view);
     return control ? control->insets : platform::Insets();

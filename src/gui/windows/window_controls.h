@@ -124,14 +124,15 @@ public:
     void EnableControl(int id, bool enable);
     bool IsControlEnabled(int id) const;
     void SetControlCommandId(int id, int command, LControlEvent event = LControlEvent::Action);
-    void SetDefaultControl(int id);                // gets the keyboard; a button also answers Return
-    int HitTestControl(platform::Point at) const;  // 0: none
+    void SetDefaultControl(int id);                // gives it the focus; a button is pressed by Return instead
+    int HitTestControl(platform::Point at) const;  // 0 if there is none
 
     // The visible rectangle. The frame of some controls is larger than that.
     void SetControlRect(int id, platform::Rect rect);
     platform::Rect GetControlRect(int id) const;
 
-    // The sizes of texts in the control's font; 0 stands for the font of labels. GetButtonWidth: for the whole title.
+    // The sizes of texts in the control's font; 0 stands for the font of labels. GetButtonWidth returns the width that
+    // a button needs for its title.
     double GetButtonWidth(int id) const;
     double MeasurePushButtonWidth(const std::string& title) const;
     double MeasureLabelText(const std::string& text) const { return MeasureTextWidth(0, text); }
@@ -168,14 +169,14 @@ public:
     void CreateCancelButton(const std::string& title = "Отмена", platform::Rect at = kUnplacedControl);
     void CreateHelpButton(platform::Rect at = kUnplacedControl);
     void CreateCommandLinkButton(int id, const std::string& title, const std::string& note,
-                                 platform::Rect at = kUnplacedControl);  // a choice that explains itself
+                                 platform::Rect at = kUnplacedControl);  // a large button with an explanation
     platform::Size GetCommandLinkButtonSize(int id) const;
     void CreateCheckBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);
     void BeginRadioGroup();  // for the following radio buttons; a group box begins one, too
     void CreateRadioButton(int id, const std::string& title, platform::Rect at = kUnplacedControl);
 
-    void SetDefaultButton(int id);  // answers Return
-    void SetCancelButton(int id);   // answers Escape
+    void SetDefaultButton(int id);  // Return presses the button
+    void SetCancelButton(int id);   // Escape presses the button
     void SetButtonText(int id, const std::string& title);
     void SetButtonImage(int id, int picture);
     void SetButtonImage(int id, const platform::Image& image);
@@ -193,13 +194,14 @@ public:
     void SetStaticText(int id, const std::string& text);         // of links, too
     std::string GetLabelText(int id) const;                      // of texts, links and buttons
     void SetStaticTextColor(int id, LGuiColor color);
-    void SetStaticTextBackground(int id, LGuiColorAlpha color);  // alpha 0: none
+    void SetStaticTextBackground(int id, LGuiColorAlpha color);  // alpha 0 removes the background
     void SetHyperLinkUrl(int id, const std::string& url);
 
-    void CreateImageControl(int id, int picture,
-                            platform::Rect at = kUnplacedControl);  // without a size: the picture's
+    // Without a size in `at`, the control is as large as the picture.
+    void CreateImageControl(int id, int picture, platform::Rect at = kUnplacedControl);
     void SetImage(int id, const platform::Image& image);
-    void CreateGroupBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);  // below the others
+    // Placed below the other controls.
+    void CreateGroupBox(int id, const std::string& title, platform::Rect at = kUnplacedControl);
     void CreateSeparator(int id, platform::Rect at = kUnplacedControl);
 
     // Fields. Most of these operations also work for combo boxes, numbers with arrows and text views.
@@ -207,18 +209,19 @@ public:
     void CreateEdit(int id, const LInputFlags& flags = {}, platform::Rect at = kUnplacedControl);
     void SetControlText(int id, const std::string& text);
     std::string GetEditText(int id) const;
-    bool IsTextInput(int id) const;   // the user can type into it
-    bool IsFocusRichText() const;     // the user is typing into a text with styles
-    int GetEditNumber(int id) const;  // 0: it doesn't begin with a number
+    bool IsTextInput(int id) const;   // true if the user can type into the control
+    bool IsFocusRichText() const;     // true if the user is typing into a text with styles
+    int GetEditNumber(int id) const;  // 0 if the text doesn't begin with a number
     void SetInputPrompt(int id, const std::string& text);
     void SetMaxTextLength(int id, int characters);
-    void SetEditFilter(int id, std::function<bool(const std::string& text)> accepts);  // asked for every change
+    // Called for every change by the user.
+    void SetEditFilter(int id, std::function<bool(const std::string& text)> accepts);
     void SelectAllText(int id);
-    void SelectEditText(int id, int first, int last);     // both included
-    void PasteEditText(int id, const std::string& text);  // over the selection, and selects it
+    void SelectEditText(int id, int first, int last);     // `first` and `last` are included
+    void PasteEditText(int id, const std::string& text);  // replaces the selection, and selects the new text
 
     void CreateEditView(int id, const LEditFlags& flags = {}, platform::Rect at = kUnplacedControl);
-    LEditView* GetEditView(int id) const;  // has more operations; null: none
+    LEditView* GetEditView(int id) const;  // for more operations; null if there is no such control
 
     // Numbers with arrows
 
@@ -242,7 +245,7 @@ public:
     int GetPullDownItemCount(int id) const;
     void SetPullDownSelection(int id, int index);
     int GetPullDownSelection(int id) const;
-    void SelectPullDownText(int id, const std::string& title);  // if none has it, the first item
+    void SelectPullDownText(int id, const std::string& title);  // selects the first item if none has this title
     std::string GetPullDownText(int id) const;                  // of the chosen item
     int GetPullDownNumber(int id) const;
     std::string GetPullDownItemText(int id, int index) const;
@@ -259,7 +262,7 @@ public:
     int AddComboItem(int id, const std::string& text, int64_t data = 0);  // unless it is there already
     void AddComboItems(int id, const std::vector<std::string>& texts);
     int AddComboItemWithImage(int id, const std::string& text, int picture, int pictureWhileChosen = 0,
-                              int64_t data = 0);  // pictures by number
+                              int64_t data = 0);  // the pictures are given by their numbers
     int InsertComboItem(int id, int index, const std::string& text);
     void DeleteComboItem(int id, int index);
     int GetComboItemCount(int id) const;
@@ -290,12 +293,12 @@ public:
 
     void CreateProgressBar(int id, platform::Rect at = kUnplacedControl);
     void SetProgressPos(int id, double fraction);
-    void SetProgressIndeterminate(int id, bool on);  // shows that work goes on, but not how far
+    void SetProgressIndeterminate(int id, bool on);  // shows that work goes on, without a percentage
 
     // Pages and dates
 
-    LTabView* CreateTabView(int id, platform::Rect at = kUnplacedControl);  // null: the window is gone
-    void CreateDateTime(int id, platform::Rect at = kUnplacedControl);      // now
+    LTabView* CreateTabView(int id, platform::Rect at = kUnplacedControl);  // null if the window was closed
+    void CreateDateTime(int id, platform::Rect at = kUnplacedControl);      // initially shows the current time
     void SetDateTime(int id, int64_t unixSeconds);
     int64_t GetDateTime(int id) const;
 
@@ -304,7 +307,7 @@ public:
 
     void CreateListView(int id, const std::vector<LListColumn>& columns, const LListFlags& flags = {},
                         platform::Rect at = kUnplacedControl);
-    LListView* GetListView(int id) const;                          // has more operations; null: none
+    LListView* GetListView(int id) const;  // for more operations; null if there is no such control
     void SetListViewDefaultText(int id, const std::string& text);  // visible while there are no rows
     void SetListViewImages(int id, const std::vector<int>& pictures);
     int AddListViewRow(int id, std::vector<std::string> texts, int64_t data = 0, int image = -1);
@@ -315,7 +318,7 @@ public:
     void DeleteListViewRow(int id, int row);
     void DeleteAllListViewRows(int id);
 
-    void SelectListRow(int id, int row);  // alone, and scrolls to it; -1: none
+    void SelectListRow(int id, int row);  // selects only this row, and scrolls to it; -1 selects none
     void SetListViewRowSelected(int id, int row, bool select);
     void SelectAllListViewRows(int id);
     int GetListViewSelection(int id) const;  // the first selected row
@@ -330,10 +333,10 @@ public:
     LListItem* AddTreeItem(int id, LListItem* parent, const std::string& text, int64_t data = 0, int image = -1);
     bool DeleteTreeItem(int id, LListItem* item);
     void DeleteAllTreeItems(int id);
-    int GetTreeItemCount(int id) const;        // including those in closed items
+    int GetTreeItemCount(int id) const;        // includes the items inside collapsed ones
     LListItem* GetTreeViewRoot(int id) const;  // the first item
     LListItem* GetSelectedTreeItem(int id) const;
-    void SelectTreeItem(int id, LListItem* item);  // opens the items around it, and scrolls to it
+    void SelectTreeItem(int id, LListItem* item);  // expands the items around it, and scrolls to it
     void ExpandTreeItem(int id, LListItem* item);
 
     // A field for renaming something in place. While it is visible, the rest of the window and the menu are disabled.

@@ -7,10 +7,11 @@
 
 class LWindowDialog : public LDialog {
 public:
-    // Like RunModal, with sizes in character cells. If it is open already, it comes to the front; returns false.
+    // Like RunModal, with sizes in character cells. If the dialog is already open, brings it to the front and returns
+    // false.
     bool OpenAsWindow(LWindow* owner, const std::string& placementSection, platform::Size size, platform::Size minimum);
 
-    void Cancel() override;  // counts as OK in panels, which can't take anything back
+    void Cancel() override;  // closes panels with OK, since they can't undo their changes
     void DestroyWindow() override;
     void OnSize(platform::Size content) override;
 

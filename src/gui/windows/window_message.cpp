@@ -5,7 +5,7 @@
 bool DeliverMessage(LWindowId first, const LWindowMessage& message) {
     for (LWindowId id = first; LWindow* const window = FindWindow(id);) {
         const LWindow* const owner = window->GetOwnerWindow();
-        id = owner ? owner->Id() : 0;  // the handler may end its window
+        id = owner ? owner->Id() : 0;  // read first, since the handler may close its window
         if (window->IsCreated() && window->OnMessage(message)) return true;
     }
     return false;

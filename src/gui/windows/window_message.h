@@ -27,11 +27,11 @@ public:
     explicit LWindowMessage(const Event& event) : type_(typeid(Event)), event_(&event) {}
 
     template <class Event>
-    const Event* As() const {  // null: it is another event
+    const Event* As() const {  // null if it is another event
         return type_ == typeid(Event) ? static_cast<const Event*>(event_) : nullptr;
     }
 
-    // Calls the handler for this event. False: there is none.
+    // Calls the handler for this event. Returns false if there is none.
     template <class... Handlers>
     bool Handle(Handlers&&... handlers) const {
         return (Try(handlers, &std::remove_reference_t<Handlers>::operator()) || ...);
@@ -49,23 +49,24 @@ private:
     const void* const event_;
 };
 
-// True: a window has handled it. Main thread only.
+// Returns true if a window has handled the event. Main thread only.
 bool DeliverMessage(LWindowId first, const LWindowMessage& message);
-LWindowId WindowIdOfView(const platform::View& view);  // 0: the view is in no window
+LWindowId WindowIdOfView(const platform::View& view);  // 0 if the view isn't in a window
 
 template <class Event>
 bool SendMessageToWindow(const platform::View& from, const Event& event) {
     return DeliverMessage(WindowIdOfView(from), LWindowMessage(event));
 }
 
-// From any thread. It waits until the main thread has handled the event, so that thread must not wait for this one.
+// Callable from any thread. Waits until the main thread has handled the event, so the main thread must not wait for the
+// calling one.
 template <class Event>
 bool SendMessageToWindow(LWindowId window, const Event& event) {
     bool taken = false;
     return platform::postWait([&] { taken = DeliverMessage(window, LWindowMessage(event)); }) && taken;
 }
 
-// From any thread: the window gets the event in a later pass of the event loop.
+// Callable from any thread. The window gets the event in a later pass of the event loop.
 template <class Event>
 void PostMessageToWindow(LWindowId window, Event event) {
     PostToMainThread([window, event = std::move(event)] { DeliverMessage(window, LWindowMessage(event)); });

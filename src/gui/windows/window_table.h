@@ -6,11 +6,11 @@
 
 class LWindow;
 
-using LWindowId = uint64_t;  // 0: none
+using LWindowId = uint64_t;  // 0 means no window
 
-LWindow* FindWindow(LWindowId id);  // null: it is closed. Main thread only
+LWindow* FindWindow(LWindowId id);  // null if the window is closed. Main thread only
 
-// From any thread. The window gets posted commands in their order, in later passes of the event loop.
+// Callable from any thread. The window gets posted commands in order, in later passes of the event loop.
 void PostCommandToWindow(LWindowId id, int command, int notifyCode = 0);
 
 // For LWindow, when it opens and closes.

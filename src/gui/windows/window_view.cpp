@@ -46,13 +46,13 @@ void LWindowView::frameChanged() {
     if (window_) window_->ViewResized();
 }
 
-// A press beside the controls ends what is being typed.
+// A press beside the controls commits what the user is typing.
 bool LWindowView::mouse(const platform::MouseEvent& event) {
     if (event.kind == platform::MouseEvent::Down && window()) EndTyping(*window());
     return LViewBase::mouse(event);
 }
 
-// A window with a frame gets its keys from that.
+// Only embedded windows get their keys here. Others get them from the native window.
 bool LWindowView::key(const platform::KeyEvent& event) {
     return window_ && window_->GetTopLevelWindow() != window_ && window_->HandleKey(event);
 }

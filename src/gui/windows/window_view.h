@@ -17,10 +17,10 @@ class LWindowView : public LViewBase {
 public:
     LWindowView(LWindow& window, platform::Rect frame);
 
-    LWindow* GetWindow() const { return window_; }  // null: the window is closed
+    LWindow* GetWindow() const { return window_; }  // null if the window is closed
     void Unbind() { window_ = nullptr; }
 
-    void SetBackground(LOffscreenPaintBuffer* background);  // null: the system's colour
+    void SetBackground(LOffscreenPaintBuffer* background);  // null for the system's colour
     LOffscreenPaintBuffer* GetBackground() const { return background_; }
 
     LToolTip bubbleTip{LToolTip::Bubble};
@@ -48,6 +48,6 @@ LWindow* GetWindowOfView(const platform::View* view);  // the innermost window a
 // Takes the keyboard from a text field, which then commits what the user has typed.
 void EndTyping(platform::Window& window);
 
-// False: the view is in no window, or the window is about to close.
+// They return false if the view isn't in a window, or if the window is about to close.
 bool SendCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
 void PostCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
