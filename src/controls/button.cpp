@@ -24,7 +24,7 @@ bool LButton::mouse(const platform::MouseEvent& event) {
     return LCommandControl::mouse(event);
 }
 
-// A button with another command tells its own number afterwards, too.
+// If another command is set for Action, the button's id is sent after it.
 void LButton::SendAction() {
     const int id = static_cast<int>(tag), command = GetCommand(LControlEvent::Action, id);
     Send(LControlEvent::Action);
@@ -37,7 +37,7 @@ void LButton::clicked() {
 
 void LButton::trackingEnded() {
     if (!ActsWhileHeld()) return;
-    if (!std::exchange(held_, false)) Send(LControlEvent::Press);  // by a key
+    if (!std::exchange(held_, false)) Send(LControlEvent::Press);  // the button was pressed by a key
     if (GetCommand(LControlEvent::Release) == kNoCommand) {
         Send(LControlEvent::Action);
     } else {
@@ -52,7 +52,7 @@ void LButton::draw(platform::Painter& painter, Rect dirty) {
     paint(context, static_cast<int>(tag));
 }
 
-// By id
+// Functions of LWindowControls
 
 namespace {
 

@@ -13,12 +13,12 @@ public:
     using LCommandControl::LCommandControl;
 
     void SetImage(const platform::Image& image);  // beside the title, or alone
-    bool titleIsBelow = false;                    // the image
+    bool titleIsBelow = false;                    // true if the title is below the image instead of beside it
 
-    // A button with a Press command acts while it is pressed: it sends no Action after a click, but Release, wherever
-    // the pointer is then.
+    // If a command is set for Press, the button sends it as soon as it is pressed, and sends Release instead of Action
+    // afterwards, also if the mouse was released outside.
 
-    std::function<void(LPaintContext& context, int id)> paint;  // instead of the usual painting
+    std::function<void(LPaintContext& context, int id)> paint;  // replaces the usual painting
 
 protected:
     ~LButton() override;

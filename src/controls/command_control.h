@@ -36,7 +36,7 @@ public:
         SendCommandToWindow(*this, GetCommand(event, event == LControlEvent::Action ? id : kNoCommand));
     }
 
-    bool SendIfBound(LControlEvent event) {  // true: sent
+    bool SendIfBound(LControlEvent event) {  // true if the event was sent
         if (GetCommand(event) == kNoCommand) return false;
         Send(event);
         return true;

@@ -17,7 +17,7 @@ namespace look = platform::look;
 namespace {
 
 constexpr double kPadding = 3 * look::kGrid;
-constexpr double kMark = 5 * look::kGrid;  // the sign before the title
+constexpr double kMark = 5 * look::kGrid;  // the symbol before the title
 constexpr double kLineGap = 2, kNoteGap = look::kGrid;
 constexpr double kImageGap = look::kGrid;
 constexpr double kWidestText = UnitX(62);

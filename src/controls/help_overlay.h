@@ -23,7 +23,7 @@ public:
     void Hide();
     bool IsShown() const { return GetView() != nullptr; }
 
-    int closeCommand = 0;  // sent to the window when it has disappeared; 0: none
+    int closeCommand = 0;  // sent to the window after the overlay has disappeared; 0 sends nothing
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -35,7 +35,7 @@ private:
     platform::Rect GetStartButton() const;
 
     std::span<const LHelpTip> tips_;
-    bool hovered_ = false;  // the button
+    bool hovered_ = false;  // true if the pointer is on the button
     std::unique_ptr<platform::EventFilter> keys_;
-    std::vector<LConnection> ends_;  // other events that end it
+    std::vector<LConnection> ends_;  // events of the window that hide the overlay
 };

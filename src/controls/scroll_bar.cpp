@@ -21,7 +21,7 @@ void LScrollBar::SetThumbSize(int size) {
     SetPosition(position);
 }
 
-// A range that shows whole, or is empty, can't be scrolled.
+// If the range is empty or completely visible, it can't be scrolled.
 void LScrollBar::SetPosition(int position) {
     const double range = static_cast<double>(maximum_) - minimum_, way = range - thumb_;
     if (way > 0) {
@@ -36,7 +36,7 @@ int LScrollBar::GetPosition() const {
     return minimum_ + static_cast<int>(std::lround(value() * way));
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateScrollBar(int id, platform::Rect at) {
     AddControl(id, platform::makeRef<LScrollBar>(), at);

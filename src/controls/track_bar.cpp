@@ -11,7 +11,7 @@ using platform::Rect;
 
 namespace {
 
-constexpr double kTickGap = 7, kTickLength = 3;  // from the bar, along which the ticks lie
+constexpr double kTickGap = 7, kTickLength = 3;  // the distance of the ticks from the bar, and their length
 
 }  // namespace
 
@@ -29,7 +29,7 @@ void LTrackBar::SetRange(int minimum, int maximum) {
     SetPosition(position);
 }
 
-// Its own value grows upwards.
+// platform::Slider has its minimum at the bottom, but vertical track bars have it at the top.
 void LTrackBar::SetPosition(int position) { setValue(upright_ ? min + max - position : position); }
 
 int LTrackBar::GetPosition() const { return static_cast<int>(upright_ ? min + max - value() : value()); }
@@ -92,7 +92,7 @@ protected:
     void changed() override {
         ShowValue();
         auto* const whole = static_cast<LVolumeSlider*>(parent());
-        if (whole) whole->Send(LControlEvent::Action);  // null: a command has ended the window during the press
+        if (whole) whole->Send(LControlEvent::Action);  // null if a command has closed the window during the press
     }
 };
 
@@ -127,7 +127,7 @@ void LVolumeSlider::frameChanged() {
     bar_->setFrame({kIcon + kGap, top, std::max(0.0, right - kIcon - kGap), kIcon});
 }
 
-// By id
+// Functions of LWindowControls
 
 namespace {
 

@@ -11,7 +11,7 @@ using platform::Rect;
 LComboBox::LComboBox() : LInputControl(kUnplacedControl) {}
 LComboBox::~LComboBox() = default;
 
-// Rows are what the list shows, the separator included.
+// Rows count all lines of the list; indices don't count the separator.
 size_t LComboBox::RowOf(int index) const {
     size_t row = 0;
     for (; row < items_.size(); ++row) {
@@ -117,7 +117,7 @@ void LComboBox::editEnded(platform::EditEnd how) {
     LInputControl::editEnded(how);
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateComboBox(int id, Rect at) { AddControl(id, platform::makeRef<LComboBox>(), at); }
 

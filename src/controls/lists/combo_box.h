@@ -23,7 +23,7 @@ public:
     void SetItemData(int index, int64_t data);
     int FindItem(const std::string& text) const;
 
-    void Select(int index);  // -1: empties the field
+    void Select(int index);  // -1 clears the field
     int GetSelection() const;
 
 protected:

@@ -15,7 +15,7 @@ using platform::Row;
 
 namespace {
 
-constexpr double kGap = 12;  // between two columns, beside their widths
+constexpr double kGap = 12;  // between two columns, in addition to their widths
 constexpr double kCheckBoxes = 20;
 constexpr double kDefaultTextTop = 20, kDefaultTextSize = 14;
 constexpr double kBackgroundOpacity = 0.6;
@@ -249,7 +249,7 @@ void LListView::pushed(Row row, int column) {
 
 bool LListView::dragRows(const std::vector<Row>& rows, std::vector<platform::DragItem>& out) {
     if (!onRowsDropped) return LOutlineView::dragRows(rows, out);
-    out.emplace_back();  // no other program can take them
+    out.emplace_back();  // an empty item, since the rows are only dragged within the list
     return true;
 }
 
@@ -258,13 +258,13 @@ void LListView::dragRowsMoved(Point screen) {
 }
 
 void LListView::dragRowsEnded(Point screen, int) {
-    if (!onRowsDropped || platform::buttonHeld(0)) return;  // Escape ended it
+    if (!onRowsDropped || platform::buttonHeld(0)) return;  // Escape has ended the drag
     const Point at = fromScreen(screen);
     const int row = indexAt(at), outside = at.y < rowsRect().y ? 0 : GetRowCount();
     onRowsDropped(row < 0 ? outside : row, toWindow(at));
 }
 
-// Looks
+// Appearance
 
 void LListView::SetDefaultText(const std::string& text) {
     defaultText_ = text;
@@ -292,7 +292,7 @@ void LListView::drawAbove(platform::Painter& painter, Rect visible) {
         .DrawImage(backgroundImage_, visible.right() - size.w, visible.bottom() - size.h, kBackgroundOpacity);
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateListView(int id, const std::vector<LListColumn>& columns, const LListFlags& flags,
                                      Rect at) {

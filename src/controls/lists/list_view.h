@@ -21,14 +21,15 @@ public:
     int AddRow(std::vector<std::string> texts, int64_t data = 0, int image = -1);
     int InsertRow(int row, std::vector<std::string> texts, int64_t data = 0, int image = -1);
     int GetRowCount() const { return static_cast<int>(items_.size()); }
-    LListItem* GetRow(int row) const;                                                      // null: none
-    int FindRow(const std::function<bool(const LListItem&)>& wanted, int from = 0) const;  // -1: none
+    LListItem* GetRow(int row) const;  // null if there is no such row
+    int FindRow(const std::function<bool(const LListItem&)>& wanted, int from = 0) const;  // -1 if there is none
     void DeleteRow(int row);
-    void DeleteRows(const std::vector<int>& rows);  // sends SelectionChange at most once, if other rows stay selected
+    // If other rows stay selected, sends SelectionChange at most once; otherwise never.
+    void DeleteRows(const std::vector<int>& rows);
 
     // Selection
 
-    void SelectRow(int row);  // alone, and scrolls to it; -1: none
+    void SelectRow(int row);  // selects only this row, and scrolls to it; -1 selects none
     void SetRowSelected(int row, bool select);
     void SelectAll();
     std::vector<int> GetSelectedRows();
@@ -51,16 +52,16 @@ public:
 
     // Events and questions to the owner
 
-    std::function<void(int row, int column)> onEditBegan, onEdited;        // the row has its new text
+    std::function<void(int row, int column)> onEditBegan, onEdited;        // the row already has its new text
     std::function<std::vector<std::string>(int row, int column)> menuFor;  // the titles in the menu of a PullDown cell
-    std::function<void(int row, int column, int item)> onItemChosen;       // the row has its text already
+    std::function<void(int row, int column, int item)> onItemChosen;       // the row already has its new text
     std::function<void(int row, int column)> onButtonPressed;
 
     // If onRowsDropped is set, rows are dragged within the list, and DragStart isn't sent. `at` is in the window.
     std::function<void(platform::Point at)> onRowsMoved;
-    std::function<void(int row, platform::Point at)> onRowsDropped;  // before that row
+    std::function<void(int row, platform::Point at)> onRowsDropped;  // the rows were dropped before `row`
 
-    // Looks
+    // Appearance
 
     void SetDefaultText(const std::string& text);           // visible while there are no rows
     void SetBackgroundImage(const platform::Image& image);  // pale, in the lower right corner

@@ -14,7 +14,7 @@ namespace {
 
 LListItem& ItemAt(Row row) { return *static_cast<LListItem*>(row); }
 
-// Keeps the place of a missing picture, so that the texts stand below one another.
+// Takes the place of a missing picture, so that all texts begin at the same position.
 const platform::Image& EmptyImage() {
     static const platform::Image empty = [] {
         uint8_t pixel[4] = {};
@@ -93,7 +93,7 @@ void LOutlineView::EndUpdate() {
     if (updates_ == 0) return;
     --updates_;
     if (updates_ > 0 || !hasAdded_) return;
-    ShowSoon();  // for the window, which refreshes then
+    ShowSoon();  // also lets the window update its controls
     ShowAdded();
 }
 
@@ -129,7 +129,7 @@ std::optional<platform::Colour> LOutlineView::background(Row row) {
     return item.background ? std::optional(ToNativeColor(*item.background)) : std::nullopt;
 }
 
-// What the user does
+// Events
 
 void LOutlineView::selectionChanged() { Send(LControlEvent::SelectionChange); }
 
@@ -142,7 +142,7 @@ bool LOutlineView::dragRows(const std::vector<Row>&, std::vector<platform::DragI
     return SendIfBound(LControlEvent::DragStart);
 }
 
-// The list selects the row first: the command is about it.
+// The list selects the row first, so that commands apply to it.
 bool LOutlineView::mouse(const platform::MouseEvent& event) {
     const bool taken = OutlineView::mouse(event);
     if (event.kind != platform::MouseEvent::Down) return taken;
@@ -156,7 +156,7 @@ bool LOutlineView::mouse(const platform::MouseEvent& event) {
     return taken;
 }
 
-// Return opens what a double click opens.
+// Return does the same as a double click.
 bool LOutlineView::key(const platform::KeyEvent& event) {
     if (OutlineView::key(event)) return true;
     const LKey pressed = MakeKeyFromEvent(event);

@@ -15,7 +15,7 @@
 
 // The image and other contents of a cell, besides its text.
 struct LListCell {
-    int image = -1;  // before the text, by its index in the view's images; -1: none
+    int image = -1;  // before the text, by its index in the view's images; -1 for none
     int64_t data = 0;
 };
 
@@ -24,16 +24,16 @@ struct LListItem {
     std::vector<std::string> texts;  // by column
     std::vector<LListCell> cells;    // by column; only those created by Cell
     int64_t data = 0;
-    int image = -1;          // before the first text, by its index in the view's images; -1: none
-    int selectedImage = -1;  // instead of it while the item is selected; -1: the same
+    int image = -1;          // before the first text, by its index in the view's images; -1 for none
+    int selectedImage = -1;  // used while the item is selected; -1 for the same image
     bool checked = false, hasCheckBox = true;
-    std::optional<LGuiColor> color, background;  // none: the usual ones
+    std::optional<LGuiColor> color, background;  // empty for the usual colours
 
     // In trees:
     LListItem* parent = nullptr;  // null on the top level
     std::vector<std::unique_ptr<LListItem>> items;
 
-    const std::string& Text(int column = 0) const;  // empty: the column has no text
+    const std::string& Text(int column = 0) const;  // empty if the column has no text
     LListCell& Cell(int column);                    // not for the first column
 };
 

@@ -111,7 +111,7 @@ int LPullDownList::FindData(int64_t data) const {
     return found == menu->items.end() ? -1 : IndexOf(found->get());
 }
 
-// The choice
+// Selection
 
 void LPullDownList::Select(int index) { choose(GetItem(index)); }
 int LPullDownList::GetSelection() const { return chosen() ? IndexOf(chosen()) : -1; }
@@ -131,7 +131,7 @@ void LPullDownList::focusLost() {
     Send(LControlEvent::FocusLost);
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreatePullDownList(int id, Rect at) { AddControl(id, platform::makeRef<LPullDownList>(), at); }
 

@@ -12,7 +12,8 @@ class LPullDownList : public LCommandControl<platform::PullDown> {
 public:
     LPullDownList();
 
-    int AddItem(const std::string& title, int64_t data = -1, const platform::Image& image = {});  // the item's index
+    // Returns the item's index.
+    int AddItem(const std::string& title, int64_t data = -1, const platform::Image& image = {});
     int InsertItem(int index, const std::string& title, int64_t data = -1);  // at the end if there is no such item
     void AddSeparator();
     void InsertSeparator(int index);  // after the item
@@ -21,11 +22,12 @@ public:
     void Clear();
 
     int GetCount() const;
-    platform::MenuItem* GetItem(int index) const;  // null: none. Its tag is the item's data; call menu->changed()
+    // Null if there is none. Its tag is the item's data; call menu->changed() after changes.
+    platform::MenuItem* GetItem(int index) const;
     int FindItem(const std::string& title) const;
     int FindData(int64_t data) const;
 
-    void Select(int index);  // -1: none
+    void Select(int index);  // -1 selects none
     int GetSelection() const;
     bool IsMenuOpen() const { return isOpen_; }
 
@@ -38,7 +40,7 @@ protected:
 
 private:
     int IndexOf(const platform::MenuItem* item) const;
-    size_t PlaceOf(int index) const;  // in the menu; its end if there is no such item
+    size_t PlaceOf(int index) const;  // the position in the menu; its end if there is no such item
 
     bool isOpen_ = false;
 };

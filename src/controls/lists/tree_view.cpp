@@ -9,7 +9,7 @@ using platform::Rect;
 
 namespace {
 
-constexpr double kLeastWidth = 120, kIndent = 16;  // deeper trees scroll sideways
+constexpr double kLeastWidth = 120, kIndent = 16;  // in deep trees, the column is wider and can be scrolled
 
 int CountItems(const std::vector<std::unique_ptr<LListItem>>& items) {
     int count = static_cast<int>(items.size());
@@ -91,7 +91,7 @@ void LTreeView::editEnded(platform::Row row, int, const std::string& text) {
     if (onEdited) onEdited(item);
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateTreeView(int id, const LTreeFlags& flags, Rect at) {
     AddControl(id, platform::makeRef<LTreeView>(flags), at);

@@ -15,18 +15,18 @@ class LTreeView : public LOutlineView {
 public:
     explicit LTreeView(const LTreeFlags& flags = {});
 
-    // No parent: on the top level.
+    // Without a parent, the new item is on the top level.
     LListItem* AddItem(LListItem* parent, const std::string& text, int64_t data = 0, int image = -1);  // sorted by name
     LListItem* InsertItem(LListItem* parent, size_t index, const std::string& text, int64_t data = 0, int image = -1);
     void DeleteItem(LListItem& item);  // and all items in it
     LListItem* GetFirstItem() const { return items_.empty() ? nullptr : items_.front().get(); }
-    int GetItemCount() const;  // including those in closed items
+    int GetItemCount() const;  // includes the items inside collapsed ones
 
     void ExpandItem(LListItem& item, bool expand = true);
-    void SelectItem(LListItem& item);  // opens the items around it, and scrolls to it
-    LListItem* GetSelectedItem();      // null: none
+    void SelectItem(LListItem& item);  // expands the items around it, and scrolls to it
+    LListItem* GetSelectedItem();      // null if there is none
 
-    std::function<void(LListItem& item)> onEdited;  // it has the new name, or the old one after Escape
+    std::function<void(LListItem& item)> onEdited;  // the item already has its new name, or the old one after Escape
 
 protected:
     ~LTreeView() override;

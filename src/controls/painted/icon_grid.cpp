@@ -8,7 +8,7 @@ using platform::Rect;
 
 namespace {
 
-constexpr double kMargin = 8;  // around the whole, and above a title
+constexpr double kMargin = 8;  // around all cells, and above titles
 constexpr double kTitleHeight = 24;
 
 }  // namespace
@@ -52,7 +52,7 @@ Rect LIconGrid::GetTitle(int group) const {
 std::vector<int> LIconGrid::GetItemsIn(Rect area) const {
     std::vector<int> found;
     const auto index = [](double from, double length) {
-        constexpr double kFar = 1e9;  // there may be no room at all
+        constexpr double kFar = 1e9;  // keeps numbers small enough for an int, even if the cells have nearly no size
         return length > 0 ? static_cast<int>(std::clamp(std::floor(from / length), -kFar, kFar)) : 0;
     };
     for (const Rows& rows : groups_) {

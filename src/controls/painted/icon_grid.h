@@ -1,5 +1,5 @@
-// Where the cells of an icon list stand: group by group, in rows of equal cells that share the width. Painting, the
-// mouse and the arrow keys all ask this.
+// Calculates the places of cells in an icon list: group by group, in rows of equal cells that share the width.
+// Painting, mouse handling and the arrow keys use them.
 #pragma once
 
 #include <vector>
@@ -19,16 +19,16 @@ public:
     double GetHeight() const { return height_; }
     int GetColumnCount() const { return columns_; }
     platform::Rect GetCell(int item) const;    // items are counted over all groups
-    platform::Rect GetTitle(int group) const;  // empty: it shows none
-    int ItemAt(platform::Point at) const;      // -1: none
+    platform::Rect GetTitle(int group) const;  // empty if the group has no title
+    int ItemAt(platform::Point at) const;      // -1 if there is none
     std::vector<int> GetItemsIn(platform::Rect area) const;
 
-    // From an item to the one beside it in its row, or in the same column of another row, in the next group, too. Where
-    // there is none, it is the item itself.
+    // Returns the item beside this one in its row, or in the same column of another row, also in the next group. If
+    // there is none, returns the item itself.
     int GetNeighbour(int item, int right, int down) const;
 
 private:
-    struct Rows {  // of a group
+    struct Rows {  // the rows of a group
         int first = 0, items = 0;
         double title = 0, top = 0, bottom = 0;
     };

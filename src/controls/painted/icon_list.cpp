@@ -208,7 +208,7 @@ void LPaintListControl::ToggleItems(const std::vector<int>& items) {
     }
 }
 
-// The next range starts at the same item.
+// Doesn't change the current item, so that the next range starts there, too.
 void LPaintListControl::SelectRange(int from, int to, bool adds) {
     std::vector<int> changed;
     for (int i = 0; i < GetItemCount(); ++i) {
@@ -271,13 +271,13 @@ void LPaintListControl::OnMouseMove(Point at) {
         if (std::hypot(at.x - pressedAt_->x, at.y - pressedAt_->y) < kDragDistance) return;
         pressedAt_.reset();
         toggledOnRelease_ = leftOnRelease_ = -1;
-        GetWindow()->SendCommand(dragCommand);  // at once: a drag can only begin while the mouse moves
+        GetWindow()->SendCommand(dragCommand);  // not posted, since a drag can only start while the mouse moves
         return;
     }
     SetHovered(grid_.ItemAt(at));
 }
 
-// While the pointer is above or below what shows.
+// Scrolls and extends the frame while the pointer is above or below the visible area.
 void LPaintListControl::ScrollBand() {
     if (!band_ || !GetView()) return;
     band_->to = GetView()->fromScreen(platform::pointer());

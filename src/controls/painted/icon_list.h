@@ -1,4 +1,4 @@
-// A grid of images with names below them, in titled groups where there are many, from which the user chooses.
+// A grid of images with names below them, from which the user chooses. Items can be in groups with titles.
 //
 //   LPaintListControl samples_;
 //
@@ -23,7 +23,7 @@
 
 struct LPaintListItem {
     std::string label;
-    int icon = -1;  // -1: none
+    int icon = -1;  // -1 for none
     int64_t data = 0;
     bool selected = false;
 };
@@ -31,47 +31,50 @@ struct LPaintListItem {
 class LPaintListControl : public LScrollPaintControl, public LCommandTable {
 public:
     static constexpr int kNoGroup = -1;
-    // Several: with Shift, Command, or a frame drawn around them. Ranges: as files are selected, so that Shift takes
-    // all up to the clicked one, and a click on one of several leaves only it.
+    // Several: users select more items with Shift or Command, or by drawing a frame around them. Ranges: as for files,
+    // Shift selects all items up to the clicked one, and a click on one of several selected items selects only that
+    // one.
     enum Selection { One, Several, Ranges };
 
     explicit LPaintListControl(Selection selection = One);
 
-    // The room for each image, which keeps its shape. Cells share the width; they are at least as large as this.
+    // The size of the room for each image, which keeps its proportions. Cells share the width; `least` is their
+    // smallest size.
     void SetIconSize(platform::Size size);
     void SetCellSize(platform::Size least);
 
-    int AddImage(const platform::Image& image);  // the icon's number
+    int AddImage(const platform::Image& image);  // returns the icon's number
     void SetImage(int icon, const platform::Image& image);
-    void LoadIcons(const std::vector<int>& pictures);  // in place of those before; a missing one shows nothing
+    void LoadIcons(const std::vector<int>& pictures);  // replaces all icons; missing pictures leave an empty place
     void AddGroup(int key, const std::string& title);
-    // The item's index; -1: no such group. Without a group it stands before all of them.
+    // Returns the item's index, or -1 if there is no such group. Items without a group come first.
     int AddItem(const std::string& label, int icon, int64_t data = 0, int group = kNoGroup);
-    void Clear();  // items and icons
+    void Clear();  // deletes all items and icons
     int GetItemCount() const { return static_cast<int>(items_.size()); }
     const LPaintListItem& GetItem(int index) const { return items_[static_cast<size_t>(index)]; }
 
-    void SelectItem(int index);  // alone, and scrolls to it; -1: none
+    void SelectItem(int index);  // selects only this item, and scrolls to it; -1 selects none
     void AddToSelection(int index);
-    int GetSelectedItem() const;  // the first of them; -1: none
+    int GetSelectedItem() const;  // the first selected item; -1 if there is none
     int CountSelectedItems() const;
-    int FindItemByName(const std::string& text, bool whole);  // selects it; -1: none. In part: from the start
+    // Selects the item; -1 if there is none. If not `whole`, the name only has to begin with `text`.
+    int FindItemByName(const std::string& text, bool whole);
 
-    // 0: nothing. A click is told on free room, too; Return on an item counts as one. Moving a selected item tells the
-    // third: StartDrag it then.
+    // Commands that are sent to the window; 0 for none. clickCommand is also sent for clicks beside the items, and for
+    // Return. dragCommand is sent when the user begins to drag items: call StartDrag then.
     int selectionCommand = 0, clickCommand = 0, dragCommand = 0;
-    int deleteCommand = 0;                                       // of the key
-    int menuCommand = 0;                                         // of a right click, in place of clickCommand; at once
-    void SetCommand(LControlEvent event, int command) override;  // the same, for SetControlCommandId
+    int deleteCommand = 0;  // for the Delete key
+    int menuCommand = 0;    // sent at once for a right click; if 0, that sends clickCommand
+    void SetCommand(LControlEvent event, int command) override;  // sets the commands above, for SetControlCommandId
 
-    LDragImage GetDragImage() const;  // the selected items that show, for StartDrag
+    LDragImage GetDragImage() const;  // shows the visible selected items, for StartDrag
 
-    // What an item's tool tip says. Without it, names that are cut are shown in full.
+    // Returns the text of an item's tool tip. If it isn't set, tool tips show names that are cut.
     std::function<std::string(int item)> describe;
 
     void SetBackgroundColor(const platform::Colour& color);
     void SetBackgroundImage(const platform::Image& image);  // in the lower right corner
-    void SetDefaultText(const std::string& text);           // shows while there are no items
+    void SetDefaultText(const std::string& text);           // visible while there are no items
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -96,7 +99,7 @@ private:
         std::string title = {};
         int items = 0;
     };
-    struct Band {  // drawn around items; what lies in it is selected, or no longer
+    struct Band {  // a frame drawn by the user, which selects items inside, or deselects them if they were selected
         platform::Point from, to;
         platform::Rect Area() const;
     };
@@ -110,20 +113,20 @@ private:
     void PaintItem(LPaintContext& context, int index, bool isSelected) const;
 
     const Selection selection_;
-    std::vector<LPaintListItem> items_;  // group by group
+    std::vector<LPaintListItem> items_;  // in the order of the groups
     std::vector<Group> groups_{{}};
     std::vector<platform::Image> icons_;
     platform::Size iconSize_{48, 48}, leastCell_;
     LIconGrid grid_;
 
-    int current_ = -1;  // where the arrow keys start
+    int current_ = -1;  // the item from which the arrow keys move
     int hovered_ = -1;
-    int toggledOnRelease_ = -1;                 // unless it is dragged away
-    int leftOnRelease_ = -1;                    // as the only selected one, unless it is dragged away
-    std::optional<platform::Point> pressedAt_;  // on an item, until it is dragged away
+    int toggledOnRelease_ = -1;  // this item is deselected at the release, unless it was dragged
+    int leftOnRelease_ = -1;     // only this item stays selected after the release, unless it was dragged
+    std::optional<platform::Point> pressedAt_;  // set while an item is pressed and not dragged yet
     std::optional<Band> band_;
     platform::Timer bandScrolls_;
-    std::string typed_;  // without a pause
+    std::string typed_;  // the text that was typed without a pause
     platform::Timer typingEnds_;
 
     platform::Colour background_ = platform::look::kWindow;

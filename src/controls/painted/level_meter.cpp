@@ -13,7 +13,7 @@ namespace look = platform::look;
 namespace {
 
 constexpr int kMinimum = -48, kMaximum = 12;  // dB
-constexpr int kReference = -6;                // louder is red
+constexpr int kReference = -6;                // louder levels are red
 constexpr double kScaleHeight = 20, kTick = 3;
 constexpr double kLabelRoom = 20;  // a label and the gap to the next one
 constexpr double kFontSize = 10;

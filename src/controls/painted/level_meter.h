@@ -12,7 +12,7 @@ public:
     static constexpr int8_t kSilence = -127, kNoSignal = -128;
 
     void SetLevels(std::span<const int8_t> decibels);  // for each channel; paints only the changed parts
-    void ResetLevels();                                // silence
+    void ResetLevels();                                // shows silence
 
 protected:
     void Paint(LPaintContext& context) override;

@@ -13,7 +13,8 @@ namespace look = platform::look;
 namespace {
 
 constexpr double kMarkerWidth = 13, kMarkerHeight = 12;
-constexpr double kMargin = kMarkerHeight / 2 + 2;  // above the first marker's place and below the last one's
+// Above the place of the first marker, and below that of the last one.
+constexpr double kMargin = kMarkerHeight / 2 + 2;
 constexpr double kKeyStep = 0.02;
 
 }  // namespace
@@ -36,7 +37,7 @@ void LMarkerBarControl::RemoveMarker() {
     if (selected_ >= 0) Remove(selected_);
 }
 
-// The same one stays selected; in place of the selected one it is the next.
+// Keeps the selection. If the selected marker is removed, the next one is selected.
 void LMarkerBarControl::Remove(int marker) {
     markers_.erase(markers_.begin() + marker);
     if (marker < selected_) --selected_;
@@ -71,7 +72,7 @@ bool LMarkerBarControl::Select(int marker) {
     return Tell(*this, onSelect);
 }
 
-// The markers stay in order: the selected one changes places with those that it passes.
+// Keeps the markers sorted: the selected one changes places with those that it passes.
 bool LMarkerBarControl::MoveSelected(double position) {
     auto at = static_cast<size_t>(selected_);
     markers_[at].position = std::clamp(position, 0.0, 1.0);
@@ -100,7 +101,7 @@ void LMarkerBarControl::OnLButtonDown(Point at) {
     if (Select(isNew ? selected_ : marker) && isNew) Tell(*this, onChange);
 }
 
-// A second click beside the first one's marker makes no other there.
+// A double click beside the markers adds only one marker, by its first press.
 void LMarkerBarControl::OnLButtonDblClk(Point at) {
     const int marker = HitTest(at);
     if (marker >= 0 && Select(marker)) Tell(*this, onOpen);
@@ -126,12 +127,12 @@ void LMarkerBarControl::OnRButtonUp(Point at) {
 }
 
 void LMarkerBarControl::RemoveByUser(int marker) {
-    if (markers_.size() < 2) return;  // a gradient has a colour at least
+    if (markers_.size() < 2) return;  // a gradient needs at least one colour
     Remove(marker);
     Tell(*this, onRemove);
 }
 
-// Left and right go from marker to marker, up and down move it.
+// Left and right select another marker; up and down move the selected one.
 bool LMarkerBarControl::OnKeyDown(LKey key) {
     if (selected_ < 0) return false;
     const int last = static_cast<int>(markers_.size()) - 1;

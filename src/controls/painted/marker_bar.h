@@ -22,14 +22,14 @@ public:
 
     void SetMarkers(std::vector<LMarkerBarMarker> markers);                       // selects the first one
     const std::vector<LMarkerBarMarker>& GetMarkers() const { return markers_; }  // sorted from the top
-    int GetSelectedMarker() const { return selected_; }                           // -1: there are none
-    void SetMarkerColor(LGuiColorAlpha color);                                    // of the selected one
-    void RemoveMarker();                                                          // the selected one
+    int GetSelectedMarker() const { return selected_; }                           // -1 if there are no markers
+    void SetMarkerColor(LGuiColorAlpha color);                                    // of the selected marker
+    void RemoveMarker();                                                          // removes the selected marker
 
     LGuiColorAlpha newColor;  // for markers that the user adds
 
-    // By the user: another marker is selected; markers moved or came; the button went up; a marker has gone; a double
-    // click on the selected one.
+    // Called after the user has selected another marker, moved or added a marker, released the mouse, removed a marker,
+    // or double-clicked the selected one.
     std::function<void()> onSelect, onChange, onDragEnd, onRemove, onOpen;
 
 protected:
@@ -47,10 +47,10 @@ protected:
 
 private:
     platform::Rect GetBar() const;
-    double PlaceOf(const LMarkerBarMarker& marker) const;  // its height in the control
+    double PlaceOf(const LMarkerBarMarker& marker) const;  // the y of the marker in the control
     int HitTest(platform::Point at) const;
     void SetHovered(int marker);
-    // Both tell the owner. False: it has taken the bar away.
+    // These call the functions above. They return false if the owner has removed the bar in the meantime.
     bool Select(int marker);
     bool MoveSelected(double position);
     void Remove(int marker);

@@ -37,7 +37,8 @@ void LTabBar::AddTab(Tab tab) {
 void LTabBar::RemoveTab(int index) {
     if (index < 0 || index >= GetTabCount()) return;
     tabs_.erase(tabs_.begin() + index);
-    if (selected_ > index || selected_ == GetTabCount()) --selected_;  // else the next one takes its place
+    // If the selected tab was removed, the next one is selected.
+    if (selected_ > index || selected_ == GetTabCount()) --selected_;
     hovered_ = pressed_ = {};
     ScrollTo(offset_);
     Invalidate();
@@ -50,7 +51,7 @@ void LTabBar::SelectTab(int index) {
     Invalidate();
 }
 
-// Where everything stands
+// Layout
 
 double LTabBar::WidthOf(const Item& item) const {
     if (tabWidth > 0) return tabWidth;
@@ -130,7 +131,7 @@ void LTabBar::SlideTo(double offset) {
     tick_.start(kTick);
 }
 
-// The one that the arrow's end of the room cuts off.
+// Scrolls until the tab that is cut off on this side is completely visible.
 void LTabBar::SlideToWholeTab(Spot::Part arrow) {
     const Rect room = GetRoom();
     for (int i = 0; i < GetTabCount(); ++i) {
@@ -218,7 +219,7 @@ void LTabBar::ChooseTab(int index) {
     if (index == selected_) return ShowTab(index);
     const platform::Weak<platform::View> view = GetView();
     if (selectingCommand) GetWindow()->SendCommand(selectingCommand);
-    if (!GetPaintControlOfView(view.get())) return;  // the bar went meanwhile
+    if (!GetPaintControlOfView(view.get())) return;  // the bar was removed in the meantime
     SelectTab(index);
     if (selectedCommand) GetWindow()->SendCommand(selectedCommand);
 }

@@ -29,17 +29,17 @@ public:
     int GetTabCount() const { return static_cast<int>(tabs_.size()); }
     const Tab& GetTab(int index) const { return tabs_[static_cast<size_t>(index)].tab; }
 
-    void SelectTab(int index);                          // and scrolls to it; ignores an invalid index
-    int GetSelectedIndex() const { return selected_; }  // -1: none
+    void SelectTab(int index);                          // also scrolls to the tab; ignores an invalid index
+    int GetSelectedIndex() const { return selected_; }  // -1 if there is none
 
-    // Sent at once for actions of the user; 0: none.
+    // Commands that are sent at once when the user does something; 0 for none.
     int selectingCommand = 0, selectedCommand = 0;  // before and after another tab is selected
     int closeCommand = 0, menuCommand = 0;          // for GetCommandTab; the bar doesn't close tabs itself
     int GetCommandTab() const { return commandTab_; }
 
     bool hasCloseBoxes = false, middleClickCloses = false;
     LKey closeKey;        // shown in the tool tip of the close box
-    double tabWidth = 0;  // of all tabs; 0: depends on their texts
+    double tabWidth = 0;  // of all tabs; if 0, the width depends on the texts
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -70,8 +70,8 @@ private:
     double WidthOf(const Item& item) const;
     bool HasCloseBox(const Item& item) const { return hasCloseBoxes && item.tab.closable; }
     double GetContentWidth() const;
-    platform::Rect GetRoom() const;              // between the arrows
-    platform::Rect GetTabArea(int index) const;  // with the scroll position
+    platform::Rect GetRoom() const;              // the area between the arrows
+    platform::Rect GetTabArea(int index) const;  // changes with the scroll position
     static platform::Rect GetCloseBox(platform::Rect tab);
     double GetLastOffset() const;
     bool CanScroll(Spot::Part arrow) const;

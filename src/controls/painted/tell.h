@@ -5,7 +5,7 @@
 
 #include "gui/paint/paint_control.h"
 
-// False: the owner has detached the control in the meantime.
+// Returns false if the owner has detached the control in the meantime.
 inline bool Tell(const LPaintControl& control, std::function<void()> listener) {
     const platform::Weak<platform::View> view = control.GetView();
     if (listener) listener();

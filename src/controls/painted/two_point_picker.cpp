@@ -12,8 +12,8 @@ namespace look = platform::look;
 
 namespace {
 
-constexpr double kMargin = 6;  // half of an end lies outside the square
-constexpr double kReach = 10;  // of an end, and from where it snaps
+constexpr double kMargin = 6;  // room for the ends, which can be partly outside of the square
+constexpr double kReach = 10;  // the distance at which an end can be pressed, and at which it snaps
 constexpr double kHead = 13, kHandle = 10;
 constexpr double kKeyStep = 0.05;
 
@@ -46,7 +46,7 @@ void LTwoPointPicker::SetHovered(int end) {
     if (std::exchange(hovered_, end) != end) Invalidate();
 }
 
-// To one of nine places, when it is near on both axes.
+// Moves the point to the nearest of nine places if it is near on both axes.
 Point LTwoPointPicker::Snap(Point point) const {
     const Rect square = GetSquare();
     const auto nearest = [](double value) { return std::round(value * 2) / 2; };
@@ -84,7 +84,7 @@ void LTwoPointPicker::OnCaptureLost() {
     if (std::exchange(dragged_, kNone) != kNone) Tell(*this, onDragEnd);
 }
 
-// Space goes to the other end, the arrow keys move it.
+// Space chooses the other end, and the arrow keys move it.
 bool LTwoPointPicker::OnKeyDown(LKey key) {
     Point step;
     switch (key.code) {

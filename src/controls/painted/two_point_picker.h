@@ -39,5 +39,5 @@ private:
 
     platform::Point ends_[2];  // start, end
     int hovered_ = kNone, dragged_ = kNone;
-    int current_ = 1;  // moved by the arrow keys
+    int current_ = 1;  // the end that the arrow keys move
 };

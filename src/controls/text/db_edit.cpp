@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kKnob = 8, kKnobRadius = 3, kTextGap = 6, kFontSize = 11;
 constexpr platform::Colour kQuiet = look::rgb(0xBFE3C0), kLoud = look::rgb(0xF3B9B4);
-constexpr double kWheelShare = 0.05;  // of the range, for a notch
+constexpr double kWheelShare = 0.05;  // the part of the range for one notch of the wheel
 
 }  // namespace
 
@@ -73,7 +73,7 @@ void LDBEdit::draw(platform::Painter& painter, Rect) {
     if (state.focused) look::drawOutline(painter, all, look::kAccentLight, 2);
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateDBEdit(int id, Rect at) { AddControl(id, platform::makeRef<LDBEdit>(), at); }
 

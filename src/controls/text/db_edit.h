@@ -19,5 +19,5 @@ protected:
     void changed() override { Send(LControlEvent::Action); }
 
 private:
-    bool showsHand_ = false;  // over the knob
+    bool showsHand_ = false;  // true while the pointer is over the knob
 };

@@ -21,7 +21,7 @@ using platform::TextView;
 
 namespace {
 
-constexpr int kLongestLine = 32767;  // of a view with a single one
+constexpr int kLongestLine = 32767;  // of a view with a single line
 
 int UnitsOf(std::string_view text) { return static_cast<int>(Utf8ToUtf16(text).size()); }
 
@@ -38,7 +38,7 @@ std::string OneLine(std::string text) {
 
 constexpr double kTwip = 1 / 20.0;  // points
 
-// Which part of the style the command has set.
+// Applies the command to the style, and returns the part that it has changed.
 unsigned Follow(const LTextFormatCommand& command, const LFormattedText& text, TextStyle& style) {
     const auto index = static_cast<size_t>(std::max(0, command.value));
     switch (command.format) {
@@ -90,7 +90,7 @@ void LEditView::PasteText(const std::string& text) {
     select({start, UnitsOf(pasted)});
 }
 
-// What may be typed
+// Limits for typed text
 
 bool LEditView::accepts(Range replaced, std::string& replacement) {
     if (flags_.singleLine) replacement = OneLine(std::move(replacement));
@@ -120,7 +120,7 @@ Range LEditView::FindLink(int position) const {
     return isLink ? Range{static_cast<int>(start), static_cast<int>(word.size())} : Range();
 }
 
-// An address is complete when a space or a break follows.
+// An address is complete when a blank or a line break follows.
 void LEditView::changed() {
     const int caret = selection().start;
     if (flags_.detectsLinks && caret > 1 && !FindLink(caret - 1).length) {
@@ -134,7 +134,7 @@ void LEditView::changed() {
     Send(LControlEvent::Action);
 }
 
-// Shift+Tab leads out of every text, Tab only out of a line: elsewhere it is a part of the text.
+// Shift+Tab always moves the focus. Tab does so only in a single line; in other texts it is typed.
 bool LEditView::command(CommandKey key) {
     if (key == BackTab || (key == Tab && flags_.singleLine)) {
         window()->moveFocus(key == Tab);
@@ -179,7 +179,7 @@ LFormattedText LEditView::CollectText(bool withParagraphs) const {
     std::optional<TextStyle> before;
     ParaStyle paragraphBefore;
     std::vector<std::optional<LGuiColor>> colors;
-    if (withParagraphs) text.SetColor(0, {}), colors.emplace_back();  // no letter has this one: it stands for none
+    if (withParagraphs) text.SetColor(0, {}), colors.emplace_back();  // index 0 means "no colour"
     const auto indexOf = [&](const platform::Colour& native) {
         const LGuiColor color = FromNativeColor(native);
         const auto known = std::find(colors.begin(), colors.end(), color);
@@ -292,7 +292,7 @@ void LEditView::SetBackgroundColor(LGuiColor color) {
 
 // The mouse and the keyboard
 
-// A click that brings the keyboard back keeps the selection if it falls into it.
+// If a click into the selection brings the keyboard back, the selection stays.
 Range LEditView::selecting(Range from, Range to) {
     const bool isInside = keptSelection_ && to.start >= keptSelection_->start && to.end() <= keptSelection_->end();
     return isInside && from == *keptSelection_ && platform::currentMouse() ? from : to;
@@ -327,7 +327,7 @@ bool LEditView::mouse(const platform::MouseEvent& event) {
     return taken;
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateEditView(int id, const LEditFlags& flags, platform::Rect at) {
     AddControl(id, platform::makeRef<LEditView>(flags), at);

@@ -23,19 +23,19 @@ public:
     void SetFormattedText(const LFormattedText& text);
     LFormattedText GetFormattedText() const;
     // RTF also contains the formats of paragraphs, which an LFormattedText doesn't.
-    bool SetRtfText(const std::string& rtf);  // false: it is damaged, and only its first part was read
+    bool SetRtfText(const std::string& rtf);  // false if it is damaged; only its first part is shown then
     std::string GetRtfText() const;
-    bool LoadText(const std::string& path);  // false: the file can't be read; keeps the old text
+    bool LoadText(const std::string& path);  // false if the file can't be read; keeps the old text
     bool LoadRtfText(const std::string& path);
 
     // The style of the selection, or of the text that is typed next. If the selection has several font families or
     // sizes, they are "" and 0. Bold and the like are set only if all of it has them. `parts` are of TextView::Part.
     platform::TextStyle GetSelectionStyle() const;
     void SetSelectionStyle(unsigned parts, const platform::TextStyle& style);
-    int GetAlignment() const { return paraAt(selection().start).align; }  // TextBox::Align
+    int GetAlignment() const { return paraAt(selection().start).align; }  // a value of TextBox::Align
     void SetAlignment(int align);
 
-    int GetLineCount() const;               // without wrapping; at least 1
+    int GetLineCount() const;               // counts lines without wrapping; at least 1
     int GetLineLength(int position) const;  // of the line at that position, with its line break
     bool isChanged = false;                 // set when the user changes the text; reset it yourself
 
@@ -54,11 +54,12 @@ protected:
     void focusLost() override;
 
 private:
-    platform::Range FindLink(int position) const;  // the web address there; length 0: none
+    platform::Range FindLink(int position) const;  // the web address at this position; empty if there is none
     void ShowText(const LFormattedText& text, bool withParagraphs);
     LFormattedText CollectText(bool withParagraphs) const;
 
     const LEditFlags flags_;
-    std::optional<platform::Range> keptSelection_;  // while another control has the keyboard, and until the next click
+    // Kept while another control has the keyboard, and until the next click.
+    std::optional<platform::Range> keptSelection_;
     bool comesBack_ = false;
 };

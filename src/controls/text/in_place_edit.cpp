@@ -1,4 +1,4 @@
-// Fields that show only while something is renamed in place.
+// Fields that are visible only while something is renamed in place.
 #include "controls/text/text_input.h"
 #include "gui/input/menu_lock.h"
 #include "gui/keys.h"
@@ -10,9 +10,9 @@ using platform::MouseEvent;
 
 namespace {
 
-const char preparedKey = 0, editKey = 0;  // in the bag of the field
+const char preparedKey = 0, editKey = 0;  // keys in the field's bag
 
-// Lives as long as the user edits. It holds off all input that isn't the field's.
+// Exists while the user edits. It blocks all input that isn't for the field.
 class LInPlaceEdit : public platform::Object {
 public:
     explicit LInPlaceEdit(LTextInput& field)
@@ -29,13 +29,14 @@ protected:
 private:
     enum Press { None, Inside, Outside };
 
-    // A dialog that opened during the edit, such as a question about what was entered, gets its input; the edit waits.
+    // If a dialog has opened during the edit, such as a question about the text, the dialog gets the input, and the
+    // edit waits.
     bool IsBelowDialog() const {
         const platform::Window* const modal = platform::modalWindow();
         return modal && modal != field_.window();
     }
 
-    // A click beside the field commits, and nobody else hears of it.
+    // A click beside the field commits the text. Nobody else gets the click.
     bool TakesMouse(const MouseEvent& event) {
         if (IsBelowDialog()) return false;
         const bool isInside =
@@ -47,11 +48,11 @@ private:
         }
         const bool commits = press_ == Outside && event.kind == MouseEvent::Up && event.button == 0;
         if (event.kind == MouseEvent::Up) press_ = None;
-        if (commits) field_.Send(LControlEvent::Commit);  // this may be gone now
+        if (commits) field_.Send(LControlEvent::Commit);  // this object may be deleted now
         return true;
     }
 
-    // Return and Escape count when they are let go, or their release would reach whoever comes next.
+    // Return and Escape take effect when they are released. Otherwise, another control would get their release.
     bool TakesKey(const KeyEvent& event) {
         if (IsBelowDialog()) return false;
         if (field_.window()->focus() != &field_) return true;
@@ -61,7 +62,7 @@ private:
         if (!cancels && !commits) return false;
         if (event.kind == KeyEvent::Down) ending_ = event.code;
         if (event.kind != KeyEvent::Up || std::exchange(ending_, 0) != event.code) return true;
-        field_.Send(cancels ? LControlEvent::Cancel : LControlEvent::Commit);  // this may be gone now
+        field_.Send(cancels ? LControlEvent::Cancel : LControlEvent::Commit);  // this object may be deleted now
         return true;
     }
 
@@ -87,7 +88,7 @@ void LWindowControls::BeginInPlaceEdit(int id) {
     if (!field || !field->word(&preparedKey) || field->object(&editKey) || !field->window()) return;
     field->setHidden(false);
     field->setEnabled(true);
-    field->window()->setFocus(field);  // ends another edit, whose commands may do anything
+    field->window()->setFocus(field);  // ends another edit, whose commands may change anything
     if (!field->window()) return;
     field->setObject(&editKey, platform::makeRef<LInPlaceEdit>(*field));
     platform::Cursor::unhide();

@@ -17,7 +17,7 @@ namespace look = platform::look;
 namespace {
 
 constexpr double kOneRow = UnitY(1.5);  // frames up to this height hold a single line beside a field
-constexpr double kRingGap = 4;          // from a link's text to the ring around it
+constexpr double kRingGap = 4;          // from the text of a link to the focus ring
 
 }  // namespace
 
@@ -34,7 +34,7 @@ LStaticText::LStaticText(const std::string& text, const LStaticTextFormat& forma
 
 LStaticText::~LStaticText() = default;
 
-// A label at the top of its row stands in line with the text of the field beside it.
+// A label at the top of its row is aligned with the text of the field beside it.
 void LStaticText::frameChanged() {
     const bool beside = valign_ == LStaticTextFormat::Top && bounds().h <= kOneRow;
     box.valign = beside ? TextBox::Middle : static_cast<int>(valign_);
@@ -74,7 +74,7 @@ bool LHyperLink::mouse(const platform::MouseEvent& event) {
     using Event = platform::MouseEvent;
     if (event.button != 0 || (event.kind != Event::Down && event.kind != Event::Up)) return LStaticText::mouse(event);
     if (event.kind == Event::Down) {
-        window()->setFocus(nullptr);  // what is being typed counts
+        window()->setFocus(nullptr);  // commits what the user is typing
         return pressed_ = true;
     }
     const bool inside = bounds().contains(fromWindow(event.window));
@@ -89,7 +89,7 @@ bool LHyperLink::key(const platform::KeyEvent& event) {
     return true;
 }
 
-bool LHyperLink::acceptsFocus() const { return enabled() && !platform::currentMouse(); }  // by Tab alone
+bool LHyperLink::acceptsFocus() const { return enabled() && !platform::currentMouse(); }  // only by Tab
 
 void LHyperLink::frameChanged() {
     box.width = std::max(1.0, bounds().w - 2 * kRingGap);
@@ -104,7 +104,7 @@ void LHyperLink::draw(platform::Painter& painter, Rect dirty) {
     if (platform::showsFocus(*this)) look::drawOutline(painter, bounds(), look::kAccentLight, 2);
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateStaticText(int id, const std::string& text, const LStaticTextFormat& format, Rect at) {
     AddControl(id, platform::makeRef<LStaticText>(text, format), at);

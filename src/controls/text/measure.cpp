@@ -1,4 +1,4 @@
-// The sizes of texts, for dialogs that place their controls by what these hold.
+// The sizes of texts, for dialogs that place their controls according to their contents.
 #include <cmath>
 
 #include "controls/text/label.h"

@@ -18,7 +18,7 @@ constexpr const char* kOnlyNumbers = "Здесь можно указать то�
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
-// Also the beginning of one, such as "-" and "1,".
+// True for a number, or for the beginning of one, such as "-" or "1,".
 bool IsNumber(std::string_view text, LInputRules::Kind kind) {
     if (kind != LInputRules::Digits) {
         text = TrimWhitespace(text);
@@ -44,7 +44,7 @@ bool LInputRules::Accept(platform::TextField::Change& change) const {
 
 LTextInput::~LTextInput() = default;
 
-// By id
+// Functions of LWindowControls
 
 platform::TextField* FindTextField(const LWindowControls& window, int id) {
     auto* const number = window.FindControl<LUpDownInput>(id);

@@ -19,7 +19,7 @@ struct LInputRules {
     enum Kind { AnyText, Digits, WholeNumber, Decimal };
 
     Kind kind = AnyText;
-    size_t maximumLength = 0;  // in characters; 0: any
+    size_t maximumLength = 0;  // in characters; 0 for no limit
     std::function<bool(const std::string& text)> filter;
 
     bool Accept(platform::TextField::Change& change) const;
@@ -85,5 +85,5 @@ protected:
     ~LTextInput() override;
 };
 
-// The field with this id, also a combo box and that of a number with arrows. Null: none.
+// The field with this id, also if it belongs to a combo box or a number with arrows. Null if there is none.
 platform::TextField* FindTextField(const LWindowControls& window, int id);

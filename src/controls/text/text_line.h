@@ -15,7 +15,7 @@ public:
     explicit LTextLine(std::string text, const LGuiFont& font = {}) : text_(std::move(text)), font_(font) {}
 
     const std::string& GetText() const { return text_; }
-    double GetWidth() const;  // whole points
+    double GetWidth() const;  // in whole points
 
     // Centred vertically in the area. Long texts are cut with dots.
     void Draw(LPaintContext& context, platform::Rect area, const platform::Colour& colour,
@@ -25,7 +25,7 @@ private:
     std::string text_;
     LGuiFont font_;
     mutable std::optional<double> width_;
-    mutable std::optional<platform::TextLayout> layout_;  // of the last Draw
+    mutable std::optional<platform::TextLayout> layout_;  // from the last Draw
     mutable platform::Colour colour_;
     mutable platform::TextBox box_;
 };

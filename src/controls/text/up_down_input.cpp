@@ -42,7 +42,8 @@ class LUpDownInput::NumberField : public LTextInput {
 public:
     explicit NumberField(LUpDownInput& owner) : owner_(owner) {}
 
-    void SetCommand(LControlEvent event, int command) override {  // bound to the field, it's the whole control's
+    // Commands of the field are also those of the whole control.
+    void SetCommand(LControlEvent event, int command) override {
         LTextInput::SetCommand(event, command);
         owner_.LCommandControl::SetCommand(event, command);
     }
@@ -70,7 +71,8 @@ private:
 
 void LUpDownInput::Arrows::stepped() {
     const double wanted = value();
-    if (!window()->setFocus(owner_.field_.get())) return;  // the end of another edit has taken it elsewhere
+    // Another field has kept the focus, or a command has moved it.
+    if (!window()->setFocus(owner_.field_.get())) return;
     owner_.StepTo(wanted);
 }
 
@@ -119,7 +121,8 @@ void LUpDownInput::StepTo(double value) {
     Send(LControlEvent::Action);
 }
 
-// What lies outside the range is corrected only now: on the way to 25 stands a 2.
+// Moves a number outside of the range to its nearest end. This is done only after typing: on the way to 25, the number
+// is 2 first.
 void LUpDownInput::Correct() {
     const double typed = GetValue(), valid = GetValidValue();
     SetValue(valid);
@@ -132,7 +135,7 @@ void LUpDownInput::Correct() {
     Send(LControlEvent::Action);
 }
 
-// An empty field, which stands for several values, stays so when the user only passes it.
+// A field that the user hasn't changed stays as it is, since an empty one can stand for several values.
 void LUpDownInput::EditEnded(EditEnd how) {
     const platform::Ref<LUpDownInput> alive(this);
     if (std::exchange(edited_, false)) Correct();
@@ -168,7 +171,7 @@ void LUpDownInput::frameChanged() {
     arrows_->setFrame({all.w - width, 0, width, all.h});
 }
 
-// By id
+// Functions of LWindowControls
 
 void LWindowControls::CreateUpDownInput(int id, const LInputFlags& flags, Rect at) {
     AddControl(id, platform::makeRef<LUpDownInput>(flags), at);

@@ -16,7 +16,7 @@ public:
     double GetMaximum() const;
 
     void SetValue(double value);   // may be outside of the range
-    double GetValue() const;       // the typed number; 0: it isn't a number
+    double GetValue() const;       // the typed number; 0 if it isn't a number
     double GetValidValue() const;  // limited to the range
 
     LTextInput& Field() const;
@@ -35,12 +35,12 @@ private:
     class NumberField;
     class Arrows;
 
-    void StepTo(double value);  // by the user
+    void StepTo(double value);  // for changes by the user
     void Correct();
     void EditEnded(platform::EditEnd how);
 
     platform::Ref<NumberField> field_;
     platform::Ref<Arrows> arrows_;
     int decimalPlaces_ = 0;
-    bool edited_ = false;  // by the user since they came
+    bool edited_ = false;  // true if the user has changed the number since the field got the focus
 };

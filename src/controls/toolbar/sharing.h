@@ -14,7 +14,7 @@ struct LShareIcon {
     const char* title;
 };
 inline constexpr std::array<LShareIcon, 4> kShareIcons{{
-    // the first one stands at the right
+    // The first icon is at the right end.
     {9316, LPicture::Linkedin, "Поделиться Morvane на LinkedIn"},
     {9311, LPicture::Twitter, "Поделиться Morvane на Twitter"},
     {9310, LPicture::ShareOnFacebook, "Поделиться Morvane на Facebook"},
@@ -23,6 +23,7 @@ inline constexpr std::array<LShareIcon, 4> kShareIcons{{
 
 LMenu MakeShareMenu(bool iconsShown);
 
-// For the main window's OnCommand: opens the page for it, or shows and hides the icons. False: another command. The
-// page is the program's own, without "http://". Where the networks are, the settings may say ("ServiceHosts").
+// Called by the main window's OnCommand. Opens the page of the network, or shows and hides the icons. Returns false for
+// other commands. `page` is the program's own web page, without "http://". The addresses of the networks can be changed
+// in the settings ("ServiceHosts").
 bool HandleShareCommand(int command, LTabbedToolBar& toolBar, const std::string& page);

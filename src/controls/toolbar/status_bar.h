@@ -21,7 +21,7 @@ public:
     void SetPartText(int part, const std::string& text);
     void SetPartPicture(int part, int picture);  // by its number, before the text
     void SetPartToolTip(int part, const std::string& text);
-    void SetPartCommand(int part, int command);  // sent by a click on the part
+    void SetPartCommand(int part, int command);  // sent after a click on the part
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -36,8 +36,8 @@ private:
         std::string toolTip;
         int picture = 0, command = 0;
     };
-    platform::Rect GetPartArea(int part) const;  // empty: it isn't visible
-    int HitTest(platform::Point at) const;       // -1: none
+    platform::Rect GetPartArea(int part) const;  // empty if the part isn't visible
+    int HitTest(platform::Point at) const;       // -1 if there is none
     void SetHovered(int part);
     template <class Change>
     void ChangePart(int part, Change change);

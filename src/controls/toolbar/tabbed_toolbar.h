@@ -77,7 +77,7 @@ public:
     // Call one of these in Build. The tables of keys must exist until the program ends.
     void InitTabs(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts = {});
     void InitSingle(LWindow& window, int id, std::span<const LToolBar::ToolBarItem> items, LShortcuts shortcuts = {});
-    double GetNaturalHeight() const;  // 0 before that
+    double GetNaturalHeight() const;  // 0 before one of these was called
 
     // Adds small buttons before the tabs, which are always visible. The operations below also work for them, except for
     // HideCommand.
@@ -90,11 +90,12 @@ public:
     void SetCommandIcon(int command, int image);
     void SetCommandTooltip(int command, const std::string& text);
     void SetDropDownCommand(int command, int dropDownCommand);
-    void HideCommand(int command, bool hide = true, int tab = 0);  // tab 0: on all of them
+    void HideCommand(int command, bool hide = true, int tab = 0);  // `tab` 0 stands for all tabs
     void HideTab(int tab);
 
     // The button's rectangle on the screen, for menus and pop-ups below it. If the button is in the menu at the right
-    // end, returns the rectangle of the menu's button. Empty: it isn't on the selected tab.
+    // end, returns the rectangle of the menu's button. Returns an empty rectangle if the button isn't on the selected
+    // tab.
     platform::Rect GetCommandRect(int command) const;
     void ShowCommandHint(int command, const std::string& text);  // a bubble that points at it
 
@@ -114,7 +115,7 @@ protected:
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
     bool OnKeyDown(LKey key) override;
-    void OnCommand(int command, int) override;  // from a menu of the bar
+    void OnCommand(int command, int) override;  // gets commands from menus of the bar
 
 private:
     struct Item {
@@ -149,7 +150,7 @@ private:
     void Init(LWindow& window, int id, std::span<const LToolBar::Tab> tabs, LShortcuts shortcuts);
     std::span<Item> GetItems();  // of the chosen tab
     std::span<const Item> GetItems() const { return const_cast<LTabbedToolBar*>(this)->GetItems(); }
-    Item* GetItem(Spot spot);  // null: it isn't a button
+    Item* GetItem(Spot spot);  // null if it isn't a button
     const Item* GetItem(Spot spot) const { return const_cast<LTabbedToolBar*>(this)->GetItem(spot); }
     const Item* FindItem(int command) const;  // on any tab, or before the tabs
     template <class Change>
@@ -176,7 +177,7 @@ private:
     std::vector<Spot> GetKeySpots() const;
     Spot GetFocus() const;
     bool IsDisabled(Spot spot) const;
-    bool OpensMenu(Spot spot) const;  // as soon as it is pressed, not after a click
+    bool OpensMenu(Spot spot) const;  // true if it opens a menu as soon as it is pressed
     void OpenMenu(Spot spot);
     void ShowHiddenItems();
     void ChooseItem(Tab& tab, Item& item);

@@ -1,4 +1,4 @@
-// What a press on the toolbar does, and the menu of the buttons that found no room.
+// Input for the toolbar, and the menu of the buttons that don't fit.
 #include <algorithm>
 
 #include "controls/toolbar/sharing.h"
@@ -11,8 +11,8 @@ using platform::Rect;
 
 namespace {
 
-constexpr double kPressedFor = 0.3;  // seconds, of a button that opens a menu
-constexpr double kTabSlop = 8;       // a release so near still counts
+constexpr double kPressedFor = 0.3;  // seconds that a button looks pressed after it opened its menu
+constexpr double kTabSlop = 8;       // in points; a release this close to a tab still counts
 
 std::string WithKey(const std::string& text, LKey key) {
     return text.empty() || key == LKey() ? text : FormatString("%s (%s)", text, key.GetName());
@@ -20,7 +20,7 @@ std::string WithKey(const std::string& text, LKey key) {
 
 }  // namespace
 
-// Icons and tabs may have gone since the pointer was there.
+// Returns an empty rectangle if the part is no longer visible.
 Rect LTabbedToolBar::GetSpotRect(const LToolBarLayout& layout, Spot spot) {
     const auto at = [&](const std::vector<Rect>& areas) {
         return spot.index < areas.size() ? areas[spot.index] : Rect();
@@ -160,7 +160,7 @@ void LTabbedToolBar::ChooseItem(Tab& tab, Item& item) {
     if (item.command > 0) PostCommand(item.command);
 }
 
-// The keyboard: Tab brings it, the arrows move it, Space and Return press.
+// The keyboard: Tab gives the toolbar the focus, the arrow keys move it, and Space and Return press a button.
 
 std::vector<LTabbedToolBar::Spot> LTabbedToolBar::GetKeySpots() const {
     const LToolBarLayout layout = GetLayout();
@@ -189,7 +189,7 @@ LTabbedToolBar::Spot LTabbedToolBar::GetFocus() const {
 }
 
 bool LTabbedToolBar::OnKeyDown(LKey key) {
-    if (!ShowsFocus()) return false;  // after a click the keys are the window's
+    if (!ShowsFocus()) return false;  // after a click, keys are for the window
     focus_ = GetFocus();
     const std::vector<Spot> spots = GetKeySpots();
     const ptrdiff_t last = std::ssize(spots) - 1, at = std::find(spots.begin(), spots.end(), focus_) - spots.begin();
@@ -247,7 +247,7 @@ void LTabbedToolBar::ShowHiddenItems() {
     const platform::Weak<platform::View> view = GetView();
     const Point corner = view->toScreen({layout.menuButton.right(), layout.menuButton.bottom()});
     menu.TrackPopup(*this, {corner.x - menu.Native()->size().w, corner.y});
-    if (!GetPaintControlOfView(view.get())) return;  // the bar went meanwhile
+    if (!GetPaintControlOfView(view.get())) return;  // the bar was removed in the meantime
     opened_ = {};
     Invalidate();
 }

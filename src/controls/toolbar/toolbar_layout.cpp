@@ -10,9 +10,9 @@ namespace {
 
 constexpr double kTabTop = 2;
 constexpr double kTabGap = 4;
-constexpr double kTabMinimum = 80;      // while there is room
+constexpr double kTabMinimum = 80;      // if there is enough room
 constexpr double kTabPadding = 7;       // at each side of a title
-constexpr double kTabLeast = 28;        // the title's first letter and dots
+constexpr double kTabLeast = 28;        // for the first letter of the title, and dots
 constexpr double kStripIcon = 16;       // help and sharing
 constexpr double kStripIconMargin = 4;  // at each side
 constexpr double kStripIconStep = kStripIcon + kStripIconMargin;
@@ -24,7 +24,8 @@ constexpr double kMenuButtonWidth = 22;
 
 using Item = LToolBarContents::Item;
 
-// Takes what the tabs are too wide from the last one on; none gets narrower than `least` says.
+// Makes the tabs narrower by `excess` points in total, beginning with the last one. `least` returns the smallest width
+// of a tab.
 void Shrink(std::vector<double>& widths, double excess, const std::function<double(size_t)>& least) {
     for (size_t i = widths.size(); i-- > 0 && excess > 0;) {
         const double given = std::clamp(widths[i] - least(i), 0.0, excess);
@@ -56,10 +57,11 @@ std::vector<Rect> PlaceTabs(const std::vector<LToolBarContents::Tab>& tabs, doub
     return places;
 }
 
-// 0 for what has no place in the row: separators stand between two buttons, one at a time.
+// The width of each item; 0 if the item isn't placed. Separators are only placed between two buttons, and only one at a
+// time.
 std::vector<double> WidthsOf(const std::vector<Item>& items) {
     std::vector<double> widths(items.size());
-    size_t separator = items.size();  // it waits for a button that follows
+    size_t separator = items.size();  // it is placed only if a button follows
     bool isFirst = true;
     for (size_t i = 0; i < items.size(); ++i) {
         if (items[i].kind == Item::Space) {
@@ -95,14 +97,14 @@ void PlaceItems(const std::vector<Item>& items, double top, double right, LToolB
         for (; i < to && x + widths[i] <= limit; x += widths[i++]) {
             if (widths[i] > 0) layout.items[i] = {x, top, widths[i], kToolBarRowHeight};
         }
-        // A line has nothing to separate when the buttons behind it are in the menu.
+        // A separator at the end isn't needed if the buttons after it are in the menu.
         while (i > from && (widths[i - 1] <= 0 || items[i - 1].kind == Item::Separator)) layout.items[--i] = {};
     };
     place(0, static_cast<size_t>(space), kRowMargin, end - last);
     place(static_cast<size_t>(space), items.size(), std::max(kRowMargin, end - last), end);
 }
 
-// From the right: help, then the icons for sharing while the tabs leave them room.
+// Places the icons from right to left: help, and then those for sharing if the tabs leave enough room.
 void PlaceStripIcons(int shareIcons, LToolBarLayout& layout) {
     double x = layout.help.x, tabsEnd = 0;
     for (const Rect& tab : layout.tabs) tabsEnd = std::max(tabsEnd, tab.right());

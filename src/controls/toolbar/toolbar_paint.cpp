@@ -17,7 +17,7 @@ constexpr double kPictureTop = 6;
 constexpr double kLabelTop = 37, kLabelHeight = 16;
 constexpr double kTabPadding = 6;
 
-// What lights up under the pointer, in the place of a button.
+// The part of a button that is highlighted under the pointer.
 Rect PlateOf(Rect area) { return {area.x + 1, area.y + 3, area.w - 2, area.h - 7}; }
 
 void Fill(LPaintContext& context, Rect area, const platform::Colour& colour) {
