@@ -26,12 +26,12 @@ void LBackButtonPage::OnCommand(int id, int notifyCode) {
     Back();
 }
 
-// What the panes show
+// The contents of the panes
 
 void LBackButtonPage::SetContent(Pane& pane, std::unique_ptr<LGUILayoutItem> content) {
     if (pane.content) pane.content->Show(false);
     pane.content = std::move(content);
-    if (pane.content) pane.content->Show(false);  // until it has its place
+    if (pane.content) pane.content->Show(false);  // hidden until it has its place
     pane.shown = false;
     Relayout();
 }
@@ -55,7 +55,7 @@ void LBackButtonPage::SetTitle(const std::string& text) {
     Relayout();
 }
 
-// Forth and back
+// Changing the pane
 
 void LBackButtonPage::ShowSecondPane() {
     isForward_ = true;
@@ -95,7 +95,7 @@ double LBackButtonPage::GetFirstWidth(double width) {
     return std::min(width, panes.Edge(1));
 }
 
-// What stands above the panes stands in one row, and both begin below it.
+// The titles and the button are in one row. Both panes begin below it.
 void LBackButtonPage::Layout(Rect area) {
     isNarrow_ = GetLayoutLevel(area.w) <= narrowLevel;
     const bool showsFirst = !isNarrow_ || !isForward_, showsSecond = IsSecondPaneShown();

@@ -35,7 +35,7 @@ public:
     void SetSecondContent(std::unique_ptr<LGUILayoutItem> content);
 
     void SetHeader(const std::string& text);  // above the first pane
-    void SetTitle(const std::string& text);   // above the second one
+    void SetTitle(const std::string& text);   // above the second pane
     void ShowSecondPane();
     void Back();
     bool IsSecondPaneShown() const { return !isNarrow_ || isForward_; }

@@ -65,7 +65,7 @@ void Choices::Build() {
     if (platform::View* link = FindControl(kFirstLink + preferred)) GetNativeWindow()->setFocus(link);
 }
 
-// From top to bottom; gives back where that ends.
+// Places the controls from top to bottom, and returns the height of the content.
 double Choices::Place(double width) {
     const double room = width - 2 * kDialogMargin;
     double y = kTop;

@@ -22,14 +22,14 @@ struct LCommandLinkDialog {
     std::string title;            // of the window
     std::string message, detail;  // the headline, and the text below it
     std::vector<LCommandLink> choices;
-    int defaultChoice = 0;    // chosen by Return; 0: the first one
-    bool mayCancel = true;    // false: it must be one of the choices
-    bool showsCancel = true;  // false: only Escape cancels
-    bool closable = false;    // has a close box, and "Закрыть" instead of "Отмена"
+    int defaultChoice = 0;    // the id of the choice that Return chooses; 0 for the first one
+    bool mayCancel = true;    // if false, the user has to choose one of the actions
+    bool showsCancel = true;  // if false, only Escape cancels
+    bool closable = false;    // shows a close button, and "Закрыть" instead of "Отмена"
     std::string checkText = {};
-    bool checked = true;  // also afterwards, whatever the answer
+    bool checked = true;  // the state of the check box, also after DoModal
 
-    int DoModal(LWindow* owner);  // the choice's id; -1: cancelled
+    int DoModal(LWindow* owner);  // returns the id of the choice; -1 if the user cancels
 };
 
 inline constexpr char kShowAgainText[] = "Показать этот диалог снова";  // the usual check box

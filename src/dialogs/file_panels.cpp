@@ -18,7 +18,7 @@ using platform::FilePanel;
 
 namespace {
 
-// "*.mp4;*.mov"; what begins with "*.*" takes any file.
+// Reads patterns such as "*.mp4;*.mov". If they begin with "*.*", any file matches.
 FileFilter ParseFileTypeFilter(const LFileTypes& types) {
     FileFilter filter{types.name, {}};
     for (std::string_view rest = types.patterns; !rest.empty(); rest.remove_prefix(!rest.empty())) {
@@ -41,13 +41,13 @@ std::string WithDot(const std::string& extension) {
 FilePanel MakePanel(const LFilePanel& request, FilePanel::Mode mode) {
     FilePanel panel{.mode = mode, .title = request.title, .prompt = request.prompt, .folder = request.folder};
     const std::string usual = WithDot(request.extension);
-    int withUsual = 0;  // from 1
+    int withUsual = 0;  // the first type with the usual extension, counted from 1
     for (const LFileTypes& types : request.types) {
         FileFilter& filter = panel.filters.emplace_back(ParseFileTypeFilter(types));
         const auto found = std::ranges::find_if(
             filter.extensions, [&](const std::string& extension) { return EqualNoCase("." + extension, usual); });
         if (found == filter.extensions.end()) continue;
-        std::rotate(filter.extensions.begin(), found, found + 1);  // the first is the one that names get
+        std::rotate(filter.extensions.begin(), found, found + 1);  // names get the first extension
         if (!withUsual) withUsual = static_cast<int>(panel.filters.size());
     }
     panel.filter = std::max(request.selectedType ? request.selectedType : withUsual, 1) - 1;
@@ -66,8 +66,8 @@ Answer Ask(LWindow* owner, const std::string& message, const std::string& detail
     return static_cast<Answer>(box.DoModal(owner));
 }
 
-// The panel adds the extension of a type. Where there is none to choose, the user may have left it out, or typed
-// another.
+// The panel adds the extension of the chosen type. If there is no type to choose, the user may have typed another
+// extension, or none.
 Answer CheckExtension(LWindow* owner, const FilePanel& panel, const std::string& usual) {
     const std::string extension = PathExtension(panel.paths[0]);
     if (usual.empty()) return Answer::GoOn;

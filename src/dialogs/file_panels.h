@@ -21,10 +21,10 @@ struct LFileTypes {
 struct LFilePanel {
     std::string title = {};
     std::string prompt = {};             // the title of its button
-    std::string folder = {};             // where it opens; afterwards the folder of the chosen file
-    std::vector<LFileTypes> types = {};  // the user can choose one of them; none: any file
+    std::string folder = {};             // the folder that is shown first; afterwards, that of the chosen file
+    std::vector<LFileTypes> types = {};  // the user can choose one of them; if empty, any file
     std::string extension = {};          // the default, such as "mp4"
-    int selectedType = 0;                // from 1; 0: the first one with that extension. Afterwards the chosen one
+    int selectedType = 0;  // counted from 1, also after the user's choice; 0 for the first type with this extension
 };
 
 bool ShowOpenFileDialog(LWindow* owner, LFilePanel& panel, std::string& path);

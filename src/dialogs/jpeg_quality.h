@@ -2,5 +2,5 @@
 
 class LWindow;
 
-// Asks for the quality with which images are saved as JPEG, 0 to 100. False: it stays as it was.
+// Asks for the quality with which images are saved as JPEG, from 0 to 100. Returns false if the user cancels.
 bool EditJpegQuality(LWindow* owner, int& quality);

@@ -21,11 +21,12 @@ struct LMessageBox {
     std::string message, detail;      // the headline, and a text of any length below it
     std::string buttons[3] = {"OK"};  // Return presses the first one; empty ones are left out
     Style style = Plain;
-    int escapeButton = 2;        // pressed by Escape, unless there is only one button
+    int escapeButton = 2;        // the number of the button that Escape presses, unless there is only one
     std::string checkText = {};  // of a check box, such as "Больше не показывать"
-    bool checked = false;        // also afterwards
+    bool checked = false;        // the state of the check box, also after DoModal
 
-    int DoModal(LWindow* owner);  // returns 1, 2 or 3. Null: it opens above the active window
+    // Returns the number of the button, from 1. Without an owner, opens above the active window.
+    int DoModal(LWindow* owner);
 };
 
 void ShowMessageBox(const std::string& detail, const std::string& message);

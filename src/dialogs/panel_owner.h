@@ -4,7 +4,8 @@
 #include "gui/input/menu_lock.h"
 #include "gui/windows/window.h"
 
-// Brings the window that contains `asking` to the front. Null: uses the current modal window, if there is one.
+// Brings the window that contains `asking` to the front. If `asking` is null, uses the current modal window, if there
+// is one.
 platform::Window* BringPanelOwnerForward(LWindow* asking);
 
 template <class Panel>

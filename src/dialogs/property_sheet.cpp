@@ -12,7 +12,7 @@ namespace {
 constexpr int kTabs = 1, kLeavePage = 2, kEnterPage = 3;
 
 constexpr double kTop = UnitY(0.47);
-constexpr double kBesideTab = 24;  // what a tab needs beside its title
+constexpr double kBesideTab = 24;  // the width of a tab, without its title
 
 }  // namespace
 
@@ -52,7 +52,7 @@ void LPropertySheet::Build() {
     EnterPage();
 }
 
-// The tabs come first, but what people want to change is on the page.
+// The tabs would get the focus first, but users want to change something on the page.
 void LPropertySheet::OnReady() {
     platform::Window& window = *GetNativeWindow();
     if (window.focus() == GetTabs()) window.moveFocus(true);
@@ -70,7 +70,7 @@ void LPropertySheet::EnterPage() {
     if (page) page->window->OnPageEntered();
 }
 
-// The sheet is as large as the page that shows, with room for all tabs.
+// The sheet is as large as the visible page, with room for all tabs.
 void LPropertySheet::FitToPage(const Page& page) {
     LTabView& tabs = *GetTabs();
     double width = 0;
@@ -89,7 +89,7 @@ void LPropertySheet::UpdateControls() {
     if (const Page* page = GetCurrentPage()) page->window->UpdateControls();
 }
 
-// The first page that refuses comes to the front.
+// Shows the first page that refuses its values.
 bool LPropertySheet::OnOK() {
     const LWindowId self = Id();
     for (size_t i = 0; FindWindow(self) && IsCreated(); ++i) {

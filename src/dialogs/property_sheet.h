@@ -34,7 +34,7 @@ public:
     void AddPage(LDialogPage& page, LDialogData data);  // its title is shown on the tab
 
     using LDialog::DoModal;
-    bool DoModal(LWindow* owner, const std::string& title, int startPage = 0);  // true: closed with OK
+    bool DoModal(LWindow* owner, const std::string& title, int startPage = 0);  // returns true if it was closed with OK
 
     void Build() override;
     void OnReady() override;
@@ -47,11 +47,11 @@ private:
     struct Page {
         LDialogPage* window;
         LDialogData data;
-        platform::Size size;  // as its layout needs it
+        platform::Size size;  // the size that the page's layout needs
     };
 
     LTabView* GetTabs() const;
-    Page* GetCurrentPage();  // null: there are none
+    Page* GetCurrentPage();  // null if there are no pages
     void EnterPage();
     void FitToPage(const Page& page);
 

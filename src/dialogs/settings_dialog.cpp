@@ -8,11 +8,12 @@
 namespace {
 
 constexpr int kDefaults = 90;
-constexpr int kFirstRow = 100, kIdsPerRow = 3;  // caption and control, or two radio buttons; a field that is left
+// For a caption and its control, or two radio buttons, and for the command of a field that the user leaves.
+constexpr int kFirstRow = 100, kIdsPerRow = 3;
 
 constexpr double kRowHeight = platform::look::kHeight, kIndent = UnitX(2.5);
 constexpr double kNumberWidth = UnitX(14);
-constexpr double kAroundText = UnitX(5);  // in a list, with its arrow
+constexpr double kAroundText = UnitX(5);  // in a list, including its arrow
 
 int CaptionId(size_t row) { return kFirstRow + static_cast<int>(row) * kIdsPerRow; }
 int ControlId(size_t row) { return CaptionId(row) + 1; }
@@ -45,7 +46,7 @@ const LSettingsChoice& GetCheckChoice(const LSettingsRow& row, bool on) {
     return row.choices.empty() ? kFlag[on] : row.choices[on];
 }
 
-// The last one that fits: a second name for the same value stands before it.
+// Returns the last choice that fits. If a value has two names, the usual one comes last.
 int FindChoice(const LSettingsRow& row) {
     const auto found =
         std::ranges::find_if(row.choices.rbegin(), row.choices.rend(), [&](const auto& c) { return IsChosen(row, c); });
@@ -59,7 +60,7 @@ std::string TextOf(const LSettingsRow& row) {
     return isNumber ? std::to_string(*row.number) + row.unit : "";
 }
 
-// A number with its unit or the beginning of it.
+// True for a number that is followed by its unit, or by the beginning of the unit.
 bool CanBeTyped(std::string_view text, std::string_view unit) {
     text.remove_prefix(std::min(text.find_first_not_of("0123456789"), text.size()));
     return unit.starts_with(text);
@@ -236,7 +237,7 @@ void LSettingsDialog::ShowAll() {
     for (size_t i = 0; i < rows.size(); ++i) Show(i);
 }
 
-// Fields also report when the user merely passes them.
+// Fields also send their commands if the user hasn't changed them.
 void LSettingsDialog::Read(size_t index) {
     const LSettingsRow& row = rows[index];
     const int caption = CaptionId(index), control = ControlId(index);
@@ -277,7 +278,7 @@ void LSettingsDialog::Read(size_t index) {
     }
 }
 
-// What the user does
+// Events
 
 void LSettingsDialog::OnCommand(int id, int notifyCode) {
     if (id == kDefaults) {
@@ -290,7 +291,8 @@ void LSettingsDialog::OnCommand(int id, int notifyCode) {
     const bool isLeft = IsField(rows[row]) && id == LeaveCommand(row);
     if (isLeft && !lines_[row].isTyped) return;
     if (!isLeft) Read(row);
-    if (IsField(rows[row]) && id == ControlId(row)) return;  // half a number tells the other rows nothing
+    // The number may be incomplete, so other rows don't use it yet.
+    if (IsField(rows[row]) && id == ControlId(row)) return;
     if (rows[row].flag && id == CaptionId(row) && *rows[row].flag) SetDefaultControl(ControlId(row));
     if (rows[row].changed) {
         const LWindowId self = Id();
@@ -314,7 +316,7 @@ void LSettingsDialog::UpdateControls() {
     ShowAndHideRows();
 }
 
-// The dialog grows and shrinks with its rows.
+// The height of the dialog changes with its rows.
 void LSettingsDialog::ShowAndHideRows() {
     bool changed = false;
     for (size_t i = 0; i < rows.size(); ++i) {

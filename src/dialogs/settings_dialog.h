@@ -70,7 +70,7 @@ struct LSettingsRow {
     bool* flag = nullptr;  // edited by a check box instead of the caption, which enables the control
     bool isIndented = false;
 
-    std::function<bool()> isShown = {}, isEnabled = {};  // null: always
+    std::function<bool()> isShown = {}, isEnabled = {};  // null means always
     std::function<void(LWindow& dialog)> changed = {};   // called after the user has changed the row
     std::function<std::string()> findError = {};         // called by OK; returns "" if the value is right
 };
@@ -81,8 +81,8 @@ class LSettingsDialog : public LDialog {
 public:
     std::string title;
     std::vector<LSettingsRow> rows;
-    std::function<void()> restoreDefaults;  // null: there is no button for it
-    std::function<void()> openHelp;         // null: there is no help button
+    std::function<void()> restoreDefaults;  // null if there is no button for it
+    std::function<void()> openHelp;         // null if there is no help button
 
     bool Run(LWindow* owner);
 
@@ -97,7 +97,7 @@ private:
     struct Line {  // the state of a row while the dialog is open
         LGUILayoutItem* item = nullptr;
         std::string shownText;  // the text that was last written to the field
-        bool isTyped = false;   // the user has changed it since
+        bool isTyped = false;   // true if the user has changed the text since
         bool isShown = true;
     };
 
@@ -112,6 +112,6 @@ private:
     void ShowAndHideRows();
 
     std::vector<Line> lines_;
-    std::vector<LSettingsValue> radioValues_;  // of the last radio buttons that were made
+    std::vector<LSettingsValue> radioValues_;  // of the radio buttons that were created last
     double captionWidth_ = 0, listWidth_ = 0;  // of all rows
 };

@@ -11,13 +11,15 @@ class LWindow;
 
 struct LTextInputDialog {
     std::string title;
-    std::string label = {};  // above the field; empty: the title
+    std::string label = {};  // above the field; if empty, the title
     std::string placeholder = {};
     std::string okText = "OK";
-    std::string helpTopic = {};                                           // empty: there is no help
-    std::function<bool(LWindow& dialog, std::string& text)> accept = {};  // false: stays open; may correct the text
+    std::string helpTopic = {};  // empty if there is no help
+    // May correct the text; returns false to keep the dialog open.
+    std::function<bool(LWindow& dialog, std::string& text)> accept = {};
 };
 
-bool RunTextInputDialog(LWindow* owner, const LTextInputDialog& dialog, std::string& text);  // false: text is as before
+// If false, `text` hasn't changed.
+bool RunTextInputDialog(LWindow* owner, const LTextInputDialog& dialog, std::string& text);
 
-bool RenameObjectDialog(LWindow* owner, std::string& name);  // never blank
+bool RenameObjectDialog(LWindow* owner, std::string& name);  // the name is never blank

@@ -7,10 +7,10 @@ class LTimeLeft {
 public:
     explicit LTimeLeft(double now = 0) : start_(now) {}
 
-    // Returns the new text; empty: don't change it. Times are in seconds of any clock. A fraction of 0 starts again.
+    // Returns the new text, or "" to keep the old one. Times are in seconds of any clock. A fraction of 0 starts again.
     std::string Update(double fraction, double now);
 
-    void Pause(double seconds) { start_ += seconds; }  // the job has waited so long for the user
+    void Pause(double seconds) { start_ += seconds; }  // call it after the job has waited for the user
 
 private:
     double start_;

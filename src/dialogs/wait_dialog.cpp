@@ -27,7 +27,7 @@ constexpr double kWidth = UnitX(62), kHeight = UnitY(7.5), kLineHeight = UnitY(1
 constexpr double kPictureSize = 64, kTop = UnitY(0.94);
 constexpr double kTextLeft = kDialogMargin + kPictureSize + UnitX(1.25);
 
-constexpr double kProgressStep = 0.001;  // what the eye sees of the bar
+constexpr double kProgressStep = 0.001;  // smaller changes of the bar aren't visible
 
 double Seconds(std::chrono::steady_clock::duration time) { return std::chrono::duration<double>(time).count(); }
 double SecondsNow() { return Seconds(std::chrono::steady_clock::now().time_since_epoch()); }
@@ -51,13 +51,13 @@ public:
 
 protected:
     void Build() override;
-    void EndDialog(int) override { wait_.RequestCancel(); }  // the job ends it
+    void EndDialog(int) override { wait_.RequestCancel(); }  // the job closes the dialog
 
 private:
     LModalWaitDialog& wait_;
 };
 
-// While it lives the other windows take no input.
+// While this exists, other windows get no input.
 struct LModalWaitDialog::Session {
     explicit Session(platform::Window& window) : modal(window) {}
 
@@ -73,7 +73,7 @@ bool LModalWaitDialog::Window::Open(platform::Window* below) {
     native.setLevel(platform::Window::Level::Modal);
     if (below) below->addChild(native);
     if (!FinishCreate(owner ? LPlacement::OnOwner : LPlacement::OnScreen, true)) return false;
-    native.setFocus(nullptr);  // a key meant for what was there before would press the button
+    native.setFocus(nullptr);  // otherwise, a key that was meant for another window could press the button
     return true;
 }
 
@@ -147,7 +147,7 @@ void LModalWaitDialog::RequestCancel() {
     if (options_.cancelQuestion.empty() || Ask(question) == 1) Cancel();
 }
 
-// The time that the user takes to answer doesn't count.
+// Shows a message box. The time until the user answers doesn't count for the estimate.
 int LModalWaitDialog::Ask(LMessageBox& box) {
     const double before = SecondsNow();
     const int answer = box.DoModal(window_.get());
@@ -155,7 +155,7 @@ int LModalWaitDialog::Ask(LMessageBox& box) {
     return answer;
 }
 
-// Handles what is pending. Jobs may ask in their innermost loops.
+// Handles pending events, but not too often, since jobs may call this in their innermost loops.
 void LModalWaitDialog::Turn() {
     constexpr auto kPause = std::chrono::milliseconds(10);
     if (stopped_ || Clock::now() - turned_ < kPause) return;
@@ -188,15 +188,15 @@ LWait LModalWaitDialog::WaitAny(const LWaitSet& set, int timeoutMs) {
     return LWait::Stopped;
 }
 
-// What it shows
+// Status and progress
 
 void LModalWaitDialog::SetStatus(const std::string& text) {
     LMessageBox box{.message = options_.title, .detail = text, .buttons = {"Продолжить"}, .style = LMessageBox::Error};
     Ask(box);
 }
 
-// The job may work for long before it calls again, so the text is painted at once; unless there are so many that nobody
-// reads them.
+// Paints the text at once, since the job may work for a long time before its next call. Texts that change too fast to
+// be read are painted less often.
 void LModalWaitDialog::SetStatusLine(const std::string& text, unsigned line) {
     constexpr auto kPause = std::chrono::milliseconds(50);
     if (line >= std::size(lines_)) return;
@@ -231,7 +231,7 @@ void LModalWaitDialog::SetIndeterminate(bool on) {
 
 namespace {
 
-// Opens the dialog once the job turns out to be long.
+// Opens the dialog only if the job takes longer than the delay.
 class LateDialog : public LTaskContext {
 public:
     LateDialog(LWindow* owner, const LWaitOptions& options)

@@ -28,20 +28,21 @@ inline constexpr std::chrono::milliseconds kWaitDelay{300};  // for jobs that ar
 
 struct LWaitOptions {
     std::string title;
-    std::string cancelQuestion = {};  // tells what would be lost; empty: doesn't ask
+    std::string cancelQuestion = {};  // tells what would be lost; if empty, the dialog doesn't ask
     bool showsTimeLeft = false;
     std::chrono::milliseconds delay{0};  // the dialog opens after this time, if the job still runs
 };
 
-// Without an owner it opens above the active window. Failed: the owner is disabled, and the job hasn't run.
+// Without an owner, the dialog opens above the active window. Returns Failed without running the job if the owner is
+// disabled.
 LResult RunTask(LWindow* owner, const LWaitOptions& options, const std::function<LResult(LTaskContext& task)>& job);
 
 class LModalWaitDialog : public LTaskContext {
 public:
     explicit LModalWaitDialog(LWaitOptions options);
-    ~LModalWaitDialog() override;  // closes it
+    ~LModalWaitDialog() override;  // closes the dialog
 
-    bool Show(LWindow* owner);  // false: the owner is disabled. Texts and progress may be set before
+    bool Show(LWindow* owner);  // false if the owner is disabled. Texts and progress may be set before
     void Close();
     void Cancel();  // without a question; the next ShouldStop returns true
 
@@ -49,7 +50,7 @@ public:
     bool Sleep(uint32_t milliseconds) override;
     LWait WaitAny(const LWaitSet& set, int timeoutMs = -1) override;
 
-    void SetStatus(const std::string& text) override;  // in a message box
+    void SetStatus(const std::string& text) override;  // shows the text in a message box
     void SetStatusLine(const std::string& text, unsigned line = 0) override;
     void SetProgress(double fraction) override;
     void BeginIndeterminateProgress() override;

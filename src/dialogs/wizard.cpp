@@ -18,7 +18,7 @@ constexpr double kMargin = UnitY(0.94), kHeaderHeight = UnitY(3.13) + kMargin, k
 constexpr double kTextHeight = UnitY(1.17);
 constexpr double kTitleSize = 14;
 
-// Whether a window is still there after something that may have ended it.
+// True as long as a window is open. Used after calls that may have closed it.
 class Life {
 public:
     explicit Life(const LWindow& window) : id_(window.Id()) {}
@@ -107,8 +107,8 @@ void LWizard::Build() {
     ShowNeighbour(1);
 }
 
-// "Далее" and "Готово" share a place, and the others keep theirs: whoever clicks "Назад" again and again never finds
-// another button under the pointer.
+// "Далее" and "Готово" have the same place, and the other buttons never move. So users can click "Назад" several times
+// without hitting another button.
 void LWizard::PlaceButtons() {
     const Size size = GetSize();
     const double top = size.h - GetButtonRowHeight();
@@ -142,7 +142,7 @@ void LWizard::ShowButton(int id, bool show) {
     EnableControl(id, show);
 }
 
-// Going through the pages
+// Changing the page
 
 int LWizard::FindNeighbour(int step) {
     const Life life(*this);
@@ -174,7 +174,7 @@ void LWizard::ShowPage(int index) {
         if (!life) return;
         page.window->MoveWindow({kDialogMargin, kPageTop, page.size.w, page.size.h});
         platform::View* const scroller = page.window->GetScrollView();
-        GetView()->insert(scroller ? scroller : page.window->GetView(), 0);  // Tab comes to the page first
+        GetView()->insert(scroller ? scroller : page.window->GetView(), 0);  // so that Tab reaches the page first
     }
     page.window->ShowWindow(true);
 
@@ -203,15 +203,15 @@ void LWizard::FocusPage() {
     if (!isOnPage()) window.setFocus(nullptr);
 }
 
-// True when the page has accepted what was entered, and the wizard is still there.
+// Returns true if the page has accepted its values, and the wizard is still open.
 bool LWizard::ConfirmPage() {
     const Life life(*this);
     const Page* const page = GetCurrentPage();
     if (!life || !page) return false;
-    GetNativeWindow()->setFocus(nullptr);  // what is being typed counts
+    GetNativeWindow()->setFocus(nullptr);  // commits what the user is typing
     if (!life) return false;
     const bool accepted = page->window->OnOK();
-    if (life && !accepted) FocusPage();  // to mend what was entered
+    if (life && !accepted) FocusPage();  // so that the user can correct the values
     if (!life || !accepted) return false;
     page->window->OnPageLeft();
     return static_cast<bool>(life);
@@ -233,7 +233,7 @@ void LWizard::PreviousPage() {
     if (life) ShowNeighbour(-1);
 }
 
-// What the page answers for
+// Events that the page handles
 
 void LWizard::OnCommand(int id, int notifyCode) {
     switch (id) {

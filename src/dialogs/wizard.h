@@ -30,7 +30,7 @@ public:
     void SetTitle(const std::string& title);
     void ShowNext(bool show);        // hide it if another control of the page leads on
     void EnableFinish(bool enable);  // also enables the button that leads back
-    LWizard* GetWizard() const;      // null: the page isn't in an open wizard
+    LWizard* GetWizard() const;      // null if the page isn't in an open wizard
     bool advancesWhenShown = false;  // skips the page once, since its values are known
 
     // The buttons of this page. Without a value they depend on its place among the enabled pages.
@@ -46,7 +46,7 @@ public:
                          bool hasHelp = false);
 
     using LDialog::DoModal;
-    bool DoModal(LWindow* owner, const std::string& title);  // true: the user has finished it
+    bool DoModal(LWindow* owner, const std::string& title);  // returns true if the user has finished it
 
     void NextPage();  // finishes the wizard after the last page
     void PreviousPage();
@@ -73,13 +73,13 @@ private:
         platform::Size size;
         std::string title, subtitle;
         bool hasHelp;
-        std::function<void(LWindow&, bool withButtons)> build = {};  // from its dialog data
+        std::function<void(LWindow&, bool withButtons)> build = {};  // from the page's dialog data
     };
 
     Page* GetCurrentPage() { return current_ < 0 ? nullptr : &pages_[static_cast<size_t>(current_)]; }
     bool ConfirmPage();
-    int FindNeighbour(int step);   // -1: no page in that direction is enabled
-    bool ShowNeighbour(int step);  // false: likewise
+    int FindNeighbour(int step);   // -1 if no page in that direction is enabled
+    bool ShowNeighbour(int step);  // false if no page in that direction is enabled
     void ShowPage(int index);
     void ShowButton(int id, bool show);
     void FocusPage();
