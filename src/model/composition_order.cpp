@@ -14,7 +14,7 @@ std::vector<MVObject*> ChildrenOf(const MVSourceComposition& composition, const 
     std::vector<MVObject*> children;
     for (const MVTransform* child : object.GetTransform().GetChildTransforms()) {
         MVModelNode* const owner = child->Parent();
-        const bool isHere = owner && owner->Parent() == &composition;  // others are copies, as in the clipboard
+        const bool isHere = owner && owner->Parent() == &composition;  // transforms of copies can have the same parent
         if (isHere) children.push_back(static_cast<MVObject*>(owner));
     }
     return children;

@@ -52,7 +52,7 @@ void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {
     object.selected = mode != MVSelectionMode::Fill;
     SetEditedObject(mode == MVSelectionMode::Object ? nullptr : &object, mode);
 
-    if (object.FindBySerial(editedProperty_)) return;  // the caller chose it
+    if (object.FindBySerial(editedProperty_)) return;  // the caller has already chosen a property
     if (mode == MVSelectionMode::Text && object.Type() == MVNodeType::TextObject) {
         SetEditedProperty(&static_cast<MVObjectText&>(object).GetText());
     } else if (mode == MVSelectionMode::Vertices && object.Type() == MVNodeType::ShapeObject) {

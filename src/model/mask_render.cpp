@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kFullScale = 2048.0 / 100;  // pixels for each percent of feather and expansion, at a pixel scale of 1
 
-// Blurs one channel, since the image is grey. False: stopped, or out of memory.
+// Blurs one channel, since the image is grey. False if stopped or out of memory.
 bool BlurMaskImage(LTaskContext& task, LImageBuffer& image, double sigma) {
     LImageBuffer grey(PixelIndex8, image.GetWidth(), image.GetHeight());
     if (!grey.HasPixels()) return false;

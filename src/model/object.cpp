@@ -141,7 +141,7 @@ void MVObject::RestoreEraserPoints(MVPoint point) {
 
 LPathBuilder MVObject::BuildErasedPath() const {
     LPathBuilder path;
-    path.winding = true;  // they overlap
+    path.winding = true;  // the discs overlap
     for (const ErasedDisc& disc : erasedDiscs) {
         path.AddEllipse(disc.centre.x - disc.radius, disc.centre.y - disc.radius, 2 * disc.radius, 2 * disc.radius);
     }

@@ -20,7 +20,7 @@ void MVProject::ReplaceWith(MVProject& other) {
     willBeReplaced.Notify();
     compositions = std::move(other.compositions);
     activeComposition = other.activeComposition;
-    if (other.lastSerial) SetLastObjectSerial(other.lastSerial);  // also restored, so that undo leaves no trace
+    if (other.lastSerial) SetLastObjectSerial(other.lastSerial);  // undo restores the last serial number, too
 }
 
 std::unique_ptr<MVProject> MVProject::MakePrivateCopy() const {

@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int kMostRefinements = 4;   // of one curve, before it is divided
+constexpr int kMostRefinements = 4;   // attempts to improve a curve, before it is divided
 constexpr double kTangentReach = 3;   // in tolerances; nearer points are too inexact for a direction
-constexpr double kWorthRefining = 4;  // in tolerances
+constexpr double kWorthRefining = 4;  // in tolerances; curves with larger errors are divided at once
 
 double Length(MVPoint a) { return std::hypot(a.x, a.y); }
 MVPoint Unit(MVPoint a) {

@@ -15,7 +15,7 @@ constexpr size_t kTabColumns = 7;
 struct Run {
     std::string text;
     LGuiFont font;
-    double x;  // in its line
+    double x;  // counted from the start of the line
     std::vector<platform::TextLayout::Glyph> glyphs = platform::TextLayout(text, font.Native()).glyphs();
 
     // Includes blanks at the end, which have no outline.
@@ -34,12 +34,12 @@ struct Run {
 
 struct Line {
     std::vector<Run> runs;
-    double height = 0, ascent = 0;  // the largest of its fonts
+    double height = 0, ascent = 0;  // of the largest font in the line
 
     platform::Point PlaceOf(const Run& run) const { return {run.x, ascent - run.font.Native().ascent()}; }
 };
 
-// Tabs reach to the next column; each run counts for itself.
+// Replaces tabs by blanks up to the next tab stop. Columns are counted from the start of the run.
 std::string WithoutTabs(std::string_view run) {
     std::string text;
     for (size_t column = 0; !run.empty(); ++column) {
@@ -103,7 +103,7 @@ private:
     }
 
     const MVString& text_;
-    size_t next_ = 0;  // command
+    size_t next_ = 0;  // index of the next command
     LFontDescription style_;
 };
 
@@ -168,10 +168,11 @@ private:
     }
 
     MVTextAnimation animation_;
-    double count_ = 0, next_ = 0;  // characters
+    double count_ = 0, next_ = 0;  // the number of all characters, and of those drawn so far
 };
 
-// A text with another font size than the object is lower by the difference, as in all stored compositions.
+// If the largest font of the first line differs in size from the object's font, the text is moved by the difference.
+// Stored compositions rely on this.
 double TopOf(const std::vector<Line>& lines, const LFontDescription& font) {
     return lines[0].height - LGuiFont(font).GetPixelSize();
 }

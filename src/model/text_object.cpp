@@ -11,7 +11,7 @@ constexpr MVPropertyId kAnimationParameters[] = {MVPropertyId::TextAnimation, MV
                                                  MVPropertyId::TextWaveHeight, MVPropertyId::TextMotionStart,
                                                  MVPropertyId::TextMotionEnd};
 
-constexpr double kUnit = 0.01;             // of the outline
+constexpr double kUnit = 0.01;             // size of an outline's unit in the composition
 constexpr double kUsualAspect = 16.0 / 9;  // for texts outside of a composition
 
 }  // namespace

@@ -13,14 +13,14 @@ namespace {
 // How frames are numbered at a frame rate.
 struct Numbering {
     int64_t perSecond;
-    int64_t dropped = 0;  // numbers left out at each minute that isn't a tenth one
+    int64_t dropped = 0;  // numbers left out in each minute, except in every tenth one
 
     explicit Numbering(double frameRate) : perSecond(std::clamp<int64_t>(RoundToInteger(frameRate), 1, 1'000'000)) {
         if (IsSame(frameRate, 29.97) || IsSame(frameRate, 59.94)) dropped = RoundToInteger(0.066666 * frameRate);
     }
 };
 
-// The numbers of "%d:%d.%d" and the like: false when one is missing. What follows them doesn't matter.
+// Reads numbers with the given separators between them. False if a number is missing. Ignores text after the last one.
 bool ReadFields(std::string_view text, std::string_view separators, int32_t* fields) {
     for (size_t i = 0; i <= separators.size(); ++i) {
         if (i > 0) {

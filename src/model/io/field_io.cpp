@@ -60,7 +60,7 @@ void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, M
 
 void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
     const auto serial = static_cast<int32_t>(chunk.Integer());
-    if (serial <= 0) return;  // it keeps its new number
+    if (serial <= 0) return;  // the node keeps its new number
     node.SetSerial(serial);
     reader.highestSerial = std::max(reader.highestSerial, serial);
 }

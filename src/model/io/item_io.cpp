@@ -22,13 +22,13 @@ enum Tag : uint16_t {
     kFormat = 10,
     kIdentity = 11,
 
-    // In the format.
+    // Fields of the format.
     kPixelType = 12,
     kWidth = 13,
     kHeight = 14,
-    kStride = 15,  // and the next two for the other planes
+    kStride = 15,  // the other planes use the next two tags
     kFrameRate = 18,
-    kPixelAspect = 19,  // and the next one
+    kPixelAspect = 19,  // the numerator; the denominator has the next tag
 
     kPath = 21,
     kSound = 22,
@@ -36,7 +36,7 @@ enum Tag : uint16_t {
     kChannels = 24,
     kSampleCount = 25,
 
-    // Of compositions.
+    // Fields of compositions.
     kAspect = 144,
     kObjects = 29,
     kEditedObject = 30,
@@ -54,7 +54,7 @@ enum Tag : uint16_t {
     kPreviousKeyOverlay = 179,
 };
 
-constexpr int kLongestSide = 1 << 20;  // of an image; also keeps its strides from overflowing
+constexpr int kLongestSide = 1 << 20;  // of an image; larger sizes could overflow the strides
 constexpr uint64_t kFinestAspect = 10'000;
 constexpr double kUsualFrameRate = 30;
 
@@ -151,7 +151,7 @@ void WriteObjects(MVModelWriter& writer, const MVSourceComposition& composition)
     }
 }
 
-enum Piece { BeforeObjects, BehindObjects, BackgroundImage };  // of a composition
+enum Piece { BeforeObjects, BehindObjects, BackgroundImage };  // the parts in which a composition is written
 
 void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composition) {
     LChunkFile& file = writer.file;
@@ -276,7 +276,7 @@ void WriteItemFields(MVModelWriter& writer, const MVProjectItem& item) {
 
 void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& item) {
     const bool isComposition = item.Type() == MVNodeType::CompositionItem;
-    // The default for records without a colour.
+    // The colour for records that contain none.
     if (isComposition) static_cast<MVSourceComposition&>(item).backgroundColor = {};
     for (const LChunk& field : chunk) {
         switch (field.tag) {

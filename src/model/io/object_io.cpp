@@ -35,7 +35,7 @@ enum Tag : uint16_t {
     kEraserPoints = 177,
     kEraserSizes = 178,
 
-    // In the transform.
+    // Fields of the transform.
     kTransformIdentity = 54,
     kAnchor = 55,
     kPosition = 56,
@@ -45,7 +45,7 @@ enum Tag : uint16_t {
     kOpacity = 60,
     kParent = 61,
 
-    // Of some kinds.
+    // Fields of certain kinds of objects.
     kComposition = 100,
     kImageItem = 146,
     kOlderImageItem = 74,
@@ -57,7 +57,7 @@ enum Tag : uint16_t {
     kGradientStops = 165,
     kVertexPath = 76,
     kStroke = 77,
-    kStrokeFields = 78,  // and the next two
+    kStrokeFields = 78,  // also uses the next two tags
 };
 
 constexpr double kFastest = 1000;  // far beyond the dialog's limit
@@ -99,7 +99,7 @@ void WriteErasedDiscs(LChunkFile& file, const std::vector<MVObject::ErasedDisc>&
     });
 }
 
-// The kinds
+// Fields of certain kinds of objects
 
 void WriteShape(MVModelWriter& writer, const MVObjectShape& shape) {
     writer.file.WriteInt32(kFillKind, shape.fillKind);

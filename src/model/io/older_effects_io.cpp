@@ -37,7 +37,7 @@ void ReadScalar(MVModelReader& reader, const LChunk& chunk, MVNumberParameter& n
     }
 }
 
-// One value for each number, three for each colour.
+// Reads one value for each number, and three for each colour.
 void ReadValues(MVModelReader& reader, const LChunk& chunk, MVEffect& effect) {
     auto at = chunk.begin();
     const auto readNext = [&](MVNumberParameter& number) {

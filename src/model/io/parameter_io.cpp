@@ -7,7 +7,7 @@
 namespace {
 
 enum Tag : uint16_t {
-    kElement = 4,  // of every list
+    kElement = 4,  // an element of any list
 
     kRed = 33,
     kGreen = 34,
@@ -72,7 +72,8 @@ void ReadDivisor(const LChunk& chunk, double& divisor) {
     if (chunk.Number() != 0 || divisor == 0) divisor = chunk.Number();
 }
 
-// With a key at 0 or before, the formatted text has that key's value in place of the constant.
+// If the first key is at 0 or earlier, formatted text contains its value instead of the constant. Then the plain text
+// provides the constant.
 void ReadConstantBehindKeys(const LChunk& plainText, MVTextParameter& parameter) {
     if (!parameter.HasKeys() || parameter.Keys()[0].time > 0) return;
     MVKeyedValue<MVString> plain;
@@ -158,7 +159,7 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
 
     auto* const path = parameter.Type() == MVNodeType::VertexPath ? static_cast<MVVertexPath*>(&parameter) : nullptr;
     std::optional<std::vector<char>> selection;  // may be stored before the vertices
-    bool isRich = false;                         // the plain text then only adds the constant
+    bool isRich = false;  // true after formatted text was read; the plain text then only provides the constant
     for (const LChunk& field : chunk) {
         switch (field.tag) {
             case kPropertyId:  // only of a new parameter; others keep the id by which their parent finds them

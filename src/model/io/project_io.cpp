@@ -54,7 +54,7 @@ public:
 
     // Returns the depth of nested compositions.
     int LinkShownCompositions(MVSourceComposition& composition, int depth = 0) {
-        // Until it is finished, it counts as too deep, which prevents cycles.
+        // Until a composition is finished, it counts as too deep, which prevents cycles.
         const auto [known, isNew] = nesting_.try_emplace(&composition, kDeepestNesting);
         if (!isNew) return known->second;
         int nesting = 0;

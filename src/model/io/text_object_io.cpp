@@ -17,11 +17,11 @@ enum Tag : uint16_t {
 
     kLayout = 88,
     kAlignment = 89,
-    kFurtherLayout = 90,  // and the next two
+    kFurtherLayout = 90,  // also uses the next two tags
     kLayoutFlag = 93,
 
     kStroke = 94,
-    kStrokeFields = 95,  // and the next two
+    kStrokeFields = 95,  // also uses the next two tags
 
     kAnimation = 190,
     kAnimationMode = 191,

@@ -33,12 +33,12 @@ struct Mix {
                (b.value + b.previous.value) * weights.beforeSecond + b.value * weights.second;
     }
 
-    // The offset of an automatic handle, and that of the handle opposite.
+    // The offsets of an automatic handle, and of the opposite handle.
     static T Slope(const T& from, const T& to, double parts) { return (to - from) / parts; }
     static T Opposite(const T& slope) { return -slope; }
 };
 
-// Whole numbers are cut, not rounded. A small tolerance makes up for inexact sums.
+// Integers are rounded towards 0. A small tolerance compensates for inexact sums.
 template <>
 struct Mix<int32_t> {
     static int32_t Cut(double value) {
@@ -49,7 +49,7 @@ struct Mix<int32_t> {
 
     static double Sum(double a, double b) { return a + b; }  // more than an integer holds
 
-    static bool IsNoOffset(int32_t) { return true; }  // a handle counts by its time alone
+    static bool IsNoOffset(int32_t) { return true; }  // only the time of a handle matters
     static int32_t Line(int32_t a, double weightA, int32_t b, double weightB, double total) {
         return Cut(Mix<double>::Line(a, weightA, b, weightB, total));
     }
@@ -145,9 +145,9 @@ double SolveCurveTime(double handle1, double handle2, double end, double time) {
     const double b = 3 * (handle2 - handle1) - c;
     const double a = end - c - b;
 
-    // Between handles that stay within the keys the time only grows, so that Halley's steps find its one place, each
-    // with three times as many digits. Others come from foreign files: there, halving finds the place that it always
-    // found.
+    // If both handles stay between the keys, the time only grows. Then there is one solution, and each step of Halley's
+    // method triples its correct digits. Other handles come from foreign files: halving the interval always finds the
+    // same one of their solutions.
     constexpr double kLastStep = 1e-5;
     const bool grows = handle1 >= 0 && handle1 <= end && handle2 >= 0 && handle2 <= end;
     double low = 0, high = 1;
@@ -391,7 +391,7 @@ void MVKeyedValue<T>::PasteKeys(const MVKeyedValue& source, double offset) {
         SetValueAtTime(source.constant, offset);
         return;
     }
-    for (const Key& copied : std::vector<Key>(source.keys_)) {  // the source may be this very value
+    for (const Key& copied : std::vector<Key>(source.keys_)) {  // a copy, since `source` may be this value itself
         if (!copied.Has(MVKey::Selected)) continue;
         Key& key = SetKeyAtTime(copied.value, copied.time + offset);
         key.Set(MVKey::Automatic, copied.Has(MVKey::Automatic));

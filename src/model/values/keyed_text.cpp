@@ -88,7 +88,7 @@ private:
     }
 
     std::string_view rest_;
-    const bool hasEscapes_;  // in the whole text; most have none
+    const bool hasEscapes_;  // true if any pair has escapes; most texts have none
     std::string nameBuffer_, valueBuffer_;
 };
 
@@ -108,7 +108,7 @@ void ScanNumbers(std::string_view text, std::initializer_list<double*> numbers) 
 
 size_t ParseCount(std::string_view text) { return static_cast<size_t>(std::max<int64_t>(0, ParseInt64(text))); }
 
-// Flags are written with a sign and may come without one.
+// Flags are written with a sign, but may also be stored without one.
 uint64_t ParseBits(std::string_view text) {
     uint64_t bits = 0;
     const bool negative = text.starts_with('-');
@@ -117,7 +117,7 @@ uint64_t ParseBits(std::string_view text) {
     return negative ? 0 - bits : bits;
 }
 
-// Values as texts, already escaped.
+// These append values as text that needs no further escaping.
 void AppendValue(std::string& to, double value) { AppendDecimal6(to, value); }
 void AppendValue(std::string& to, int32_t value) { AppendInteger(to, value); }
 void AppendValue(std::string& to, MVPoint value) {

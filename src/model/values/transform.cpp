@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double kRadians = 0.01745329251;  // not to full precision, as in all stored compositions
+constexpr double kRadians = 0.01745329251;  // stored compositions rely on this precision
 
 MVMatrix ScaleAndTurn(MVPoint scale, double degrees) {
     const double c = std::cos(degrees * kRadians), s = std::sin(degrees * kRadians);

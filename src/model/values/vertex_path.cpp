@@ -6,7 +6,7 @@
 #include "model/time_math.h"
 #include "model/values/plane_geometry.h"
 
-// A stretch of the outline from one vertex to another.
+// A part of the outline, from one vertex to another.
 struct MVVertexPath::Segment {
     enum Kind {
         Straight,
@@ -97,7 +97,7 @@ std::optional<MVPoint> MVVertexPath::GetVertexPoint(size_t index, double time) c
     return index < vertices.size() ? std::optional(vertices[index].point) : std::nullopt;
 }
 
-// With `closed` the way back to the first vertex counts, too.
+// With `closed`, this includes the segment from the last vertex back to the first one.
 template <class Action>
 void MVVertexPath::ForEachSegment(size_t count, bool closed, Action action) const {
     for (size_t i = 0; i + 1 < count;) {
@@ -301,9 +301,9 @@ void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
             if (!removed[i]) keep(i, IsCurve(i));
         }
     } else {
-        // A segment that loses an end or a control point goes on to the next vertex that stays. It stays a curve when
-        // its first and its last part have their control points.
-        size_t firstControl = 0;  // of the curve that leaves the last vertex kept; 0: it is straight
+        // If a segment loses an end or a control point, it continues to the next remaining vertex. It remains a curve
+        // if its first and its last part still have their control points.
+        size_t firstControl = 0;  // the first control point after the last kept vertex; 0 if a straight line follows
         if (count > 0 && !removed[0]) keep(0, false);
         ForEachSegment(count, false, [&](const Segment& segment) {
             const bool isCurve =
