@@ -78,7 +78,7 @@ void LSvgDefinitions::VisitProperties(const LXmlNode& element, const Visitor& vi
         } else if (name == "class") {
             const auto found = rules_.find(std::string_view(value));
             if (found == rules_.end()) continue;
-            // Of several rules for one class the first one wins.
+            // If a class has several rules for a property, the first one wins.
             for (const std::string_view rule : found->second | std::views::reverse) VisitDeclarations(rule, visit);
         } else {
             visit(name, value);

@@ -22,10 +22,10 @@
 namespace {
 
 constexpr double kSmallestPath = 10;  // in both directions, in the drawing's units
-constexpr size_t kMostFigures = 100;  // of a path, whose outlines become shapes
+constexpr size_t kMostFigures = 100;  // with more figures, outlines aren't separated
 constexpr double kSameOpacity = 1.0 / 32;
 constexpr const char* kImageName = "Изображение";
-constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // of a path, by which it is named
+constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // the number of elements decides how a path is named
 
 // Returns the transformation that centres the drawing in the composition, without cutting it off.
 platform::Affine PlaceDrawing(const LSvgDocument& document, const MVSourceComposition& composition) {
@@ -350,7 +350,7 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
         if (file.empty()) return false;
         Add(CreateImageObject(shape, file, place_));
     } else if (!IsLeftOut(shape)) {
-        MVTransform* area = nullptr;  // moves the outlines along
+        MVTransform* area = nullptr;  // the parent of the outlines, so that they move with it
         for (const LSvgShape& part : SplitShape(shape)) {
             Add(CreateShapeObject(part, NameShape(shape.geometry), place_, objects_.empty()), area);
             if (!area) area = &objects_.back()->GetTransform();

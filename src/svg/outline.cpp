@@ -32,7 +32,7 @@ void OutlineMaker::operator()(const LSvgRect& r) const {
         return;
     }
     const double right = r.x + r.width, bottom = r.y + r.height;
-    path.MoveTo({r.x + rx, r.y});  // where dashes begin
+    path.MoveTo({r.x + rx, r.y});  // dashes begin here
     path.AddArc(right - 2 * rx, r.y, 2 * rx, 2 * ry, 270, 90);
     path.AddArc(right - 2 * rx, bottom - 2 * ry, 2 * rx, 2 * ry, 0, 90);
     path.AddArc(r.x, bottom - 2 * ry, 2 * rx, 2 * ry, 90, 90);

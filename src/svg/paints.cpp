@@ -12,14 +12,14 @@ namespace {
 
 constexpr size_t kMaxStops = 20;
 constexpr double kMaxTileSide = 2048;
-constexpr int kMaxReferences = 32;  // of a gradient to another, and so on: they may run in a circle
+constexpr int kMaxReferences = 32;  // from gradient to gradient; they could form a circle
 
 struct Gradient {
     enum Length { X1, Y1, X2, Y2, Cx, Cy, R, LengthCount };
 
     bool radial = false;
     std::optional<LSvgLength> lengths[LengthCount];
-    std::optional<bool> inUserSpace;  // else in fractions of the shape's box
+    std::optional<bool> inUserSpace;  // if false, values are fractions of the shape's box
     std::optional<platform::Affine> transform;
     std::optional<LSvgPaint::Spread> spread;
     std::vector<LGradientStop> stops;
@@ -84,11 +84,11 @@ Gradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& elemen
     return gradient;
 }
 
-// Brushes have their lines of equal colour at right angles to the gradient. After a shear this isn't so any more: `to`
-// is moved until both agree.
+// In brushes, lines of equal colour are at right angles to the gradient. A shear changes this angle, so `to` is moved
+// until it is right again.
 void PlaceLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvgPaint& paint) {
     const double dx = to.x - from.x, dy = to.y - from.y;
-    const LPathPoint line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // of equal colour
+    const LPathPoint line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // the direction of a line of equal colour
     const double length = std::hypot(line.x, line.y);
     const LPathPoint normal = {line.y / length, -line.x / length};
     paint.from = m * from;

@@ -20,8 +20,8 @@ namespace {
 
 constexpr uint64_t kMaxFileBytes = 64 << 20;
 constexpr int kMaxDepth = 256;
-constexpr int kMaxPatternReferences = 32;  // of one to the next: they may run in a circle
-constexpr int kLayerDepth = 2;             // groups right below the drawing
+constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
+constexpr int kLayerDepth = 2;             // the depth of groups that are directly inside the drawing
 
 // References can make a small file endless: ten groups, each of which uses the one before ten times. So the cost of
 // what is read through them is limited: each element costs 1, and so does each group of bytes that describe its shape.
@@ -33,12 +33,12 @@ constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 // Elements whose shapes aren't drawn here. Those of a "flowRoot" are only the area that a text fills.
 constexpr std::string_view kUnseen[] = {"mask", "marker", "flowRoot"};
 
-constexpr double kFarthest = 1e9;  // shapes that reach farther are errors, and are left out
+constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
 
 // Collects the content of a pattern while it is read.
 struct PatternContent {
     std::shared_ptr<const LImageBuffer> image;
-    double red = 0, green = 0, blue = 0, area = 0;  // of its shapes: the colours are multiplied by the areas
+    double red = 0, green = 0, blue = 0, area = 0;  // the colours of the shapes, multiplied by their areas
 
     void Add(LGuiColor color, double shapeArea) {
         red += color.red * shapeArea;
@@ -59,7 +59,7 @@ public:
 
 private:
     LResult WalkChildren(const LXmlNode& parent, const LSvgStyle& style);
-    LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style`: a copy of its parent's
+    LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style` is a copy of the parent's style
     LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
     LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
     LResult ReadDefinitions(const LXmlNode& element, LSvgStyle& style);
@@ -79,19 +79,19 @@ private:
     void FinishDocument();
 
     LTaskContext& task_;
-    const std::string folder_;  // of the images that the drawing names; "": none
+    const std::string folder_;  // contains the images that the drawing refers to; "" if there is none
     LXmlNode tree_;
     LSvgDocument document_;
     LSvgDefinitions definitions_;
-    LPathPoint farCorner_;  // of all that is drawn
+    LPathPoint farCorner_;  // the lower right corner of everything that is drawn
 
     bool isPictavo_ = false;
     int depth_ = 0;
-    bool inDefinitions_ = false;    // nothing is drawn; elements only get known by their id
-    LPathBuilder* clip_ = nullptr;  // takes the shapes while a clip path or pattern is read
+    bool inDefinitions_ = false;    // true inside definitions, which aren't drawn, but can be found by their ids
+    LPathBuilder* clip_ = nullptr;  // receives the shapes while a clip path or pattern is read
     PatternContent* pattern_ = nullptr;
-    std::map<const LXmlNode*, LSvgPaint> patterns_;  // those read so far
-    std::vector<const LXmlNode*> references_;        // being followed
+    std::map<const LXmlNode*, LSvgPaint> patterns_;  // patterns that have been read
+    std::vector<const LXmlNode*> references_;        // elements whose references are being followed
     int64_t cost_ = 0, pixels_ = 0;
 };
 
@@ -116,13 +116,13 @@ LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
 LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     std::string expanded;
     if (!ExpandXmlEntities(text, expanded)) return LResult::Failed;
-    tree_.ParseChildren(expanded, &task_);  // of a damaged drawing, the part before the damage is shown
+    tree_.ParseChildren(expanded, &task_);  // ignores errors, so that damaged drawings are shown up to the damage
     if (task_.ShouldStop()) return LResult::Cancelled;
     if (!tree_.FindChild("svg")) return LResult::Failed;
     if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);
 
     isPictavo_ = IsPictavoDrawing(tree_);
-    definitions_.AddPaints(tree_);  // many programs write them to the end
+    definitions_.AddPaints(tree_);  // come first, since many programs write them at the end
     const LResult result = WalkChildren(tree_, {});
     if (result != LResult::Done) return result;
     FinishDocument();

@@ -16,7 +16,7 @@ struct Tool {
 constexpr Tool kTools[] = {{"pencil", "Карандаш"},  {"spray", "Спрей"},   {"brush", "Кисть"},
                            {"crayon", "Фломастер"}, {"marker", "Маркер"}, {"pen", "Ручка"}};
 
-// The first point, then three for each curve.
+// Reads the first point, and then three points for each curve.
 LPathBuilder ReadPencilPoints(std::string_view text) {
     std::vector<LPathPoint> points;
     for (LPathPoint p; ScanPathNumber(text, p.x) && ScanPathNumber(text, p.y);) points.push_back(p);

@@ -43,7 +43,7 @@ private:
 
     std::string_view data_;
     LPathBuilder path_;
-    LPathPoint at_, start_, control_;  // `control_`: the last one of the previous curve
+    LPathPoint at_, start_, control_;  // `control_` is the last control point of the previous curve
     bool relative_ = false, moved_ = true;
 };
 
@@ -133,7 +133,7 @@ bool PathDataReader::ReadArc() {
     return true;
 }
 
-// One character: "0110" is two flags and the number 10.
+// Reads one character as a flag: "0110" is two flags and the number 10.
 bool PathDataReader::ReadFlag(bool& flag) {
     data_.remove_prefix(std::min(data_.find_first_not_of(" ,\t\r\n"), data_.size()));
     if (!data_.starts_with('0') && !data_.starts_with('1')) return false;

@@ -14,7 +14,7 @@ namespace {
 constexpr size_t kMaxRunBytes = 4000;  // longer texts are cut, since they would take too long to place
 constexpr int kLinesPerCurve = 16;
 constexpr int kMaxDepth = 50;
-constexpr size_t kMaxPlaces = 100;  // of one list
+constexpr size_t kMaxPlaces = 100;  // the longest list of positions
 
 // Removes line breaks, and makes one space of other blanks that follow each other.
 std::string NormaliseTextSpaces(std::string_view text) {
@@ -34,7 +34,7 @@ std::string_view TextOf(const LXmlNode& node) {
     return node.name.empty() || node.children.empty() ? std::string_view(node.text) : node.children.front().text;
 }
 
-// The first name of a list, without quotes.
+// Returns the first name of a list, without quotes.
 std::string ReadFamily(std::string_view text) {
     text = TrimWhitespace(TakeUntil(text, ","));
     if (text.size() > 1 && (text.front() == '\'' || text.front() == '"')) text = text.substr(1, text.size() - 2);
@@ -57,7 +57,7 @@ double MeasureWidth(const std::string& text, const platform::FontSpec& font) {
 std::vector<LPathPoint> Flatten(const LPathBuilder& path) {
     std::vector<LPathPoint> points;
     for (const LPathBuilder::Element& e : path.Elements()) {
-        if (e.kind == LPathBuilder::Element::Close) break;  // a text doesn't jump to the next figure
+        if (e.kind == LPathBuilder::Element::Close) break;  // texts don't continue on the next figure
         if (e.kind == LPathBuilder::Element::Move && !points.empty()) break;
         if (e.kind == LPathBuilder::Element::Curve && !points.empty()) {
             const LPathPoint from = points.back();
@@ -110,7 +110,7 @@ void LSvgTextReader::Read(const LXmlNode& element, const LSvgStyle& style) {
     FinishLine(places);
 }
 
-// The element's attributes have been applied to the style before.
+// `style` already includes the attributes of the element.
 void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style, Places& outer) {
     if (depth_ == kMaxDepth) return;
     ++depth_;
@@ -164,7 +164,7 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
                                  Places& places) {
     const std::string spaced = NormaliseTextSpaces(raw);
     std::string text(TrimSpaces(spaced));
-    const bool isApart = isSpaced_ || spaced.starts_with(' ');  // from the run before
+    const bool isApart = isSpaced_ || spaced.starts_with(' ');  // true if there is a blank after the previous run
     if (!spaced.empty()) isSpaced_ = spaced.ends_with(' ');
     if (text.empty() || !(style.fontSize > 0)) return;
     if (!path_.empty()) return EmitTextOnPath(element, text, style, places);

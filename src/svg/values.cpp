@@ -17,7 +17,7 @@ constexpr double kRadians = std::numbers::pi / 180;
 
 struct Unit {
     std::string_view name;
-    double size;  // 0: that of the font
+    double size;  // 0 if it depends on the font
 };
 constexpr Unit kUnits[] = {{"px", 1},
                            {"pt", kDotsPerInch / 72},
