@@ -12,10 +12,10 @@
 
 namespace {
 
-constexpr int kShakeStep = 60;  // milliseconds from one place to the next
+constexpr int kShakeStep = 60;  // milliseconds from one random place to the next
 
 LResult Flicker(const LEffectFrame& frame, LXorShift128& random, bool flickers, bool monochrome) {
-    const int brightness = flickers ? static_cast<int>(random.Next() & 31) + 69 : 100;  // percent
+    const int brightness = flickers ? static_cast<int>(random.Next() & 31) + 69 : 100;  // in percent
     if (brightness == 100 && !monochrome) return LResult::Done;
     LColorTable table;
     for (int i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>((50 + i * brightness) / 100);

@@ -12,7 +12,7 @@
 
 namespace {
 
-enum Parameter { BlockSize = 38, BlurAmount = 40, TileSize = 54, TileRelief = 55 };  // of MVPropertyId
+enum Parameter { BlockSize = 38, BlurAmount = 40, TileSize = 54, TileRelief = 55 };  // values of MVPropertyId
 
 // In pixels, at a pixel scale of 1.
 constexpr double kFullBlur = 2048, kFullBlock = 10000;

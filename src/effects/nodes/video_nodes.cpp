@@ -26,21 +26,21 @@ private:
     LImageEffect* const apply_;
 };
 
-// These functions create nodes. Here the effect gets straight BGRA32 pixels.
+// These functions create nodes. Colors gives straight BGRA32 pixels to the effect.
 template <LImageEffect apply>
 LMediaSourceRef Colors(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
     return MakeCounted<ImageEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Straight,
                                                                 std::move(params), apply);
 }
 
-// Here the pixels are premultiplied, for effects that mix or move pixels without looking at their colours.
+// Layers gives premultiplied pixels to the effect, which mixes or moves them without looking at their colours.
 template <LImageEffect apply>
 LMediaSourceRef Layers(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
     return MakeCounted<ImageEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Premultiplied,
                                                                 std::move(params), apply);
 }
 
-// Here they are straight pixels of any packed RGB type, which the image keeps.
+// AnyRgb gives straight pixels of any packed RGB type to the effect. The image keeps its type.
 template <LImageEffect apply>
 LMediaSourceRef AnyRgb(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
     if (!IsPackedRgb(upstream->GetFormat().GetType())) upstream = MakePixelFormatNode(std::move(upstream), PixelBGRA32);

@@ -8,20 +8,20 @@
 
 namespace {
 
-constexpr int64_t kMostCandidates = 50'000;  // for a frame; older ones are left out
-constexpr int kSharpnesses = 3;              // of each flake, the sharpest one first
+constexpr int64_t kMostCandidates = 50'000;  // the most particles for a frame; older ones are left out
+constexpr int kSharpnesses = 3;              // versions of each flake, the sharpest one first
 
 class RandomNumbers {
 public:
     explicit RandomNumbers(uint32_t seed) : state_(seed) {}
 
-    int Next() {  // up to 32767
+    int Next() {  // returns 0 to 32767
         state_ = Step(state_);
         return static_cast<int>(state_ >> 16);
     }
     static float ToPart(int number) { return static_cast<float>(number) / 32767.0f; }
 
-    // Does many steps at once. A step multiplies and adds, and so do two, four or eight steps together.
+    // Skips many steps at once. Each step multiplies and adds, and so do two, four or eight steps together.
     void Skip(uint64_t count) {
         for (uint32_t factor = kFactor, sum = kSum; count > 0; count >>= 1) {
             if (count & 1) state_ = (state_ * factor + sum) & kMask;
@@ -94,7 +94,7 @@ struct Balloons : Kind {
 
     LGuiColor ColorOf(const char* key) const {
         const double stored = params.GetField(key).constant;
-        const bool isColor = std::abs(stored) < 0x1p32;  // else the file is damaged
+        const bool isColor = std::abs(stored) < 0x1p32;  // otherwise the file is damaged
         return LGuiColor::FromRGB(isColor ? static_cast<uint32_t>(static_cast<int64_t>(stored)) : 0);
     }
     bool IsSet(const char* key) const { return params.GetField(key).constant != 0; }
@@ -115,7 +115,7 @@ struct Falling : Kind {
         const float smallest = scale - deviation;
         return smallest > 0 ? LifeOf(life, smallest) : std::numeric_limits<int>::max();
     }
-    // Nothing if the particle is so far away that it never arrives.
+    // Returns nothing if the particle is so far away that it never arrives.
     std::optional<MVParticle> MakeAt(int64_t birth, float size, bool deviates, int across, LSize sprite) const {
         if (deviates && !(size > 0)) return {};
         MVParticle particle = {.scale = size, .opacity = opacity, .birth = birth};
@@ -178,7 +178,7 @@ struct Births {
     double distance;
 
     int64_t TimeOf(int64_t number) const { return static_cast<int64_t>(distance * static_cast<double>(number)); }
-    int64_t CountUntil(int64_t time) const {  // including that time
+    int64_t CountUntil(int64_t time) const {  // includes births at that time
         if (time < 0) return 0;
         auto number = static_cast<int64_t>(static_cast<double>(time + 1) / distance);
         while (number > 0 && TimeOf(number - 1) > time) --number;

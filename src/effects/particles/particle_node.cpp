@@ -34,10 +34,10 @@ std::shared_ptr<const LImageBuffer> TintSprite(const std::shared_ptr<const LImag
 // A visible particle, ready to be painted.
 struct Placed {
     std::shared_ptr<const LImageBuffer> sprite;
-    platform::Affine place;  // from the middle of the sprite
+    platform::Affine place;  // maps points that are counted from the middle of the sprite
     platform::Rect size;
     double opacity;
-    double top, bottom;  // for any rotation
+    double top, bottom;  // the vertical extent, for any rotation
 };
 
 Placed Place(const MVParticle& particle, std::shared_ptr<const LImageBuffer> sprite, LSize size) {

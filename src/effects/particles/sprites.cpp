@@ -17,7 +17,7 @@ namespace {
 constexpr const char* kUserFolder = "ParticleSprites";
 constexpr const char* kServerFolder = "/components/particlesprites/";
 constexpr int kWhiteSide = 512;
-constexpr size_t kMostScaled = 99;  // three sizes of all flakes
+constexpr size_t kMostScaled = 99;  // enough for all flakes in three sizes
 
 using Sprite = std::shared_ptr<const LImageBuffer>;
 
@@ -142,7 +142,7 @@ std::shared_ptr<const LImageBuffer> MVSpriteSet::GetSprite(int number) const {
 LImageBuffer BuildSnowSprite(int frameWidth, double blurriness) {
     constexpr int kMostRadius = 256;  // larger dots are enlarged when they are painted
     const int radius = std::clamp(frameWidth / 68, 1, kMostRadius);
-    const float exponent = 1 - static_cast<float>(blurriness > 0 ? std::min(blurriness, 1.0) : 0);  // or NaN
+    const float exponent = 1 - static_cast<float>(blurriness > 0 ? std::min(blurriness, 1.0) : 0);  // NaN counts as 0
     LImageBuffer dot(PixelBGRA32, 2 * radius, 2 * radius);
     if (!dot.HasPixels()) return dot;
     for (int y = 0; y < 2 * radius; ++y)

@@ -108,7 +108,8 @@ void MVEffectParams::CopySettingsToPart(MVEffectParams& after) const {
     for (size_t i = 0; i < fields.size(); ++i) {
         if (!fields[i].Type().HasKeys()) after.fields[i].constant = fields[i].constant;
     }
-    if (EffectId() == EffectFadeIn) after.GetField("fadeduration").constant = 0;  // the later part is already visible
+    // The second part is already visible at its start.
+    if (EffectId() == EffectFadeIn) after.GetField("fadeduration").constant = 0;
 }
 
 LSize MVEffectParams::AdjustFrameSize(LSize size) const {
@@ -122,7 +123,7 @@ LSize MVEffectParams::AdjustFrameSize(LSize size) const {
 }
 
 void MVEffectParams::WriteText(std::string& text) const {
-    if (EffectId() == EffectFadeIn) {  // its text is appended to others
+    if (EffectId() == EffectFadeIn) {  // the text is appended to those of other effects
         AppendFormat(text, "&fadeduration=%d", static_cast<int>(GetField("fadeduration").constant));
         return;
     }

@@ -44,7 +44,7 @@ private:
 struct Clip {
     const MVEffectParams& params;
     const ClipTime& time;
-    int64_t start, end;  // in the source
+    int64_t start, end;  // in the time of the source
 
     // Most effects use one value for the whole clip, and ignore keys.
     double Number(std::string_view key) const {
@@ -65,7 +65,8 @@ struct Clip {
             add(time.InObject(at), field.GetValueAtTime(time.InObject(at)));
         const size_t ends = points.size();
         for (const auto& key : field.Keys()) add(key.time, key.value);
-        if (time.IsBackwards()) std::reverse(points.begin() + ends, points.end());  // matters to keys at one time
+        // Keeps the order of keys at the same time.
+        if (time.IsBackwards()) std::reverse(points.begin() + ends, points.end());
         return points;
     }
 };
@@ -93,8 +94,9 @@ LSoundSource Flanger(const LSoundSource& source, const Clip& clip) {
 }
 
 LSoundSource Compress(const LSoundSource& source, const Clip& clip) {
-    constexpr double kSlopes[] = {0,    1 / 3.0, 0.5, 2 / 3.0,
-                                  0.75, 0.8,     1};  // of 1:1, 1.5:1, 2:1, 3:1, 4:1, 5:1, a limit
+    constexpr double kSlopes[] = {0, 1 / 3.0, 0.5, 2 / 3.0,
+                                  // For the ratios 1:1, 1.5:1, 2:1, 3:1, 4:1 and 5:1, and for a limit.
+                                  0.75, 0.8, 1};
     const int ratio = clip.Integer("ratio");
     const double slope = ratio > 0 && ratio < std::ssize(kSlopes) ? kSlopes[ratio] : 0;
     return LSoundCompressorEffect(clip.Integer("threshold"), slope, 45, clip.Integer("limit"), 500).Apply(source);
@@ -145,7 +147,7 @@ LSoundSource Equalize(const LSoundSource& source, const Clip& clip) {
     return LSoundEqualizerEffect(std::move(response)).Apply(source);
 }
 
-// Places the channels between two speakers, by default exactly where these are.
+// Places the channels between two speakers, by default exactly at the speakers.
 LSoundSource PlaceBetweenSpeakers(const LSoundSource& source, const Clip& clip) {
     if (source->GetChannels() > 2) return source;
     const double x = clip.Number("position") / 100, y = clip.Number("distance") / 100;
@@ -153,7 +155,7 @@ LSoundSource PlaceBetweenSpeakers(const LSoundSource& source, const Clip& clip) 
     return LSoundSurroundEffect({{x - side, y}, {x + side, y}}, {{-1, 0}, {1, 0}}).Apply(source);
 }
 
-// Sources behind the last channel stand for other files, whose sound isn't stored.
+// The settings may list more sources than the sound has channels. These were other files, whose sound isn't stored.
 LSoundSource Surround(const LSoundSource& source, const Clip& clip) {
     const auto& settings = static_cast<const MVEffectParamsSurround&>(clip.params);
     if (settings.speakers.empty()) return PlaceBetweenSpeakers(source, clip);
@@ -216,10 +218,10 @@ private:
 
     const bool isMuted_;
     const LGainCurve fade_;
-    std::vector<LGainCurve> channels_;  // of both channels, or of all together
+    std::vector<LGainCurve> channels_;  // one curve for each of two channels, or one for all channels
 };
 
-// Its positions count from the start of the clip.
+// Limits a sound to the clip. Positions count from its start.
 class LAudioEffectChain : public LSoundSourceFilter {
 public:
     LAudioEffectChain(const LSoundSource& input, int64_t start, int64_t end)
@@ -235,7 +237,7 @@ public:
     void SetPosition(int64_t frame) override { input_->SetPosition(start_ + frame); }
 
 private:
-    const int64_t start_, end_;  // frames of the source
+    const int64_t start_, end_;  // in sample frames of the source
 };
 
 }  // namespace
