@@ -94,9 +94,8 @@ LSoundSource Flanger(const LSoundSource& source, const Clip& clip) {
 }
 
 LSoundSource Compress(const LSoundSource& source, const Clip& clip) {
-    constexpr double kSlopes[] = {0, 1 / 3.0, 0.5, 2 / 3.0,
-                                  // For the ratios 1:1, 1.5:1, 2:1, 3:1, 4:1 and 5:1, and for a limit.
-                                  0.75, 0.8, 1};
+    // For the ratios 1:1, 1.5:1, 2:1, 3:1, 4:1 and 5:1, and for a limit.
+    constexpr double kSlopes[] = {0, 1 / 3.0, 0.5, 2 / 3.0, 0.75, 0.8, 1};
     const int ratio = clip.Integer("ratio");
     const double slope = ratio > 0 && ratio < std::ssize(kSlopes) ? kSlopes[ratio] : 0;
     return LSoundCompressorEffect(clip.Integer("threshold"), slope, 45, clip.Integer("limit"), 500).Apply(source);
