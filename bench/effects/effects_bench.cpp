@@ -1,6 +1,6 @@
-// Each video effect on frames of 1920 x 1080, as the renderer hands them over and takes them back, beside ffmpeg's
-// filter of the same kind where there is one. What objects can carry is applied as theirs: to one that fills the frame.
-// On a busy machine the processor times still tell.
+// Applies each video effect to frames of 1920 x 1080 in the renderer's own format, and compares it with ffmpeg's filter
+// of the same kind, if there is one. Effects that objects can have are applied to an object that fills the frame. On a
+// busy machine, only the processor times are reliable.
 #include <cstdlib>
 #include <filesystem>
 #include <optional>
@@ -73,7 +73,7 @@ Times TimesOfFilter(const std::string& filter) {
     static const std::string photo = [] {
         RegisterImageCodecs();
         const std::string path = std::filesystem::temp_directory_path() / "effects_bench.bmp";
-        (void)SaveImageFile(MakePhoto(), path);  // else there is nothing to measure
+        (void)SaveImageFile(MakePhoto(), path);  // if it fails, the filter can't be measured
         return path;
     }();
     const auto run = [&](const std::string& more) {

@@ -1,4 +1,5 @@
-// Whole exports of the samples, rendered and encoded, beside FFmpeg's own program with the same pictures ready-made.
+// Exports whole samples, including rendering and encoding, compared with the ffmpeg program, which gets frames that are
+// rendered already.
 // Run it from the project's folder with QT_QPA_PLATFORM=offscreen.
 #include <cstdlib>
 #include <filesystem>

@@ -1,5 +1,5 @@
-// Writing and reading a 1920 x 1080 image in memory, in the formats that are our own. A video of GIF frames takes as
-// long for each of them.
+// Writes and reads an image of 1920 x 1080 in memory, in the formats that we encode and decode ourselves. Each frame of
+// a GIF video takes as long as a GIF image.
 #include <cmath>
 
 #include <benchmark/benchmark.h>

@@ -1,4 +1,4 @@
-// Every blend mode at 1920 x 1080 beside copying the same bytes.
+// All blend modes at 1920 x 1080, compared with copying the same bytes.
 #include <cstring>
 
 #include "bench/imaging/compare.h"

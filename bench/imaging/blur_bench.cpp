@@ -17,7 +17,7 @@ void Gaussian(benchmark::State& state) {
         [&] { FilterGaussian32(task, other, image, yardstick); });
 }
 
-// The program's time with the blur, minus that without.
+// ImageMagick's time is the time of a run with the blur, minus one without.
 void GaussianAndImageMagick(benchmark::State& state) {
     const auto file = std::filesystem::temp_directory_path() / "blur_bench.mpc";
     const auto run = [](const std::string& arguments) {

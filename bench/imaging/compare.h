@@ -1,5 +1,5 @@
-// Measures work and a yardstick in turns, so that other programs disturb both alike. Start it with `taskset -c 1`
-// for figures of one core.
+// Measures our code and a yardstick in turns, so that other programs disturb both equally. Start it with `taskset -c 1`
+// to measure a single core.
 #pragma once
 
 #include <algorithm>
@@ -15,15 +15,15 @@ double Seconds(Work&& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Of all threads of this program.
+// Includes all threads of this program.
 inline double ProcessorSeconds() {
     timespec time;
     clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// `ratio` compares the best times: below 1 our work is faster. `processor_ratio` compares the processor time of all
-// threads; it also holds on a busy machine.
+// `ratio` compares the best times: below 1 our code is faster. `processor_ratio` compares the processor time of all
+// threads, and is also reliable on a busy machine.
 // `idle`: seconds of the yardstick that don't count.
 template <class Ours, class Yardstick>
 void Compare(benchmark::State& state, Ours&& ours, Yardstick&& yardstick, double idle = 0) {

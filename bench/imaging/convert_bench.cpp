@@ -1,4 +1,4 @@
-// Every pixel conversion of a 1920 x 1080 image beside swscale's.
+// All pixel conversions of an image of 1920 x 1080, compared with swscale.
 #include "bench/imaging/compare.h"
 #include "bench/imaging/swscale.h"
 

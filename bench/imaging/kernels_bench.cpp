@@ -1,5 +1,5 @@
-// The kernels at 1920 x 1080 beside copying the same bytes. Started with and without `taskset -c 1` they tell what the
-// other cores add.
+// The kernels at 1920 x 1080, compared with copying the same bytes. Run it with and without `taskset -c 1` to see how
+// much the other cores help.
 #include <cstring>
 #include <functional>
 

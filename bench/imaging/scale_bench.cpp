@@ -1,5 +1,5 @@
-// Smooth scaling beside swscale's bicubic with the same weights. `psnr` and `yardstick_psnr`: how near both come to the
-// result in floating point, in dB.
+// Smooth scaling, compared with swscale's bicubic scaling with the same weights. `psnr` and `yardstick_psnr` tell how
+// near both come to the result in floating point, in dB.
 #include <cmath>
 #include <vector>
 
@@ -16,7 +16,7 @@ double Bicubic(double x) {
     return x < 1 ? (1.5 * x - 2.5) * x * x + 1 : x < 2 ? ((-0.5 * x + 2.5) * x - 4) * x + 2 : 0;
 }
 
-// One direction of a plane; called a second time with rows and columns exchanged.
+// Scales a plane in one direction. The second call gets rows and columns exchanged.
 std::vector<float> Scaled(const std::vector<float>& from, int width, int height, int toWidth) {
     std::vector<float> to(static_cast<size_t>(toWidth) * height);
     const double step = static_cast<double>(width) / toWidth, wide = std::max(1.0, step);
@@ -31,7 +31,7 @@ std::vector<float> Scaled(const std::vector<float>& from, int width, int height,
         for (int y = 0; y < height; ++y) {
             double value = 0;
             for (const auto& [i, weight] : weights) value += from[static_cast<size_t>(y) * width + i] * weight / sum;
-            to[static_cast<size_t>(x) * height + y] = static_cast<float>(value);  // turned on its side
+            to[static_cast<size_t>(x) * height + y] = static_cast<float>(value);  // exchanges rows and columns
         }
     }
     return to;

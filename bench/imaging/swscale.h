@@ -1,4 +1,4 @@
-// The video scaler as a yardstick.
+// FFmpeg's video scaler as a yardstick.
 #pragma once
 
 #ifdef HAVE_SWSCALE
@@ -22,7 +22,7 @@ inline AVPixelFormat SwscaleFormat(LPixelType type) {
 
 class SwscaleYardstick {
 public:
-    // Its bicubic weights are made ours: by default they are a little sharper.
+    // Sets the bicubic weights that we use. By default the scaler sharpens a little more.
     SwscaleYardstick(const LImageBuffer& from, LImageBuffer& to, int flags)
         : from_(from),
           to_(to),

@@ -1,4 +1,4 @@
-// Videos of 1920 x 1080 into files, beside FFmpeg's own program with the same pictures and settings.
+// Encodes videos of 1920 x 1080, compared with the ffmpeg program with the same frames and settings.
 #include <cstdlib>
 #include <filesystem>
 
@@ -22,7 +22,7 @@ std::string PathOf(const std::string& name) {
     return std::filesystem::temp_directory_path() / ("encode_bench." + name);
 }
 
-// The pictures as they lie in memory, made once.
+// The raw pixels of all frames, made once.
 const std::string& Pictures() {
     static const std::string pixels = [] {
         Run("ffmpeg -v error -y -f lavfi -i mandelbrot=s=1920x1080:r=25:start_scale=0.5 -frames:v " +

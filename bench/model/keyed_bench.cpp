@@ -27,7 +27,7 @@ void BM_EvaluateComposition(benchmark::State& state) {
 }
 BENCHMARK(BM_EvaluateComposition)->Unit(benchmark::kMicrosecond);
 
-// Everything that is done to each key of one long curve grows with the number of keys alone.
+// The time for each of these must only grow in proportion to the number of keys.
 void BM_MakeLongCurve(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(curve(state.range(0)));
     state.SetComplexityN(state.range(0));

@@ -1,5 +1,5 @@
-// A gigabyte from and to a server on this machine, over TLS. It is to take at most 1.2 times as long as with curl, and
-// less than 50 MB of memory.
+// Sends and receives a gigabyte over TLS, with a server on this machine. It should take at most 1.2 times as long as
+// with curl, and less than 50 MB of memory.
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>

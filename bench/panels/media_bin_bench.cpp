@@ -1,5 +1,5 @@
-// The media bin with 200 photos of 12 megapixels. Run it with QT_QPA_PLATFORM=offscreen. It is to show at once, to fill
-// in without holding up the window, and to read none of them again after undo.
+// The media bin with 200 photos of 12 megapixels. Run it with QT_QPA_PLATFORM=offscreen. It should appear at once, load
+// the photos without blocking the window, and read none of them again after undo.
 #include <algorithm>
 #include <chrono>
 #include <filesystem>

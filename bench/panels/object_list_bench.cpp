@@ -1,5 +1,5 @@
-// The list of a composition with 5,000 objects. Run it with QT_QPA_PLATFORM=offscreen. It is to repaint within 8 ms,
-// and to follow an edit within 16 ms.
+// The list of a composition with 5,000 objects. Run it with QT_QPA_PLATFORM=offscreen. It should repaint within 8 ms,
+// and show an edit within 16 ms.
 #include <benchmark/benchmark.h>
 
 #include "bench/event_loop.h"

@@ -37,7 +37,7 @@ struct List : OutlineView {
     int drawn = 0;
 };
 
-// A window with all of them.
+// A window with a list of all files.
 struct Fixture {
     Fixture() {
         list->setColumns({{.title = "Имя", .stretches = true}, {.title = "Тип"}, {.title = "Длительность"}});

@@ -1,4 +1,4 @@
-// Painting a picture of 1920 x 1080, beside Qt doing the same alone and beside one thread.
+// Paints images of 1920 x 1080, compared with Qt alone, and with a single thread.
 // Run it with QT_QPA_PLATFORM=offscreen.
 #include <QImage>
 #include <QPainter>

@@ -9,7 +9,7 @@ using namespace platform;
 
 namespace {
 
-// A text of 100 KB in so many paragraphs, every second word of each bold.
+// Types into a text of 100 KB. The argument is the number of its paragraphs; every second word is bold.
 void typedLetter(benchmark::State& state) {
     const App app("bench");
     const auto window = makeRef<Window>(Rect{0, 0, 500, 400}, Window::Titled);

@@ -1,4 +1,5 @@
-// The loop's own cost, and how fast a full window comes up. Run it with QT_QPA_PLATFORM=offscreen.
+// The cost of the event loop, and the time until a window full of controls appears. Run it with
+// QT_QPA_PLATFORM=offscreen.
 #include <benchmark/benchmark.h>
 
 #include "platform/controls.h"
@@ -11,7 +12,7 @@ using namespace platform;
 
 namespace {
 
-struct LastOne : View {  // painted after all below it
+struct LastOne : View {  // painted last, since it lies above all other views
     using View::View;
     void draw(Painter&, Rect) override { drawn = true; }
     bool drawn = false;

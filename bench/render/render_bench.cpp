@@ -76,8 +76,8 @@ void letFly(MVObject& object) {
     transform.GetRotation().SetKeyAtTime(between(0, 360), 5000);
 }
 
-// So many ellipses and rectangles with gradients, 80 % opaque. `widest`: of them, in pixels of a frame that is as wide
-// as the third argument says.
+// Ellipses and rectangles with gradients, 80 % opaque. The arguments are their number, the width of the largest one in
+// pixels, and the width of the frame.
 void shapes(benchmark::State& state) {
     const double widest = static_cast<double>(state.range(1)) / 1080;
     MVSourceComposition composition("Сцена", {16, 9});
@@ -197,7 +197,7 @@ void text(benchmark::State& state) {
     renderFrames(state, composition);
 }
 
-// As many objects as the argument says, of which ten are seen.
+// The argument is the number of objects. Only ten of them are visible.
 void hidden(benchmark::State& state) {
     MVSourceComposition composition("Сцена", {16, 9});
     for (int i = 0; i < state.range(0); ++i) {
