@@ -194,7 +194,7 @@ TEST_F(Decode, FilesByHand) {
     const struct {
         const char* extension;
         std::string file;
-        Row pixels;  // of the first row; empty: the file is refused
+        Row pixels;  // pixels of the first row; empty if the file must be refused
     } cases[] = {
         {"ppm", "P3 # colours\n2 1\n255\n255 0 0 0 0 255", {kRed, kBlue}},
         {"pbm", "P1 3 1 010", {kWhite, kBlack, kWhite}},

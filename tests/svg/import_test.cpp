@@ -28,7 +28,7 @@ protected:
         for (auto& object : objects) composition_.InsertChild(0, std::move(object));
         return result;
     }
-    // By their order from front to back.
+    // `index` counts from front to back.
     const MVObjectShape& Shape(size_t index) {
         return dynamic_cast<const MVObjectShape&>(*composition_.ListObjects().at(index));
     }

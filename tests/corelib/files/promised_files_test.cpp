@@ -48,7 +48,8 @@ TEST_F(PromisedFilesTest, MovedOnceNoneGrows) {
     LFile writer;
     task.round = [&](int count) {
         if (count == 1) Write("a.png", 10);
-        if (count == 2) writer.Open(JoinPath(from, "b.png"), LFile::Write);  // locked, so it isn't there yet
+        // Locked, so the file doesn't count as arrived.
+        if (count == 2) writer.Open(JoinPath(from, "b.png"), LFile::Write);
         if (count == 3) EXPECT_TRUE(writer.WriteText("whole"));
         if (count == 4) writer.Close();
         if (count == 5) Write("a.png", 20);

@@ -53,7 +53,7 @@ TEST(LocalSocket, ServesSeveralClientsAtOnce) {
     }
 
     const LDescriptor silent = ConnectLocalSocket("Test");
-    listener.Stop();  // doesn't wait for it
+    listener.Stop();  // doesn't wait for the silent client
     EXPECT_FALSE(ConnectLocalSocket("Test"));
     EXPECT_FALSE(FileExists(GetLocalSocketPath("Test")));
 }

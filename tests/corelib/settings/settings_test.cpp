@@ -19,7 +19,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// Runs `work` in a process of its own; true when it ended well.
+// Runs `work` in a process of its own. EndsWell waits for its end.
 pid_t StartProcess(const std::function<void()>& work) {
     const pid_t child = fork();
     if (child == 0) {

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// One pixel's colour in its eight digits.
+// Decodes a file of eight digits, which are the colour of a single pixel.
 LResult DecodeDigits(LTaskContext& task, std::string_view file, LImageBuffer& image) {
     task.SetStatusLine("...");
     task.SetProgress(0.5);

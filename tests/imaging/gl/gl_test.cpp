@@ -89,7 +89,7 @@ TEST(OpenGL, EveryKindOfImage) {
     }
 }
 
-// Parts of the image, in the coordinates of painters: pixels, downwards.
+// Draws parts of an image with coordinates in pixels and y pointing down, as painters use them.
 TEST(OpenGL, PartsLandWhereTheyAreSent) {
     const LImageBuffer image = MakeTestImage(Format(40, 20, LAlpha::Premultiplied));
     LMatrix pixels;
@@ -104,7 +104,7 @@ TEST(OpenGL, PartsLandWhereTheyAreSent) {
         gl.SetProjection(pixels);
         LGLTexture texture(gl, tile);
         ASSERT_TRUE(texture.Upload(image));
-        texture.Draw({0.5, 0.75, 1, 1}, {0, 20, 20, 15});  // the top right corner to the lower left one
+        texture.Draw({0.5, 0.75, 1, 1}, {0, 20, 20, 15});  // draws the top right corner at the lower left
         ASSERT_TRUE(gl.ReadBack(result));
         EXPECT_EQ(Difference(std::as_const(result).Part({0, 15, 20, 20}), image.Part({20, 0, 40, 5})), 0);
         EXPECT_EQ(result.Row<uint32_t>(14)[0], 0U);

@@ -48,7 +48,7 @@ TEST(Border, VignetteGrowsOutwards) {
     EXPECT_EQ(PixelAt(image, 100, 50), 0xFFFFFFFF);
     EXPECT_EQ(PixelAt(image, 100, 20), 0xFFFFFFFF);
     for (int y = 20; y > 0; --y) EXPECT_LE(PixelAt(image, 100, y - 1) & 255, PixelAt(image, 100, y) & 255);
-    // 50 above: (2500 - 900) / (6400 - 900) of the way, times a half.
+    // This pixel is 50 above the centre. Its distance is (2500 - 900) / (6400 - 900), and the strength is a half.
     EXPECT_NEAR(PixelAt(image, 100, 0) & 255, 255 - 37, 1);
     EXPECT_EQ(PixelAt(image, 0, 50), PixelAt(image, 100, 0)) << "as wide as the image";
     EXPECT_EQ(PixelAt(image, 0, 0) >> 24, 255u);

@@ -59,8 +59,8 @@ TEST(ColorKey, GreenScreen) {
         {{green, 40, 80}, 0xFFFF8040, 0xFFFF8040},
         {{green, 80, 40}, 0xFF10F010, 0},
         {{green, 0, 0}, 0xFF00FF00, 0x0000FF00},
-        {{grey, 20, 40}, 0xFF808080, 0},           // by colour, as a grey has no chroma
-        {{grey, 20, 40}, 0xFFFFFFFF, 0xFFFFFFFF},  // which a white shares
+        {{grey, 20, 40}, 0xFF808080, 0},           // compared by colour, since a grey has no chroma
+        {{grey, 20, 40}, 0xFFFFFFFF, 0xFFFFFFFF},  // white has the same chroma as the key, but another colour
         {{green, 0, 255, LKeyDistance::Color}, 0x4000FE00, 0x0000FE00},
     };
     for (const auto& c : cases) {

@@ -9,7 +9,7 @@
 
 inline LPlainTaskContext plainTask;
 
-// Of random bytes; opaque unless told otherwise.
+// Makes an image of random bytes, which is opaque by default.
 inline LImageBuffer Noise(LPixelType type, int width, int height, bool opaque = true) {
     LImageBuffer image(type, width, height);
     std::mt19937 random(5);

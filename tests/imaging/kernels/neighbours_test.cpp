@@ -69,7 +69,8 @@ TEST(Denoise, AsPixelByPixel) {
         ASSERT_EQ(DenoiseNonLocalMeans(plainTask, image, params), LResult::Done);
 
         const auto grey = [&](int x, int y) { return (PixelAt(source, x, y) & 255) / 255.0; };
-        const auto weight = [&](int x, int y, int dx, int dy) {  // of the patches around x, y and that much farther
+        // Compares the surroundings of x, y with those of x + dx, y + dy.
+        const auto weight = [&](int x, int y, int dx, int dy) {
             double distance = 0;
             for (int j = std::max(0, y - 3); j <= std::min(size.height - 1 - dy, y + 3); ++j)
                 for (int i = std::max(0, x - 3); i <= std::min(size.width - 1 - dx, x + 3); ++i)

@@ -167,7 +167,8 @@ TEST(Scale, NearestTakesTheMiddle) {
     EXPECT_EQ(target.Row<uint32_t>(0)[1], 4u);
 }
 
-// What becomes of a row and of a column. Rows of YUV begin with their first gap, as long as they grow enough.
+// Stretches a row and a column of the same values. In rows of YUV planes, the first gap comes before the first value if
+// the row grows enough.
 TEST(Stretch, ByWholeNumbers) {
     using Line = std::vector<int>;
     constexpr int kOpaque = 0x8000, kWhite = 0x7FFF, kGrey = 15 << 10 | 15 << 5 | 15;
