@@ -10,7 +10,7 @@ namespace platform {
 
 namespace {
 
-// Puts each of eight bytes into both halves of a pixel.
+// Copies each of eight bytes into both halves of a pixel, as multiply() needs it.
 [[gnu::always_inline]] inline void spread(Pixels& parts, const uint8_t* bytes) {
     typedef uint64_t Pairs __attribute__((vector_size(32)));
     uint64_t all;

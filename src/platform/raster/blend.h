@@ -1,4 +1,4 @@
-// Rows of colours onto pixels. Colours are 0xAARRGGBB, multiplied by their alpha.
+// Blends rows of colours into pixels. Colours are 0xAARRGGBB, premultiplied.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace platform {
 
-constexpr uint32_t divide255(uint32_t product) {  // to the nearest; for products up to 255 x 255
+constexpr uint32_t divide255(uint32_t product) {  // rounds to the nearest number; for products up to 255 x 255
     product += 128;
     return (product + (product >> 8)) >> 8;
 }
@@ -22,14 +22,15 @@ constexpr uint32_t scaled(uint32_t colour, uint32_t part) {
 
 constexpr uint32_t over(uint32_t to, uint32_t from) { return from + scaled(to, 255 - (from >> 24)); }
 
-// cover: the opacity, up to 255. masks: another factor for each pixel, or null.
+// cover: the opacity, up to 255. masks: another opacity for each pixel, or null.
 void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks, Painter::Blend blend);
 
-// Mixes a and b. parts: the share of b for each pixel, in 1/256.
+// Mixes the colours of a and b. parts: the share of b for each pixel, in 1/256.
 void mixRows(uint32_t* to, const uint32_t* a, const uint32_t* b, const uint32_t* parts, int count);
 
-// For averaging pixels. addRow adds the four channels of each pixel to its four sums, which have room for 257 rows.
-// averageRow makes a pixel of each `across` sums; the last one may have fewer.
+// To average pixels, call addRow for some rows and then averageRow. addRow adds the four channels of each pixel to four
+// sums, which have room for 257 rows. averageRow turns the sums of each `across` pixels into one pixel; the last one
+// may have fewer.
 void addRow(uint16_t* sums, const uint32_t* from, int count);
 void averageRow(uint32_t* to, const uint16_t* sums, int count, int across, int rows);
 

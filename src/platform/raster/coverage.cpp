@@ -16,16 +16,16 @@ namespace platform {
 namespace {
 
 constexpr int kBlock = Strip::kBlock, kWholeBits = Strip::kWholeBits;
-constexpr int kMarks = 8;             // blocks that are checked at once
-constexpr int kLongGap = 8;           // blocks: constant coverage of that length gets a run of its own
-constexpr int kStripSteps = 1 << 16;  // so many fit the processor's cache
+constexpr int kMarks = 8;             // so many blocks are checked at once
+constexpr int kLongGap = 8;           // constant coverage over so many steps gets a run of its own
+constexpr int kStripSteps = 1 << 16;  // the steps of a strip, which should fit into the processor's cache
 
 bool isFinite(const Affine& m) { return std::isfinite(m.a + m.b + m.c + m.d + m.tx + m.ty); }
 
 typedef int32_t Areas __attribute__((vector_size(32)));
 typedef uint8_t Covers __attribute__((vector_size(32)));
 
-// Turns areas into coverage from 0 to 255. `Area` holds eight pixels or one.
+// Turns areas into coverage from 0 to 255. `Area` is a vector of eight pixels, or a number for one.
 template <class Area>
 [[gnu::always_inline]] inline void toCovers(Area& area, bool winding) {
     const Area sign = area >> 31;
@@ -37,7 +37,8 @@ template <class Area>
     area = area > 255 ? 255 : area;
 }
 
-// Adds up eight steps and clears them. `before`: the area of the previous pixel; changes to that of the last one.
+// Adds up eight steps to areas, and sets the steps to 0. `before` is the area of the previous pixel, in all eight
+// elements; it becomes the area of the last of the eight pixels.
 [[gnu::always_inline]] inline void addUp(Areas& areas, uint32_t* steps, Areas& before) {
     const Areas none = {};
     std::memcpy(&areas, steps, sizeof areas);
@@ -49,7 +50,7 @@ template <class Area>
     before = ShuffleVector(areas, (Areas{7, 7, 7, 7, 7, 7, 7, 7}));
 }
 
-// Adds up steps to coverage. `area`: that of the previous pixel. Returns that of the last one.
+// Turns steps into coverage. `area` is the area of the pixel before them. Returns the area of the last pixel.
 L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32_t area, bool winding) {
     Areas areas, before = Areas{} + area;
     for (int i = 0; i < count; i += kBlock) {
@@ -61,7 +62,7 @@ L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32
     return before[0];
 }
 
-// Adds up steps and blends colours by the coverage, with the opacity part / 255.
+// Turns steps into coverage like sumSteps, and uses it to blend colours, with the opacity part / 255.
 [[gnu::always_inline]] inline int32_t blendStepsWith(uint32_t* to, const uint32_t* from, uint32_t* steps, int count,
                                                      int32_t area, bool winding, uint32_t part) {
     Areas areas, before = Areas{} + area;
@@ -92,7 +93,8 @@ L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32
 }
 L_VECTORIZED int32_t blendSteps(uint32_t* to, const uint32_t* from, uint32_t* steps, int count, int32_t area,
                                 bool winding, uint32_t part) {
-    if (winding && part == 255) return blendStepsWith(to, from, steps, count, area, true, 255);  // without branches
+    // With constants for `winding` and `part`, the loop has no branches.
+    if (winding && part == 255) return blendStepsWith(to, from, steps, count, area, true, 255);
     return blendStepsWith(to, from, steps, count, area, winding, part);
 }
 
@@ -114,13 +116,15 @@ void Coverage::placeOutline(const Outline& outline, const Affine& toPixels, cons
         placeElements(outline.elements, toPixels, area);
     }
     if (box_.IsEmpty()) return;
-    if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;  // so that the last vector is full, too
+    // Blocks begin at the left side of `area`, so that the last one is full, too.
+    if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;
     farthest_ = rule_.padded ? area.right : box_.right;
     isCut_ = box_.right == farthest_;
-    if (box_.right < farthest_) ++box_.right;  // shows that nothing is covered after an edge on the right side
+    if (box_.right < farthest_) ++box_.right;  // an edge on the right side of the box ends the coverage there
 
     strip_ = {box_.left, box_.top, box_.right, box_.top};
-    width_ = ((box_.Width() + 1) / (kBlock * kMarks) + 1) * kBlock * kMarks;  // with a step after the last pixel
+    // Has room for a step after the last pixel.
+    width_ = ((box_.Width() + 1) / (kBlock * kMarks) + 1) * kBlock * kMarks;
     if (covers_.size() < static_cast<size_t>(width_)) {
         covers_.resize(static_cast<size_t>(width_));
         runs_.resize(static_cast<size_t>(width_ / kBlock + 1));
@@ -205,7 +209,7 @@ void Coverage::addEdges(std::span<const Path::Element> outline) {
     edges.finish();
 }
 
-// Lists the touched steps of a row, and clears their marks.
+// Lists the blocks of a row whose steps may differ from 0, and clears their marks.
 void Coverage::findSpans(int y) {
     uint8_t* const touched = touched_.data() + (y - strip_.top) * width_ / kBlock;
     spanCount_ = 0;
@@ -228,7 +232,7 @@ void Coverage::collectRuns(int y) {
     uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
     runCount_ = 0;
     int32_t area = 0;
-    int done = 0;  // steps
+    int done = 0;  // the number of finished steps
     findSpans(y);
     for (const auto& [first, end] : std::span(spans_.data(), spanCount_)) {
         appendEven(done, first, area);
@@ -243,12 +247,12 @@ void Coverage::collectRuns(int y) {
     last.length = std::min(last.length, farthest_ - last.x);
 }
 
-// `to` and `colours` belong to the first pixel of the strip.
+// `to` and `colours` point to the first pixel of the strip in this row.
 void Coverage::blendRow(int y, uint32_t* to, const uint32_t* colours, const Paint& paint) {
     uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
     const int limit = farthest_ - strip_.left;
     int32_t area = 0;
-    int done = 0;  // steps
+    int done = 0;  // the number of finished steps
     for (const auto& [first, end] : std::span(spans_.data(), spanCount_)) {
         if (area != 0) blendEven(to + done, colours + done, first - done, area, paint);
         const int seen = std::min(end, limit);
@@ -256,7 +260,7 @@ void Coverage::blendRow(int y, uint32_t* to, const uint32_t* colours, const Pain
             area =
                 blendSteps(to + first, colours + first, steps + first, seen - first, area, rule_.winding, paint.part);
         }
-        if (end > limit) {  // clears steps outside the area, too
+        if (end > limit) {  // steps outside the area have to become 0, too
             std::fill(steps + std::max(first, (limit + kBlock - 1) & -kBlock), steps + end, 0);
         }
         done = end;

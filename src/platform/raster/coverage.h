@@ -22,22 +22,24 @@ class Coverage {
 public:
     struct Rule {
         bool winding = true;
-        bool smooth = true;   // if false, a pixel is covered if its centre is
-        bool padded = false;  // runs may be up to seven pixels longer on both sides, to fill vectors of eight
+        bool smooth = true;  // if false, a pixel is covered completely or not at all, which depends on its centre
+        // Runs may be up to seven pixels longer on both sides, so that they consist of whole vectors.
+        bool padded = false;
     };
 
-    // Neighbouring pixels. covers: a value for each of them, 0 to 255, or null if all have the same `cover`.
+    // Neighbouring pixels in a row. `covers` has a value from 0 to 255 for each pixel; if it is null, `cover` is the
+    // value of all.
     struct Run {
         int x, length;
         uint8_t cover;
         const uint8_t* covers;
     };
 
-    // Reuses its memory for each path.
+    // Returns the object of the calling thread. It reuses its memory for each path.
     static Coverage& ofThisThread();
 
-    // Calls row(y, runs) for every row of `area` that the path touches, from the top; runs are sorted and never
-    // overlap. Closes open figures.
+    // Calls row(y, runs) for every row of `area` that the path touches, from top to bottom. Runs are sorted and never
+    // overlap. Open figures are closed.
     template <class Row>
     void eachRow(const Outline& outline, const Affine& toPixels, const LRectangle& area, Rule rule, Row&& row) {
         rule_ = rule;
@@ -51,10 +53,10 @@ public:
         }
     }
 
-    // How colours are blended: with the opacity part / 255.
+    // How colours are blended. `part` is the opacity, up to 255.
     struct Paint {
         uint8_t part;
-        bool isOpaque;  // true if all colours are
+        bool isOpaque;  // true if all colours are opaque
     };
 
     // Blends colours into premultiplied pixels, without storing coverage in memory. For each row that the path touches
@@ -79,11 +81,11 @@ public:
 
 private:
     struct Span {
-        int first, end;  // steps
+        int first, end;  // indexes of steps in a row
     };
     struct Figures {
-        size_t first, end;   // elements
-        double top, bottom;  // pixels
+        size_t first, end;   // indexes of elements
+        double top, bottom;  // in pixels
     };
 
     void placeOutline(const Outline& outline, const Affine& toPixels, const LRectangle& area);
@@ -100,21 +102,21 @@ private:
     void appendCovers(int first, int end);
 
     Rule rule_;
-    bool isPrepared_ = false;  // the outline has short lines, which are placed here:
+    bool isPrepared_ = false;  // true if lines_ has the outline, false if points_ has it
     ShortLines::Placed lines_;
-    std::vector<Point> points_;   // otherwise its points, in pixels
-    std::vector<Figures> parts_;  // figures of these points: a strip skips those outside of it
+    std::vector<Point> points_;   // the points of the outline, in pixels
+    std::vector<Figures> parts_;  // the figures of the outline, so that a strip can skip those above or below it
     LRectangle box_;              // the part of the area that the outline may touch
-    LRectangle strip_;            // the rows of the box that are being worked on
-    int farthest_ = 0;            // runs end here at the latest
-    bool isCut_ = false;          // the path may reach beyond the area, so pixels may be covered up to its side
+    LRectangle strip_;            // the rows of the box that are computed at the moment
+    int farthest_ = 0;            // all runs end here or before
+    bool isCut_ = false;          // true if pixels may be covered up to farthest_
 
-    // Filled by the strip's edges; all 0 between two strips.
+    // The steps of the strip; all are 0 between two strips.
     std::vector<uint32_t> steps_;
-    int width_ = 0;                 // steps in a row
-    std::vector<uint8_t> touched_;  // 1 for each block of steps that may differ from 0
+    int width_ = 0;                 // the number of steps in a row
+    std::vector<uint8_t> touched_;  // for each block of steps: 1 if a step may differ from 0
 
-    // For one row. Between two spans coverage is constant, and long enough for a run of its own.
+    // The spans and runs of one row. Coverage is constant between two spans, and gets a run of its own there.
     std::vector<Span> spans_;
     size_t spanCount_ = 0;
     std::vector<uint8_t> covers_;

@@ -1,4 +1,4 @@
-// A Bezier curve, to be followed by lines.
+// A Bezier curve that will be replaced by lines.
 #pragma once
 
 #include <algorithm>
@@ -20,14 +20,15 @@ public:
         bent_ = std::max(largestPart(square_), largestPart(last));
     }
 
-    Curve(Point from, Point to) : start_(from), way_(wayTo(from, to)) {}  // a line
+    Curve(Point from, Point to) : start_(from), way_(wayTo(from, to)) {}  // a straight line
 
-    [[gnu::always_inline]] inline Point at(double t) const {  // from 0 to 1
+    [[gnu::always_inline]] inline Point at(double t) const {  // t goes from 0 to 1
         return {((cube_.x * t + square_.x) * t + way_.x) * t + start_.x,
                 ((cube_.y * t + square_.y) * t + way_.y) * t + start_.y};
     }
 
-    // How many lines between points at even steps of t stay within a hundredth of a unit of the curve.
+    // Returns how many lines are needed to stay within a hundredth of a unit of the curve. They connect points at even
+    // steps of t.
     int lines() const { return static_cast<int>(std::min(kMostLines, 1 + std::sqrt(bent_ / (4 * kFlatness)))); }
 
 private:
@@ -35,7 +36,7 @@ private:
 
     static Point times(double by, Point p) { return {by * p.x, by * p.y}; }
 
-    // start + (way + (square + cube t) t) t
+    // The point at t is start + (way + (square + cube t) t) t.
     Point start_, way_, square_, cube_;
     double bent_ = 0;
 };

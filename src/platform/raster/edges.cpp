@@ -9,16 +9,17 @@ namespace platform {
 
 namespace {
 
-constexpr int kUnitBits = 8, kUnit = 1 << kUnitBits;  // corners lie on a grid with so many lines in a pixel
-constexpr double kStraight = 0.001;  // pixels by which a curve's controls may stray from a line that replaces it
-constexpr double kFarthest = double(int64_t{1} << 41);  // on the grid; larger coordinates are invalid
+constexpr int kUnitBits = 8, kUnit = 1 << kUnitBits;  // corners are rounded to 1/kUnit of a pixel
+constexpr double kStraight = 0.001;  // a curve is a line if its controls lie within so many pixels of it
+constexpr double kFarthest = double(int64_t{1} << 41);  // in 1/kUnit of a pixel; coordinates are limited to this
 
-// Pieces lie on a finer grid, so that they stay on the line between two corners.
+// The ends of pieces are rounded to 1/kFine of a pixel, so that they stay on the line between two corners.
 constexpr int kFineBits = ShortLines::kPixelBits, kFine = 1 << kFineBits;
-constexpr int kNearest = 1 << 17;              // pixels: nearer points fit 32 bits there
-constexpr double kLongestPair = 2 - 1.0 / 64;  // pixels: two pieces, with room for rounding their ends
+constexpr int kNearest = 1 << 17;  // in pixels; in 1/kFine of a pixel, nearer points fit into 32 bits
+// In pixels; a line of this length fits into two pieces, even after rounding.
+constexpr double kLongestPair = 2 - 1.0 / 64;
 
-// To the nearest line of the grid. std::floor would be a function call on older processors.
+// Rounds to the nearest whole number. std::floor would be a function call on older processors.
 int64_t rounded(double value) {
     return static_cast<int64_t>(value + (kFarthest + 0.5)) - static_cast<int64_t>(kFarthest);
 }
@@ -29,7 +30,7 @@ int64_t toLine(double pixels) {  // works for NaN, too
 
 bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest; }  // false for NaN
 
-// Sides of shapes are often curves whose controls lie on the line from a to d.
+// True if the controls b and c lie on the line from a to d. Many shapes have curves as straight sides.
 bool isStraight(Point a, Point b, Point c, Point d) {
     const Point way = wayTo(a, d);
     const double beside = std::max(std::abs((b.x - a.x) * way.y - (b.y - a.y) * way.x),
@@ -37,7 +38,7 @@ bool isStraight(Point a, Point b, Point c, Point d) {
     return beside < kStraight * largestPart(way);
 }
 
-// Gives the position of a line on one axis for a position on the other, to the nearest whole number.
+// Computes the position of a line on one axis from the position on the other axis, rounded to a whole number.
 class Slope {
 public:
     Slope(int64_t rise, int64_t way) : slope_(static_cast<double>(rise) / static_cast<double>(way)) {
@@ -53,7 +54,7 @@ private:
 
     double slope_;
     bool isShort_;
-    int64_t pace_ = 0;  // 32 bits of it are a fraction
+    int64_t pace_ = 0;  // the lower 32 bits are a fraction
 };
 
 void addSteps(const Strip& strip, uint64_t at, uint32_t own, uint32_t next) {
@@ -62,7 +63,8 @@ void addSteps(const Strip& strip, uint64_t at, uint32_t own, uint32_t next) {
     strip.touched[at / Strip::kBlock] = strip.touched[(at + 1) / Strip::kBlock] = 1;
 }
 
-// The part of a pixel on the left of an edge isn't covered. The step of the next pixel makes up for that.
+// Adds an edge that crosses a pixel. The part of the pixel on the left of the edge isn't covered; the step of the next
+// pixel makes up for this. `beside` is the area of that part.
 void addPixel(const Strip& strip, int64_t at, int height, int beside) {
     addSteps(strip, static_cast<uint64_t>(at), static_cast<uint32_t>(height * 2 * kUnit - beside),
              static_cast<uint32_t>(beside));
@@ -70,14 +72,15 @@ void addPixel(const Strip& strip, int64_t at, int height, int beside) {
 
 }  // namespace
 
-// Parts above or below the strip get no height; those beside it are moved to its first or last column.
+// Cuts pieces at the borders of pixels, and computes the steps of each part. Parts above or below the strip get the
+// height 0; parts beside the strip are moved to its first or last column.
 L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
     const auto within = [](int value, int low, int high) { return value < low ? low : value > high ? high : value; };
     const int left = within(strip.area.left, -2 * kNearest, 2 * kNearest) * kFine,
               top = within(strip.area.top, -2 * kNearest, 2 * kNearest) * kFine, right = strip.area.Width() * kFine,
               bottom = strip.area.Height() * kFine, lastRow = strip.area.Height() - 1, width = strip.width;
     const auto part = [](float way, float whole) {
-        const float result = way / whole;  // may be 0 / 0
+        const float result = way / whole;  // 0 / 0 is possible, and becomes 0
         return result > 0 ? result < 1 ? result : 1 : 0;
     };
     const auto nearest = [](float way) { return static_cast<int>(way + (kFine + 0.5f)) - kFine; };
@@ -107,10 +110,10 @@ L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
     }
 }
 
-// Places corner `first` of a curve and those after it, which lie `pace` apart.
+// Computes corner `first` of a curve and the following ones. `pace` is the difference of t between two corners.
 L_VECTORIZED void Edges::placeCorners(Corners& corners, const Curve& curve, double pace, int first) {
     const Curve c = curve;
-    constexpr int kShift = 2 * kNearest * kUnit;  // makes numbers positive, which are rounded down
+    constexpr int kShift = 2 * kNearest * kUnit;  // makes numbers positive, because conversions to int round towards 0
     const int count = (corners.count + Strip::kBlock - 1) & -Strip::kBlock;
     for (int i = 0; i < count; ++i) {
         const Point p = c.at((first + i) * pace);
@@ -179,7 +182,7 @@ void Edges::finish() {
 
 void Edges::addPieces() {
     const int count = pieces_.count - 1;
-    for (int i = 0; i < Strip::kBlock; ++i) {  // vectors read a little more
+    for (int i = 0; i < Strip::kBlock; ++i) {  // vectors read a little more than `count`
         pieces_.x[count + i] = pieces_.x[count];
         pieces_.y[count + i] = pieces_.y[count];
     }
@@ -192,7 +195,7 @@ void Edges::addPieces() {
 
 Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
 
-// Adds a curve as so many lines, which become one or two pieces.
+// Replaces a curve by `lines` lines. Each of them becomes one or two pieces.
 void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
     const auto place = [](double pixels) { return static_cast<int32_t>(toLine(pixels)) * (kFine / kUnit); };
     int32_t x = place(from.x), y = place(from.y);
@@ -205,7 +208,7 @@ void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
     for (int done = 0; done < lines; done += corners_.count) {
         corners_.count = std::min(lines - done, Corners::kMost);
         placeCorners(corners_, curve, 1.0 / lines, done + 1);
-        if (done + corners_.count == lines) {  // exactly where the next curve starts
+        if (done + corners_.count == lines) {  // the end has to be exactly where the next curve starts
             corners_.x[corners_.count - 1] = place(to.x);
             corners_.y[corners_.count - 1] = place(to.y);
         }
@@ -213,7 +216,7 @@ void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
         int count = pieces_.count;
         for (int i = 0; i < corners_.count; ++i) {
             const int32_t lastX = std::exchange(x, corners_.x[i]), lastY = std::exchange(y, corners_.y[i]);
-            pieces_.x[count] = (lastX + x) / 2;  // stays if the line is too long for one piece
+            pieces_.x[count] = (lastX + x) / 2;  // overwritten below unless the line needs two pieces
             pieces_.y[count] = (lastY + y) / 2;
             if (std::max(std::abs(x - lastX), std::abs(y - lastY)) > kFine) ++count;
             pieces_.x[count] = x;
@@ -292,7 +295,8 @@ void Edges::addWidePart(int64_t y, int64_t from, int64_t to, int height) {
         addPixel(strip_, row, height, 0);
         return;
     }
-    const Slope slope(height, std::max<int64_t>(to - from, 1));  // of the whole part, also if the strip cuts it
+    // The slope of the whole part, even if the strip cuts it.
+    const Slope slope(height, std::max<int64_t>(to - from, 1));
     const int64_t start = from;
     int reached = 0;
     if (from < 0) {

@@ -1,5 +1,6 @@
-// The edges of an outline, as steps between pixels: by how much the area of each pixel that lies inside differs from
-// that of its left neighbour. Added up along a row they give the area of each. Corners are rounded to 1/256 of a pixel.
+// Turns the edges of an outline into steps. The step of a pixel tells by how much its covered area differs from that of
+// its left neighbour, so the sum of all steps from the start of a row to a pixel is the pixel's covered area. Corners
+// are rounded to 1/256 of a pixel.
 #pragma once
 
 #include <cstdint>
@@ -12,41 +13,43 @@
 
 namespace platform {
 
-// The steps of some rows. An edge makes a step at its pixel and one at the next, so rows have a column more than
-// pixels.
+// The steps of some rows of pixels. An edge changes the step of its pixel and that of the next one, so a row has one
+// more step than pixels.
 struct Strip {
-    static constexpr int kBlock = 8;       // steps
-    static constexpr int kWholeBits = 17;  // area of a pixel: twice 256 x 256, so that triangles are whole numbers
+    static constexpr int kBlock = 8;  // the number of steps in a block
+    // A whole pixel has the area 2^17, twice 256 x 256, so that triangles have whole numbers.
+    static constexpr int kWholeBits = 17;
 
-    LRectangle area;  // pixels
-    int width = 0;    // steps in a row: whole blocks
+    LRectangle area;  // in pixels
+    int width = 0;    // the number of steps in a row, a multiple of kBlock
     uint32_t* steps;
-    uint8_t* touched;  // 1 for each block that may differ from 0
+    uint8_t* touched;  // for each block: 1 if a step may differ from 0
 };
 
 class Edges {
 public:
-    // smooth: if false, a pixel is covered if its centre is.
+    // If `smooth` is false, a pixel is covered completely or not at all, which depends on its centre.
     Edges(const Strip& strip, bool smooth);
 
     void add(Point from, Point to);
     void add(Point a, Point b, Point c, Point d);  // a Bezier curve
     void add(const ShortLines::Placed& lines);
-    void finish();  // call it after the last one
+    void finish();  // call it after the last edge
 
 private:
     struct Corner {
-        int64_t x, y;  // on the grid, from the strip's top left corner
+        int64_t x, y;  // in 1/256 of a pixel, from the strip's top left corner
     };
 
     // The points of a polyline, at most a pixel apart. Each of its lines crosses at most one vertical and one
-    // horizontal border between pixels. Cut there, it has up to three parts that lie in a single pixel.
+    // horizontal border between pixels. cutPieces cuts the line there, into up to three parts that each lie in a single
+    // pixel.
     struct Pieces {
         static constexpr int kMost = 128;
 
+        // For each part: the index of a step, the value to add to this step, and the value to add to the next step.
         struct Parts {
-            uint32_t at[kMost], own[kMost],
-                next[kMost];  // the index of a step, and the values to add to it and to the next one
+            uint32_t at[kMost], own[kMost], next[kMost];
         };
 
         int count = 0;
@@ -54,7 +57,7 @@ private:
         Parts parts[3];
     };
 
-    // The ends of a curve's lines.
+    // The ends of the lines that replace a curve.
     struct Corners {
         static constexpr int kMost = Pieces::kMost / 2 - Strip::kBlock;
 

@@ -13,7 +13,7 @@ namespace platform {
 namespace {
 
 constexpr int kRegular = 400, kBold = 700;
-constexpr double kSmallest = 0.01, kLargest = 1e5;  // points
+constexpr double kSmallest = 0.01, kLargest = 1e5;  // font sizes in points
 
 // Fonts that documents often use but few systems have, and substitutes with letters of the same width.
 constexpr struct {
@@ -25,7 +25,7 @@ constexpr struct {
     {"monospace", "Liberation Mono"},
 };
 
-// Qt lists these aliases among the installed fonts.
+// Qt lists these names among the installed fonts, but they only stand for other fonts.
 constexpr const char* kStandIns[] = {"Sans Serif", "Serif", "Monospace"};
 
 struct Member {
@@ -39,14 +39,14 @@ struct Family {
     std::vector<Member> members;
 };
 
-// "Inter-SemiBold" and "Inter Semi Bold" name the same face.
+// Returns the same key for "Inter-SemiBold" and "Inter Semi Bold", which name the same face.
 QString keyOf(const QString& name) {
     QString key = name.toCaseFolded();
     key.remove(' ').remove('-');
     return key;
 }
 
-// The installed fonts, read once.
+// The installed fonts. They are read only once.
 class Catalogue {
 public:
     static const Catalogue& get() {
@@ -62,7 +62,7 @@ public:
         return found == places_.end() ? nullptr : &families_[*found];
     }
 
-    // The family with a face of this name, and the face; both null if there is none.
+    // Returns the family that has a face of this name, and the face. Both are null if there is none.
     std::pair<const Family*, const Member*> findFace(const QString& name) const {
         const QString key = keyOf(name);
         for (const Family& family : families_) {
@@ -75,7 +75,7 @@ public:
 private:
     Catalogue() {
         for (const QString& listed : QFontDatabase::families()) {
-            const QString name = listed.left(listed.indexOf(" ["));  // without the foundry, if Qt names it
+            const QString name = listed.left(listed.indexOf(" ["));  // Qt may add the maker: "Name [Maker]"
             const bool standsIn = std::find(std::begin(kStandIns), std::end(kStandIns), name) != std::end(kStandIns);
             if (standsIn || QFontDatabase::isPrivateFamily(listed) || find(name)) continue;
             Family family{name, keyOf(name), {}};
@@ -109,7 +109,7 @@ private:
         return found == family.members.end() ? nullptr : &*found;
     }
 
-    // Some faces are listed as families of their own, too: "Inter Semi Bold".
+    // True if the name is a face of another family. Qt also lists some faces as families, such as "Inter Semi Bold".
     bool isFace(const QString& name) const {
         for (qsizetype end = name.lastIndexOf(' '); end > 0; end = name.lastIndexOf(' ', end - 1)) {
             const Family* family = find(name.left(end));
@@ -119,7 +119,7 @@ private:
     }
 
     std::vector<Family> families_;
-    QHash<QString, size_t> places_;  // by case-folded name
+    QHash<QString, size_t> places_;  // indexes of families by case-folded name
     QString system_;
 };
 

@@ -13,15 +13,16 @@ namespace platform {
 
 namespace {
 
-constexpr double kShortest = 1e-6;     // length of a gradient
-constexpr double kLongestLine = 4096;  // pixels that rows share
+constexpr double kShortest = 1e-6;     // shorter gradients get a single colour
+constexpr double kLongestLine = 4096;  // in pixels; rows don't share longer lines
 constexpr int kLeastMargin = 512;
-// For gradients whose colours are mixed without a ramp:
-constexpr int kMixedBits = 28;                 // fraction bits of positions from 0 to 1 ...
-constexpr int64_t kFarthestMixed = kOne << 2;  // ... which fit 32 bits up to this one
-constexpr int kMostMixedBits = 8;  // of the number of steps: with more, channels of 16 bits would be half a level off
+// Most linear gradients have two colours, which are mixed without a ramp. Positions then have kMixedBits bits for the
+// fraction, and fit into 32 bits up to kFarthestMixed.
+constexpr int kMixedBits = 28;
+constexpr int64_t kFarthestMixed = kOne << 2;
+constexpr int kMostMixedBits = 8;  // more than 2^8 steps would cause errors of half a level in 16 bits
 
-// Straight, 0 to 255.
+// The channels of a colour, from 0 to 255.
 struct Channels {
     float r, g, b, a;
 };
@@ -37,7 +38,8 @@ uint32_t multiplied(const Channels& c) {
     return byte(c.a) << 24 | byte(c.r * k) << 16 | byte(c.g * k) << 8 | byte(c.b * k);
 }
 
-// Mixes `count` colours at the positions at, at + pace ... between the two. straight: premultiplies them.
+// Mixes `count` colours between `from` (position 0) and `with` (position 1). The first one is at the position `at`, and
+// the others follow at distances of `pace`. straight: colours aren't premultiplied yet, but will be in `to`.
 L_VECTORIZED void fillRamp(uint32_t* to, int count, float at, float pace, const Channels& from, const Channels& with,
                            bool straight) {
     for (int i = 0; i < count; ++i) {
@@ -51,8 +53,8 @@ L_VECTORIZED void fillRamp(uint32_t* to, int count, float at, float pace, const 
     }
 }
 
-// The positions of pixels x, x + 1 ... between the rim (0) and the centre (`steps`); -1 outside. toCircle maps the rim
-// to the unit circle.
+// For pixels x, x + 1 ...: computes the positions between the rim (0) and the centre (`steps`) of a radial gradient; -1
+// outside. toCircle maps the rim to the unit circle.
 L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle, Point rowStart, int steps) {
     const auto u0 = static_cast<float>(rowStart.x), v0 = static_cast<float>(rowStart.y);
     const auto du = static_cast<float>(toCircle.a), dv = static_cast<float>(toCircle.b);
@@ -64,21 +66,21 @@ L_VECTORIZED void radialSteps(int* to, int x, int count, const Affine& toCircle,
     }
 }
 
-// Reads colours from a ramp. Positions go from 0 to 2^32, and a colour takes 2^shift of them.
+// Reads colours from a ramp. Positions go from 0 to 2^32; each colour covers 2^shift of them.
 void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uint32_t pace, int shift) {
 #pragma GCC unroll 8
     for (int i = 0; i < count; ++i, at += pace) to[i] = ramp[at >> shift];
 }
 
-// A position from 0 to 2^32, rounded to kMixedBits.
+// Turns a position into a whole number, where 2^32 stands for 1. Keeps only kMixedBits bits of the fraction.
 int64_t placeOf(double part, double most) { return toFixed(part, most) & -(kOne >> kMixedBits); }
 
-// The same colours as fillRamp would make in `count` steps.
+// Returns the mix with the same colours as fillRamp would make in `count` steps.
 GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     GradientInk::Mix mix;
     const auto set = [&](int index, float first, float last) {
         const auto change = static_cast<int>(std::lround((last - first) * 256 / static_cast<float>(count)));
-        // Exact in the middle, so that rounding errors stay small at both ends.
+        // The colour in the middle is exact, so that rounding errors stay small at both ends.
         const int middle = static_cast<int>(std::lround((first + last) * 128)) + change / 2 + 128;
         mix.change[index] = static_cast<uint16_t>(change);
         mix.from[index] = static_cast<uint16_t>(middle - change * (count / 2));
@@ -90,8 +92,8 @@ GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     return mix;
 }
 
-// Does the same as takeColours, but mixes the colours itself. Positions go from 0 to 2^kMixedBits, and may lie outside.
-// Writes up to seven colours more than wanted, since vectors do.
+// Does the same as takeColours, but computes the colours. Positions go from 0 to 2^kMixedBits, and may lie outside.
+// Writes up to seven colours more than `count`, since vectors have eight.
 L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, int32_t at, int32_t pace,
                              int rampBits) {
     typedef int32_t Places __attribute__((vector_size(32)));
@@ -176,7 +178,8 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
         std::stable_sort(stops_.begin(), stops_.end(), isBefore);
     }
 
-    const auto steps = static_cast<uint32_t>(lengthInPixels > 64 ? std::min(lengthInPixels, 2048.0) : 64);  // or NaN
+    // If the length is NaN, there are 64 steps, too.
+    const auto steps = static_cast<uint32_t>(lengthInPixels > 64 ? std::min(lengthInPixels, 2048.0) : 64);
     rampBits_ = std::bit_width(steps - 1);
     const int count = 1 << rampBits_;
     ramp_.resize(static_cast<size_t>(count) + 2);
@@ -233,7 +236,8 @@ const uint32_t* GradientInk::row(int x, int y, int count) {
 }
 
 const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
-    const int first = dx_ > 0 ? 0 : 1 - lineLength_;  // pixel of the line, if the ramp begins at pixel 0
+    // The first pixel of the ramp in line_, if position 0 is at pixel 0.
+    const int first = dx_ > 0 ? 0 : 1 - lineLength_;
     if (count > margin_) {
         margin_ = std::max(2 * count, kLeastMargin);
         const int length = lineLength_ + 2 * margin_;
@@ -246,7 +250,7 @@ const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
     return line_.data() + margin_ + static_cast<int>(place);
 }
 
-// The colours of neighbouring pixels. `at`: the position of the first one.
+// Writes the colours of neighbouring pixels. `at` is the position of the first one.
 void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
     const int64_t last = at + dx_ * (count - 1);
     if (isPlain_ && std::max(std::abs(at), std::abs(last)) < kFarthestMixed) return fillInside(to, at, count);
@@ -268,7 +272,7 @@ void GradientInk::fillInside(uint32_t* to, int64_t at, int count) const {
     }
 }
 
-// The first pixel at or beyond the position `limit`.
+// Returns the index of the first pixel at or beyond the position `limit`, or `count` if there is none.
 int GradientInk::firstBeyond(int64_t at, int64_t limit, int count) const {
     const int64_t way = dx_ > 0 ? limit - at : at - limit, pace = std::abs(dx_);
     if (way <= 0) return 0;

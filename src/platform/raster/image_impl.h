@@ -12,15 +12,15 @@ namespace platform {
 struct Image::Impl {
     struct Size {
         double scale;
-        QImage pixels;  // ARGB32_Premultiplied
+        QImage pixels;  // in the format ARGB32_Premultiplied
     };
     std::vector<Size> sizes;  // smallest scale first
 
-    const Size& at(double scale) const;  // the smallest one of at least that scale, otherwise the largest
+    const Size& at(double scale) const;  // the smallest size with at least that scale, otherwise the largest one
     static Image make(const QImage& pixels, double scale);
 };
 
-// Both share the memory. Null if the view isn't valid.
+// Images and views share the memory of the pixels. The image is null if the view isn't valid.
 QImage toQt(const PixelView& pixels);
 PixelView viewOf(const QImage& pixels);  // premultiplied; only for reading
 

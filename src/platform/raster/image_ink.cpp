@@ -38,7 +38,8 @@ public:
         uint32_t* const to = room(count);
         for (int i = 0, length; i < count; i += length) {
             const int at = first + i, column = within(at, width, tiled_);
-            length = tiled_ || at == column ? std::min(width - column, count - i) : 1;  // outside, pixels repeat
+            // Outside of the image, the pixel at its edge repeats.
+            length = tiled_ || at == column ? std::min(width - column, count - i) : 1;
             loadRow(to + i, line + column * bytes, length, image_.layout);
         }
         return to;
@@ -51,10 +52,10 @@ private:
     bool tiled_;
 };
 
-// How many pixels side by side are averaged before an image is drawn at that scale.
+// Returns how many pixels side by side are averaged before an image is drawn at this scale.
 int shrinkage(double scale) { return scale < 0.5 ? static_cast<int>(std::min(256.0, 1 / scale + 1e-9)) : 1; }
 
-// Part of an image, premultiplied, with `across` x `down` pixels averaged to one.
+// Part of an image, premultiplied. Each pixel is the average of `across` x `down` pixels of the image.
 struct Part {
     LRectangle area;  // in averaged pixels
     std::vector<uint32_t> pixels;
@@ -86,12 +87,12 @@ Part takePart(const PixelView& from, LRectangle area, int across, int down) {
     return part;
 }
 
-// The position of each pixel of a row between two pixels of the image, in 1/256.
+// Computes for each pixel of a row where it lies between two pixels of the image, in 1/256.
 L_VECTORIZED void partsOf(uint32_t* parts, uint64_t at, uint64_t pace, int count) {
     for (int i = 0; i < count; ++i, at += pace) parts[i] = static_cast<uint32_t>(at >> 24) & 255;
 }
 
-// The offset in bytes of each of these pixels from the first one of the image.
+// Computes for each pixel of a row which pixel of the image it shows: the offset in bytes from the first one.
 L_VECTORIZED void placesOf(int64_t* places, uint64_t u, uint64_t du, uint64_t v, uint64_t dv, int32_t stride,
                            int count) {
     for (int i = 0; i < count; ++i, u += du, v += dv) {
@@ -105,7 +106,7 @@ public:
     ImageInk(const PixelView& image, const Affine& toImage, bool tiled, bool smooth)
         : image_(image), toImage_(toImage), tiled_(tiled), smooth_(smooth) {}
 
-    // Takes over the part.
+    // Keeps the part and paints with its pixels.
     ImageInk(Part part, const Affine& toPart, bool smooth)
         : part_(std::move(part)),
           image_{reinterpret_cast<uint8_t*>(part_.pixels.data()), part_.area.Width(), part_.area.Height(),
@@ -149,7 +150,8 @@ private:
     }
     bool holds(int first, int last, int size) const { return first >= 0 && last + 1 < size; }
 
-    // For unrotated images: first mixes two lines of the image into one, then samples along that.
+    // For images that aren't rotated: mixes two lines of the image into one, then mixes neighbouring pixels of that
+    // line.
     void mixAlong(uint32_t* to, int64_t u, int64_t du, int64_t v, int count) {
         const auto [first, last] = std::minmax({whole(u), whole(u + du * (count - 1))});
         const int length = last - first + 2;
@@ -239,7 +241,7 @@ std::unique_ptr<Ink> imageInk(const PixelView& image, const Affine& toPixels, co
         return std::make_unique<ImageInk>(image, back, tiled, smooth);
     }
 
-    // Only the visible pixels, and the neighbours that are mixed into those at the edge.
+    // Takes only the visible pixels, and the neighbours that are mixed into those at the edge.
     const Rect box = boxOf(back, {double(seen.left), double(seen.top), double(seen.Width()), double(seen.Height())});
     const auto pixel = [](double value, int margin, int size) {
         return static_cast<int>(std::clamp<double>(std::floor(value) + margin, 0, size));

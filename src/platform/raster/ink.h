@@ -14,13 +14,13 @@ class Ink {
 public:
     virtual ~Ink() = default;
 
-    // `count` colours from pixel x of row y on; valid until the next call. They depend on the pixel alone, not on
-    // where a row is entered, so that images painted in bands have no seams.
+    // Returns `count` colours, from pixel x of row y on. They are valid until the next call. The colour of a pixel
+    // doesn't depend on where the row starts, so that images painted in bands have no seams.
     virtual const uint32_t* row(int x, int y, int count) = 0;
-    virtual bool opaque() const { return false; }   // true if all colours are
-    virtual bool endless() const { return false; }  // true if it has colours outside the shape, too
+    virtual bool opaque() const { return false; }   // true if all colours are opaque
+    virtual bool endless() const { return false; }  // true if there are colours outside the shape, too
 
-    static constexpr int kSpare = 7;  // pixels after a row that vectors of eight may overwrite
+    static constexpr int kSpare = 7;  // so many pixels after a row may be overwritten, since vectors have eight
 
 protected:
     uint32_t* room(int count) {
@@ -41,17 +41,18 @@ public:
     const uint32_t* row(int x, int y, int count) override;
     bool opaque() const override { return colour_ >> 24 == 255; }
     bool endless() const override { return true; }
-    void setColour(const Colour& colour);  // reuses the memory
+    void setColour(const Colour& colour);  // reuses the memory for rows
 
 private:
     uint32_t colour_;
     int filled_ = 0;
 };
 
-// Linear and radial gradients. One object serves many of them, to reuse its memory.
+// Linear and radial gradients. An object can be used for many gradients, to reuse its memory.
 class GradientInk : public Ink {
 public:
-    // The colours of a ramp: from, from + change, from + 2 change ... in 1/256 levels of blue, red, green and alpha.
+    // The colours of a ramp: from, from + change, from + 2 change ... They are in 1/256 levels, in the order blue, red,
+    // green, alpha.
     struct Mix {
         uint16_t from[4], change[4];
         uint32_t before, after;  // the colours outside the ramp
@@ -79,30 +80,31 @@ private:
     bool opaque_ = false;
     uint32_t even_ = 0;
 
-    // The colours from 0 to 1, 2^rampBits_ of them, between those for positions outside.
+    // The 2^rampBits_ colours for positions from 0 to 1. There is one more colour at each end, for positions outside.
     std::vector<uint32_t> ramp_;
     int rampBits_ = 0;
-    std::vector<Brush::Stop> stops_;  // sorted
-    float steepest_ = 0;              // the steepest slope of a channel, in levels for the way from 0 to 1
+    std::vector<Brush::Stop> stops_;  // sorted by position
+    float steepest_ = 0;  // how much a channel changes at the steepest place, in levels for the distance from 0 to 1
 
-    // Most linear gradients have two colours. These are mixed for each pixel, without a ramp.
+    // Most linear gradients have two colours. Their colours are computed for each pixel, without a ramp.
     bool isPlain_ = false;
     Mix mix_ = {};
 
-    int64_t dx_ = 0;  // linear: the position at a pixel's centre is dx x + dy y + start
+    int64_t dx_ = 0;  // for linear gradients: the position at a pixel's centre is dx_ x + dy_ y + start_
     double dy_ = 0, start_ = 0;
-    // In gentle gradients neighbouring pixels, and neighbouring steps of the ramp, differ by less than half a level.
-    // There all rows are parts of one line, which holds the whole ramp and a margin on both sides.
+    // True if neighbouring pixels, and neighbouring steps of the ramp, differ by less than half a level. Then all rows
+    // are parts of line_, which holds the whole ramp and a margin on both sides.
     bool isGentle_ = false;
     std::vector<uint32_t> line_;
     int lineLength_ = 0, margin_ = 0;
-    Affine toCircle_;  // radial: maps the rim to the unit circle
+    Affine toCircle_;  // for radial gradients: maps the rim to the unit circle
     std::vector<int> steps_;
 };
 
-// The pixels of an image, which has to outlive the ink. toPixels: maps them to those of the target. Only pixels
-// inside `seen` may be asked for. Outside of the image it repeats if tiled, otherwise the pixels at its edge do. Tiled
-// images have to be BgraPremultiplied; others are averaged first if they are drawn at less than half their size.
+// Paints with the pixels of an image, which has to outlive the ink. toPixels maps them to the pixels of the target.
+// Only pixels inside `seen` may be requested. Outside of the image, tiled images repeat; others continue with the
+// pixels at their edge. Tiled images have to be BgraPremultiplied. Other images are averaged first if they are drawn at
+// less than half their size.
 std::unique_ptr<Ink> imageInk(const PixelView& image, const Affine& toPixels, const LRectangle& seen, bool tiled,
                               bool smooth);
 

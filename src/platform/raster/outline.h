@@ -1,4 +1,4 @@
-// What is filled: the elements of a path and, of one that was prepared, the lines that they become.
+// A path to be filled: its elements and, if the path was prepared, the short lines that replace them.
 #pragma once
 
 #include <array>

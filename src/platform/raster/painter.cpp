@@ -19,14 +19,14 @@ namespace platform {
 
 namespace {
 
-constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // pixels; other text is filled as outlines
-constexpr int64_t kPixelsAlone = 200'000;                    // larger images are drawn by all threads
+constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // in pixels; letters of other sizes are filled as outlines
+constexpr int64_t kPixelsAlone = 200'000;                    // images that cover more pixels are drawn by all threads
 
 Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double(r.Width()), double(r.Height())}; }
 
 int toPixel(double value) { return value > -1e9 ? static_cast<int>(std::min(value, 1e9)) : -1'000'000'000; }
 
-// The pixels touched by the rectangle.
+// Returns all pixels that the rectangle touches.
 LRectangle touched(Rect r) {
     return {toPixel(std::floor(r.x)), toPixel(std::floor(r.y)), toPixel(std::ceil(r.right())),
             toPixel(std::ceil(r.bottom()))};
@@ -41,7 +41,7 @@ LRectangle pixelsOf(const QRect& r) { return {r.left(), r.top(), r.left() + r.wi
 
 bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
 
-// The pixels covered by the rectangle, if its sides lie between pixels.
+// Returns the pixels that the rectangle covers, if its sides lie exactly between pixels.
 std::optional<LRectangle> wholePixels(const Affine& place, Rect r) {
     const Rect box = boxOf(place, r);
     const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
@@ -53,7 +53,7 @@ double largestScale(const Affine& m) { return std::max(std::hypot(m.a, m.b), std
 
 Affine scaling(double by) { return {by, 0, 0, by, 0, 0}; }
 
-// A layer's pixels, seen through the alpha of a mask.
+// The pixels of a layer, multiplied by the alpha of a mask if there is one.
 class LayerInk : public Ink {
 public:
     LayerInk(const std::vector<uint32_t>& pixels, const LRectangle& area, Ink* mask)
@@ -99,7 +99,7 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
     const QImage* const image = device->devType() == QInternal::Image ? static_cast<QImage*>(device) : nullptr;
     const QImage::Format format = image ? image->format() : QImage::Format_Invalid;
     if (format == QImage::Format_ARGB32_Premultiplied || format == QImage::Format_RGB32) {
-        PixelView pixels = viewOf(*image);  // Qt's own engine has them open for writing, too
+        PixelView pixels = viewOf(*image);  // writable: Qt copied shared pixels when it began to paint
         if (format == QImage::Format_RGB32) pixels.layout = PixelView::Bgrx;
         enter({{0, 0, pixels.width, pixels.height}, pixels});
         state.clip = clip;
@@ -136,7 +136,7 @@ Painter::Impl::~Impl() {
     native->restore();
 }
 
-// Everything is painted there from now on.
+// From now on, everything is painted on `target`.
 void Painter::Impl::enter(const Surface& target) {
     glyphs.reset();
     surface = target;
@@ -176,7 +176,7 @@ void Painter::Impl::putConverted(uint8_t* to, int count, const uint32_t* colours
     if (row.size() < static_cast<size_t>(count)) row.resize(static_cast<size_t>(count));
     const PixelView::Layout layout = surface.pixels.layout;
     const int bytes = pixelBytes(layout);
-    for (int i = 0; i < count; ++i) {  // only covered pixels: converting straight colours twice loses a little
+    for (int i = 0; i < count; ++i) {  // skips uncovered pixels, since converting straight colours twice loses a little
         const int first = i;
         while (i < count && (!masks || masks[i] > 0)) ++i;
         if (i == first) continue;
@@ -200,7 +200,7 @@ void Painter::Impl::fill(Outline outline, const Affine& place, bool winding, Ink
         return;
     }
     const auto putRow = [&](int y, std::span<const Coverage::Run> runs) {
-        // Asks the ink once a row, since most shapes have one long run between two short ones.
+        // Gets the colours of a row at once, since most shapes have one long run between two short ones.
         const int left = runs.front().x, right = runs.back().x + runs.back().length;
         const uint32_t* const colours = ink.row(left, y, right - left);
         for (const Coverage::Run& run : runs) {
@@ -320,7 +320,7 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
     }
 }
 
-// `place`: maps the pixels to the painter's space; `to`: the area that they cover there.
+// `place` maps the pixels to the painter's space; `to` is the area that they cover there.
 void Painter::Impl::drawPixels(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
     const Affine toSurface = toPixels() * place;
     const LRectangle covered = state.clip.Intersected(touched(boxOf(toPixels(), to)));
@@ -339,14 +339,16 @@ void Painter::Impl::drawPixels(const PixelView& pixels, const Affine& place, Rec
     }
 }
 
-// The text's top left lies at 0.
+// Draws the text with its top left corner at 0.
 void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
     const Affine place = toPixels();
     if (text.runs.empty() || state.clip.IsEmpty()) return;
-    // Letters in layers come out a little bolder, so a view that is repainted in parts mustn't use one.
+    // Qt can't draw letters through a mask, so they are drawn into a layer first. This makes them a little bolder. If
+    // the mask only has the rectangles that Qt wants repainted, a clip of Qt's painter is enough; with a layer,
+    // repainted text would look different from the rest.
     const bool inDirty = state.mask && state.mask == dirtyMask;
     if ((state.mask && !inDirty) || state.blend != Over) {
-        const double margin = text.unit * kLayoutSize;  // letters may reach out of their line
+        const double margin = text.unit * kLayoutSize;  // letters may extend beyond their line
         save();
         state.clip = state.clip.Intersected(touched(boxOf(
             place, {-margin, text.lines.front().top - margin, text.width + 2 * margin, text.used.h + 2 * margin})));
@@ -368,7 +370,7 @@ void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
     const double scale = place.a * text.unit;
     for (QGlyphRun run : text.runs) {
         QList<QPointF> positions = run.positions();
-        for (QPointF& p : positions) {  // baselines lie between two pixels, so that letters are crisp
+        for (QPointF& p : positions) {  // baselines are placed between two pixels, so that letters are sharp
             p = {p.x() * scale + place.tx - surface.area.left,
                  std::floor(p.y() * scale + place.ty + 0.5) - surface.area.top};
         }
@@ -484,7 +486,7 @@ void Painter::draw(const TextLayout& text, Point topLeft) {
         impl_->fill(laid.outline(), true, Brush::solid(colour));
     } else {
         impl_->drawGlyphs(laid, colour);
-        for (Rect line : laid.decorations) {  // on whole pixels, or thin lines would be grey
+        for (Rect line : laid.decorations) {  // sides are placed between pixels, otherwise thin lines would be grey
             const double top = std::round(line.y * place.d + place.ty);
             line.y = (top - place.ty) / place.d;
             line.h = std::max(1.0, std::round(line.h * place.d)) / place.d;

@@ -27,11 +27,12 @@ namespace platform {
 class LaidText;
 
 struct Painter::Impl {
-    // Starts with the transform and clip of `native`: for users of the painter the transform is the identity, and the
-    // clip can't grow beyond this one. `native` has to outlive the painter, and can't be used meanwhile.
+    // Starts with the transform and clip of `native`. For users of the painter, this transform is the identity, and the
+    // clip can only become smaller. `native` has to outlive this object, and can't be used while this
+    // object exists.
     explicit Impl(QPainter& native);
     Impl(const PixelView& pixels, Point origin);
-    Impl(const Impl& whole, int top, int bottom);  // some rows of it, for another thread
+    Impl(const Impl& whole, int top, int bottom);  // paints only some rows of `whole`, on another thread
     ~Impl();
 
     // Pixels, and their place in the whole image or window.
@@ -64,13 +65,13 @@ struct Painter::Impl {
         bool antialias = true, smooth = true;
         Blend blend = Over;
         LRectangle clip;
-        std::shared_ptr<const Mask> mask;  // null: everything inside `clip` is visible
+        std::shared_ptr<const Mask> mask;  // null if everything inside `clip` is visible
     };
 
     struct Layer {
         Surface below;
         std::vector<uint32_t> pixels;
-        size_t saved;  // number of saved states when the layer began, including its own
+        size_t saved;  // the number of saved states when the layer began, including its own
     };
 
     Affine toPixels() const { return base * state.transform; }
@@ -87,7 +88,7 @@ struct Painter::Impl {
     void fill(Rect area, const Brush& brush);
     template <class Fill>
     void withInk(const Brush& brush, Fill&& fill);
-    // covers: another factor for each pixel, or null.
+    // cover: the opacity, up to 255. covers: another opacity for each pixel, or null.
     void put(int x, int y, int count, const uint32_t* colours, uint8_t cover, const uint8_t* covers, bool opaque);
     const uint8_t* clipMasks(const uint8_t* clip, int count, uint8_t cover, const uint8_t* masks);
     void putConverted(uint8_t* to, int count, const uint32_t* colours, uint8_t cover, const uint8_t* masks);
@@ -96,15 +97,16 @@ struct Painter::Impl {
     void drawGlyphs(const LaidText& text, Colour colour);
 
 #ifdef PLATFORM_DRIVER
-    // Tells tests the texts that this thread paints, and their place in pixels of the surface. May be null.
+    // Called with each text that this thread paints, and its place in pixels of the surface. Only for tests; may be
+    // null.
     using Reader = std::function<void(const QString& text, Rect place)>;
     static inline thread_local const Reader* reader = nullptr;
     void tellReader(const LaidText& text) const;
 #endif
 
     QPainter* native = nullptr;
-    QImage stand;   // painted instead of `native` if its pixels aren't accessible, and drawn to it at the end
-    QRegion dirty;  // the area that Qt wants repainted, and its mask if it has several rectangles
+    QImage stand;   // used if the pixels of `native` aren't accessible; drawn to `native` at the end
+    QRegion dirty;  // the area that Qt wants repainted; dirtyMask is its mask if it has several rectangles
     std::shared_ptr<const Mask> dirtyMask;
     Surface surface;
     Affine base;  // maps the painter's space to pixels
@@ -115,7 +117,7 @@ struct Painter::Impl {
     GradientInk gradient;
     std::vector<uint32_t> row;
     std::vector<uint8_t> covers;
-    std::unique_ptr<QPainter> glyphs;  // paints on the surface; made for the first text
+    std::unique_ptr<QPainter> glyphs;  // Qt's painter for letters on the surface, made for the first text
     QImage glyphTarget;
 };
 

@@ -11,10 +11,10 @@ namespace platform {
 
 namespace {
 
-constexpr size_t kUsual = 16;        // elements of most shapes
-constexpr double kFarthest = 1e100;  // Qt leaves out what lies much farther away
-constexpr double kStrokeDetail = 4;  // strokes are computed at so many times their size
-constexpr double kDot = 1e-3;        // of the width: Qt leaves out dashes without length
+constexpr size_t kUsual = 16;        // most shapes have no more elements
+constexpr double kFarthest = 1e100;  // Qt ignores points much farther away
+constexpr double kStrokeDetail = 4;  // strokes are computed at so many times the painted size
+constexpr double kDot = 1e-3;        // in line widths; Qt ignores dashes without length
 
 bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // false for NaN
 
@@ -74,7 +74,7 @@ void Path::addRect(Rect r) {
 }
 
 void Path::addEllipse(Rect r) {
-    constexpr double k = 0.5522847498;  // distance of the controls of a quarter circle from its ends
+    constexpr double k = 0.5522847498;  // the distance of the controls of a quarter circle from its ends
     const double cx = r.x + r.w / 2, cy = r.y + r.h / 2, dx = r.w / 2 * k, dy = r.h / 2 * k;
     moveTo({r.right(), cy});
     curveTo({r.right(), cy + dy}, {cx + dx, r.bottom()}, {cx, r.bottom()});
@@ -85,14 +85,14 @@ void Path::addEllipse(Rect r) {
 }
 
 void Path::add(const Path& other, const Affine& place) {
-    const auto added = other.elements_;  // `other` may be this path
+    const auto added = other.elements_;  // a copy, since `other` may be this path
     if (!added) return;
     auto& elements = own();
     const size_t before = elements.size();
     for (const Element& e : *added) {
         elements.push_back({e.kind, place * e.p});
         if (isPlace(elements.back().p)) continue;
-        elements.resize(before);  // too far away to be visible
+        elements.resize(before);  // the path is too far away to be visible
         return;
     }
 }
@@ -138,21 +138,21 @@ QPainterPath toQt(const Path& path, bool winding) {
     return result;
 }
 
-// Qt's stroker leaves out lines without length, and joins the ends of open lines if they meet. A tiny extra length
-// makes dots of the first, and keeps the ends of the second apart.
+// Qt's stroker ignores lines without length, and joins the ends of an open line if they meet. A tiny extra length turns
+// lines without length into dots, and keeps the ends of open lines apart.
 QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
     constexpr double hair = 1e-4;
     QPainterPath result;
     QPointF start, last;
-    bool drawn = false;  // the current line has elements
-    bool moved = false;  // one of them leads away from its start
+    bool drawn = false;  // true if the current line has elements
+    bool moved = false;  // true if one of these elements leads away from the start
     const auto finish = [&](bool closed) {
         if (drawn && !moved && dots) {
             result.lineTo(start + QPointF(hair, 0));
         } else if (moved && closed) {
             result.closeSubpath();
         } else if (moved && last == start) {
-            // Moves the last control of a curve, too, so that the direction at its end stays.
+            // If the line ends with a curve, its last control moves, too, so that the direction at the end stays.
             const int end = result.elementCount() - 1;
             const bool isCurve = result.elementAt(end).type == QPainterPath::CurveToDataElement;
             for (int i = isCurve ? end - 1 : end; i <= end; ++i) {
@@ -173,7 +173,7 @@ QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
             drawn = true;
             finish(true);
         } else {
-            if (!drawn) result.moveTo(start);  // after a close
+            if (!drawn) result.moveTo(start);  // the previous element has closed the figure
             drawn = true;
             if (kind == 'C') {
                 result.cubicTo(at(i), at(i + 1), at(i + 2));
@@ -226,12 +226,12 @@ SimpleStroke::SimpleStroke(std::span<const Path::Element> line, const Stroke& st
             return;
         add({{a.x - half, a.y - half}, {b.x + half, a.y - half}, {b.x + half, b.y + half}, {a.x - half, b.y + half}});
         if (std::min(r.w, r.h) <= stroke.width) return;
-        // In the opposite direction, which makes a hole.
+        // The opposite direction makes a hole.
         add({{a.x + half, a.y + half}, {a.x + half, b.y - half}, {b.x - half, b.y - half}, {b.x - half, a.y + half}});
     }
 }
 
-// Empty unless all figures are single lines or upright rectangles.
+// Returns an empty path unless all figures are single lines or upright rectangles.
 static Path simpleStrokes(std::span<const Path::Element> path, const Stroke& stroke) {
     Path result;
     for (size_t i = 0, end; i < path.size(); i = end) {
@@ -249,7 +249,8 @@ static Path simpleStrokes(std::span<const Path::Element> path, const Stroke& str
 Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     if (!(stroke.width > 0)) return {};
     if (Path simple = simpleStrokes(path.elements(), stroke); !simple.empty()) return simple;
-    // Qt's curves are exact enough for pixels, so the path gets the size at which it is painted.
+    // Qt makes curves exact enough for pixels. So the path is stroked at the size at which it is painted, and scaled
+    // back.
     const double size = kStrokeDetail * std::clamp(scale, 1e-6, 1e6);
     QPainterPathStroker stroker;
     stroker.setWidth(stroke.width * size);

@@ -8,14 +8,14 @@
 
 namespace platform {
 
-QPainterPath toQt(const Path& path, bool winding = true);  // closes become lines, single points are dropped
+QPainterPath toQt(const Path& path, bool winding = true);  // closed figures end with a line, single points are dropped
 Path fromQt(const QPainterPath& path);
 
-// The bounding box of the mapped rectangle.
+// Returns the bounding box of the mapped rectangle.
 Rect boxOf(const Affine& place, Rect r);
 
-// The stroke of a single line or an upright rectangle, as windows have many. It is computed without allocating memory.
-// Empty for all other paths.
+// The stroke of a single line or an upright rectangle, of which windows have many. It is computed without allocating
+// memory. Empty for all other paths.
 struct SimpleStroke {
     SimpleStroke(std::span<const Path::Element> line, const Stroke& stroke);
 
@@ -25,7 +25,7 @@ struct SimpleStroke {
     Outline outline() const { return std::span(elements.data(), count); }
 };
 
-// scale: pixels in a unit of the path, which decides how exact curves are.
+// scale: the size of a unit of the path in pixels. The larger it is, the more exact are the curves.
 Path strokedPath(const Path& path, const Stroke& stroke, double scale);
 
 }  // namespace platform

@@ -1,5 +1,5 @@
-// Eight pixels at once, for loops that go through them. Compilers turn this into whatever registers the processor has.
-// Colours are 0xAARRGGBB, premultiplied.
+// Vectors of eight pixels, for loops over rows. The compiler uses whatever vector registers the processor has. Colours
+// are 0xAARRGGBB, premultiplied.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ typedef uint32_t Pixels __attribute__((vector_size(32)));
 typedef uint16_t Words __attribute__((vector_size(32)));
 constexpr int kPixels = 8;
 
-// `left`: the number of pixels up to the end of the row; may be less than eight.
+// `left` is the number of pixels up to the end of the row, which may be less than eight.
 [[gnu::always_inline]] inline void load(Pixels& pixels, const void* from, int left) {
     if (left >= kPixels) {
         std::memcpy(&pixels, from, sizeof pixels);
@@ -28,7 +28,7 @@ constexpr int kPixels = 8;
     }
 }
 
-// Multiplies every channel by part / 255. parts: the part in both halves of each pixel.
+// Multiplies every channel by part / 255. `parts` has the part of each pixel twice: in its lower and in its upper half.
 [[gnu::always_inline]] inline void multiply(Pixels& colours, const Pixels& parts) {
     Words even = (reinterpret_cast<Words>(colours) & 255) * reinterpret_cast<Words>(parts) + 128;
     Words odd = (reinterpret_cast<Words>(colours) >> 8) * reinterpret_cast<Words>(parts) + 128;

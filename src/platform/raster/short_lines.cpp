@@ -11,23 +11,23 @@ namespace platform {
 
 namespace {
 
-constexpr double kLongest = 1 - 1.0 / 64;  // pixels: leaves room for rounding the ends
-constexpr double kRounding = 1e-6;         // relative error of a path's size when it is rotated
-constexpr double kLargestPath = 400;       // pixels
-constexpr double kFarthest = 1 << 17;      // pixels from the top left of the target
-constexpr int kBlock = 8;                  // ends that are computed at once
+constexpr double kLongest = 1 - 1.0 / 64;  // in pixels; leaves room for rounding the ends
+constexpr double kRounding = 1e-6;         // the relative error of a path's size when it is rotated
+constexpr double kLargestPath = 400;       // in pixels
+constexpr double kFarthest = 1 << 17;      // in pixels from the top left of the target
+constexpr int kBlock = 8;                  // so many ends are computed at once
 
 double lengthOf(Point p) { return std::hypot(p.x, p.y); }
 
 int linesFor(double length) { return static_cast<int>(length / kLongest) + 1; }
 
-// The largest number of pixels that a unit takes in any direction.
+// Returns the largest number of pixels that a unit takes in any direction.
 double scaleOf(const Affine& m) {
     const double squares = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d, area = m.determinant();
     return std::sqrt((squares + std::sqrt(std::max(0.0, squares * squares - 4 * area * area))) / 2);
 }
 
-// to = start + a x + b y, for whole blocks. Returns the lowest and the highest result.
+// Computes to = start + a x + b y for whole blocks. Returns the lowest and the highest result.
 L_VECTORIZED std::pair<int32_t, int32_t> placeEnds(int32_t* to, const float* x, const float* y, int count, float a,
                                                    float b, int32_t start) {
     int32_t lowest = INT32_MAX, highest = INT32_MIN;

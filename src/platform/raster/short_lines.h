@@ -1,5 +1,5 @@
-// A path as lines that are no longer than a pixel, worked out once for many frames. When the path is moved or turned,
-// only their ends are placed anew.
+// A path as lines that are no longer than a pixel. They are computed once for many frames. When the path is moved or
+// rotated, only the ends of the lines are computed again.
 #pragma once
 
 #include <cstdint>
@@ -14,21 +14,23 @@ namespace platform {
 
 class ShortLines {
 public:
-    // toPixels: the size at which the path will be painted. Null for large paths, which are painted faster without.
+    // toPixels: the size at which the path will be painted. Returns null for large paths, since these are painted
+    // faster without short lines.
     static std::shared_ptr<const ShortLines> make(const Path& path, const Affine& toPixels);
 
-    Rect box() const { return box_; }  // of the path
+    Rect box() const { return box_; }  // the box of the path
 
-    // False if the lines would be longer than a pixel there, or much shorter.
+    // False if the lines would be longer than a pixel with this transform, or much shorter.
     bool fit(const Affine& toPixels) const;
 
     static constexpr int kPixelBits = 12;
 
-    // The ends of lines in 1/2^kPixelBits of a pixel. Reuse it for the next path to save memory allocations.
+    // The ends of the lines, in 1/2^kPixelBits of a pixel. Reuse the object for the next path to save memory
+    // allocations.
     struct Placed {
         std::vector<int32_t> x, y;
-        std::span<const int> figures;  // the index of the last end of each, which equals the first one
-        LRectangle box;                // pixels
+        std::span<const int> figures;  // the index of the last end of each figure; the last end equals the first one
+        LRectangle box;                // in pixels
     };
     void place(const Affine& toPixels, Placed& placed) const;
 
@@ -43,7 +45,7 @@ private:
     Rect box_;
     Point middle_;
     double pixelsPerUnit_;
-    std::vector<float> x_, y_;  // the ends of lines, in pixels from the middle
+    std::vector<float> x_, y_;  // the ends of lines, in pixels from the middle of the path
     std::vector<int> figures_;
 };
 

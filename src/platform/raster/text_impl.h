@@ -1,5 +1,5 @@
-// Text is laid out once at a large size without hinting and scaled from there, so that lines break alike at every
-// scale and sizes such as 13.4 points keep their proportions.
+// Text is laid out once, at a large size without hinting, and scaled from there. So lines break at the same words at
+// every scale, and sizes such as 13.4 points keep their proportions.
 #pragma once
 
 #include <QGlyphRun>
@@ -15,21 +15,21 @@ namespace platform {
 
 // A family at one weight, for all sizes.
 struct Face {
-    QString family, style;  // the style is empty if weight and slant describe it
+    QString family, style;  // the style is empty if weight and italic describe it
     int weight = 400;
     bool italic = false;
     double ascent = 0, descent = 0, leading = 0, underlineAt = 0, underlineThickness = 0;  // for a font size of 1
 
-    QFont font() const;  // at kLayoutSize
+    QFont font() const;  // the font at kLayoutSize
 };
-constexpr int kLayoutSize = 256;  // pixels; Qt doesn't keep the measures of much larger glyphs
+constexpr int kLayoutSize = 256;  // in pixels; Qt doesn't keep the measures of much larger glyphs
 
 struct Font::Impl {
     FontSpec spec;
     std::shared_ptr<const Face> face;
 };
 
-// The displayed text, and where its characters are in the original.
+// The displayed text, and the places of its characters in the original text.
 struct ShownText {
     QString text;
     std::vector<int> bytes;  // the byte offset of each unit of `text`
@@ -38,14 +38,14 @@ struct ShownText {
     void add(QChar c, int byte);
 };
 
-// A text that was laid out in its box. Layouts of the same text share it within a thread.
+// A text with its layout in a box. Within a thread, layouts of the same text share this object.
 class LaidText {
 public:
     LaidText(const std::string& text, const Font& font, const TextBox& box);
 
-    const Path& outline();  // in the coordinates of the box; made once
+    const Path& outline();  // in the coordinates of the box; computed at the first call
 
-    double unit;  // points to one unit of `layout` and `runs`
+    double unit;  // the size in points of a unit of `layout` and `runs`
     ShownText shown;
     QTextLayout layout;
     std::vector<TextLayout::Line> lines;
@@ -53,7 +53,7 @@ public:
     std::vector<QGlyphRun> runs;
     std::vector<Rect> decorations;  // underlines and strikes
     Size used;
-    double width;  // that of the box, or of the widest line if the box has none
+    double width;  // the width of the box, or of the widest line if the box has none
 
 private:
     double heightOf(const QTextLine& line, const TextBox& box) const;
@@ -70,7 +70,7 @@ struct TextLayout::Impl {
     double outlinePercent = 0;
 };
 
-// The same font at another size.
+// Returns the same font at another size.
 QRawFont atSize(const QRawFont& font, double pixels);
 
 }  // namespace platform

@@ -14,8 +14,8 @@ namespace platform {
 namespace {
 
 constexpr double kTolerance = 0.1;    // points by which a text may exceed its box before it is trimmed
-constexpr double kTabSizes = 4;       // font sizes from one tab stop to the next
-constexpr double kEndless = 1 << 24;  // in layout units
+constexpr double kTabSizes = 4;       // the distance of tab stops, in font sizes
+constexpr double kEndless = 1 << 24;  // a width in layout units that no line reaches
 constexpr QChar kEllipsis(0x2026);
 
 // Replaces line breaks of any kind by Qt's line separator.
@@ -101,7 +101,7 @@ double LaidText::heightOf(const QTextLine& line, const TextBox& box) const {
 }
 
 // Drops lines below the box, except for the first line, and trims lines that are too wide. The last remaining line
-// continues with the text of the dropped ones before it is trimmed.
+// continues with the rest of its paragraph before it is trimmed.
 void LaidText::fit(const TextBox& box) {
     const double room = (box.width + kTolerance) / unit;
     const int count = layout.lineCount();
@@ -163,7 +163,7 @@ void LaidText::placeLines(const Font& font, const TextBox& box) {
         for (const QGlyphRun& run : native.glyphRuns()) runs.push_back(run);
         if (!font.spec().underline && !font.spec().strike) continue;
 
-        // Lines go from the first letter to the last, without blanks at the ends.
+        // Underlines and strikes go from the first letter to the last one, without blanks at the ends.
         const QString content = shown.text.mid(native.textStart(), native.textLength());
         const auto isInk = [](QChar c) { return !c.isSpace(); };
         const auto first = std::find_if(content.begin(), content.end(), isInk) - content.begin();
@@ -177,8 +177,8 @@ void LaidText::placeLines(const Font& font, const TextBox& box) {
     }
 }
 
-// The direction of contours differs between fonts. All glyphs get the one of addRect, otherwise underlines would make
-// holes where they cross a letter.
+// The direction of contours differs between fonts. All glyphs get the direction of addRect, otherwise underlines would
+// make holes where they cross a letter.
 static QPainterPath clockwise(const QPainterPath& glyph) {
     double area = 0;
     QPointF last;
@@ -234,11 +234,12 @@ struct TextKey {
     };
 };
 
-// The latest texts of this thread, since widgets paint the same ones again and again.
+// The latest texts of this thread, since widgets often paint the same texts again.
 struct TextCache {
     static constexpr size_t kMost = 500, kLongestText = 10'000;
     std::unordered_map<TextKey, std::shared_ptr<LaidText>, TextKey::Hash> recent, older;
-    std::vector<std::pair<QRawFont, QRawFont>> fonts;  // at the size of the layout, and as painted
+    // Pairs of the same font: at the size of the layout, and at the painted size.
+    std::vector<std::pair<QRawFont, QRawFont>> fonts;
     bool leavesWithApp = false;
 
     static TextCache& get() {

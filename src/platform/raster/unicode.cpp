@@ -15,7 +15,7 @@ QString toQt(std::string_view text) {
     if (!unicode.contains(QChar::ReplacementCharacter) || text.find("\uFFFD") != text.npos) return unicode;
     size_t last = text.size() - 1;
     while (last > 0 && (text[last] & 0xC0) == 0x80) --last;
-    if ((text[last] & 0xC0) == 0xC0) {  // text from a field of fixed size may end within a character
+    if ((text[last] & 0xC0) == 0xC0) {  // text from a field of fixed size may end in the middle of a character
         const QString whole = QString::fromUtf8(text.data(), static_cast<qsizetype>(last));
         if (!whole.contains(QChar::ReplacementCharacter)) return whole;
     }
