@@ -28,8 +28,7 @@ class LaidText;
 
 struct Painter::Impl {
     // Starts with the transform and clip of `native`. For users of the painter, this transform is the identity, and the
-    // clip can only become smaller. `native` has to outlive this object, and can't be used while this
-    // object exists.
+    // clip can only become smaller. `native` has to outlive this object, and can't be used while it exists.
     explicit Impl(QPainter& native);
     Impl(const PixelView& pixels, Point origin);
     Impl(const Impl& whole, int top, int bottom);  // paints only some rows of `whole`, on another thread
