@@ -9,7 +9,7 @@ using platform::Rect;
 
 namespace {
 
-constexpr double kJustBelow = 0.0001;  // of a level
+constexpr double kJustBelow = 0.0001;  // the smallest difference between two levels
 
 struct LevelOfWidth {
     int cells;  // the first width, in character cells, that is too large for the level

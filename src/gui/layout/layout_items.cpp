@@ -11,7 +11,7 @@ using platform::Rect;
 
 namespace {
 
-constexpr double kJustAbove = 0.0001;  // of a level
+constexpr double kJustAbove = 0.0001;  // the smallest difference between two levels
 
 constexpr double kColumnGap = UnitX(1.25);
 constexpr double kFieldHeight = UnitY(1.29);  // with arrows beside it
