@@ -5,7 +5,7 @@
 namespace {
 
 constexpr double kFirst = 1, kPause = 0.5;  // seconds before the first estimate, and between two
-constexpr int kRest = 10;                   // in seconds; the estimate doesn't rise by less
+constexpr int kRest = 10;                   // in seconds; smaller increases of the estimate aren't shown
 
 }  // namespace
 
