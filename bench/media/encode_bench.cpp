@@ -23,7 +23,7 @@ std::string PathOf(const std::string& name) {
 }
 
 // The raw pixels of all frames, made once.
-const std::string& Pictures() {
+const std::string& RawFrames() {
     static const std::string pixels = [] {
         Run("ffmpeg -v error -y -f lavfi -i mandelbrot=s=1920x1080:r=25:start_scale=0.5 -frames:v " +
             std::to_string(kFrames) + " -pix_fmt bgra -f rawvideo " + PathOf("raw"));
@@ -41,7 +41,7 @@ public:
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
         if (IsAtEnd()) return false;
         const size_t bytes = format_.GetByteSize();
-        const char* const pixels = Pictures().data() + static_cast<size_t>(next_) * bytes;
+        const char* const pixels = RawFrames().data() + static_cast<size_t>(next_) * bytes;
         frame.image.AttachStore(format_, const_cast<uint8_t*>(reinterpret_cast<const uint8_t*>(pixels)));
         frame.time = 40 * next_++;
         frame.duration = 40;
@@ -65,7 +65,7 @@ LOutputSettings SettingsOf(LOutputKind kind, int codec) {
 
 template <class Write>
 void Measure(benchmark::State& state, Write write) {
-    Pictures();
+    RawFrames();
     for (auto _ : state) write();
     state.counters["fps"] = benchmark::Counter(kFrames, benchmark::Counter::kIsIterationInvariantRate);
 }
@@ -89,30 +89,30 @@ void Ffmpeg(benchmark::State& state, const std::string& options, const std::stri
     });
 }
 
-void Pictures(benchmark::State& state) {
+void ImageSequence(benchmark::State& state) {
     RegisterImageCodecs();
-    const std::string folder = PathOf("pictures");
+    const std::string folder = PathOf("images");
     std::filesystem::create_directory(folder);
     Measure(state, [&] {
         LExportSession session;
         session.video = MakeCounted<ReadyVideo>();
         if (!OpenImageSequence(session, folder, {.format = 1, .size = kSize}) ||
             EncodePump(task, session) != LResult::Done)
-            state.SkipWithError("no pictures");
+            state.SkipWithError("no images");
     });
     std::filesystem::remove_all(folder);
 }
 
 }  // namespace
 
-#define BENCHMARK_FILM(function, name, ...) \
+#define BENCHMARK_VIDEO(function, name, ...) \
     BENCHMARK_CAPTURE(function, name, __VA_ARGS__)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3)
 
-BENCHMARK_FILM(Export, h264, LOutputKind::Mp4, LCodec::H264, "mp4");
-BENCHMARK_FILM(Ffmpeg, h264, "-c:v libx264 -crf 21 -g 300 -pix_fmt yuv420p -movflags faststart", "mp4");
-BENCHMARK_FILM(Export, mpeg4, LOutputKind::Mp4, LCodec::Mpeg4, "mp4");
-BENCHMARK_FILM(Ffmpeg, mpeg4, "-c:v mpeg4 -q:v 3 -g 300 -pix_fmt yuv420p -movflags faststart", "mp4");
-BENCHMARK_FILM(Export, gif, LOutputKind::Gif, 0, "gif");
-BENCHMARK_FILM(Ffmpeg, gif, "-vf 'split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1'", "gif");
-BENCHMARK(Pictures)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
-BENCHMARK_FILM(Ffmpeg, pictures, "-pix_fmt rgb24", "%03d.png");
+BENCHMARK_VIDEO(Export, h264, LOutputKind::Mp4, LCodec::H264, "mp4");
+BENCHMARK_VIDEO(Ffmpeg, h264, "-c:v libx264 -crf 21 -g 300 -pix_fmt yuv420p -movflags faststart", "mp4");
+BENCHMARK_VIDEO(Export, mpeg4, LOutputKind::Mp4, LCodec::Mpeg4, "mp4");
+BENCHMARK_VIDEO(Ffmpeg, mpeg4, "-c:v mpeg4 -q:v 3 -g 300 -pix_fmt yuv420p -movflags faststart", "mp4");
+BENCHMARK_VIDEO(Export, gif, LOutputKind::Gif, 0, "gif");
+BENCHMARK_VIDEO(Ffmpeg, gif, "-vf 'split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1'", "gif");
+BENCHMARK(ImageSequence)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK_VIDEO(Ffmpeg, images, "-pix_fmt rgb24", "%03d.png");

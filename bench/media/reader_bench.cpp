@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kPictures = 150;
+constexpr int kFrames = 150;
 
 const std::string& Video() {
     static const std::string path = [] {
@@ -30,9 +30,9 @@ void ReadInARow(benchmark::State& state) {
     for (auto _ : state) {
         const LMediaSourceRef video = OpenMediaSource(path);
         LVideoFrame frame;
-        int pictures = 0;
-        while (video->ReadFrame(task, frame)) ++pictures;
-        if (pictures != kPictures) state.SkipWithError("pictures are missing");
+        int frames = 0;
+        while (video->ReadFrame(task, frame)) ++frames;
+        if (frames != kFrames) state.SkipWithError("frames are missing");
     }
 }
 BENCHMARK(ReadInARow)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kWidth = 1920, kHeight = 1080;
 
-struct Picture {
+struct Target {
     std::vector<uint32_t> pixels = std::vector<uint32_t>(kWidth * kHeight);
 
     PixelView rows(int first, int last) {
@@ -26,8 +26,8 @@ struct Picture {
 };
 
 void gradientPathBesideQt(benchmark::State& state) {
-    Picture picture;
-    Painter painter(picture.rows(0, kHeight));
+    Target target;
+    Painter painter(target.rows(0, kHeight));
     Path path;
     path.addEllipse({0, 0, kWidth, kHeight});
     Brush brush{.kind = Brush::Linear, .stops = {{0, {1, 0, 0, 1}}, {1, {0, 0, 1, 1}}}, .to = {kWidth, kHeight}};
@@ -63,9 +63,9 @@ void shapesInBands(benchmark::State& state) {
         brush.rx = 650;
         brush.ry = 450;
     }
-    Picture picture;
+    Target target;
     const auto paint = [&](int first, int last) {
-        Painter painter(picture.rows(first, last), {0, static_cast<double>(first)});
+        Painter painter(target.rows(first, last), {0, static_cast<double>(first)});
         for (const Shape& shape : shapes) painter.fill(shape.path, true, shape.brush);
     };
     Compare(
