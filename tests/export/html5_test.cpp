@@ -294,7 +294,7 @@ TEST_F(Html5Test, Videos) {
         LImageBuffer first;
         ASSERT_TRUE(LoadImageFile(first, picture));
         if (!isMasked) {
-            EXPECT_EQ(NumberInPicture(first), 60);
+            EXPECT_EQ(NumberInFrame(first), 60);
             continue;
         }
         ASSERT_TRUE(first.GetType() == PixelBGRA32 || first.GetType() == PixelBGR24);

@@ -59,8 +59,8 @@ std::vector<int32_t> ReadAt(const LSoundSource& sound, int64_t frame, int64_t fr
 void ReadToItsEnd(const std::string& path) {
     const LMediaSourceRef video = OpenMediaSource(path);
     LVideoFrame frame;
-    int pictures = 0;
-    while (pictures < 2 * kTestVideoPictures && video->ReadFrame(task, frame)) ++pictures;
+    int frames = 0;
+    while (frames < 2 * kTestVideoFrames && video->ReadFrame(task, frame)) ++frames;
     for (const int64_t time : {9000, 100, 5000}) {
         video->Seek(time);
         video->ReadFrame(task, frame);
@@ -71,7 +71,7 @@ void ReadToItsEnd(const std::string& path) {
 
 }  // namespace
 
-TEST(MediaReader, EveryPictureOfEveryContainer) {
+TEST(MediaReader, EveryFrameOfEveryContainer) {
     for (const auto& [name, options, _] : kContainers) {
         SCOPED_TRACE(name);
         const LMediaSourceRef video = OpenMediaSource(TestVideo(name, options));
@@ -81,9 +81,9 @@ TEST(MediaReader, EveryPictureOfEveryContainer) {
         EXPECT_NEAR(video->GetDuration(), 10000, 100);
 
         LVideoFrame frame;
-        for (int number = 0; number < kTestVideoPictures; ++number) {
+        for (int number = 0; number < kTestVideoFrames; ++number) {
             ASSERT_TRUE(video->ReadFrame(task, frame)) << number;
-            ASSERT_EQ(NumberInPicture(frame.image), number);
+            ASSERT_EQ(NumberInFrame(frame.image), number);
             ASSERT_NEAR(frame.time, TimeOf(number), 1);
         }
         EXPECT_FALSE(video->ReadFrame(task, frame));
@@ -91,20 +91,20 @@ TEST(MediaReader, EveryPictureOfEveryContainer) {
 
         std::mt19937 random(5);
         for (int i = 0; i < 80; ++i) {
-            const int number = random() % kTestVideoPictures;
+            const int number = random() % kTestVideoFrames;
             const int64_t time = TimeOf(number) + (i % 3 == 0 ? random() % 32 : 0);
             ASSERT_TRUE(video->Seek(time) && video->ReadFrame(task, frame)) << time;
-            ASSERT_EQ(NumberInPicture(frame.image), number) << "at " << time;
-            if (number + 1 == kTestVideoPictures) continue;
+            ASSERT_EQ(NumberInFrame(frame.image), number) << "at " << time;
+            if (number + 1 == kTestVideoFrames) continue;
             ASSERT_TRUE(video->ReadFrame(task, frame));
-            ASSERT_EQ(NumberInPicture(frame.image), number + 1) << "after " << time;
+            ASSERT_EQ(NumberInFrame(frame.image), number + 1) << "after " << time;
         }
         ASSERT_TRUE(video->Seek(20000) && video->ReadFrame(task, frame));
-        EXPECT_EQ(NumberInPicture(frame.image), kTestVideoPictures - 1) << "the last one stays";
+        EXPECT_EQ(NumberInFrame(frame.image), kTestVideoFrames - 1) << "the last one stays";
     }
 }
 
-TEST(MediaReader, SoundIsHeardWithItsPicture) {
+TEST(MediaReader, SoundIsHeardWithItsFrame) {
     for (const auto& [name, options, hasExactSound] : kContainers) {
         if (!hasExactSound) continue;
         SCOPED_TRACE(name);
@@ -153,7 +153,7 @@ TEST(MediaReader, VideosThatStartAfterTheirSound) {
         SCOPED_TRACE(path);
         LVideoFrame frame;
         ASSERT_TRUE(OpenMediaSource(path)->ReadFrame(task, frame));
-        const int number = NumberInPicture(frame.image);
+        const int number = NumberInFrame(frame.image);
         ASSERT_GT(number, kTestVideoRate);
         const int second = number / kTestVideoRate + 1;  // the time of the next click
         const LSoundSource sound = OpenMediaSound(path);
@@ -187,7 +187,7 @@ TEST(MediaReader, JoinedStreams) {
         for (const int64_t time : {17000, 4000}) {
             ASSERT_TRUE(video->Seek(time));
             do ASSERT_TRUE(video->ReadFrame(task, frame));
-            while (NumberInPicture(frame.image) % kTestVideoRate != 0);
+            while (NumberInFrame(frame.image) % kTestVideoRate != 0);
             EXPECT_NEAR(frame.time, time, 1100);
             const LSoundSource sound = OpenMediaSound(joined);  // the click comes with this frame
             const int rate = sound->GetSampleRate();
@@ -269,10 +269,10 @@ TEST(MediaReader, ManyAtOnceBesideExports) {
             const LMediaSourceRef video = OpenMediaSource(path);
             const LSoundSource sound = OpenMediaSound(path);
             for (int i = 0; i < 15; ++i) {
-                const int number = random() % kTestVideoPictures;
+                const int number = random() % kTestVideoFrames;
                 LVideoFrame frame;
                 EXPECT_TRUE(video->Seek(TimeOf(number)) && video->ReadFrame(own, frame));
-                EXPECT_EQ(NumberInPicture(frame.image), number);
+                EXPECT_EQ(NumberInFrame(frame.image), number);
                 ReadAt(sound, random() % 400000, 1000);
             }
         });
@@ -340,7 +340,7 @@ TEST(MediaReader, FileThatVanishesOrChanges) {
     LVideoFrame frame;
     for (const int number : {150, 0, 299}) {
         ASSERT_TRUE(video->Seek(TimeOf(number)) && video->ReadFrame(task, frame));
-        EXPECT_EQ(NumberInPicture(frame.image), number);
+        EXPECT_EQ(NumberInFrame(frame.image), number);
     }
 
     ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestVideo("video.mkv", OptionsOf("video.mkv")))));

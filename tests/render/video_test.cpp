@@ -90,8 +90,8 @@ TEST(Video, PlaysEvenlyAtAnySpeed) {
                 LImageBuffer frame;
                 const int64_t time = TimeOfFrame(kStart + i, kTestVideoRate);
                 ASSERT_TRUE(render.RenderFrame(task, composition, time, view, kTestVideoSize, frame));
-                const int expected = speed * i + (speed < 0 ? kTestVideoPictures - 1 : 0);
-                EXPECT_EQ(NumberInPicture(frame), expected) << speed << ", frame " << i << (isNested ? ", nested" : "");
+                const int expected = speed * i + (speed < 0 ? kTestVideoFrames - 1 : 0);
+                EXPECT_EQ(NumberInFrame(frame), expected) << speed << ", frame " << i << (isNested ? ", nested" : "");
             }
         }
     }

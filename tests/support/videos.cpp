@@ -12,18 +12,18 @@ constexpr int kStripe = kTestVideoSize.width / kBits;
 
 const std::string& RawFolder() {  // raw frames and sound, from which all videos are made
     static const std::string folder = [] {
-        std::string pictures, sound;
-        for (int number = 0; number < kTestVideoPictures; ++number) {
+        std::string frames, sound;
+        for (int number = 0; number < kTestVideoFrames; ++number) {
             std::string row;
             for (int bit = 0; bit < kBits; ++bit) row.append(kStripe, number >> bit & 1 ? '\xEB' : '\x10');
-            for (int y = 0; y < kTestVideoSize.height; ++y) pictures += row;
+            for (int y = 0; y < kTestVideoSize.height; ++y) frames += row;
         }
-        for (int i = 0; i < kTestVideoPictures / kTestVideoRate * kTestSoundRate; ++i) {
+        for (int i = 0; i < kTestVideoFrames / kTestVideoRate * kTestSoundRate; ++i) {
             const bool clicks = i >= kTestSoundRate && i % kTestSoundRate < 20;
             sound += clicks ? std::string("\xFF\x5F\xFF\x5F", 4) : std::string(4, '\0');
         }
         const std::string path = ScratchFolder();
-        EXPECT_TRUE(WriteWholeFile(path + "/pictures", pictures));
+        EXPECT_TRUE(WriteWholeFile(path + "/frames", frames));
         EXPECT_TRUE(WriteWholeFile(path + "/sound", sound));
         return path;
     }();
@@ -38,7 +38,7 @@ const std::string& TestVideo(const std::string& fileName, const std::string& opt
     if (path.empty()) {
         path = ScratchFolder() + "/" + fileName;
         RunTool("ffmpeg -v error -f rawvideo -pix_fmt gray -s 176x144 -r 30 -i " + RawFolder() +
-                "/pictures -f s16le -ar 44100 -ac 2 -i " + RawFolder() + "/sound " + options + " '" + path + "' 2>&1");
+                "/frames -f s16le -ar 44100 -ac 2 -i " + RawFolder() + "/sound " + options + " '" + path + "' 2>&1");
     }
     return path;
 }
@@ -47,7 +47,7 @@ std::string ProbeVideo(const std::string& path, const std::string& entries, cons
     return RunTool("ffprobe -v error " + options + " -of csv=p=0 -show_entries " + entries + " '" + path + "'");
 }
 
-int NumberInPicture(const LImageBuffer& image) {
+int NumberInFrame(const LImageBuffer& image) {
     const int bytes = image.GetType() == PixelBGRA32 ? 4 : 1;
     int number = 0;
     for (int bit = 0; bit < kBits; ++bit) {

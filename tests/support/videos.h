@@ -8,7 +8,7 @@
 
 constexpr LSize kTestVideoSize = {176, 144};
 constexpr int kTestVideoRate = 30;
-constexpr int kTestVideoPictures = 300;
+constexpr int kTestVideoFrames = 300;
 constexpr int kTestSoundRate = 44100;
 
 // Returns the path of such a video, which is made once for all tests. The options name codecs and the like.
@@ -17,4 +17,4 @@ const std::string& TestVideo(const std::string& fileName, const std::string& opt
 // What ffprobe says about a video: ProbeVideo(path, "stream=width,height", "-select_streams v") gives "640,360\n".
 std::string ProbeVideo(const std::string& path, const std::string& entries, const std::string& options = "");
 
-int NumberInPicture(const LImageBuffer& image);
+int NumberInFrame(const LImageBuffer& image);
