@@ -274,8 +274,8 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
     const bool keepsPermissions = exists && permissions < 0;
     if (permissions < 0) permissions = exists ? old.st_mode & 0777 : 0666;
 
-    // The unfinished file is in the same folder, since rename can't move files to another disk. Its name is short, so
-    // that it fits whatever the name of the target is.
+    // The unfinished file is in the same folder, since rename can't move files to another disk. Its name is short,
+    // since the target's name may already have the maximum length.
     if (!file_.OpenUnnamed(GetFolder(), permissions)) {
         RemoveUnfinishedSaves(GetFolder());
         temporary_ = file_.OpenUnique(GetFolder() + kUnfinished, {}, permissions);

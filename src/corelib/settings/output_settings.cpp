@@ -264,7 +264,7 @@ void LOutputSettings::SaveToProfile() const {
 void LOutputSettings::SetDefaults() {
     if (profile.empty()) return;
     VisitFields(*this, [](std::string_view, auto& value, const auto& defaultValue) { value = defaultValue; });
-    if (kind == LOutputKind::Gif) gifLoops = ReadSettingInt(profile, "GIF_LoopTimes", -1);  // not reset
+    if (kind == LOutputKind::Gif) gifLoops = ReadSettingInt(profile, "GIF_LoopTimes", -1);  // a reset keeps this value
 }
 
 void LOutputSettings::ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file) {

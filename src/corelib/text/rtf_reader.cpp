@@ -338,7 +338,7 @@ private:
 
     int tableFont_ = 0;  // the font that the font table currently describes
     std::string fontName_;
-    std::map<int, int> codePages_;  // by font
+    std::map<int, int> codePages_;  // the code page of each font
     int ansiCodePage_ = 1252;
     LGuiColor color_;
 };
