@@ -8,8 +8,8 @@ namespace {
 
 constexpr int kAttempts = 5;
 
-// All nodes share a context, since they are created anew for each frame. It is never destroyed, because the driver may
-// be unloaded first when the program ends.
+// All nodes share a context, since each frame gets new nodes. The context is never destroyed, because the driver may be
+// unloaded first when the program ends.
 LGLContextLock& SharedContext() {
     static LGLContextLock& shared = *new LGLContextLock;
     return shared;

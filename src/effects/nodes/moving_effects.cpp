@@ -133,7 +133,7 @@ LResult FishEyeEffect(const LEffectFrame& frame) {
 }
 
 LResult View360Effect(const LEffectFrame& frame) {
-    if (!frame.params.IsActive()) return LResult::Done;  // if it is on at any time, it is always on
+    if (!frame.params.IsActive()) return LResult::Done;  // an effect that is on at any time is always on
     const LPanoramaView view = {static_cast<int>(std::lround(frame.Value("horizontal"))),
                                 static_cast<int>(std::lround(frame.Value("vertical")))};
     return MapPanoramaView(frame.image, frame.image, view) ? LResult::Done : LResult::Failed;

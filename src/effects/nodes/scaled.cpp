@@ -23,7 +23,7 @@ const MVNumberParameter* FindNumber(const MVEffect& effect, Parameter id) {
     return found && found->Type() == MVNodeType::Number ? static_cast<const MVNumberParameter*>(found) : nullptr;
 }
 
-// The value of a parameter in pixels: its maximum stands for a given number of them.
+// The value of a parameter in pixels. The parameter's maximum stands for `pixels`.
 class Amount {
 public:
     Amount(const MVEffect& effect, Parameter id, double pixels) {
@@ -114,7 +114,7 @@ double GetLargest(const MVEffectList& effects, MVEffectId id, Parameter paramete
 }  // namespace
 
 LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect& effect, const MVEffectView& view) {
-    // Blocks and tiles stay where they are on the object, whichever part of it is shown.
+    // Blocks and tiles keep their places on the object, no matter which part of it is shown.
     const LPoint origin = {view.whole.left, view.whole.top};
     const double pixelScale = view.pixelScale;
     switch (effect.effectId) {

@@ -99,7 +99,7 @@ private:
     const std::unique_ptr<const MVEffectParams> params_;
 };
 
-// The camera stands where an image that isn't turned just fills the view.
+// The distance of the camera is such that an unrotated image exactly fills the view.
 class LRotateFilterGL : public LVideoEffectFilterGL {
 public:
     LRotateFilterGL(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params)

@@ -16,8 +16,8 @@ MVNodeType TypeOf(Channels channels) {
     return channels[0].Type().kind == MVEffectField::Integer ? MVNodeType::Integer : MVNodeType::Number;
 }
 
-// Returns them in the order of the timeline: first whole numbers, then the others, by their ids. Old files depend on
-// this order, too.
+// Returns the groups in the order of the timeline: integers first, then other values, each sorted by id. Old files
+// depend on this order, too.
 std::vector<Channels> GroupByParameter(MVEffectParams& params) {
     std::vector<Channels> groups;
     const auto property = [](const MVEffectParamNumber& field) { return field.Type().parameter.property; };
