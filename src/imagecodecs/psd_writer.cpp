@@ -142,7 +142,7 @@ LResult LPsdWriter::Write(LTaskContext& task, const LImageBuffer& merged, std::s
     AppendBig(file, static_cast<uint32_t>(merged.GetHeight()), 4);
     AppendBig(file, static_cast<uint32_t>(merged.GetWidth()), 4);
     AppendBig(file, 8, 2);  // bits
-    AppendBig(file, 3, 2);  // in red, green and blue
+    AppendBig(file, 3, 2);  // the mode: red, green and blue
     AppendBig(file, 0, 4);
     AppendBig(file, 0, 4);
 

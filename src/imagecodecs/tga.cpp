@@ -145,7 +145,7 @@ LResult DecodeTgaImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     return ReadRows(task, image, read, !(header.descriptor & kFromTop));
 }
 
-// Writes a palette, colours or greys, whichever is smallest, and packs them if that is smaller still.
+// Writes a palette, colours or greys: the smallest of them, and packed if that is even smaller.
 LResult EncodeTga(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings&, std::string& file) {
     if (image.GetWidth() > 65535 || image.GetHeight() > 65535) return LResult::Failed;
     TgaColors colors;
