@@ -21,7 +21,8 @@ struct Sums {
         squares += weight * value * value;
     }
     double Mean() const { return values / pixels; }
-    double Error() const { return squares - values * Mean(); }  // sum of squares if the mean stands for all
+    // The sum of squared errors if the mean replaces all values.
+    double Error() const { return squares - values * Mean(); }
 };
 
 // A range of the entries.
@@ -43,7 +44,7 @@ struct Box {
     Entry *first, *last;
     std::array<double, 3> mean{};
     size_t widest = 0;  // the channel with the largest error
-    double error = 0;   // of that channel; 0: all entries have the same colour
+    double error = 0;   // the error of that channel; 0 if all entries have the same colour
 };
 
 // Sorts the entries by the widest channel, and returns the cut with the smallest error, which is never at an end.

@@ -103,7 +103,8 @@ void LOctreeQuantizer::Reduce() {
         }
     };
     collect(collect, *root_, 1);
-    // The deepest first among equals, so that branches come before those that contain them.
+    // Branches with fewer pixels come first, and the deepest ones first among equals, so that branches come before
+    // those that contain them.
     std::stable_sort(branches.begin(), branches.end(), [](const Branch& a, const Branch& b) {
         return a.pixels != b.pixels ? a.pixels < b.pixels : a.depth > b.depth;
     });

@@ -33,7 +33,7 @@ struct Inside {
     }
 
     LBorderShape shape;
-    int x0, y0, x1, y1;  // its first and last pixels
+    int x0, y0, x1, y1;  // the first and the last pixels of the area
     int size, corner;    // the longer side; the radius of round corners
 };
 

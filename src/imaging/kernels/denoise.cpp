@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kPatch = 3;                          // radius of the surroundings that are compared
 constexpr int kSearch = 10;                        // radius in which similar pixels are searched
-constexpr int kTileWidth = 256, kTileHeight = 64;  // its sums fit the processor's cache
+constexpr int kTileWidth = 256, kTileHeight = 64;  // the sums of a tile fit the processor's cache
 
 // Squared distances of colours.
 L_VECTORIZED void Compare(const uint32_t* a, const uint32_t* b, int32_t* to, int count) {

@@ -81,7 +81,7 @@ bool Pixelate(LImageBuffer& target, const LImageBuffer& source, int blockSize, L
     const LImageBuffer* const colors = WithPremultipliedColors(source, copy);
     if (!colors) return false;
     const LPlane from(*colors), to(target);
-    const int size = std::min(blockSize, 1 << 24);  // so that its sums can't overflow
+    const int size = std::min(blockSize, 1 << 24);  // limited so that the sums can't overflow
     const size_t rowBytes = source.GetFormat().PlaneRowBytes(0);
     // The size of the first blocks inside the image.
     const auto firstSize = [&](int start) { return (start % size + size - 1) % size + 1; };

@@ -72,7 +72,7 @@ LColorTable MakeToneTable(double exponent) {
 LResult ApplyExposure(LTaskContext& task, LImageBuffer& image, double exponent) {
     LColorTable table = MakeToneTable(exponent);
     const LPixelType type = image.GetType();
-    const bool isPaired = type == PixelYUYV422;  // with chroma between
+    const bool isPaired = type == PixelYUYV422;  // has chroma between the luma values
     if (!image.HasPixels() || !(isPaired || IsPlanarYuv(type) || type == PixelNV12)) {
         return FilterApplyLut(task, image, table);
     }

@@ -38,7 +38,7 @@ double DistanceTo(const Outline& outline, Point p) {
     return std::sqrt(nearest);
 }
 
-bool IsInside(const Outline& outline, Point p) {  // on the same side of all edges
+bool IsInside(const Outline& outline, Point p) {  // the point lies on the same side of all edges
     for (size_t i = 0; i < outline.size(); ++i) {
         const Point a = outline[i], b = outline[(i + 1) % outline.size()];
         if ((b.x - a.x) * (p.y - a.y) - (b.y - a.y) * (p.x - a.x) < 0) return false;

@@ -28,7 +28,7 @@ L_VECTORIZED void MakeOpaque(uint32_t* row, int count) {
 bool ConvertToPacked(const LImageBuffer& source, LPixelType type, LImageBuffer& target) {
     LImageBuffer converted(source.GetFormat().WithType(type)), planes;  // the target may be the source
     const LImageBuffer* from = &source;
-    if (source.GetType() == PixelNV12) {  // only converts to planar types
+    if (source.GetType() == PixelNV12) {  // NV12 can only be converted to planar types
         planes.Create(source.GetFormat().WithType(PixelYUV420P));
         if (!planes.ConvertFrom(source)) return false;
         from = &planes;

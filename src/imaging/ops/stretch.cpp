@@ -117,7 +117,8 @@ void ScaleRow8(uint8_t* to, int width, const uint8_t* from, int sourceWidth) {
     std::fill(to + rest, to + width, from[sourceWidth - 1]);
 }
 
-// Scales the rows of a plane like the pixels of a row. In mix(to, a, b, weight) `to` may be one of the others.
+// Scales the rows of a plane like the pixels of a row. In mix(to, a, b, weight), `to` may be the same row as `a` or
+// `b`.
 template <class ScaleRow, class MixRows>
 void ScaleRows(const LPlane& to, const LPlane& from, const ScaleRow& scale, const MixRows& mix) {
     uint8_t* const last = to.Row(to.height - 1);
