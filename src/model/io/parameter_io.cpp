@@ -162,7 +162,7 @@ void ReadParameter(MVModelReader& reader, const LChunk& chunk, MVAnimationBase& 
     bool isRich = false;  // true after formatted text was read; the plain text then only provides the constant
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kPropertyId:  // only of a new parameter; others keep the id by which their parent finds them
+            case kPropertyId:  // only new parameters take the id; others keep the one by which their parent finds them
                 if (parameter.Id() == MVPropertyId::None) parameter.SetId(static_cast<MVPropertyId>(field.Integer()));
                 break;
             case kMinimum: parameter.range.minimum = field.Number(); break;

@@ -95,7 +95,7 @@ private:
 // Reads numbers separated by blanks. Missing ones stay 0.
 void ScanNumbers(std::string_view text, std::initializer_list<double*> numbers) {
     const auto isZero = [](char c) { return c == '0' || c == '.' || c == ' '; };
-    if (std::ranges::all_of(text, isZero)) return;  // as in most handles
+    if (std::ranges::all_of(text, isZero)) return;  // true for most handles
     for (double* number : numbers) {
         text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n+"), text.size()));
         double value;
