@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t kMaxRules = 32;  // of a class; every element of the class reads them all
+constexpr size_t kMaxRules = 32;  // the most rules for a class; each element of the class reads them all
 
 void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& visit) {
     while (!text.empty()) {

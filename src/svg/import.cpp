@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr double kSmallestPath = 10;  // in both directions, in the drawing's units
+constexpr double kSmallestPath = 10;  // smaller paths are left out; in the drawing's units
 constexpr size_t kMostFigures = 100;  // with more figures, outlines aren't separated
 constexpr double kSameOpacity = 1.0 / 32;
 constexpr const char* kImageName = "Изображение";
@@ -266,7 +266,7 @@ public:
         for (const auto& [content, path] : paths_) unlink(path.c_str());
     }
 
-    std::string Write(const LImageBuffer& image) {  // its path; "" when it can't be written
+    std::string Write(const LImageBuffer& image) {  // returns the path, or "" if the file can't be written
         std::string content;
         if (!EncodeImageMemory(image, content, "png")) return {};
         const auto written = paths_.find(content);
@@ -279,7 +279,7 @@ public:
     void Keep() { paths_.clear(); }
 
 private:
-    std::map<std::string, std::string> paths_;  // by content: drawings often repeat an image
+    std::map<std::string, std::string> paths_;  // the path for each content, since drawings often repeat an image
 };
 
 std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::string& path,
@@ -329,7 +329,7 @@ private:
     std::vector<std::unique_ptr<MVObject>>& objects_;
     ImageFiles files_;
     MVTransform* parent_ = nullptr;
-    std::string firstLayer_;  // its objects belong to the hindmost object
+    std::string firstLayer_;  // the name of the first layer, whose objects belong to the hindmost object
 };
 
 void MVSvgImport::BeginLayer(const std::string& name) {

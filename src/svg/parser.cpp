@@ -23,14 +23,15 @@ constexpr int kMaxDepth = 256;
 constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
 constexpr int kLayerDepth = 2;             // the depth of groups that are directly inside the drawing
 
-// References can make a small file endless: ten groups, each of which uses the one before ten times. So the cost of
-// what is read through them is limited: each element costs 1, and so does each group of bytes that describe its shape.
+// References can make a small file endless: for example ten groups, each of which uses the previous one ten times. So
+// the cost of referenced elements is limited: each element costs 1, and 1 more for every kBytesPerCost bytes that
+// describe its shape.
 constexpr int64_t kMaxReferenceCost = 100'000;
 constexpr size_t kBytesPerCost = 16;
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
-// Elements whose shapes aren't drawn here. Those of a "flowRoot" are only the area that a text fills.
+// Elements whose shapes aren't drawn. The shapes in a "flowRoot" are only the area that a text fills.
 constexpr std::string_view kUnseen[] = {"mask", "marker", "flowRoot"};
 
 constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
@@ -205,7 +206,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     style.lengths[LSvgStyle::Width] = {width};
     style.lengths[LSvgStyle::Height] = {height};
 
-    if (depth_ == 1) {  // otherwise it is a drawing inside of another one
+    if (depth_ == 1) {  // otherwise the element is a drawing inside of another one
         document_.viewBox = hasBox ? box : platform::Rect();
         document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
         document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));

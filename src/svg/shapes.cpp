@@ -54,7 +54,7 @@ LPathBuilder PathDataReader::Read() {
     while (true) {
         const size_t left = data_.size();
         const char command = ScanPathCommand(data_, previous);
-        if (!command || (IsOneOf(command, "Zz") && data_.size() == left)) break;  // there are numbers without a command
+        if (!command || (IsOneOf(command, "Zz") && data_.size() == left)) break;  // stops at numbers without a command
         relative_ = std::islower(static_cast<unsigned char>(command));
         if (!ReadCommand(static_cast<char>(std::toupper(command)), static_cast<char>(std::toupper(previous)))) break;
         previous = command;
