@@ -75,7 +75,7 @@ void played(benchmark::State& state, const std::string& name) {
         state.SkipWithError("no sample");
         return;
     }
-    session.GetRender().SetEffectThreads(false);  // as during playback
+    session.GetRender().SetEffectThreads(false);  // playback doesn't use them either
     LWindow window;
     Display display(session);
     window.CreateNativeWindow({1.0 * size.width, 1.0 * size.height}, platform::Window::Titled);
@@ -179,7 +179,7 @@ void hoverSelected(benchmark::State& state) {
     for (auto _ : state) editor.MoveTo(++step);
 }
 
-// The outlines of objects that lie beside the composition.
+// The outlines of objects that lie outside of the composition.
 void outlines(benchmark::State& state) {
     Editor editor;
     for (MVObject& object : editor.session.GetComposition()->Objects()) {

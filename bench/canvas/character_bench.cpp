@@ -1,4 +1,4 @@
-// The character wizard's figure at the size of its preview: every step of a slider paints it anew.
+// Paints the character wizard's figure at the size of its preview, as every step of a slider does.
 #include <benchmark/benchmark.h>
 
 #include "canvas/character/character_view.h"

@@ -1,4 +1,4 @@
-// What a task's calls cost when it runs in a wait dialog.
+// The cost of a task's calls while it runs in a wait dialog.
 #include <benchmark/benchmark.h>
 
 #include "corelib/text/format.h"
