@@ -69,12 +69,12 @@ MVClipProperties ClipWith(int effectId, std::string_view text) {
     auto params = CreateEffectParams(effectId);
     params->ParseText(text);
     MVClipProperties clip;
-    // The texts of these effects don't hold what the object would add.
+    // The texts of these effects lack the parameters that their objects add, so they are used directly.
     if (effectId == EffectEqualizer || effectId == EffectSurround) {
         clip.effects.push_back(std::move(params));
         return clip;
     }
-    // Through an object's effect list, as in the editor.
+    // Other effects are taken from an object's list, as in the editor.
     MVEffectList effects;
     effects.AppendChild(CloneEffectParams(effectId, params.get()));
     clip.effects = BuildAudioChain(effects);

@@ -64,7 +64,7 @@ TEST(Particles, WhenTheyAreBorn) {
     EXPECT_TRUE(At(*Params(EffectBalloons), 1000, 0).empty());
 }
 
-// Particles that have left are skipped. The others must keep their looks and ways all the same.
+// Particles that have disappeared are skipped. The others must keep their looks and paths.
 TEST(Particles, StayTheSameFromTimeToTime) {
     for (const int id : {EffectBalloons, EffectSnowflakes, EffectSnow}) {
         const auto params = Params(id, {{"pf", 40}});

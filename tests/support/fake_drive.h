@@ -19,7 +19,7 @@ struct FakeDisc {
     bool isThere = true;
     size_t scratch = SIZE_MAX;  // the byte at this place can't be read back correctly
 
-    std::string log;  // what was done to it: "reserve write close5 ..."
+    std::string log;  // the commands that have changed the disc: "reserve write close5 ..."
     struct Refusal {
         uint8_t key, code, qualifier;
         int times;
@@ -30,6 +30,6 @@ struct FakeDisc {
 // Takes the place of all drives until the end of the test.
 class FakeDrives {
 public:
-    explicit FakeDrives(std::vector<FakeDisc*> discs);  // by the drives' numbers; null: that drive is gone
+    explicit FakeDrives(std::vector<FakeDisc*> discs);  // indexed by the numbers of the drives; null if a drive is gone
     ~FakeDrives();
 };

@@ -2,7 +2,7 @@
 
 #include "model/clipboard.h"
 
-// Ignores what happens in a clipboard.
+// Ignores all events of a clipboard.
 class NoEvents : public MVEditEvents {
     void BeforeEdit(const std::string&) override {}
     void ObjectChanged(const MVObject&) override {}

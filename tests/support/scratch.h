@@ -10,7 +10,7 @@ std::string ScratchFolder();
 // The names of a folder's entries, sorted.
 std::vector<std::string> FilesIn(const std::string& folder);
 
-// The path for a picture that people look at: in the folder that GALLERY names, or else in a scratch folder.
+// Returns the path for an image that people look at: in the folder that GALLERY names, or else in a scratch folder.
 std::string GalleryPath(const std::string& name);
 
 // Runs a program and returns its standard output. The test fails if the program can't run or its exit code isn't 0.
@@ -31,7 +31,7 @@ public:
     ~FullDisk();
 };
 
-// A disk of that size, for the calling thread and those that it starts. Needs administrator rights.
+// A disk of the given size, for the calling thread and for threads that it starts. Needs administrator rights.
 class SmallDisk {
 public:
     explicit SmallDisk(size_t bytes);

@@ -119,7 +119,7 @@ TEST(LaunchProgram, LeavesNoZombies) {
     std::string children;
     for (int tries = 0; tries < 200; ++tries) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        EXPECT_FALSE(LaunchProgram({"/no/such/program"}));  // collects those before it
+        EXPECT_FALSE(LaunchProgram({"/no/such/program"}));  // also collects programs that have ended
         std::ifstream list(FormatString("/proc/%d/task/%d/children", getpid(), getpid()));
         if (!std::getline(list, children)) return;
     }

@@ -51,7 +51,7 @@ TEST(Indexed, ErrorsAreMadeUpFor) {
     }
 }
 
-// An evening sky with a few stars. The stars must not cost the sky its colours, nor leave stains.
+// An evening sky with a few stars. The stars must neither take palette entries from the sky nor leave stains.
 TEST(Indexed, GradientsStaySmooth) {
     LImageBuffer image(PixelBGRA32, 320, 180), indexed;
     for (int y = 0; y < 180; ++y)
