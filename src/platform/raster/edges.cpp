@@ -198,7 +198,7 @@ Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, 
 // Replaces a curve by `lines` lines. Each of them becomes one or two pieces.
 void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
     const auto place = [](double pixels) { return static_cast<int32_t>(toLine(pixels)) * (kFine / kUnit); };
-    int32_t x = place(from.x), y = place(from.y);
+    const int32_t x = place(from.x), y = place(from.y);
     if (pieces_.count == 0 || pieces_.x[pieces_.count - 1] != x || pieces_.y[pieces_.count - 1] != y) {
         finish();
         pieces_.x[0] = x;
@@ -212,19 +212,23 @@ void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
             corners_.x[corners_.count - 1] = place(to.x);
             corners_.y[corners_.count - 1] = place(to.y);
         }
-        if (pieces_.count + 2 * corners_.count > Pieces::kMost) finish();
-        int count = pieces_.count;
-        for (int i = 0; i < corners_.count; ++i) {
-            const int32_t lastX = std::exchange(x, corners_.x[i]), lastY = std::exchange(y, corners_.y[i]);
-            pieces_.x[count] = (lastX + x) / 2;  // overwritten below unless the line needs two pieces
-            pieces_.y[count] = (lastY + y) / 2;
-            if (std::max(std::abs(x - lastX), std::abs(y - lastY)) > kFine) ++count;
-            pieces_.x[count] = x;
-            pieces_.y[count] = y;
-            ++count;
-        }
-        pieces_.count = count;
+        appendCorners();
     }
+}
+
+void Edges::appendCorners() {
+    if (pieces_.count + 2 * corners_.count > Pieces::kMost) finish();
+    int end = pieces_.count;
+    for (int i = 0; i < corners_.count; ++i) {
+        const int32_t x = corners_.x[i], y = corners_.y[i], lastX = pieces_.x[end - 1], lastY = pieces_.y[end - 1];
+        if (std::max(std::abs(x - lastX), std::abs(y - lastY)) > kFine) {  // too long for one piece
+            pieces_.x[end] = (lastX + x) / 2;
+            pieces_.y[end++] = (lastY + y) / 2;
+        }
+        pieces_.x[end] = x;
+        pieces_.y[end++] = y;
+    }
+    pieces_.count = end;
 }
 
 void Edges::addLine(const Corner& from, const Corner& to) {

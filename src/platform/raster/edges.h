@@ -69,7 +69,8 @@ private:
     L_VECTORIZED static void cutPieces(Pieces& pieces, const Strip& strip);
 
     Corner cornerAt(Point p) const;
-    void addShort(const Curve& curve, int count, Point from, Point to);
+    void addShort(const Curve& curve, int lines, Point from, Point to);
+    void appendCorners();
     void addPieces();
     void addLine(const Corner& from, const Corner& to);
     void addSmoothLine(const Corner& from, const Corner& to, int sign);
