@@ -76,6 +76,7 @@ TEST_F(ObjectListTest, SelectsByClicks) {
              {"д", LKey::Command, "вд", "Выбрать объект"},
              {"в", LKey::Command, "д", "Отменить выбор объекта"},
              {"д", LKey::Shift, "вгд", "Выбрать объекты"},
+             {"д", LKey::Shift, "вгд", ""},
              {"а", LKey::Shift, "ав", "Выбрать объекты"},
              {"д", LKey::Shift | LKey::Command, "авгд", "Выбрать объекты"},
              {"б", 0, "", "Снять выделение"},  // "б" is locked
@@ -103,6 +104,7 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
              {{"д"}, "а", MVObjectDrop::Before, "да.б.в..г"},
              {{"б"}, "в", MVObjectDrop::Behind, "а.в..г.бд"},
              {{"д", "г"}, "б", MVObjectDrop::Before, "а.г.д.б.в"},
+             {{"г"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},  // where it is
              {{"а"}, "г", MVObjectDrop::OnObject, "а.б.в..гд"},  // onto its own descendant
              {{"а"}, "г", MVObjectDrop::Before, "а.б.в..гд"},
              {{"в"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},
@@ -114,7 +116,9 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
         for (const MVObject& object : Composition().Objects()) {  // objects keep their places on the canvas
             EXPECT_NEAR(object.LocalToWorld({}, 0).x, places[object.GetName()], 1e-9);
         }
-        if (session.GetUndoSteps().CanUndo()) session.Undo();
+        const bool hasChanged = test.rows != std::string("а.б.в..гд");
+        EXPECT_EQ(session.GetUndoSteps().CanUndo(), hasChanged) << test.target;
+        if (hasChanged) session.Undo();
         EXPECT_EQ(Rows(), "а.б.в..гд");
     }
 }

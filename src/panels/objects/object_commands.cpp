@@ -18,9 +18,7 @@ bool HasSelectedBelow(const MVSourceComposition& composition, const MVObject& ob
 }
 
 void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds) {
-    MVEdit edit(session, "Выбрать объекты");
-    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
-    composition.DeselectAllKeys();
+    const MVSourceComposition& composition = *session.GetComposition();
     std::unordered_set<MVSerial> range;
     bool isInside = false;
     for (const MVObjectRow& row : ListObjectRows(composition, MVRowsOf::AllObjects)) {
@@ -28,10 +26,14 @@ void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds
         if (isInside || isEnd) range.insert(row.object);
         if (isEnd && from != to) isInside = !isInside;
     }
-    for (MVObject& object : composition.Objects()) {
-        const bool isChosen = range.contains(object.Serial()) && !object.Has(MVObject::Locked);
-        object.selected = isChosen || (adds && object.selected);
-    }
+    const auto isChosen = [&](const MVObject& object) {
+        return (range.contains(object.Serial()) && !object.Has(MVObject::Locked)) || (adds && object.selected);
+    };
+    const auto stays = [&](const MVObject& object) { return isChosen(object) == object.selected; };
+    if (std::ranges::all_of(composition.Objects(), stays)) return;
+    MVEdit edit(session, "Выбрать объекты");
+    edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
+    for (MVObject& object : composition.Objects()) object.selected = isChosen(object);
 }
 
 void ToggleObject(MVEditorSession& session, MVObject& object) {
@@ -59,6 +61,13 @@ std::vector<MVObject*> ListDropped(const MVSourceComposition& composition, const
         return above;
     });
     return dropped;
+}
+
+bool ChangesOrder(const MVObjectDrop& drop) { return drop.object && drop.place != MVObjectDrop::OnObject; }
+
+MVTransform* GetParentAt(const MVObjectDrop& drop, MVObject* target) {  // null: the objects get none
+    if (!target) return nullptr;
+    return ChangesOrder(drop) ? target->GetTransform().GetParentTransform() : &target->GetTransform();
 }
 
 void SetParent(const MVSourceComposition& composition, MVObject& object, MVTransform* parent) {
@@ -114,7 +123,11 @@ bool CanDropObjects(const MVEditorSession& session, const MVDraggedObjects& drag
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return false;
     const std::vector<MVObject*> dropped = ListDropped(*composition, drag);
-    const MVObject* const target = composition->FindObject(drop.object);
+    MVObject* const target = composition->FindObject(drop.object);
+    const auto staysInPlace = [parent = GetParentAt(drop, target)](const MVObject* object) {
+        return object->GetTransform().GetParentTransform() == parent;
+    };
+    if (!ChangesOrder(drop) && std::ranges::all_of(dropped, staysInPlace)) return false;
     return !dropped.empty() && std::ranges::none_of(dropped, [&](const MVObject* object) {
         return object == target || (target && target->GetTransform().IsBelow(object->GetTransform()));
     });
@@ -122,13 +135,11 @@ bool CanDropObjects(const MVEditorSession& session, const MVDraggedObjects& drag
 
 void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const MVObjectDrop& drop) {
     if (!CanDropObjects(session, drag, drop)) return;
-    const bool orders = drop.object && drop.place != MVObjectDrop::OnObject;
+    const bool orders = ChangesOrder(drop);
     MVEdit edit(session, orders ? "Изменить порядок объектов" : "Назначить родительский объект");
     MVSourceComposition& composition = edit.ChangeComposition();
     MVObject* const target = composition.FindObject(drop.object);
-    MVTransform* const parent = !target  ? nullptr
-                                : orders ? target->GetTransform().GetParentTransform()
-                                         : &target->GetTransform();
+    MVTransform* const parent = GetParentAt(drop, target);
     MVModelNode::Children moved;
     for (MVObject* object : ListDropped(composition, drag)) {
         SetParent(composition, *object, parent);
