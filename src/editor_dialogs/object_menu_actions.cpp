@@ -78,6 +78,7 @@ void AskForDuration(const MVMenuTarget& target) {
     auto duration = RunTimecodeDialog(target.window,
                                       {.title = "Редактировать длительность объекта",
                                        .helpTopic = "object_duration",
+                                       .minimum = 1,
                                        .frameRate = target.session.GetComposition()->format.frameRate},
                                       before);
     MVObject* const object = target.Find();

@@ -84,6 +84,7 @@ protected:
     void TearDown() override { edit_.Reset(); }
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
+    bool OnOK() override;
     void ShowHelp() override { OpenHelpTopic(request_.helpTopic); }
 
 private:
@@ -158,6 +159,12 @@ void TimecodeDialog::OnCommand(int id, int notifyCode) {
     UpdateControls();
 }
 
+bool TimecodeDialog::OnOK() {
+    const bool isLongEnough = time >= request_.minimum;
+    if (!isLongEnough) ShowBubbleTip(kTime, kNoDuration);
+    return isLongEnough;
+}
+
 std::optional<int64_t> FindLatestEnd(const MVSourceComposition& composition) {
     std::optional<int64_t> latest;
     for (const MVObject& object : composition.Objects()) {
@@ -180,6 +187,7 @@ std::optional<int64_t> RunTimecodeDialog(LWindow* owner, const LTimecodeDialog& 
 std::optional<int64_t> EditCompositionDuration(LWindow* owner, const MVSourceComposition& composition) {
     const LTimecodeDialog dialog{.title = "Длительность композиции",
                                  .helpTopic = "composition_duration",
+                                 .minimum = 1,
                                  .frameRate = composition.format.frameRate};
     return Run(owner, dialog, {dialog, composition.duration, FindLatestEnd(composition), true});
 }

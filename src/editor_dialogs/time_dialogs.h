@@ -15,9 +15,11 @@ class LWindow;
 class MVSourceComposition;
 
 inline constexpr int64_t kLongestDuration = 3 * 3'600'000;  // the longest time that can be typed, in milliseconds
+inline constexpr char kNoDuration[] = "Длительность должна быть больше нуля";
 
 struct LTimecodeDialog {
     std::string title, helpTopic;
+    int64_t minimum = 0;  // OK refuses shorter times; 1 for durations, which can't be 0
     int64_t maximum = kLongestDuration;
     double frameRate = 30;
 };

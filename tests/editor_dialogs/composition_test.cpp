@@ -116,6 +116,7 @@ TEST_F(CompositionTest, WhatIsWrongIsSaidAndNothingStored) {
     EXPECT_EQ(Edit(settings, giveUp(kName, "   ")), std::nullopt);
     EXPECT_EQ(Edit(settings, giveUp(kRatio, "17")), std::nullopt);
     EXPECT_EQ(Edit(settings, giveUp(kRatio, "0:9")), std::nullopt);
+    EXPECT_EQ(Edit(settings, giveUp(kSeconds, "0")), std::nullopt);
 }
 
 TEST(AspectRatioText, Forms) {

@@ -183,6 +183,16 @@ TEST_F(ValuesTest, DurationIsFittedToTheObjects) {
     EXPECT_EQ(Duration(composition, PressReturn), 5000);
 }
 
+TEST_F(ValuesTest, ACompositionLastsForSomeTime) {
+    const MVSourceComposition composition("Сцена", {16, 9}, 5000, 25);
+    const auto typeNothing = [](Driver& user) {
+        user.type("0"), user.key("Return"), user.key("Return");
+        EXPECT_TRUE(user.waitFor([] { return platform::modalWindow() != nullptr; }, 0));
+        user.key("Escape");
+    };
+    EXPECT_EQ(Duration(composition, typeNothing), std::nullopt);
+}
+
 TEST(TimeText, Milliseconds) {
     EXPECT_EQ(FormatMillisecondsText(-61'001), "-0:01:01.001");
     EXPECT_EQ(FormatMillisecondsText(3'600'000), "1:00:00.000");

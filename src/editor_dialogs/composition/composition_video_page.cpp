@@ -10,6 +10,7 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "editor_dialogs/composition/aspect_ratio_dialog.h"
+#include "editor_dialogs/time_dialogs.h"
 #include "model/editor_presets.h"
 #include "model/time_math.h"
 #include "model/timecode.h"
@@ -235,6 +236,16 @@ bool LCompositionVideoPage::OnOK() {
         return false;
     }
 
+    const bool isOtherRate = GetDecimalValue(kRate) != shownRate_;
+    const double rate = isOtherRate ? GetDecimalValue(kRate) : settings_.frameRate;
+    const Duration shown = ReadDuration();
+    const bool isOtherDuration = isOtherRate || shown != shownDuration_;
+    const int64_t duration = isOtherDuration ? LimitTime(ToMilliseconds(shown, rate)) : settings_.duration;
+    if (isOtherDuration && duration <= 0) {
+        ShowBubbleTip(kFirstDuration, kNoDuration);
+        return false;
+    }
+
     if (GetEditText(kName) != shownName_) settings_.name = name;
     if (isOtherRatio && !IsSameRatio(*ratio, settings_.aspect)) {
         const int divisor = std::gcd(ratio->width, ratio->height);
@@ -243,11 +254,7 @@ bool LCompositionVideoPage::OnOK() {
         recent.Load();
         if (!IsPreset(*ratio)) recent.Add(*ratio);
     }
-    const bool isOtherRate = GetDecimalValue(kRate) != shownRate_;
-    if (isOtherRate) settings_.frameRate = GetDecimalValue(kRate);
-    const Duration duration = ReadDuration();
-    if (isOtherRate || duration != shownDuration_) {
-        settings_.duration = LimitTime(ToMilliseconds(duration, settings_.frameRate));
-    }
+    settings_.frameRate = rate;
+    settings_.duration = duration;
     return true;
 }

@@ -326,6 +326,7 @@ void MVStoryBoard::EditLength(int slide) {
     const auto length = RunTimecodeDialog(GetWindow(),
                                           {.title = "Длительность слайда",
                                            .helpTopic = "timeline_position",
+                                           .minimum = 1,
                                            .frameRate = session_.GetComposition()->format.frameRate},
                                           before);
     if (!length || *length == before) return;
