@@ -48,11 +48,11 @@ void LLevelMeterControl::SetLevels(std::span<const int8_t> decibels) {
 void LLevelMeterControl::ResetLevels() { SetLevels(std::vector<int8_t>(levels_.size(), kSilence)); }
 
 void LLevelMeterControl::Paint(LPaintContext& context) {
-    if (GetDirtyArea().y < GetBars().y) PaintScale(context);
-    PaintBars(context);
+    if (GetDirtyArea().y < GetBars().y) DrawScale(context);
+    DrawBars(context);
 }
 
-void LLevelMeterControl::PaintScale(LPaintContext& context) const {
+void LLevelMeterControl::DrawScale(LPaintContext& context) const {
     constexpr int range = kMaximum - kMinimum;
     int step = 3;
     while (step < 12 && GetWidth() * step / range < kLabelRoom) step *= 2;
@@ -68,7 +68,7 @@ void LLevelMeterControl::PaintScale(LPaintContext& context) const {
     }
 }
 
-void LLevelMeterControl::PaintBars(LPaintContext& context) const {
+void LLevelMeterControl::DrawBars(LPaintContext& context) const {
     const Rect bars = GetBars();
     LPathBuilder shape;
     shape.AddRoundRect(bars.x, bars.y, bars.w, bars.h, kRadius);

@@ -22,8 +22,8 @@ protected:
 private:
     double PlaceOf(int decibels) const;  // along the bars
     platform::Rect GetBars() const;
-    void PaintScale(LPaintContext& context) const;
-    void PaintBars(LPaintContext& context) const;
+    void DrawScale(LPaintContext& context) const;
+    void DrawBars(LPaintContext& context) const;
 
     std::vector<int8_t> levels_{kSilence};
 };

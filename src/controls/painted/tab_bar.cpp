@@ -47,13 +47,13 @@ void LTabBar::RemoveTab(int index) {
 void LTabBar::SelectTab(int index) {
     if (index < 0 || index >= GetTabCount() || index == selected_) return;
     selected_ = index;
-    ShowTab(index);
+    EnsureTabVisible(index);
     Invalidate();
 }
 
 // Layout
 
-double LTabBar::WidthOf(const Item& item) const {
+double LTabBar::GetTabWidth(const Item& item) const {
     if (tabWidth > 0) return tabWidth;
     const double detail = item.tab.detail.empty() ? 0 : kGap + item.detail.GetWidth();
     return kPadding + item.name.GetWidth() + detail + (HasCloseBox(item) ? kGap + kCloseBox : 0) + kPadding;
@@ -61,7 +61,7 @@ double LTabBar::WidthOf(const Item& item) const {
 
 double LTabBar::GetContentWidth() const {
     double width = 0;
-    for (const Item& item : tabs_) width += WidthOf(item);
+    for (const Item& item : tabs_) width += GetTabWidth(item);
     return width;
 }
 
@@ -73,8 +73,8 @@ Rect LTabBar::GetRoom() const {
 
 Rect LTabBar::GetTabArea(int index) const {
     double x = GetRoom().x - offset_;
-    for (int i = 0; i < index; ++i) x += WidthOf(tabs_[static_cast<size_t>(i)]);
-    return {x, 0, WidthOf(tabs_[static_cast<size_t>(index)]), GetHeight()};
+    for (int i = 0; i < index; ++i) x += GetTabWidth(tabs_[static_cast<size_t>(i)]);
+    return {x, 0, GetTabWidth(tabs_[static_cast<size_t>(index)]), GetHeight()};
 }
 
 Rect LTabBar::GetCloseBox(Rect tab) {
@@ -105,7 +105,7 @@ LTabBar::Spot LTabBar::HitTest(Point at) const {
 
 void LTabBar::OnSize(platform::Size) {
     ScrollTo(offset_);
-    if (selected_ >= 0) ShowTab(selected_);
+    if (selected_ >= 0) EnsureTabVisible(selected_);
     Invalidate();
 }
 
@@ -118,7 +118,7 @@ void LTabBar::ScrollTo(double offset) {
     if (std::exchange(offset_, now) != now) Invalidate();
 }
 
-void LTabBar::ShowTab(int index) {
+void LTabBar::EnsureTabVisible(int index) {
     const Rect room = GetRoom(), tab = GetTabArea(index);
     if (tab.right() > room.right()) ScrollTo(offset_ + tab.right() - room.right());
     if (GetTabArea(index).x < room.x) ScrollTo(offset_ + GetTabArea(index).x - room.x);
@@ -216,7 +216,7 @@ bool LTabBar::OnKeyDown(LKey key) {
 
 void LTabBar::ChooseTab(int index) {
     if (index < 0 || index >= GetTabCount()) return;
-    if (index == selected_) return ShowTab(index);
+    if (index == selected_) return EnsureTabVisible(index);
     const platform::Weak<platform::View> view = GetView();
     if (selectingCommand) GetWindow()->SendCommand(selectingCommand);
     if (!GetPaintControlOfView(view.get())) return;  // the bar was removed in the meantime

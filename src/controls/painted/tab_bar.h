@@ -67,7 +67,7 @@ private:
         bool operator==(const Spot&) const = default;
     };
 
-    double WidthOf(const Item& item) const;
+    double GetTabWidth(const Item& item) const;
     bool HasCloseBox(const Item& item) const { return hasCloseBoxes && item.tab.closable; }
     double GetContentWidth() const;
     platform::Rect GetRoom() const;              // the area between the arrows
@@ -82,7 +82,7 @@ private:
     void ChooseTab(int index);
     void SendTabCommand(int command, int index);
 
-    void ShowTab(int index);
+    void EnsureTabVisible(int index);
     void ScrollTo(double offset);
     void SlideTo(double offset);
     void SlideToWholeTab(Spot::Part arrow);

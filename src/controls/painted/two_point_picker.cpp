@@ -47,7 +47,7 @@ void LTwoPointPicker::SetHovered(int end) {
 }
 
 // Moves the point to the nearest of nine places if it is near on both axes.
-Point LTwoPointPicker::Snap(Point point) const {
+Point LTwoPointPicker::SnapPoint(Point point) const {
     const Rect square = GetSquare();
     const auto nearest = [](double value) { return std::round(value * 2) / 2; };
     const Point place{nearest(point.x), nearest(point.y)};
@@ -69,7 +69,7 @@ void LTwoPointPicker::OnMouseMove(Point at) {
     if (dragged_ == kNone) return SetHovered(HitTest(at));
     const Rect square = GetSquare();
     const auto share = [](double from, double length) { return length > 0 ? std::clamp(from / length, 0.0, 1.0) : 0; };
-    ends_[dragged_] = Snap({share(at.x - square.x, square.w), share(at.y - square.y, square.h)});
+    ends_[dragged_] = SnapPoint({share(at.x - square.x, square.w), share(at.y - square.y, square.h)});
     Invalidate();
     Tell(*this, onChange);
 }

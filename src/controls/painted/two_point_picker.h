@@ -35,7 +35,7 @@ private:
     platform::Point PlaceOf(int end) const;
     int HitTest(platform::Point at) const;
     void SetHovered(int end);
-    platform::Point Snap(platform::Point point) const;
+    platform::Point SnapPoint(platform::Point point) const;
 
     platform::Point ends_[2];  // start, end
     int hovered_ = kNone, dragged_ = kNone;
