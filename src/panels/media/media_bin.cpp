@@ -53,7 +53,7 @@ MVMediaFileBin::MVMediaFileBin(MVEditorSession& session)
         thumbnails_.Clear();
         isStored_ = false;
     });
-    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { AddDroppedFiles(paths); });
+    drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { OnFilesDropped(paths); });
 }
 
 void MVMediaFileBin::Build() {
@@ -227,7 +227,7 @@ void MVMediaFileBin::AddFiles(const std::vector<std::string>& paths) {
     for (const std::string& path : paths) files_.Add(path);
 }
 
-void MVMediaFileBin::AddDroppedFiles(const std::vector<std::string>& paths) {
+void MVMediaFileBin::OnFilesDropped(const std::vector<std::string>& paths) {
     std::vector<std::string> known;
     for (const std::string& path : paths) {
         if (GetMediaKind(path) != MVMediaKind::Unknown) {

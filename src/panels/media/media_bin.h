@@ -39,7 +39,7 @@ private:
     const std::string& GetDuration(const std::string& path);
     std::string Describe(const std::string& path);
     platform::Image GetThumbnail(const std::string& path);  // marked if the project uses the file
-    void AddDroppedFiles(const std::vector<std::string>& paths);
+    void OnFilesDropped(const std::vector<std::string>& paths);
     std::vector<int> GetSelection() const;
     void ToggleViewMode();
     void ShowMenu();
