@@ -180,7 +180,7 @@ TEST_F(ColorPickerTest, ChosenColorsJoinThePalette) {
     EXPECT_EQ(LColorPalette().FindFree(), 2);
 
     LColorPalette palette;
-    for (uint8_t i = 0; i < 12; ++i) palette.Store(i, LGuiColor{i, 100, 0});
+    for (uint8_t i = 0; i < 12; ++i) palette.StoreSwatch(i, LGuiColor{i, 100, 0});
     const auto answer = [](bool replaces, bool remembers) {
         return [=](Driver& user) {
             PressReturn(user);
@@ -189,10 +189,10 @@ TEST_F(ColorPickerTest, ChosenColorsJoinThePalette) {
         };
     };
     Pick({5, 5, 5}, answer(false, false));
-    EXPECT_EQ(LColorPalette().Find(LGuiColor{5, 5, 5}), -1);
+    EXPECT_EQ(LColorPalette().FindSwatch(LGuiColor{5, 5, 5}), -1);
     Pick({5, 5, 5}, answer(true, true));
-    EXPECT_EQ(LColorPalette().Find(LGuiColor{5, 5, 5}), 11);
+    EXPECT_EQ(LColorPalette().FindSwatch(LGuiColor{5, 5, 5}), 11);
     Pick({6, 6, 6}, PressReturn);
-    EXPECT_EQ(LColorPalette().Find(LGuiColor{6, 6, 6}), 11) << "the answer is remembered";
+    EXPECT_EQ(LColorPalette().FindSwatch(LGuiColor{6, 6, 6}), 11) << "the answer is remembered";
     EXPECT_EQ(LColorPalette()[0].color, LGuiColorAlpha(2, 100, 0));
 }

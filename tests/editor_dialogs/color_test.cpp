@@ -136,14 +136,14 @@ TEST(ColorPaletteTest, KeepsTwelveColors) {
     DeleteSettingSection("ColorPalette");
     LColorPalette palette;
     EXPECT_EQ(palette.FindFree(), 0);
-    EXPECT_EQ(palette.Find(LGuiColor{255, 255, 255}), -1) << "an empty swatch holds no colour";
-    for (uint8_t i = 0; i < 12; ++i) palette.Store(i, LGuiColor{i, 0, 0});
+    EXPECT_EQ(palette.FindSwatch(LGuiColor{255, 255, 255}), -1) << "an empty swatch holds no colour";
+    for (uint8_t i = 0; i < 12; ++i) palette.StoreSwatch(i, LGuiColor{i, 0, 0});
     EXPECT_EQ(palette.FindFree(), -1);
     palette.Append({200, 1, 2, 0});
 
     const LColorPalette stored(true);
     EXPECT_EQ(stored[0].color, LGuiColorAlpha(1, 0, 0));
-    EXPECT_EQ(stored.Find({9, 9, 9, 0}), 11) << "nothing is like nothing";
+    EXPECT_EQ(stored.FindSwatch({9, 9, 9, 0}), 11) << "nothing is like nothing";
     EXPECT_EQ(LColorPalette()[11].color, LGuiColorAlpha(200, 1, 2));
 }
 

@@ -78,7 +78,7 @@ TEST_F(Gallery, Values) {
 TEST_F(Gallery, Colors) {
     const LGuiColor colors[] = {{43, 107, 227}, {217, 63, 63}, {240, 160, 32}, {60, 160, 110}, {31, 35, 41}};
     LColorPalette palette;
-    for (int i = 0; i < 5; ++i) palette.Store(i, colors[i]);
+    for (int i = 0; i < 5; ++i) palette.StoreSwatch(i, colors[i]);
     Show("picker", [&] { RunColorPickerDialog(&owner, LGuiColor{224, 122, 95}); });
     Show(
         "picker_alpha",

@@ -26,7 +26,7 @@ LColorPalette::LColorPalette(bool withAlpha) {
 }
 
 // Fully transparent colours are all the same.
-int LColorPalette::Find(LGuiColorAlpha color) const {
+int LColorPalette::FindSwatch(LGuiColorAlpha color) const {
     const auto found = std::ranges::find_if(swatches_, [&](const Swatch& swatch) {
         return swatch.isFilled && (swatch.color == color || (swatch.color.alpha == 0 && color.alpha == 0));
     });
@@ -38,7 +38,7 @@ int LColorPalette::FindFree() const {
     return free == swatches_.end() ? -1 : static_cast<int>(free - swatches_.begin());
 }
 
-void LColorPalette::Store(int index, LGuiColorAlpha color) {
+void LColorPalette::StoreSwatch(int index, LGuiColorAlpha color) {
     swatches_[static_cast<size_t>(index)] = {color, true};
     LParamMap values;
     for (const auto& [channel, value] :
@@ -49,6 +49,6 @@ void LColorPalette::Store(int index, LGuiColorAlpha color) {
 }
 
 void LColorPalette::Append(LGuiColorAlpha color) {
-    for (int i = 0; i + 1 < kSize; ++i) Store(i, (*this)[i + 1].color);
-    Store(kSize - 1, color);
+    for (int i = 0; i + 1 < kSize; ++i) StoreSwatch(i, (*this)[i + 1].color);
+    StoreSwatch(kSize - 1, color);
 }

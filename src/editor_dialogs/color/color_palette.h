@@ -17,10 +17,10 @@ public:
     explicit LColorPalette(bool withAlpha = false);  // reads the stored palette
 
     const Swatch& operator[](int index) const { return swatches_[static_cast<size_t>(index)]; }
-    int Find(LGuiColorAlpha color) const;  // -1 if the colour isn't in the palette
-    int FindFree() const;                  // -1 if all swatches are filled
+    int FindSwatch(LGuiColorAlpha color) const;  // -1 if the colour isn't in the palette
+    int FindFree() const;                        // -1 if all swatches are filled
 
-    void Store(int index, LGuiColorAlpha color);
+    void StoreSwatch(int index, LGuiColorAlpha color);
     void Append(LGuiColorAlpha color);  // moves the others up and drops the first one
 
 private:

@@ -332,12 +332,12 @@ void LColorPickerDialogAdvanced::ChooseSwatch(int index) {
 }
 
 void LColorPickerDialogAdvanced::StoreInPalette() {
-    const int same = palette_.Find(GetColor());
+    const int same = palette_.FindSwatch(GetColor());
     if (same >= 0) return ShowBubbleTip(kFirstSwatch + same, "Выбранный цвет уже задан здесь.");
     if (selected_ < 0) {
         return ShowBubbleTip(kStore - 1, "Пожалуйста, выберите образец, который вы хотите заменить.");
     }
-    palette_.Store(selected_, GetColor());
+    palette_.StoreSwatch(selected_, GetColor());
     hasStored_ = true;
     ShowSwatches();
 }
@@ -345,13 +345,13 @@ void LColorPickerDialogAdvanced::StoreInPalette() {
 // Adds the chosen colour to the palette.
 bool LColorPickerDialogAdvanced::OnOK() {
     const int free = palette_.FindFree();
-    if (palette_.Find(GetColor()) >= 0) return true;
+    if (palette_.FindSwatch(GetColor()) >= 0) return true;
     const bool asksNot = ReadSettingBool(kSettings, kDoNotAsk, false);
     if (free < 0 && asksNot && !ReadSettingBool(kSettings, kReplace, false)) return true;
     if (hasStored_) {
-        palette_.Store(selected_, GetColor());
+        palette_.StoreSwatch(selected_, GetColor());
     } else if (free >= 0) {
-        palette_.Store(free, GetColor());
+        palette_.StoreSwatch(free, GetColor());
     } else if (asksNot) {
         palette_.Append(GetColor());
     } else {
