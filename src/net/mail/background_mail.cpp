@@ -9,6 +9,7 @@
 #include "corelib/settings/settings.h"
 #include "net/mail/local.h"
 #include "net/mail/smtp.h"
+#include "net/mail/system_settings.h"
 
 using Clock = std::chrono::steady_clock;
 
@@ -20,6 +21,18 @@ constexpr int kMostRetries = 15;
 bool IsOn(const char* key, bool usually) {
     const std::string value = ReadSetting(kSection, key);
     return value.empty() ? usually : value != "0";
+}
+
+// Begins with what the system knows.
+void EnsureEmailDefaults() {
+    if (IsOn("DefaultsSet", false)) return;
+    WriteSetting(kSection, "DefaultsSet", "1");
+    const LSystemMailSettings system = GetSystemMailSettings();
+    const auto begin = [](const char* key, const std::string& value) {
+        if (!value.empty() && !SettingExists(kSection, key)) WriteSetting(kSection, key, value);
+    };
+    begin("MailSMTPHost", system.smtpHost);
+    begin("ReplyToEmail", system.account);
 }
 
 // Nobody sees this thread's messages, so they go into the log.
@@ -39,7 +52,8 @@ void DeleteFiles(const LMailJob& job) {
 
 LResult SendMail(LTaskContext& task, LMailRequest& request) {
     task.SetStatusLine("Подготовка сообщения", 1);
-    if (IsOn("UseAppleMail", false)) return SendMailWithMailApp(task, request);
+    EnsureEmailDefaults();
+    if (IsOn("UseAppleMail", true)) return SendMailWithMailApp(task, request);
     if (IsOn("UseSendMail", false)) return SendMailWithSendmail(task, request);
     if (!IsOn("UseSMTPHost", true)) return SendMailSmtp(task, request, {});
     return SendMailSmtp(task, request,

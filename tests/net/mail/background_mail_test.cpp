@@ -52,6 +52,7 @@ TEST(Mail, GoesByOtherPrograms) {
     const std::string path = getenv("PATH");
     setenv("PATH", (folder + ":" + path).c_str(), 1);
 
+    WriteSetting("Email", "UseAppleMail", "0");
     WriteSetting("Email", "UseSendMail", "1");
     const std::string file = MakeFile(MakeBytes(200'000), "a.bin");
     LMailRequest request{.recipients = ParseRecipients(" a@b.org,c@b.org"),
@@ -71,12 +72,15 @@ TEST(Mail, GoesByOtherPrograms) {
     EXPECT_EQ(SendMail(task, request), LResult::Failed);
     EXPECT_THAT(task.told, HasSubstr("\"sendmail\""));
 
-    WriteSetting("Email", "UseAppleMail", "1");
+    DeleteSettingSection("Email");
+    setenv("SMTPSERVER", "smtp.example.org", 1);
     EXPECT_EQ(SendMail(task, request), LResult::Done) << task.told;
     EXPECT_EQ(ReadWholeFile(got), "--utf8|--subject|Тема|--body|one\n.\ntwo|--attach|" + file + "|a@b.org|c@b.org|");
     request.attachments = {"/no/such/file"};
     EXPECT_EQ(SendMail(task, request), LResult::Failed);
     EXPECT_THAT(task.told, HasSubstr("Приложение \"/no/such/file\" не существует"));
+    EXPECT_EQ(ReadSetting("Email", "MailSMTPHost"), "smtp.example.org");
+    unsetenv("SMTPSERVER");
     DeleteSettingSection("Email");
     setenv("PATH", path.c_str(), 1);
 }
