@@ -25,7 +25,7 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr int kPrograms = 102, kSearchText = 105, kSearch = 106;  // controls of the dialog
+constexpr int kPrograms = 102, kSearchText = 105, kSearch = 106, kNewsletter = 110;  // controls of the dialog
 
 // Stand-ins for these programs: each writes its arguments to a file, and ends when a file called "end" appears or
 // the test is over.
@@ -146,6 +146,10 @@ TEST_F(Suite, LauncherStartsWhatIsInstalled) {
         user.type("a b");
         user.click({.tag = kSearch});
         EXPECT_EQ(opened, "https://maker.example/cgi-bin/search-ru.exe?q=a%20b&site=maker.example");
+        setenv("EMAIL", "anna@example.org", 1);
+        user.click({.tag = kNewsletter});
+        EXPECT_EQ(opened, "https://maker.example/software/newsletter.html?email=anna%40example.org");
+        unsetenv("EMAIL");
         user.click({.tag = kPrograms, .at = Point{40, 20}});
         EXPECT_EQ(opened, "https://second.example/vidomorf/ru/index.html?ref=tessalysuite");
 

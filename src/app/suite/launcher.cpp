@@ -17,6 +17,7 @@
 #include "gui/input/hot_rect_list.h"
 #include "gui/paint/picture_ids.h"
 #include "gui/windows/dialog.h"
+#include "net/mail/system_settings.h"
 
 using platform::Rect;
 
@@ -169,12 +170,18 @@ private:
     void Search() {
         const std::string text(TrimWhitespace(GetEditText(kSearchText)));
         if (text.empty()) return ShowBubbleTip(kSearch, "Введите ключевые слова для поиска");
-        OpenAddress(BuildMakerUrl(LMakerHost::Site, FormatString("/cgi-bin/search-ru.exe?q=%U&site=%U", text,
-                                                                 ReadSetting("ServiceHosts", "MakerSite"))));
+        std::string page =
+            FormatString("/cgi-bin/search-ru.exe?q=%U&site=%U", text, ReadSetting("ServiceHosts", "MakerSite"));
+        if (const std::string account = GetSystemMailSettings().account; !account.empty())
+            AppendFormat(page, "&email=%U", account);
+        OpenAddress(BuildMakerUrl(LMakerHost::Site, page));
     }
 
     static void OpenNewsletterPage() {
-        std::string page = BuildMakerUrl(LMakerHost::Site, "/software/newsletter.html?");
+        const std::string account = GetSystemMailSettings().account;
+        std::string page =
+            BuildMakerUrl(LMakerHost::Site,
+                          "/software/newsletter.html?" + (account.empty() ? "" : FormatString("email=%U", account)));
         if (!page.empty()) AppendRefData(page);
         OpenAddress(page);
     }
