@@ -348,8 +348,8 @@ void LMidiFile::Seek(int64_t milliseconds) {
         track.next =
             static_cast<size_t>(std::ranges::lower_bound(events, tick, {}, &LMidiEvent::tick) - events.begin());
     }
-    const auto after = std::ranges::upper_bound(tempos, tick, {}, &LMidiTempoChange::tick);
-    if (after != tempos.begin()) nextTempo_ = static_cast<size_t>(after - tempos.begin() - 1);
+    const auto after = std::ranges::upper_bound(tempos, tick, {}, &LMidiTempoChange::tick) - tempos.begin();
+    nextTempo_ = static_cast<size_t>(std::max<ptrdiff_t>(after - 1, 0));
 }
 
 // The track whose next event is the earliest, at the same tick the later track. Null: all are over.

@@ -164,6 +164,13 @@ TEST(MidiFile, PlaysFromAnyPlace) {
     song.Seek(0);
     EXPECT_EQ(song.tracks[0].events.size(), events.size() + 1);
     for (const Event& event : events) EXPECT_THAT(song.tracks[0].events, testing::Contains(event));
+
+    song.tempos = {{96, 250'000}, {192, 500'000}};
+    song.Seek(1000);
+    song.Seek(0);
+    const int count = song.GetEvents(played, 600);
+    EXPECT_TRUE(std::any_of(played, played + count, [](const LMidiPlayEvent& one) { return one.message == 250'000; }))
+        << "going back behind the first change of the tempo";
 }
 
 TEST(MidiPlayer, PlaysInstrumentsInTheirTime) {
