@@ -122,7 +122,7 @@ std::set<uint16_t> LAudioCache::FindFiles(std::string_view extension) const {
     return numbers;
 }
 
-std::optional<LAudioCacheInfo> ReadAudioCacheInfo(const std::string& path) {
+std::optional<LAudioCacheInfo> ReadEntryInfo(const std::string& path) {
     LChunkReader reader;
     if (!LoadInfo(path, reader)) return {};
     LAudioCacheInfo info;

@@ -70,7 +70,7 @@ struct LAudioCacheInfo {
     int32_t sampleRate = 0;
     int channels = 0;
 };
-std::optional<LAudioCacheInfo> ReadAudioCacheInfo(const std::string& path);  // of a description
+std::optional<LAudioCacheInfo> ReadEntryInfo(const std::string& path);  // of a description
 
 LSoundWriterRef MakeAudioCacheWriter(int32_t sampleRate, int channels, const LAudioCacheEntryRef& entry);
 

@@ -99,7 +99,7 @@ LSoundSource OpenAudioCacheEntry(const LAudioCacheEntryRef& entry, int32_t gain)
 }
 
 LSoundSource OpenAudioCacheFile(const std::string& path) {
-    const auto info = ReadAudioCacheInfo(path + "info");
+    const auto info = ReadEntryInfo(path + "info");
     if (!info) return MakeFailedSoundSource(LSoundStatus::NoDescription);
     LFile file;
     file.Open(path, LFile::Read);
