@@ -1,6 +1,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/messages.h"
 #include "editor/pane_refresh.h"
 #include "effects/records/object_effects.h"
@@ -135,6 +136,15 @@ TEST_F(MVEditTest, CommandsRunOnABareSession) {
     EXPECT_FALSE(session.commands.Run(session, 1));
     EXPECT_THAT(UndoAll(),
                 ElementsAre("Вставить объекты", "Удалить объекты", "Изменить режим смешивания", "Выбрать все объекты"));
+}
+
+TEST_F(MVEditTest, PanesFollowObjectsThatMoveInTheStack) {
+    std::map<MVSerial, int> known;
+    Composition().SelectObject(Object(1));
+    EXPECT_TRUE(HasNewSelection(session, known));
+    EXPECT_FALSE(HasNewSelection(session, known));
+    Composition().MoveSelectedForward();
+    EXPECT_TRUE(HasNewSelection(session, known));
 }
 
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {

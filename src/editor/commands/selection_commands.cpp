@@ -4,9 +4,15 @@
 
 #include "editor/edit.h"
 
-bool HasNewSelection(const MVEditorSession& session, std::vector<MVSerial>& known) {
-    std::vector<MVSerial> selected;
-    for (const MVObject* object : session.GetSelectedObjects()) selected.push_back(object->Serial());
+bool HasNewSelection(const MVEditorSession& session, std::map<MVSerial, int>& known) {
+    std::map<MVSerial, int> selected;
+    if (const MVSourceComposition* const composition = session.GetComposition()) {
+        int place = 0;
+        for (const MVObject& object : composition->Objects()) {
+            if (object.selected) selected[object.Serial()] = place;
+            ++place;
+        }
+    }
     return std::exchange(known, selected) != selected && !selected.empty();
 }
 

@@ -1,11 +1,13 @@
 // Selection and hovering, shared by all panes.
 #pragma once
 
+#include <map>
+
 #include "editor/session.h"
 
-// Returns true if the selection differs from `known`, and stores the new one there. Panes use it to scroll to a new
-// selection.
-bool HasNewSelection(const MVEditorSession& session, std::vector<MVSerial>& known);
+// Returns true if other objects than `known` are selected now, or if they have moved in the stack, and stores the
+// selected objects there, with their places in the stack. Panes use it to scroll to a new selection.
+bool HasNewSelection(const MVEditorSession& session, std::map<MVSerial, int>& known);
 
 void DeselectAll(MVEditorSession& session);                          // also deselects keys, effects and masks
 void ShowHoveredObject(MVEditorSession& session, MVSerial hovered);  // highlights the object in every pane; 0 for none

@@ -69,7 +69,7 @@ void MVControlObjectTree::ShowSelection() {
     if (!HasNewSelection(session_, selected_)) return;
     std::vector<Rect> areas;
     for (size_t row = 0; row < rows_.size(); ++row) {
-        if (std::ranges::find(selected_, rows_[row].object) == selected_.end()) continue;
+        if (!selected_.contains(rows_[row].object)) continue;
         areas.push_back({0, GetTop(row), 1, kRowHeight});
     }
     ScrollToAny(areas);

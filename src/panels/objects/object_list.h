@@ -51,7 +51,7 @@ private:
 
     MVEditorSession& session_;
     std::vector<MVObjectRow> rows_;
-    std::vector<MVSerial> selected_;                               // the selected objects at the last refresh
+    std::map<MVSerial, int> selected_;                             // at the last refresh: places in the stack by object
     std::unordered_map<std::string, platform::Image> thumbnails_;  // by file, or by type for objects without a file
     std::optional<platform::Point> pressedAt_;                     // set until the button is released or a drag begins
     std::optional<MVObjectDrop> drop_;                             // where the dragged objects would be dropped

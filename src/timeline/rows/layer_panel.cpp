@@ -157,7 +157,7 @@ void MVPanelComposition::ShowSelection() {
     if (!HasNewSelection(session_, selected_) || gesture_) return;
     std::vector<Rect> areas;
     for (size_t i = 0; i < lines_.size(); ++i) {
-        if (std::ranges::find(selected_, lines_[i].row.object) != selected_.end())
+        if (selected_.contains(lines_[i].row.object))
             // Only the first line, which has the caption; others may make the object higher.
             areas.push_back({0, GetTop(i), 1, kTimelineLineHeight});
     }

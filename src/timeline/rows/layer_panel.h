@@ -108,9 +108,9 @@ private:
     MVUnfoldedRows unfolded_;
     bool areTracksCovered_ = false;
     std::vector<MVTimelineLine> lines_;
-    std::vector<double> tops_;        // the top of each line, and the bottom of the last one
-    std::vector<MVSerial> selected_;  // the selected objects at the last refresh
-    std::set<MVSerial> missing_;      // objects whose media file is missing
+    std::vector<double> tops_;          // the top of each line, and the bottom of the last one
+    std::map<MVSerial, int> selected_;  // at the last refresh: places in the stack by object
+    std::set<MVSerial> missing_;        // objects whose media file is missing
     std::chrono::steady_clock::time_point lookedForFiles_;
     double cursorX_ = 0;       // where the current time was painted last
     int64_t valuesTime_ = -1;  // the time for which the values were painted
