@@ -22,13 +22,6 @@ double MVSlideLayout::ToX(double milliseconds) const {
     return GetSlideX(found) + std::clamp(share, 0.0, 1.0) * GetSlideWidth();
 }
 
-double MVSlideLayout::ToTime(double x) const {
-    const int found = FindSlideAt(x);
-    if (found < 0) return 0;
-    const MVSlide& slide = slides[static_cast<size_t>(found)];
-    return slide.start + std::clamp((x - GetSlideX(found)) / GetSlideWidth(), 0.0, 1.0) * slide.GetLength();
-}
-
 double MVSlideLayout::FindNextStart(double milliseconds, bool forward) const {
     if (slides.empty()) return 0;
     if (forward) {

@@ -5,7 +5,6 @@
 
 #include "corelib/text/format.h"
 #include "gui/paint/pictures.h"
-#include "model/time_math.h"
 
 namespace {
 
@@ -55,10 +54,12 @@ void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
     context.FillRect(kLine, 0, 0, width, 1);
 }
 
+// To the start of the slide: a change at any other time would divide it in two.
 void MVStoryBoardTimelineControl::SetTimeAt(double x) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || layout_.slides.empty()) return;
-    const int64_t time = TimeOnFrame(layout_.ToTime(std::clamp(x, 0.0, GetWidth() - 1)), composition->format.frameRate);
+    const int slide = layout_.FindSlideAt(std::clamp(x, 0.0, GetWidth() - 1));
+    const auto time = static_cast<int64_t>(layout_.slides[static_cast<size_t>(slide)].start);
     if (time == composition->currentTime) return;
     // Otherwise the sound of the old time would go on.
     if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();

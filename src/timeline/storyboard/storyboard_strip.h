@@ -1,4 +1,4 @@
-// The strip with the start times of the slides and the current time. Clicks and drags set the current time.
+// The strip with the start times of the slides and the current time. Clicks and drags go to the start of a slide.
 #pragma once
 
 #include <functional>
