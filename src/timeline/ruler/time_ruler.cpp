@@ -161,6 +161,15 @@ void MVTimelineControl::MoveBookmark(size_t index, double x, bool snaps) {
     Invalidate();
 }
 
+// Pressing the mouse there doesn't change the current time yet, so the pointer needn't be exactly on the line.
+bool MVTimelineControl::IsOnMarker(Point at) const {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition) return false;
+    const double distance = std::abs(scale_.ToX(static_cast<double>(composition->currentTime)) - at.x);
+    const platform::Size grip = LoadResourceImage(LPicture::RulerMarker).size();
+    return distance <= 2 || (distance <= grip.w / 2 && at.y >= GetHeight() - grip.h);
+}
+
 // If several bookmarks overlap, returns the nearest one.
 int MVTimelineControl::FindBookmark(Point at) const {
     if (at.y < GetHeight() * kBandShare) return -1;
@@ -177,9 +186,8 @@ int MVTimelineControl::FindBookmark(Point at) const {
 }
 
 void MVTimelineControl::OnLButtonDown(Point at) {
-    const MVSourceComposition* const composition = session_.GetComposition();
-    if (!composition) return;
-    const bool isOnMarker = std::abs(scale_.ToX(static_cast<double>(composition->currentTime)) - at.x) <= 2;
+    if (!session_.GetComposition()) return;
+    const bool isOnMarker = IsOnMarker(at);
     const int bookmark = isOnMarker ? -1 : FindBookmark(at);
     if (bookmark >= 0) {
         gesture_.Start(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark)));
@@ -198,7 +206,7 @@ void MVTimelineControl::OnMouseMove(Point at) {
         edgeScroll_.Follow(at.x);
         gesture_.Move(MVPointer::Now(at));
     }
-    SetCursor(gesture_ || FindBookmark(at) >= 0 ? platform::Cursor::Hand : platform::Cursor::Arrow);
+    SetCursor(gesture_ || IsOnMarker(at) || FindBookmark(at) >= 0 ? platform::Cursor::Hand : platform::Cursor::Arrow);
     ShowTip(at);
 }
 

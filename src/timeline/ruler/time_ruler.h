@@ -53,6 +53,7 @@ protected:
     void OnCaptureLost() override;
 
 private:
+    bool IsOnMarker(platform::Point at) const;   // the marker of the current time
     int FindBookmark(platform::Point at) const;  // index, or -1
     int64_t Snap(int64_t time, int except) const;
     void PaintMarker(LPaintContext& context, int64_t time);
