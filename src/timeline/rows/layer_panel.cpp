@@ -191,6 +191,17 @@ std::optional<MVPanelComposition::Hit> MVPanelComposition::HitTest(Point at) con
     return Hit{line, FindSpot(lines_[line], inLine), inLine};
 }
 
+void MVPanelComposition::HoverButton(const std::optional<Hit>& hit) {
+    const bool isButton = hit && IsButton(hit->spot);
+    const auto now = isButton ? std::pair(hit->line, hit->spot) : std::pair(size_t{0}, MVLineSpot::None);
+    const auto before = std::exchange(hoveredButton_, now);
+    if (before == now) return;
+    for (const auto& [line, spot] : {before, now}) {
+        if (spot != MVLineSpot::None && line < lines_.size())
+            Invalidate({0, tops_[line], kTimelineCaptionWidth, kTimelineLineHeight});
+    }
+}
+
 // Painting
 
 void MVPanelComposition::Paint(LPaintContext& context) {
@@ -210,6 +221,7 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     const auto first = std::ranges::upper_bound(tops_, dirty.y) - tops_.begin() - 1;
     for (auto line = static_cast<size_t>(std::max<ptrdiff_t>(first, 0)); line < lines_.size(); ++line) {
         if (tops_[line] >= dirty.bottom()) break;
+        painter.hoveredButton = line == hoveredButton_.first ? hoveredButton_.second : MVLineSpot::None;
         painter.PaintLine(lines_[line], IsUnfolded(lines_[line].row), tops_[line], width);
         if (lines_[line].row.kind == MVRowId::Sound) PaintSound(context, line);
     }
@@ -304,6 +316,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
         return ShowDuration(draggedBar_);
     }
     const auto hit = HitTest(at);
+    HoverButton(hit);
     const MVObject* const object = hit && session_.GetComposition()
                                        ? session_.GetComposition()->FindObject(lines_[hit->line].row.object)
                                        : nullptr;
@@ -347,6 +360,7 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
 }
 
 void MVPanelComposition::OnMouseLeave() {
+    HoverButton({});
     tip_.Hide();
     ShowHoveredObject(session_, 0);
 }

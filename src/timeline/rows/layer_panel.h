@@ -73,6 +73,7 @@ private:
         platform::Point at;  // counted from the top left of the line
     };
     std::optional<Hit> HitTest(platform::Point at) const;  // empty below the last line
+    void HoverButton(const std::optional<Hit>& hit);       // highlights the button there, if any
     double GetTop(size_t line) const { return tops_[line]; }
     platform::Rect GetLinesArea(size_t first, size_t end) const {
         return {0, tops_[first], 1, tops_[end] - tops_[first]};
@@ -121,6 +122,7 @@ private:
     MVSerial draggedBar_ = 0;   // the object whose bar is dragged
     bool catchesKeys_ = false;  // true while a selection rectangle is drawn, which scrolls the rows at their edges
     platform::Timer bandScroll_{[this] { ScrollWithBand(); }};
+    std::pair<size_t, MVLineSpot> hoveredButton_;  // the line and the button, or None
     LToolTip tip_;
     struct Press {  // a press on a caption, which becomes a click or a drag
         MVTimelineLine line;

@@ -25,7 +25,7 @@ MVFill GetFillAtTime(const MVTimelineLine& line, const MVObject& object, const M
 }  // namespace
 
 void PaintPropertyValues(LPaintContext& context, const MVTimelineLine& line, const MVObject& object,
-                         const MVAnimationBase& parameter, double time) {
+                         const MVAnimationBase& parameter, double time, MVLineSpot hoveredButton) {
     context.SetTextColor(kValue);
     MVLineSpot spot = MVLineSpot::FirstNumber;
     for (const MVPropertyNumber& number : ListPropertyNumbers(line.editor, parameter, time)) {
@@ -35,12 +35,14 @@ void PaintPropertyValues(LPaintContext& context, const MVTimelineLine& line, con
     if (line.editor == MVPropertyEditor::Scale) {
         const LImageToggle lock{LPicture::ProportionsLocked, LPicture::ProportionsFree,
                                 object.GetTransform().keepsProportions};
-        PaintImageToggle(context, lock, GetSpotRect(line, MVLineSpot::ProportionLock), false);
+        PaintImageToggle(context, lock, GetSpotRect(line, MVLineSpot::ProportionLock),
+                         hoveredButton == MVLineSpot::ProportionLock);
     }
     if (const platform::Rect swatch = GetSpotRect(line, MVLineSpot::Swatch); !swatch.empty()) {
         PaintFill(context, GetFillAtTime(line, object, parameter, time), swatch);
     }
     if (const platform::Rect none = GetSpotRect(line, MVLineSpot::NoFill); !none.empty()) {
-        PaintImageToggle(context, {LPicture::NoFill, LPicture::NoFill, true}, none, false);
+        PaintImageToggle(context, {LPicture::NoFill, LPicture::NoFill, true}, none,
+                         hoveredButton == MVLineSpot::NoFill);
     }
 }

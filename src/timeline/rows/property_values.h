@@ -7,4 +7,4 @@
 
 // `time` is in object time.
 void PaintPropertyValues(LPaintContext& context, const MVTimelineLine& line, const MVObject& object,
-                         const MVAnimationBase& parameter, double time);
+                         const MVAnimationBase& parameter, double time, MVLineSpot hoveredButton);

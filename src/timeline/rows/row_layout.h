@@ -35,6 +35,11 @@ enum class MVLineSpot {
     Track,
 };
 
+constexpr bool IsButton(MVLineSpot spot) {
+    const bool isText = spot >= MVLineSpot::FirstNumber && spot <= MVLineSpot::Swatch;
+    return spot != MVLineSpot::None && spot != MVLineSpot::Name && spot != MVLineSpot::Track && !isText;
+}
+
 // Empty if the line doesn't have this part.
 platform::Rect GetSpotRect(const MVTimelineLine& line, MVLineSpot spot);
 MVLineSpot FindSpot(const MVTimelineLine& line, platform::Point at);

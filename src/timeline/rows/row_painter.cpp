@@ -116,7 +116,7 @@ void MVRowPainter::PaintFold(const MVTimelineLine& line, bool isUnfolded) {
 
 void MVRowPainter::PaintToggle(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture, bool on,
                                bool enabled) {
-    PaintImageToggle(context_, {onPicture, offPicture, on, enabled}, GetSpotRect(line, spot), false);
+    PaintImageToggle(context_, {onPicture, offPicture, on, enabled}, GetSpotRect(line, spot), spot == hoveredButton);
 }
 
 void MVRowPainter::PaintButton(const MVTimelineLine& line, MVLineSpot spot, int onPicture, int offPicture) {
@@ -188,7 +188,8 @@ void MVRowPainter::PaintProperty(const MVTimelineLine& line, const MVObject& obj
         PaintToggle(line, MVLineSpot::ToggleKey, LPicture::KeyOn, LPicture::KeyOff, keys.isOnKey);
         PaintToggle(line, MVLineSpot::NextKey, LPicture::NextKey, LPicture::NextKey, true, keys.next.has_value());
     }
-    PaintPropertyValues(context_, line, object, parameter, object.GetLocalTime(composition_.currentTime));
+    PaintPropertyValues(context_, line, object, parameter, object.GetLocalTime(composition_.currentTime),
+                        hoveredButton);
 }
 
 void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter) {

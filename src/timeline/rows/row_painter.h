@@ -19,6 +19,8 @@ public:
     // True if the object's rendered effects don't fit into memory.
     std::function<bool(const MVObject& object)> lacksMemory;
 
+    MVLineSpot hoveredButton = MVLineSpot::None;  // on the line that is painted next
+
     // `y` is the top of the line, `width` the width of the panel.
     void PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width);
     void PaintFrameGrid(double height, double width);  // only if single frames are wide enough to be seen
