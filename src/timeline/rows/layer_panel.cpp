@@ -191,6 +191,11 @@ std::optional<MVPanelComposition::Hit> MVPanelComposition::HitTest(Point at) con
     return Hit{line, FindSpot(lines_[line], inLine), inLine};
 }
 
+bool MVPanelComposition::IsOnText(const Hit& hit) const {
+    const double left = GetSpotRect(lines_[hit.line], MVLineSpot::Name).x;
+    return hit.spot == MVLineSpot::Name && hit.at.x < left + LGuiFont().MeasureString(lines_[hit.line].caption).width;
+}
+
 void MVPanelComposition::HoverButton(const std::optional<Hit>& hit) {
     const bool isButton = hit && IsButton(hit->spot);
     const auto now = isButton ? std::pair(hit->line, hit->spot) : std::pair(size_t{0}, MVLineSpot::None);
@@ -352,7 +357,7 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
     if (!object || object->Has(MVObject::Locked)) return;
     if (!line.IsRow()) {
         if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
-    } else if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask) {
+    } else if (IsOnText(*hit) && (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask)) {
         TypeName(hit->line);
     } else {
         Unfold(line.row, !IsUnfolded(line.row));

@@ -73,6 +73,7 @@ private:
         platform::Point at;  // counted from the top left of the line
     };
     std::optional<Hit> HitTest(platform::Point at) const;  // empty below the last line
+    bool IsOnText(const Hit& hit) const;                   // true on the name itself, false beside it
     void HoverButton(const std::optional<Hit>& hit);       // highlights the button there, if any
     double GetTop(size_t line) const { return tops_[line]; }
     platform::Rect GetLinesArea(size_t first, size_t end) const {
