@@ -599,7 +599,13 @@ void MVPanelComposition::ShowRowMenu(const Hit& hit) {
     if (line.row.kind == MVRowId::Object) {
         const auto part = isOnTrack ? FindBarPart(*object, scale_, hit.at.x) : MVBarPart::Bar;
         if (!part || part == MVBarPart::Media) return;
-        return ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Timeline, true, !unfolded_.empty()});
+        const auto objects = session_.GetComposition()->Objects();
+        const auto isUnfolded = [this](const MVObject& each) { return IsUnfolded({each.Serial()}); };
+        return ShowObjectMenu(session_, *this,
+                              {.object = object->Serial(),
+                               .place = MVObjectMenu::Timeline,
+                               .canUnfoldAll = !std::ranges::all_of(objects, isUnfolded),
+                               .canFoldAll = std::ranges::any_of(objects, isUnfolded)});
     }
     const bool isEffect = line.row.kind == MVRowId::Effect;
     if (isOnTrack || (!isEffect && line.row.kind != MVRowId::Effects)) return;
