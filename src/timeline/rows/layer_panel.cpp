@@ -318,7 +318,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
         if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
         MoveGesture();
         if (!bandScroll_.armed()) ScrollWithBand();
-        return ShowDuration(draggedBar_);
+        return ShowDurationTip(trimmed_);
     }
     const auto hit = HitTest(at);
     HoverButton(hit);
@@ -327,7 +327,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
                                        : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsObjectRow();
     const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
-    ShowDuration(part ? object->Serial() : 0);
+    ShowDurationTip(part.value_or(MVBarPart::Bar) != MVBarPart::Bar ? object->Serial() : 0);
     const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
     GetView()->setToolTip(isOnFold ? GetFoldToolTip(lines_[hit->line].row)
                           : object ? GetSpotToolTip(*session_.GetComposition(), lines_[hit->line], hit->spot)
@@ -341,7 +341,7 @@ void MVPanelComposition::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     if (pressed_) return ClickPressed();
     edgeScroll_.Stop();
-    draggedBar_ = 0;
+    trimmed_ = 0;
     catchesKeys_ = false;
     gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
     SetCursor(platform::Cursor::Arrow);
@@ -371,7 +371,7 @@ void MVPanelComposition::OnMouseLeave() {
 }
 
 void MVPanelComposition::OnCaptureLost() {
-    draggedBar_ = 0;
+    trimmed_ = 0;
     catchesKeys_ = false;
     pressed_.reset();
     edgeScroll_.Stop();
@@ -414,7 +414,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
         gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
     } else if (const auto part = FindBarPart(*object, scale_, hit.at.x); part && line.IsObjectRow()) {
         SelectForDrag(session_, *object, pointer);
-        draggedBar_ = object->Serial();
+        trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
         if (collectBookmarkTimes) std::ranges::copy(collectBookmarkTimes(), std::back_inserter(snapTimes));
         const MVSourceComposition& composition = *session_.GetComposition();
@@ -430,7 +430,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     StartGesture(std::move(gesture), left);
 }
 
-void MVPanelComposition::ShowDuration(MVSerial serial) {
+void MVPanelComposition::ShowDurationTip(MVSerial serial) {
     const MVObject* const object = session_.GetComposition() ? session_.GetComposition()->FindObject(serial) : nullptr;
     if (!object) return tip_.Hide();
     const Point pointer = platform::pointer();

@@ -89,7 +89,7 @@ private:
     void PressFold(const MVTimelineLine& line);
     const char* GetFoldToolTip(const MVRowId& row) const;
     void PressTrack(const Hit& hit, const MVPointer& pointer);
-    void ShowDuration(MVSerial object);  // in a tip beside the pointer; 0 hides the tip
+    void ShowDurationTip(MVSerial object);  // beside the pointer; 0 hides the tip
     void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // the gesture's x counts from `left`
     void MoveGesture();
     void ScrollWithBand();
@@ -120,7 +120,7 @@ private:
     MVGestureHolder gesture_;
     double gestureLeft_ = 0;
     platform::Point draggedTo_;
-    MVSerial draggedBar_ = 0;   // the object whose bar is dragged
+    MVSerial trimmed_ = 0;      // the object whose bar is being trimmed
     bool catchesKeys_ = false;  // true while a selection rectangle is drawn, which scrolls the rows at their edges
     platform::Timer bandScroll_{[this] { ScrollWithBand(); }};
     std::pair<size_t, MVLineSpot> hoveredButton_;  // the line and the button, or None
