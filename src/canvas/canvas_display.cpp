@@ -110,7 +110,8 @@ void MVCanvasDisplay::OnLButtonDblClk(Point at) {
 
 void MVCanvasDisplay::OnRButtonDown(Point at) {
     if (!session_.GetComposition() || gesture_ || ShowPathMenu(view_, *this, at)) return;
-    if (const MVObject* const object = view_.HitTestObject(at)) {
+    const MVHandle handle = HitTestHandle(view_, at, false);  // which reaches over the edge of its object
+    if (const MVObject* const object = handle ? handle.object : view_.HitTestObject(at)) {
         ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
     } else {
         ShowCanvasMenu(view_, *this);
@@ -142,8 +143,8 @@ void MVCanvasDisplay::OnMouseMove(Point at) {
 void MVCanvasDisplay::HoverAt(const MVPointer& pointer) {
     if (!session_.GetComposition()) return;
     const bool hasHandles = tool_ == MVTool::Select;
-    Hover(hasHandles ? HitTestHandle(view_, pointer.at, pointer.Has(LKey::Command)) : MVHandle(),
-          view_.HitTestObject(pointer.at));
+    const MVHandle handle = hasHandles ? HitTestHandle(view_, pointer.at, pointer.Has(LKey::Command)) : MVHandle();
+    Hover(handle, handle ? handle.object : view_.HitTestObject(pointer.at));
 }
 
 void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
