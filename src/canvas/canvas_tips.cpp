@@ -72,7 +72,7 @@ void MVCanvasTips::ShowShapePathTip() {
     for (const MVVertexPath* path : ListEditedPaths(composition)) {
         for (size_t i = 0; i < path->GetVertexCount(); ++i) {
             const Point at =
-                view_.ToCanvas(object.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time));
+                view_.CompositionToView(object.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time));
             if (!lowest || at.y > lowest->y) lowest = at;
         }
     }
@@ -100,7 +100,7 @@ void MVCanvasTips::ShowRotationTip() {
         const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(composition.currentTime));
         const auto [left, right] = std::ranges::minmax(quad.corners, {}, &MVPoint::x);
         const auto [top, bottom] = std::ranges::minmax(quad.corners, {}, &MVPoint::y);
-        const Point middle = view_.ToCanvas({(left.x + right.x) / 2, (top.y + bottom.y) / 2});
+        const Point middle = view_.CompositionToView({(left.x + right.x) / 2, (top.y + bottom.y) / 2});
         if (Show(kRotation, BuildCanvasSelectionHint(composition, *object), middle)) return;
     }
 }

@@ -18,9 +18,11 @@ MVMatrix MVCanvasView::GetMatrix() const {
     return composition ? GetViewMatrix(*composition, size) : MVMatrix();
 }
 
-MVPoint MVCanvasView::ToComposition(platform::Point point) const { return GetMatrix().Inverse().Map(ToModel(point)); }
+MVPoint MVCanvasView::ViewToComposition(platform::Point point) const {
+    return GetMatrix().Inverse().Map(ToModel(point));
+}
 
-platform::Point MVCanvasView::ToCanvas(MVPoint point) const {
+platform::Point MVCanvasView::CompositionToView(MVPoint point) const {
     const MVPoint at = GetMatrix().Map(point);
     return {std::round(at.x), std::round(at.y)};
 }
@@ -28,7 +30,7 @@ platform::Point MVCanvasView::ToCanvas(MVPoint point) const {
 MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
-    const MVPoint point = ToComposition(at);
+    const MVPoint point = ViewToComposition(at);
     const int64_t time = composition->currentTime;
     const auto isHit = [&](const MVObject& object) {
         return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
@@ -45,7 +47,7 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
 bool MVCanvasView::ZoomAt(platform::Point at, double steps) {
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return false;
-    const MVPoint under = ToComposition(at);
+    const MVPoint under = ViewToComposition(at);
     composition->viewZoom = std::clamp(composition->viewZoom * (1 + steps * kZoomStep), kLeastZoom, kGreatestZoom);
     composition->viewOffset = composition->viewOffset + ToModel(at) - GetMatrix().Map(under);
     session.Notify({MVChange::View});

@@ -12,8 +12,8 @@ struct MVCanvasView {
 
     // Between points of the canvas and composition units.
     MVMatrix GetMatrix() const;
-    MVPoint ToComposition(platform::Point point) const;
-    platform::Point ToCanvas(MVPoint point) const;  // on a whole point, as marks lie
+    MVPoint ViewToComposition(platform::Point point) const;
+    platform::Point CompositionToView(MVPoint point) const;  // on a whole point, as marks lie
 
     // The object under the point: a selected one, else the one in front. Locked ones can't be hit.
     MVObject* HitTestObject(platform::Point at) const;

@@ -49,11 +49,11 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
 }
 
 Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame) {
-    if (handle.IsFrame()) return view.ToCanvas(GetFramePoint(frame, handle.grip));
+    if (handle.IsFrame()) return view.CompositionToView(GetFramePoint(frame, handle.grip));
     const double time = handle.object->GetLocalTime(view.session.GetComposition()->currentTime);
     const MVPoint anchor =
         handle.object->LocalToWorld(handle.object->GetTransform().GetAnchor().GetValueAtTime(time), time);
-    const Point place = view.ToCanvas(anchor);
+    const Point place = view.CompositionToView(anchor);
     return handle.grip == MVHandle::Anchor ? place
                                            : ToView(PlaceTurnHandle(view, *handle.object, frame, ToModel(place)));
 }

@@ -133,7 +133,7 @@ bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::
             if (each->Serial() != serial) continue;
             MVSourceComposition& now = *view.session.GetComposition();
             MVEdit edit(view.session, GetName(kAddVertex, now.GetSelectionMode() == MVSelectionMode::Masks));
-            const MVPoint place = edit.Change(*now.GetEditedObject()).WorldToLocal(view.ToComposition(at), time);
+            const MVPoint place = edit.Change(*now.GetEditedObject()).WorldToLocal(view.ViewToComposition(at), time);
             const size_t added = each->InsertVertex(place, static_cast<size_t>(segment), time);
             DeselectVertices(now);
             each->SelectVertex(added);

@@ -33,7 +33,7 @@ std::optional<MVPoint> FitBoth(const Edge& first, const Edge& second) {
 }
 
 double GetReach(const MVCanvasView& view) {
-    return std::abs(view.ToComposition({kReach, 0}).x - view.ToComposition({}).x);
+    return std::abs(view.ViewToComposition({kReach, 0}).x - view.ViewToComposition({}).x);
 }
 
 }  // namespace
@@ -115,6 +115,6 @@ MVPoint GetGridOffset(const MVCanvasView& view, std::span<const MVPoint> points)
 }
 
 MVPoint SnapToGrid(const MVCanvasView& view, platform::Point at) {
-    const MVPoint place = view.ToComposition(at);
+    const MVPoint place = view.ViewToComposition(at);
     return place + GetGridOffset(view, {&place, 1});
 }

@@ -110,9 +110,9 @@ TEST_F(CanvasDisplay, TheWheelZoomsAroundThePointer) {
     Drive([&](Driver& user) {
         for (const double notches : {1.0, 1.0, -1.0, 30.0, 200.0, -500.0}) {
             const Point at = {70, 150};
-            const MVPoint before = display.GetCanvasView().ToComposition(at);
+            const MVPoint before = display.GetCanvasView().ViewToComposition(at);
             user.wheel({.tag = kDisplay, .at = at}, 0, notches);
-            const MVPoint after = display.GetCanvasView().ToComposition(at);
+            const MVPoint after = display.GetCanvasView().ViewToComposition(at);
             EXPECT_NEAR(before.x, after.x, 1e-9);
             EXPECT_NEAR(before.y, after.y, 1e-9);
             EXPECT_TRUE(Composition().viewZoom >= 0.015 && Composition().viewZoom <= 100) << Composition().viewZoom;
@@ -136,7 +136,7 @@ TEST_F(CanvasDisplay, ADoubleClickOpensASelectedShape) {
     Composition().AppendChild(std::make_unique<MVObjectRectangle>("Фигура")).GetTransform().GetPosition().constant = {};
     dynamic_cast<MVObjectShape&>(*Composition().GetChildren()[0]).SetShapeSize(0.5, 0.5);
     Drive([&](Driver& user) {
-        const platform::Target place = {.tag = kDisplay, .at = display.GetCanvasView().ToCanvas({0.1, 0.1})};
+        const platform::Target place = {.tag = kDisplay, .at = display.GetCanvasView().CompositionToView({0.1, 0.1})};
         for (const bool isNeeded : {true, false}) {
             SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", isNeeded);
             Composition().SelectObject(*Composition().ListObjects()[0]);
@@ -158,7 +158,7 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     };
     MVObjectShape &back = add(0), &front = add(0.1);
     const auto hit = [&](double x, double y) {
-        const Point at = display.GetCanvasView().ToCanvas({x, y});
+        const Point at = display.GetCanvasView().CompositionToView({x, y});
         return display.GetCanvasView().HitTestObject(at);
     };
     EXPECT_EQ(hit(0, 0), &front);
@@ -186,7 +186,7 @@ TEST_F(CanvasDisplay, AVideoPlaysWithoutMarks) {
     shape.GetFillColor().constant = {1, 0, 0};
     shape.selected = true;
     ASSERT_TRUE(Shows(0xFFFF0000, 140));
-    const Point corner = display.GetCanvasView().ToCanvas({-0.2, -0.2});
+    const Point corner = display.GetCanvasView().CompositionToView({-0.2, -0.2});
     const auto hasHandle = [&] { return Pixel(static_cast<int>(corner.x), static_cast<int>(corner.y)) != 0xFFFF0000; };
     EXPECT_TRUE(hasHandle());
     MVPlayback& playback = session.GetPlayback();

@@ -30,7 +30,7 @@ protected:
     void Press(MVPoint at, uint32_t modifiers = 0) {
         gesture.Start(FindTool(session.GetTool()).press(view, At(at, modifiers)));
     }
-    MVPointer At(MVPoint place, uint32_t modifiers = 0) const { return {view.ToCanvas(place), modifiers}; }
+    MVPointer At(MVPoint place, uint32_t modifiers = 0) const { return {view.CompositionToView(place), modifiers}; }
 
     MVPoint Place(const MVObject& object) { return object.LocalToWorld({}, 0); }
 
@@ -235,7 +235,7 @@ TEST_F(Gestures, TheFillToolChangesAnimatedColors) {
 TEST_F(Gestures, ObjectsTurnWithThePointer) {
     Composition().SelectObject(Object(1));
     const auto rotation = [&] { return Object(1).GetTransform().GetRotation().constant; };
-    const MVPoint handle = view.ToComposition(PlaceHandle(view, {&Object(1), MVHandle::Turn}));
+    const MVPoint handle = view.ViewToComposition(PlaceHandle(view, {&Object(1), MVHandle::Turn}));
     Drag(handle, {{0.6, 0}});
     EXPECT_NEAR(rotation(), 90, 0.5);
     Drag({0.45, 0}, {{0.4, 0.05}, {0.35, 0}, {0.4, -0.05}, {0.45, 0}, {0.4, 0.05}}, LKey::Command);
@@ -312,7 +312,7 @@ TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
         };
         const MVPoint before = place();
         session.SetTool(MVTool::Select);
-        gesture.Start(std::make_unique<MVMoveObjects>(view, view.ToCanvas(before), odd, true));
+        gesture.Start(std::make_unique<MVMoveObjects>(view, view.CompositionToView(before), odd, true));
         gesture.Move(At(before + MVPoint{0.1, 0.05}, LKey::Shift));
         gesture.Finish(At(before + MVPoint{0.1, 0.05}));
         EXPECT_NEAR(place().x, before.x + 0.1, 0.003) << c.what;

@@ -74,11 +74,11 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     if (!path || pointer.at == pressedAt_) return;
     MVObject& object = edit_.Change(*composition->GetEditedObject());
     const double time = object.GetLocalTime(composition->currentTime);
-    const MVPoint at = ToObject(view_, object, view_.ToComposition(pointer.at));
+    const MVPoint at = ToObject(view_, object, view_.ViewToComposition(pointer.at));
     if (pullsHandles_) {
         path->SetMirroredHandles(vertex_, at, time);
     } else if (part_ == MVVertexHit::Vertex) {
-        const MVPoint moved = at - ToObject(view_, object, view_.ToComposition(pressedAt_));
+        const MVPoint moved = at - ToObject(view_, object, view_.ViewToComposition(pressedAt_));
         for (MVVertexPath* each : ListEditedPaths(*composition)) each->MoveSelectedVertices(moved - moved_, time);
         moved_ = moved;
     } else {
@@ -143,13 +143,14 @@ void MVAddVertex::PullHandles(MVPoint to) {
 }
 
 void MVAddVertex::Move(const MVPointer& pointer) {
-    if (!closes_ && tool_ != MVTool::Polyline && pointer.at != pressedAt_) PullHandles(view_.ToComposition(pointer.at));
+    if (!closes_ && tool_ != MVTool::Polyline && pointer.at != pressedAt_)
+        PullHandles(view_.ViewToComposition(pointer.at));
 }
 
 void MVAddVertex::Finish(const MVPointer& pointer) {
     const MVObjectShape* const shape = FindDrawnShape(view_.session.GetComposition());
     if (tool_ == MVTool::Bezier && !closes_ && !hasHandles_ && shape && shape->GetVertexPath().GetVertexCount() > 1) {
-        PullHandles(view_.ToComposition({pointer.at.x - kUsualHandle, pointer.at.y}));
+        PullHandles(view_.ViewToComposition({pointer.at.x - kUsualHandle, pointer.at.y}));
     }
     edit_.End();
     if (!closes_) return;
@@ -173,7 +174,7 @@ void MVDrawLine::Begin() {
     shape->GetVertexPath().flatLayout = true;
     shape->GetStrokeColor().constant = settings.strokeColor;
     shape->GetStrokeWidth().constant = settings.brushSize / 1000.0;
-    shape->GetVertexPath().AddVertex(isStroke_ ? view_.ToComposition(last_) : SnapToGrid(view_, last_));
+    shape->GetVertexPath().AddVertex(isStroke_ ? view_.ViewToComposition(last_) : SnapToGrid(view_, last_));
     shape_ = AddObject(edit_, std::move(shape)).Serial();
 }
 
@@ -191,7 +192,7 @@ void MVDrawLine::Move(const MVPointer& pointer) {
     MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
     if (!isStroke_ && path.GetVertexCount() > 1) path.RemoveVertex(1);
     path.AddVertex(
-        ToObject(view_, *shape, isStroke_ ? view_.ToComposition(pointer.at) : SnapToGrid(view_, pointer.at)));
+        ToObject(view_, *shape, isStroke_ ? view_.ViewToComposition(pointer.at) : SnapToGrid(view_, pointer.at)));
     last_ = pointer.at;
     edit_.Step();
 }

@@ -28,8 +28,8 @@ void MVErase::Move(const MVPointer& pointer) {
     const std::vector<MVObject*> selected = view_.session.GetSelectedObjects();
     if (selected.empty()) return;
     const double time = selected.front()->GetLocalTime(view_.session.GetComposition()->currentTime);
-    const MVPoint from = selected.front()->WorldToLocal(view_.ToComposition(last_), time);
-    const MVPoint way = selected.front()->WorldToLocal(view_.ToComposition(pointer.at), time) - from;
+    const MVPoint from = selected.front()->WorldToLocal(view_.ViewToComposition(last_), time);
+    const MVPoint way = selected.front()->WorldToLocal(view_.ViewToComposition(pointer.at), time) - from;
     const double length = std::hypot(way.x, way.y);
     last_ = pointer.at;
     if (!std::isfinite(length)) return;

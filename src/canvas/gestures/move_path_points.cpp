@@ -27,7 +27,7 @@ MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pr
 void MVMovePathPoints::Move(const MVPointer& pointer) {
     const MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition || pointer.at == pressedAt_) return;
-    const MVPoint offset = view_.ToComposition(pointer.at) - view_.ToComposition(pressedAt_);
+    const MVPoint offset = view_.ViewToComposition(pointer.at) - view_.ViewToComposition(pressedAt_);
     for (const Moved& moved : moved_) {
         MVObject* const object = composition->FindObject(moved.object);
         MVPointParameter* const position = object ? &object->GetTransform().GetPosition() : nullptr;

@@ -23,7 +23,7 @@ MVSelectArea::MVSelectArea(const MVCanvasView& view, const MVPointer& pressed)
 void MVSelectArea::Move(const MVPointer& pointer) {
     if (!view_.session.GetComposition()) return;
     at_ = pointer.at;
-    const MVPoint a = view_.ToComposition(pressedAt_), b = view_.ToComposition(at_);
+    const MVPoint a = view_.ViewToComposition(pressedAt_), b = view_.ViewToComposition(at_);
     Select({std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)});
     view_.session.Notify({MVChange::Selection, 0, true});
 }

@@ -136,7 +136,7 @@ static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
 bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition || view.session.GetSelectedObjects().empty()) return false;
-    const MVPoint offset = view.ToComposition({1.0 * x, 1.0 * y}) - view.ToComposition({});
+    const MVPoint offset = view.ViewToComposition({1.0 * x, 1.0 * y}) - view.ViewToComposition({});
     switch (composition->GetSelectionMode()) {
         case MVSelectionMode::Vertices: return NudgeVertices(view, offset);
         case MVSelectionMode::Masks:
@@ -171,7 +171,7 @@ MVTurnObjects::MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt
 }
 
 double MVTurnObjects::GetAngle(platform::Point at) const {
-    const MVPoint point = toCentre_.Map(view_.ToComposition(at));
+    const MVPoint point = toCentre_.Map(view_.ViewToComposition(at));
     return std::atan2(point.y, point.x) * kDegrees;
 }
 
@@ -199,10 +199,10 @@ MVScaleObjects::MVScaleObjects(const MVCanvasView& view, platform::Point pressed
       toHandle_(GetFramePoint(handle.object->GetQuadAtTime(
                                   handle.object->GetLocalTime(view.session.GetComposition()->currentTime)),
                               handle.grip) -
-                view.ToComposition(pressedAt)) {}
+                view.ViewToComposition(pressedAt)) {}
 
 void MVScaleObjects::DragTo(const MVPointer& pointer) {
-    MVPoint place = view_.ToComposition(pointer.at) + toHandle_;
+    MVPoint place = view_.ViewToComposition(pointer.at) + toHandle_;
     place = place + GetGridOffset(view_, {&place, 1});
 
     // What the object under the pointer has to be scaled by.

@@ -22,7 +22,9 @@ protected:
     MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name);
 
     virtual void DragTo(const MVPointer& pointer) = 0;
-    MVPoint GetOffset(platform::Point at) const { return view_.ToComposition(at) - view_.ToComposition(pressedAt_); }
+    MVPoint GetOffset(platform::Point at) const {
+        return view_.ViewToComposition(at) - view_.ViewToComposition(pressedAt_);
+    }
 
     // Calls the action with each object that is still there, how it was dragged, and the time that keys count in.
     template <class Action>

@@ -24,7 +24,7 @@ constexpr double kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2) + 1;
 // Through the middle of pixels, and in the order of a rectangle.
 void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& quad) {
     const auto at = [&](int corner) {
-        const Point point = view.ToCanvas(quad.corners[corner]);
+        const Point point = view.CompositionToView(quad.corners[corner]);
         return Point{point.x + 0.5, point.y + 0.5};
     };
     outlines.MoveTo(at(0));
@@ -150,14 +150,14 @@ void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view) {
     const MVSourceComposition& composition = *view.session.GetComposition();
     const double right = composition.GetAspect() / 2;
     const auto isInside = [=](MVPoint p) { return std::abs(p.x) <= right && std::abs(p.y) <= 0.5; };
-    const Point corner = view.ToCanvas({-right, -0.5}), opposite = view.ToCanvas({right, 0.5});
+    const Point corner = view.CompositionToView({-right, -0.5}), opposite = view.CompositionToView({right, 0.5});
     const Rect covered{corner.x + 1, corner.y + 1, opposite.x - corner.x - 2, opposite.y - corner.y - 2};
     for (const MVObject* object : composition.GetVisibleObjectsAt(composition.currentTime)) {
         const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(composition.currentTime));
         if (std::ranges::all_of(quad.corners, isInside)) continue;
         for (int i = 0; i < 4; ++i) {
-            PaintVisibleDashes(context, view.ToCanvas(quad.corners[i]), view.ToCanvas(quad.corners[(i + 1) % 4]),
-                               view.size, covered);
+            PaintVisibleDashes(context, view.CompositionToView(quad.corners[i]),
+                               view.CompositionToView(quad.corners[(i + 1) % 4]), view.size, covered);
         }
     }
 }

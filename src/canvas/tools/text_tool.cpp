@@ -28,7 +28,7 @@ std::unique_ptr<MVGesture> PressWithTextTool(const MVCanvasView& view, const MVP
     MVEditorSession& session = view.session;
     {
         MVEdit edit(session, "Добавить текст");
-        AddText(edit, session, std::make_unique<MVObjectText>("Текст", view.ToComposition(pointer.at)));
+        AddText(edit, session, std::make_unique<MVObjectText>("Текст", view.ViewToComposition(pointer.at)));
     }
     session.SetTool(MVTool::Select);
     return nullptr;
@@ -36,7 +36,7 @@ std::unique_ptr<MVGesture> PressWithTextTool(const MVCanvasView& view, const MVP
 
 std::unique_ptr<MVGesture> PressWithAnimatedTextTool(const MVCanvasView& view, const MVPointer& pointer) {
     MVEditorSession& session = view.session;
-    const MVPoint place = view.ToComposition(pointer.at);
+    const MVPoint place = view.ViewToComposition(pointer.at);
     session.SetTool(MVTool::Select);
     session.requests.Send(editor::AddAnimatedText{place});
     return nullptr;
