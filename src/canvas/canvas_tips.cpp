@@ -41,7 +41,7 @@ void MVCanvasTips::OnChange() {
     if (ShouldShowBubbleTip(kPanning, false) || ShouldShowBubbleTip(kRotation, false)) resting_.start(kRestSeconds);
 }
 
-bool MVCanvasTips::Show(const char* key, const std::string& text, Point onCanvas) {
+bool MVCanvasTips::ShowBubbleTipAt(const char* key, const std::string& text, Point onCanvas) {
     const platform::Rect canvas = display_.GetScreenRect();
     LWindow* const window = display_.GetWindow();
     if (!window || !window->GetTopLevelWindow()->IsActive() || platform::isMenuOpen() || onCanvas.x < 0 ||
@@ -76,20 +76,20 @@ void MVCanvasTips::ShowShapePathTip() {
             if (!lowest || at.y > lowest->y) lowest = at;
         }
     }
-    if (lowest) Show(kPath, GetCanvasHint(view_.session), *lowest);
+    if (lowest) ShowBubbleTipAt(kPath, GetCanvasHint(view_.session), *lowest);
 }
 
 void MVCanvasTips::ShowProportionsTip() {
     const MVHandle handle = HitTestHandle(view_, display_.GetPointer(), false);
     if (!handle.IsFrame()) return;
-    Show(kProportions, kProportionsHint, PlaceHandle(view_, handle));
+    ShowBubbleTipAt(kProportions, kProportionsHint, PlaceHandle(view_, handle));
 }
 
 void MVCanvasTips::ShowRestingTip() {
     const MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition || view_.session.GetPlayback().IsPlaying()) return;
     const Point middle = {view_.size.w / 2, view_.size.h / 2};
-    if (composition->viewZoom > 1 && Show(kPanning, kPanningHint, middle)) return;
+    if (composition->viewZoom > 1 && ShowBubbleTipAt(kPanning, kPanningHint, middle)) return;
     ShowRotationTip();
 }
 
@@ -101,6 +101,6 @@ void MVCanvasTips::ShowRotationTip() {
         const auto [left, right] = std::ranges::minmax(quad.corners, {}, &MVPoint::x);
         const auto [top, bottom] = std::ranges::minmax(quad.corners, {}, &MVPoint::y);
         const Point middle = view_.CompositionToView({(left.x + right.x) / 2, (top.y + bottom.y) / 2});
-        if (Show(kRotation, BuildCanvasSelectionHint(composition, *object), middle)) return;
+        if (ShowBubbleTipAt(kRotation, BuildCanvasSelectionHint(composition, *object), middle)) return;
     }
 }

@@ -21,7 +21,7 @@ private:
     void ShowProportionsTip();
     void ShowRestingTip();  // how to move the view, or to turn the selected object
     void ShowRotationTip();
-    bool Show(const char* key, const std::string& text, platform::Point onCanvas);
+    bool ShowBubbleTipAt(const char* key, const std::string& text, platform::Point onCanvas);
 
     MVCanvasDisplay& display_;
     const MVCanvasView& view_;
