@@ -172,12 +172,12 @@ bool MainDialog::OnKeyDown(LKey key) {
     }
     if (key == LKey(LKey::Delete) && controls_.DeleteFromBin()) return true;
     if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
-    return controls_.GetCanvas().NudgeByKey(key) || MoveSelectionByKey(session_, key, false) ||
+    return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, false) ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 
 bool MainDialog::OnKeyRepeat(LKey key) {
-    return controls_.GetCanvas().NudgeByKey(key) || MoveSelectionByKey(session_, key, true) || key == LKey(' ') ||
+    return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, true) || key == LKey(' ') ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 

@@ -1,9 +1,9 @@
-#include "editor/animation_offer.h"
+#include "editor/enable_animation.h"
 
 #include "editor/messages.h"
 #include "editor/session.h"
 
-bool OfferAnimation(MVEditorSession& session) {
+bool AskEnableAnimation(MVEditorSession& session) {
     static bool wasAsked = false;
     if (std::exchange(wasAsked, true)) return false;
     bool isWanted = false;

@@ -4,4 +4,4 @@
 
 class MVEditorSession;
 
-bool OfferAnimation(MVEditorSession& session);  // true if the user wants to animate it
+bool AskEnableAnimation(MVEditorSession& session);  // true if the user wants to animate it

@@ -40,7 +40,7 @@ void MVPlayback::Play(const MVSourceComposition& composition, const MVPlaybackRa
     stateChanged.Notify();
 }
 
-void MVPlayback::PlayRendered() {
+void MVPlayback::PlayCachedInRealTime() {
     if (!IsRendering()) return;
     const int64_t end = TimeOfFrame(nextFrame_, frameRate_);
     range_.end = std::min(range_.end, std::max(end, range_.start + 1));
@@ -130,7 +130,7 @@ void MVPlayback::ShowNextFrame() {
     const double early = isRendering_ ? 0 : static_cast<double>(time) - GetTime();
     if (early > 0) return frame_.start(early / 1000);
     if (runMode_ == MVPlaybackMode::ToLastKey ? time > range_.end : time >= range_.end) {
-        if (isRendering_) return PlayRendered();
+        if (isRendering_) return PlayCachedInRealTime();
         if (!CanLoop()) return End();
         nextFrame_ = FrameSeenAt(range_.loopStart, frameRate_);
         return StartClock(range_.loopStart);

@@ -37,7 +37,7 @@ public:
     bool IsLooping() const { return loops_; }
 
     void Play(const MVSourceComposition& composition, const MVPlaybackRange& range);
-    void PlayRendered();  // stops rendering and plays the frames that are ready
+    void PlayCachedInRealTime();  // stops rendering and plays the frames that are ready
     void Stop();
     bool IsPlaying() const { return isPlaying_; }
     // True while frames are rendered that will then play from memory.

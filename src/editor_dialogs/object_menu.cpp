@@ -20,7 +20,7 @@ void Run(const Target& target) {
 }
 template <uint32_t key>
 void Restack(const Target& target) {
-    MoveSelectionByKey(target.session, key, false);
+    ChangeStackingOrder(target.session, key, false);
 }
 template <bool up>
 void MoveInTimeline(const Target& target) {
@@ -207,7 +207,7 @@ void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial
     if (command >= kFirstParent) {
         const auto index = static_cast<size_t>(command - kFirstParent);
         const auto& objects = session.GetComposition()->GetChildren();
-        if (object && index <= objects.size()) SetParentObject(target, index ? objects[index - 1]->Serial() : 0);
+        if (object && index <= objects.size()) AssignParent(target, index ? objects[index - 1]->Serial() : 0);
     } else if (command > std::ssize(kRows)) {
         session.commands.Run(session, command);
     } else if (!object && command == FindCommand(DeleteMenuObject)) {

@@ -148,7 +148,7 @@ void CentreAnchor(const MVMenuTarget& target) {
     key->Set(MVKey::Selected);
 }
 
-void SetParentObject(const MVMenuTarget& target, MVSerial parentSerial) {
+void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {
     MVTransform& transform = target.Find()->GetTransform();
     MVObject* const parentObject = target.session.GetComposition()->FindObject(parentSerial);
     MVTransform* const parent = parentObject ? &parentObject->GetTransform() : nullptr;

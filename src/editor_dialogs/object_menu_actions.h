@@ -27,4 +27,4 @@ void EditShape(const MVMenuTarget& target);
 void EditMasks(const MVMenuTarget& target);
 void AddPositionKey(const MVMenuTarget& target);
 void CentreAnchor(const MVMenuTarget& target);
-void SetParentObject(const MVMenuTarget& target, MVSerial parent);  // 0 removes the parent
+void AssignParent(const MVMenuTarget& target, MVSerial parent);  // 0 removes the parent

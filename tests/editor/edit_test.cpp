@@ -30,16 +30,16 @@ TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
 
 TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
     Composition().SelectObject(Object(0));
-    EXPECT_TRUE(MoveSelectionByKey(session, LKey::PageUp, false));
+    EXPECT_TRUE(ChangeStackingOrder(session, LKey::PageUp, false));
     for (const bool withinSiblings : {false, true}) {
         MoveObjectInStack(session, Object(0).Serial(), true, withinSiblings);
     }
     EXPECT_FALSE(session.GetUndoSteps().CanUndo()) << "it was in front already";
     EXPECT_FALSE(session.IsModified());
     { MVEdit(session, "Назвать").Change(Object(0)).SetName("раз"); }
-    MoveSelectionByKey(session, LKey::PageUp, false);
+    ChangeStackingOrder(session, LKey::PageUp, false);
     EXPECT_TRUE(session.IsModified());
-    MoveSelectionByKey(session, LKey::PageDown, false);
+    ChangeStackingOrder(session, LKey::PageDown, false);
     EXPECT_THAT(UndoAll(), ElementsAre("Переместить назад", "Назвать"));
     EXPECT_EQ(Names(), "левый, правый");
 }

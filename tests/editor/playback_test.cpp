@@ -180,7 +180,7 @@ TEST_F(PlaybackTest, WhatWasRenderedSoFarLoopsWithItsSound) {
     Playback().SetLooping(true);
     Playback().Play(Composition(), {.start = 0, .end = 1000});
     RunUntil([this] { return times_.size() >= 5; });
-    Playback().PlayRendered();
+    Playback().PlayCachedInRealTime();
     const int64_t end = Playback().GetRange().end;
     ASSERT_LT(end, 1000);
     times_.clear();

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "canvas/edited_paths.h"
-#include "editor/animation_offer.h"
+#include "editor/enable_animation.h"
 #include "editor/write_value.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
@@ -78,7 +78,7 @@ void MVTransformDrag::OfferKeys() {
                                            HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
                                            HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
     });
-    if (!lacksKeys || !OfferAnimation(view_.session) || !view_.session.GetComposition()) return;
+    if (!lacksKeys || !AskEnableAnimation(view_.session) || !view_.session.GetComposition()) return;
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         if (IsNearZero(time)) return;
         MVTransform& now = edit_.Change(object).GetTransform();

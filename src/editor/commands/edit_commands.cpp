@@ -241,7 +241,7 @@ void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& 
     if (!text.customName) text.MVObject::SetName(std::string(FirstLine(typed)));
 }
 
-bool MoveSelectionByKey(MVEditorSession& session, LKey key, bool isRepeat) {
+bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat) {
     struct StackKey {
         LKey key;
         const char* undoName;

@@ -21,7 +21,7 @@ void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& 
 
 // Page Up and Page Down move the selected objects in the stack, only once while the key is held. Returns false for
 // other keys, and if nothing is selected.
-bool MoveSelectionByKey(MVEditorSession& session, LKey key, bool isRepeat);
+bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat);
 
 // The current menu captions, for example "Копировать выбранный объект в буфер обмена".
 std::string GetCopyCaption(const MVEditorSession& session);

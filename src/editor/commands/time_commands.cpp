@@ -67,7 +67,7 @@ int64_t GetPlaybackEnd(const MVSourceComposition& composition, MVPlaybackMode mo
     return last > 0 ? std::min(last, end) : end;
 }
 
-void Play(MVEditorSession& session) {
+void PlayFromCurrent(MVEditorSession& session) {
     const MVSourceComposition& composition = *session.GetComposition();
     const int64_t end = GetPlaybackEnd(composition, session.GetPlayback().mode);
     PlayRange(session, {.start = composition.currentTime < end ? composition.currentTime : 0, .end = end});
@@ -76,11 +76,11 @@ void Play(MVEditorSession& session) {
 void TogglePlayback(MVEditorSession& session) {
     MVPlayback& playback = session.GetPlayback();
     if (playback.IsRendering()) {
-        playback.PlayRendered();
+        playback.PlayCachedInRealTime();
     } else if (playback.IsPlaying()) {
         playback.Stop();
     } else {
-        Play(session);
+        PlayFromCurrent(session);
     }
 }
 
@@ -107,7 +107,7 @@ MVCommand MakePlayCommand(int id, double speed) {
                 [=](MVEditorSession& session) {
                     session.GetPlayback().mode = MVPlaybackMode::RealTime;
                     session.GetPlayback().speed = speed;
-                    Play(session);
+                    PlayFromCurrent(session);
                 },
             .isChecked = [=](const MVEditorSession& session) { return session.GetPlayback().speed == speed; }};
 }

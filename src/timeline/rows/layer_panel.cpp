@@ -82,7 +82,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
     drops_.Accept<MVDraggedLink>([this](const MVDraggedLink& link, Point at) {
         const MVMenuTarget target{session_, GetWindow(), link.object};
         const auto hit = HitTest(at);
-        if (session_.GetComposition() && target.Find()) SetParentObject(target, hit ? lines_[hit->line].row.object : 0);
+        if (session_.GetComposition() && target.Find()) AssignParent(target, hit ? lines_[hit->line].row.object : 0);
     });
     drops_.onLeave = [this] { ShowDrop({}); };
     showingParts_ = session.requests.Take<editor::ShowPartValues>([this](const editor::ShowPartValues& part) {

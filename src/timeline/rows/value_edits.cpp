@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "dialogs/file_panels.h"
-#include "editor/animation_offer.h"
+#include "editor/enable_animation.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/fill/fill_dialog.h"
 #include "model/shape_object.h"
@@ -37,7 +37,7 @@ void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& lin
     const Property changed(session, line);
     if (!changed || changed.parameter->HasKeys() || !changed.parameter->allowsKeys || IsNearZero(changed.time)) return;
     edit.Step();
-    if (!OfferAnimation(session)) return;
+    if (!AskEnableAnimation(session)) return;
     const Property property(session, line);  // objects may have been replaced while the dialog was open
     if (!property || property.parameter->HasKeys()) return;
     edit.Change(*property.object);
