@@ -50,7 +50,7 @@ enum MenuCommand {
     kZoomOut = 30,
     kShowAll = 40,
     kAddBookmark = 60,
-    kRemoveBookmark = 70,
+    kDeleteBookmark = 70,
     kEditBookmark = 80,
     kFitDuration = 90,
     kToggleStoryboard = 317,
@@ -313,7 +313,7 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
         case kShowAll: scale_.ShowAll(); return ShowScale();
         case kAddBookmark: return EditBookmark(-1);
         case kEditBookmark: return EditBookmark(menuBookmark_);
-        case kRemoveBookmark: return RemoveBookmark(menuBookmark_);
+        case kDeleteBookmark: return DeleteBookmark(menuBookmark_);
         case kFitDuration:
             if (!session_.GetSelectedObjects().empty()) {
                 ChangeCompositionDuration(session_, shown_, session_.GetSelectedObjects()[0]->duration);
@@ -394,7 +394,7 @@ void MVControlComposition::ShowRulerMenu(int bookmark) {
     menu.AddSeparator();
     if (bookmark >= 0) {
         menu.AddItem(kEditBookmark, "Редактировать закладку...");
-        menu.AddItem(kRemoveBookmark, "Убрать закладку");
+        menu.AddItem(kDeleteBookmark, "Убрать закладку");
     } else {
         menu.AddItem(kAddBookmark, "Поставить закладку...");
     }
@@ -439,7 +439,7 @@ void MVControlComposition::EditBookmark(int index) {
     }
 }
 
-void MVControlComposition::RemoveBookmark(int index) {
+void MVControlComposition::DeleteBookmark(int index) {
     if (index < 0 || index >= std::ssize(ruler_.bookmarks)) return;
     MVEdit edit(session_, "Удалить закладку");
     edit.ChangeComposition(MVChange::View);

@@ -42,7 +42,7 @@ private:
     void ShowStoryboardMenu();
     void ShowRulerMenu(int bookmark);
     void EditBookmark(int bookmark);  // -1 creates a bookmark where the menu was opened
-    void RemoveBookmark(int bookmark);
+    void DeleteBookmark(int bookmark);
     void EditDuration();
     void EditPosition();
     void ShowAnimationHint();

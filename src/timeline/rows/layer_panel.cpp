@@ -39,7 +39,7 @@ constexpr int kTypedName = -1;      // used in place of a number's index while a
 constexpr double kDragDistance = 4;
 
 // Returns the part of the object's bar at x, or nothing beside the bar.
-std::optional<MVBarPart> FindBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
+std::optional<MVBarPart> HitBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
     const MVBarExtent bar = GetBarExtent(object, scale);
     if (std::abs(x - bar.left) < kHandle) return MVBarPart::Start;
     if (std::abs(x - bar.right) < kHandle) return MVBarPart::End;
@@ -326,7 +326,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
                                        ? session_.GetComposition()->FindObject(lines_[hit->line].row.object)
                                        : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsObjectRow();
-    const auto part = isOnBar ? FindBarPart(*object, scale_, at.x) : std::nullopt;
+    const auto part = isOnBar ? HitBarPart(*object, scale_, at.x) : std::nullopt;
     ShowDurationTip(part.value_or(MVBarPart::Bar) != MVBarPart::Bar ? object->Serial() : 0);
     const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
     GetView()->setToolTip(isOnFold ? GetFoldToolTip(lines_[hit->line].row)
@@ -412,8 +412,8 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     double left = kTimelineCaptionWidth;
     if (SelectKeyAt(session_, line, scale_, x, pointer)) {
         gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
-    } else if (const auto part = FindBarPart(*object, scale_, hit.at.x); part && line.IsObjectRow()) {
-        SelectForDrag(session_, *object, pointer);
+    } else if (const auto part = HitBarPart(*object, scale_, hit.at.x); part && line.IsObjectRow()) {
+        SelectOnBarPress(session_, *object, pointer);
         trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
         if (collectBookmarkTimes) std::ranges::copy(collectBookmarkTimes(), std::back_inserter(snapTimes));
@@ -597,7 +597,7 @@ void MVPanelComposition::ShowRowMenu(const Hit& hit) {
     const bool isOnTrack = hit.spot == MVLineSpot::Track;
     if (!object) return;
     if (line.row.kind == MVRowId::Object) {
-        const auto part = isOnTrack ? FindBarPart(*object, scale_, hit.at.x) : MVBarPart::Bar;
+        const auto part = isOnTrack ? HitBarPart(*object, scale_, hit.at.x) : MVBarPart::Bar;
         if (!part || part == MVBarPart::Media) return;
         const auto objects = session_.GetComposition()->Objects();
         const auto isUnfolded = [this](const MVObject& each) { return IsUnfolded({each.Serial()}); };

@@ -207,7 +207,7 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
     }
 }
 
-void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
+void SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
     if (object.selected) return;
     MVEdit edit(session, "Выбрать объект");
     MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);

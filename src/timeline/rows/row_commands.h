@@ -25,7 +25,7 @@ void RemoveEffects(MVEditorSession& session, const MVRowId& row);
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button);
 
 // Called before a bar is dragged. Selects the object; if it was already selected, the selection stays as it is.
-void SelectForDrag(MVEditorSession& session, MVObject& object, const MVPointer& pointer);
+void SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer);
 
 // Keys
 

@@ -40,7 +40,7 @@ Steps RoundFrames(int atLeast, double frameRate) {
     return {{Step::Frames, frames}, {Step::Frames, frames > 1 && frames <= 10 ? 1 : 0}};
 }
 
-Steps ChooseSteps(const MVTimeScale& scale, double frameRate) {
+Steps GetTickSteps(const MVTimeScale& scale, double frameRate) {
     const double labels = std::max(1.0, std::floor(scale.width / kLabelWidth));
     const double frames = std::ceil(static_cast<double>(scale.GetSpan()) / labels / FrameLength(frameRate));
     const auto perSecond = static_cast<double>(RoundToInteger(frameRate));  // durations have no dropped frame numbers
@@ -110,7 +110,7 @@ std::string MakeLabel(const MVTimecode& code, Step::Unit unit, double frameRate)
 std::vector<MVRulerTick> ListRulerTicks(const MVTimeScale& scale, double frameRate) {
     std::vector<MVRulerTick> ticks;
     if (scale.GetSpan() <= 0 || scale.width <= 0 || IsNearZero(frameRate)) return ticks;
-    const auto [major, minor] = ChooseSteps(scale, frameRate);
+    const auto [major, minor] = GetTickSteps(scale, frameRate);
     const auto timeOf = [=](const MVTimecode& code) {
         return TimeOfFrame(TimecodeToFrames(code, frameRate), frameRate);
     };

@@ -171,7 +171,7 @@ bool MVTimelineControl::IsOnMarker(Point at) const {
 }
 
 // If several bookmarks overlap, returns the nearest one.
-int MVTimelineControl::FindBookmark(Point at) const {
+int MVTimelineControl::BookmarkAt(Point at) const {
     if (at.y < GetHeight() * kBandShare) return -1;
     int found = -1;
     double nearest = kBookmarkWidth;
@@ -188,7 +188,7 @@ int MVTimelineControl::FindBookmark(Point at) const {
 void MVTimelineControl::OnLButtonDown(Point at) {
     if (!session_.GetComposition()) return;
     const bool isOnMarker = IsOnMarker(at);
-    const int bookmark = isOnMarker ? -1 : FindBookmark(at);
+    const int bookmark = isOnMarker ? -1 : BookmarkAt(at);
     if (bookmark >= 0) {
         gesture_.Start(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark)));
     } else {
@@ -206,7 +206,7 @@ void MVTimelineControl::OnMouseMove(Point at) {
         edgeScroll_.Follow(at.x);
         gesture_.Move(MVPointer::Now(at));
     }
-    SetCursor(gesture_ || IsOnMarker(at) || FindBookmark(at) >= 0 ? platform::Cursor::Hand : platform::Cursor::Arrow);
+    SetCursor(gesture_ || IsOnMarker(at) || BookmarkAt(at) >= 0 ? platform::Cursor::Hand : platform::Cursor::Arrow);
     ShowTip(at);
 }
 
@@ -214,7 +214,7 @@ void MVTimelineControl::ShowTip(Point at) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || !GetView()) return;
     const double rate = composition->format.frameRate;
-    const int bookmark = FindBookmark(at);
+    const int bookmark = BookmarkAt(at);
     std::string text;
     if (bookmark >= 0) {
         const LTimeLineBookmark& shown = bookmarks[static_cast<size_t>(bookmark)];
@@ -240,7 +240,7 @@ void MVTimelineControl::OnCaptureLost() {
 }
 
 void MVTimelineControl::OnRButtonUp(Point at) {
-    if (onMenu) onMenu(at, FindBookmark(at));
+    if (onMenu) onMenu(at, BookmarkAt(at));
 }
 
 bool MVTimelineControl::OnMouseWheel(Point at, int delta) {

@@ -53,8 +53,8 @@ protected:
     void OnCaptureLost() override;
 
 private:
-    bool IsOnMarker(platform::Point at) const;   // the marker of the current time
-    int FindBookmark(platform::Point at) const;  // index, or -1
+    bool IsOnMarker(platform::Point at) const;  // the marker of the current time
+    int BookmarkAt(platform::Point at) const;   // index, or -1
     int64_t Snap(int64_t time, int except) const;
     void PaintMarker(LPaintContext& context, int64_t time);
     void PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark);

@@ -246,7 +246,7 @@ void MVStoryBoard::OnLButtonUp(Point at) {
 void MVStoryBoard::OnRButtonDown(Point at) {
     const Spot spot = HitTest(at);
     if (!session_.GetComposition()) return;
-    if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) Select(spot.slide);
+    if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) SelectSlide(spot.slide);
     if (!GetSelected()) return;
     LMenu menu;
     menu.AddItem(kDelete, "Удалить этот слайд");
@@ -276,7 +276,7 @@ const MVSlide* MVStoryBoard::GetSelected() const {
                                                                : nullptr;
 }
 
-void MVStoryBoard::Select(int slide) {
+void MVStoryBoard::SelectSlide(int slide) {
     selected_ = std::min(slide, layout_.CountSlides() - 1);
     if (layout_.ScrollTo(selected_) && onPageChanged) onPageChanged();
     if (const MVSlide* selected = GetSelected()) GoToTime(session_, static_cast<int64_t>(selected->start));
@@ -287,7 +287,7 @@ void MVStoryBoard::Change(const Spot& spot) {
     const auto slide = static_cast<size_t>(spot.slide);
     switch (spot.part) {
         case Part::Picture:
-        case Part::Length: return Select(spot.slide);
+        case Part::Length: return SelectSlide(spot.slide);
         case Part::Delete:
             return Apply("Удаление слайда раскадровки...", "Удаление объектов", spot.slide,
                          [=, this](LTaskContext& task) { return DeleteSlide(task, session_, slide); });
@@ -298,7 +298,7 @@ void MVStoryBoard::Change(const Spot& spot) {
             return Apply("Добавление слайда раскадровки...", "Добавление объектов", spot.slide,
                          [this](LTaskContext& task) { return AddSlide(task, session_); });
         case Part::Play: {
-            Select(spot.slide);
+            SelectSlide(spot.slide);
             const MVSlide* const selected = GetSelected();
             if (!selected) return;
             const auto start = static_cast<int64_t>(selected->start);
@@ -317,7 +317,7 @@ void MVStoryBoard::Apply(const char* status, const char* what, int selected,
         return change(task);
     });
     Refresh();
-    Select(selected);
+    SelectSlide(selected);
 }
 
 void MVStoryBoard::EditLength(int slide) {

@@ -48,7 +48,7 @@ private:
     void PaintAddBox(LPaintContext& context);
 
     const MVSlide* GetSelected() const;  // null if there is none
-    void Select(int slide);              // also moves the current time there
+    void SelectSlide(int slide);         // also moves the current time there
     void Change(const Spot& spot);       // does what the button stands for
     void Apply(const char* status, const char* what, int selected,
                const std::function<LResult(LTaskContext& task)>& change);
