@@ -5,6 +5,7 @@
 
 #include "corelib/text/format.h"
 #include "model/time_math.h"
+#include "timeline/rows/property_numbers.h"
 
 namespace {
 
@@ -88,9 +89,7 @@ std::vector<double> ListGridValues(const MVValueRange& range, double height) {
 }
 
 std::string FormatGridValue(double value, double displayScale) {
-    std::string text = FormatString("%lf", value * displayScale + 0.0);
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.ends_with('.')) text.pop_back();
+    const std::string text = TrimTrailingZeros(FormatString("%lf", value * displayScale + 0.0));
     return text == "-0" ? "0" : text;
 }
 

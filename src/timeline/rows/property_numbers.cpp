@@ -19,12 +19,6 @@ std::string Fixed(double number, int decimals) {
                            : FormatString("%.2f", number);
 }
 
-std::string WithoutTrailingZeros(std::string number) {
-    number.erase(number.find_last_not_of('0') + 1);
-    if (number.ends_with('.')) number.pop_back();
-    return number;
-}
-
 std::string WithSign(double number, const std::string& text) { return number >= 0 ? "+" + text : text; }
 
 // The factor between a stored value and the one that is shown.
@@ -44,7 +38,7 @@ MVPropertyNumber MakeNumber(MVPropertyEditor editor, const MVAnimationBase::Rang
         .value = value, .typed = Fixed(value, 1), .limits = {range.minimum * factor, range.maximum * factor}};
     number.text = number.typed;
     switch (editor) {
-        case MVPropertyEditor::Scale: number.text = WithoutTrailingZeros(number.typed) + "%"; break;
+        case MVPropertyEditor::Scale: number.text = TrimTrailingZeros(number.typed) + "%"; break;
         case MVPropertyEditor::Percent:
             number.typed = Fixed(value, 0);
             number.text = number.typed + "%";
@@ -74,6 +68,12 @@ std::vector<MVPropertyNumber> MakeRotation(const MVAnimationBase::Range& range, 
 }
 
 }  // namespace
+
+std::string TrimTrailingZeros(std::string number) {
+    number.erase(number.find_last_not_of('0') + 1);
+    if (number.ends_with('.')) number.pop_back();
+    return number;
+}
 
 MVPoint GetNumbersAtTime(const MVAnimationBase& parameter, double time) {
     return VisitParameter(parameter, [&](const auto& typed) -> MVPoint {

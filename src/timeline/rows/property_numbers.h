@@ -21,6 +21,8 @@ struct MVPropertyNumber {
 std::vector<MVPropertyNumber> ListPropertyNumbers(MVPropertyEditor editor, const MVAnimationBase& parameter,
                                                   double time);
 
+std::string TrimTrailingZeros(std::string number);  // "2.50" becomes "2.5"; one with decimal places
+
 MVPoint GetNumbersAtTime(const MVAnimationBase& parameter, double time);
 
 // Returns `before` with its first (`index` 0) or second (1) number changed. With `keepsProportions`, both parts of a
