@@ -45,7 +45,7 @@ private:
         if (flags_ & kEnciphered && document_.version >= kFirstWithCipher && !CheckKey(bytes_.Byte()))
             return "Неверный расшифровывающий ключ";
         document_.time = bytes_.Little(4);
-        for (size_t i = 0; i < document_.texts.size(); ++i)  // stored in reverse order
+        for (size_t i = 0; i < document_.texts.size(); ++i)  // the last one is stored first
             document_.texts[(i + document_.texts.size() - 1) % document_.texts.size()] = ReadText();
         bytes_.Skip(1);
         if (document_.cipher == LDctDocument::Cipher::NoKey) return "";
