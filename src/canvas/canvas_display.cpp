@@ -39,7 +39,8 @@ MVCanvasDisplay::MVCanvasDisplay(MVEditorSession& session)
     session.GetRender().onRendersArrived = [this] { Rerender(); };
     session.GetPlayback().isFrameShown = [this] { return IsFrameShown(); };
     listening_ = session.changed.Connect([this](const MVChange& change) { OnChange(change); });
-    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });  // playback may hide the marks
+    // Frames and handles may be hidden during playback.
+    playing_ = session.GetPlayback().stateChanged.Connect([this] { Invalidate(); });
 }
 
 MVCanvasDisplay::~MVCanvasDisplay() {
@@ -47,7 +48,8 @@ MVCanvasDisplay::~MVCanvasDisplay() {
     session_.GetPlayback().isFrameShown = nullptr;
 }
 
-// What isn't seen at all needn't be waited for. A minimised window is never painted, so the frame is asked for here.
+// Playback doesn't wait for frames that nobody can see. A minimised window is never painted, so the frame is requested
+// here.
 bool MVCanvasDisplay::IsFrameShown() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || !GetView()) return true;
@@ -99,7 +101,7 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
     if (!gesture_) StartGesture(FindTool(session_.GetTool()).press(view_, MVPointer::Now(at)));
 }
 
-// Comes with the second press. On a selected object it opens its masks, text or path.
+// Called for the second press of a double click. On a selected object it opens the masks, the text or the path.
 void MVCanvasDisplay::OnLButtonDblClk(Point at) {
     const bool selects = session_.GetComposition() && tool_ == MVTool::Select && !gesture_ &&
                          ListEditedPaths(*session_.GetComposition()).empty() && !HitTestHandle(view_, at, false);
@@ -110,7 +112,7 @@ void MVCanvasDisplay::OnLButtonDblClk(Point at) {
 
 void MVCanvasDisplay::OnRButtonDown(Point at) {
     if (!session_.GetComposition() || gesture_ || ShowPathMenu(view_, *this, at)) return;
-    const MVHandle handle = HitTestHandle(view_, at, false);  // which reaches over the edge of its object
+    const MVHandle handle = HitTestHandle(view_, at, false);  // a handle may extend beyond its object
     if (const MVObject* const object = handle ? handle.object : view_.HitTestObject(at)) {
         ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
     } else {
@@ -163,7 +165,7 @@ void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
 void MVCanvasDisplay::FinishGesture(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     gesture_.Finish(MVPointer::Now(at));
-    const Point pointer = platform::pointer();  // a dialog may have led it away
+    const Point pointer = platform::pointer();  // the pointer may have left while a dialog was open
     if (!gesture_ && GetScreenRect().contains(pointer)) HoverAt(MVPointer::Now(GetView()->fromScreen(pointer)));
     ShowCursor();
     if (onReleased) onReleased();
@@ -181,7 +183,7 @@ bool MVCanvasDisplay::OnKeyUp(LKey key) {
     return false;
 }
 
-// Shift keeps the proportions at once, not only when the mouse moves on.
+// Applies Shift as soon as it is pressed, even if the mouse doesn't move.
 void MVCanvasDisplay::FollowModifier(LKey key) {
     if (key != LKey::Shift && key != LKey::Command && key != LKey(' ')) return;
     if (HasCapture()) gesture_.Move(MVPointer::Now(pointer_));
@@ -242,7 +244,7 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     if (gesture_) gesture_.Get()->Paint(context);
 }
 
-// A video that plays in real time is to be seen alone. The other modes are for a closer look.
+// During playback in real time, frames and handles are hidden. Other modes keep them.
 bool MVCanvasDisplay::HasMarks() const {
     const MVPlayback& playback = session_.GetPlayback();
     const bool isVideo = playback.mode == MVPlaybackMode::RealTime || playback.mode == MVPlaybackMode::FromMemory;
@@ -264,7 +266,7 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
         return;
     }
 
-    // Until the frame is ready, the last one is shown where its content lies in the present view.
+    // Until the new frame is ready, shows the old one at the right place in the current view.
     context.FillRect(
         composition.background == MVSourceComposition::Solid ? composition.backgroundColor.ToGuiColor() : kBlank,
         place.x, place.y, place.w, place.h);

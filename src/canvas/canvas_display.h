@@ -1,5 +1,5 @@
-// The active composition as the user sees and edits it: its image at the zoom, offset and quality that it is shown
-// with, and the marks over it. What the mouse does is up to the tools (canvas/tools/tools.h) and their gestures.
+// Shows the active composition with its zoom, offset and quality, and draws frames, handles and guides over it. The
+// tools (canvas/tools/tools.h) and their gestures handle the mouse.
 #pragma once
 
 #include "canvas/canvas_frame.h"
@@ -13,17 +13,17 @@ public:
     explicit MVCanvasDisplay(MVEditorSession& session);
     ~MVCanvasDisplay() override;
 
-    void Rerender();  // something that it shows has changed
+    void Rerender();  // call it after a change of anything that the canvas shows
     void SetGridVisible(bool visible);
-    void SetLiveDrawing(bool live);  // false: it stays as it looks now, whatever happens to the project
+    void SetLiveDrawing(bool live);  // false keeps the current image while the project changes
 
     const MVCanvasView& GetCanvasView() const { return view_; }
-    platform::Point GetPointer() const { return pointer_; }  // where it was last
-    std::string GetHint() const;                             // what the user can do now; a line each
+    platform::Point GetPointer() const { return pointer_; }  // the last position of the pointer
+    std::string GetHint() const;                             // what the user can do now, one hint on each line
 
-    // The handle under the pointer has changed; none: there is no handle.
+    // Called when another handle, or none, is under the pointer.
     std::function<void(const MVHandle& handle)> onHandleHovered;
-    std::function<void()> onReleased;  // after a press
+    std::function<void()> onReleased;  // called when a mouse button is released
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -62,12 +62,12 @@ private:
     MVCanvasView view_{session_, {}};
     MVCanvasFrame frame_;
     MVGestureHolder gesture_;
-    MVTool tool_ = MVTool::Select;  // the session's, since its last change
+    MVTool tool_ = MVTool::Select;  // the session's tool at its last change
     platform::Point pointer_;
     MVSerial hoveredObject_ = 0;  // the object whose handle is under the pointer
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
-    int64_t shownTime_ = -1;  // of the frame that was painted last
+    int64_t shownTime_ = -1;  // the time of the last painted frame
     LImageBuffer snapshot_;   // shown while live drawing is off
     LConnection listening_, playing_;
 };

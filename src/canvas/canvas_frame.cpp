@@ -8,10 +8,11 @@ using std::chrono::steady_clock;
 
 namespace {
 
-constexpr auto kWait = std::chrono::milliseconds(25);  // nobody sees that the program stands still
-constexpr auto kPatience = std::chrono::seconds(1);    // an outdated frame may go on for at least this long
+constexpr auto kWait = std::chrono::milliseconds(25);  // too short for users to notice
+// An outdated frame is rendered for at least this long before it is stopped.
+constexpr auto kPatience = std::chrono::seconds(1);
 
-// The last key before now. Those of masks, effects and the volume don't count.
+// Returns the time of the last key before the current time. Ignores keys of masks, effects and the volume.
 std::optional<int64_t> FindPreviousKey(const MVSourceComposition& composition) {
     std::optional<int64_t> latest;
     for (MVObject& object : composition.Objects()) {
@@ -46,8 +47,8 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
                        composition.previousKeyOverlay ? FindPreviousKey(composition) : std::nullopt, area};
     if (!isChanged_ && what == begun_) return;
     if (job_) {
-        isChanged_ = true;  // the next one follows when this one has ended
-        // Not at once: where all frames take long, playback would never show one.
+        isChanged_ = true;  // the next frame begins when this one is done
+        // Slow frames aren't stopped at once; otherwise playback of a slow composition would never show any.
         if (steady_clock::now() - begin_ > std::max<steady_clock::duration>(kPatience, 2 * lastTook_)) {
             thread_.SignalStop();
         }
@@ -68,7 +69,7 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
     const bool isRunning = thread_.StartThread([this, job = job_, link = notify_.Link()](LTaskContext& task) {
         job->Run(task);
         link.PostNotifyData([this, job] {
-            if (job != job_) return;  // it has been taken already
+            if (job != job_) return;  // the result was taken already
             TakeFrame();
             arrived_();
         });
@@ -78,7 +79,7 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
 
 void MVCanvasFrame::TakeFrame() {
     lastTook_ = steady_clock::now() - begin_;
-    thread_.StopAndWait();  // it has nothing left to do
+    thread_.StopAndWait();  // the thread has finished its work
     if (auto image = render_.EndPreview(*job_)) {
         image_ = std::move(image);
         shown_ = begun_;

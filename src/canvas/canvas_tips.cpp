@@ -37,7 +37,8 @@ void MVCanvasTips::OnChange() {
     const MVSourceComposition* const composition = view_.session.GetComposition();
     const bool isPathEdited = composition && !ListEditedPaths(*composition).empty();
     const bool opens = !std::exchange(isPathEdited_, isPathEdited) && isPathEdited;
-    if (opens && view_.session.GetTool() == MVTool::Select) ShowShapePathTip();  // else it would be in the way
+    // With other tools the tip would be in the way.
+    if (opens && view_.session.GetTool() == MVTool::Select) ShowShapePathTip();
     if (ShouldShowBubbleTip(kPanning, false) || ShouldShowBubbleTip(kRotation, false)) resting_.start(kRestSeconds);
 }
 
@@ -52,7 +53,7 @@ bool MVCanvasTips::ShowBubbleTipAt(const char* key, const std::string& text, Poi
     return true;
 }
 
-// Only once ever.
+// Shown only once, ever.
 void MVCanvasTips::ShowAnimatedTextTip() {
     constexpr const char* kSetting = "ShowBubbleTipForAnimatedText";
     LWindow* const window = display_.GetWindow();
@@ -63,7 +64,7 @@ void MVCanvasTips::ShowAnimatedTextTip() {
                                 {canvas.x + canvas.w / 2, canvas.y + canvas.h / 2});
 }
 
-// At the lowest vertex.
+// Points at the lowest vertex.
 void MVCanvasTips::ShowShapePathTip() {
     const MVSourceComposition& composition = *view_.session.GetComposition();
     const MVObject& object = *composition.GetEditedObject();
@@ -93,7 +94,7 @@ void MVCanvasTips::ShowRestingTip() {
     ShowRotationTip();
 }
 
-// In the middle of the first selected object that shows.
+// Points at the middle of the first visible selected object.
 void MVCanvasTips::ShowRotationTip() {
     const MVSourceComposition& composition = *view_.session.GetComposition();
     for (const MVObject* object : composition.GetSelectedObjects()) {

@@ -35,10 +35,11 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const auto isHit = [&](const MVObject& object) {
         return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
     };
-    for (MVObject* object : composition->GetSelectedObjects()) {  // also those that aren't visible at the current time
+    // Including objects that aren't visible at the current time.
+    for (MVObject* object : composition->GetSelectedObjects()) {
         if (isHit(*object) && composition->IsObjectVisible(*object)) return object;
     }
-    const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // the one in front last
+    const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
     const auto hit =
         std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) { return isHit(*object); });
     return hit == visible.rend() ? nullptr : *hit;

@@ -1,5 +1,4 @@
-// The active composition as it lies on the canvas: what tools and gestures need to know of it, with or without a
-// window.
+// The view of the active composition, for tools and gestures. It also works without a window.
 #pragma once
 
 #include "canvas/canvas_layout.h"
@@ -8,16 +7,17 @@
 struct MVCanvasView {
     MVEditorSession& session;
     platform::Size size;  // of the canvas, in points
-    double scale = 1;     // pixels a point
+    double scale = 1;     // pixels per point
 
-    // Between points of the canvas and composition units.
+    // Convert between points of the canvas and composition units.
     MVMatrix GetMatrix() const;
     MVPoint ViewToComposition(platform::Point point) const;
-    platform::Point CompositionToView(MVPoint point) const;  // on a whole point, as marks lie
+    platform::Point CompositionToView(MVPoint point) const;  // rounded to whole points, like all marks on the canvas
 
-    // The object under the point: a selected one, else the one in front. Locked ones can't be hit.
+    // Returns a selected object under the point, or else the front one. Ignores locked objects.
     MVObject* HitTestObject(platform::Point at) const;
 
-    // What lies under the point stays there. A notch of the wheel is 8 steps. False without a composition.
+    // Zooms so that the point under the pointer stays in place. A notch of the wheel is 8 steps. False if there is no
+    // composition.
     bool ZoomAt(platform::Point at, double steps);
 };

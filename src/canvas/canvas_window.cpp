@@ -62,7 +62,7 @@ void MVCanvas::Build() {
 }
 
 void MVCanvas::DestroyWindow() {
-    textEditor_.DestroyWindow();  // these stand beside it, and would outlive the main window
+    textEditor_.DestroyWindow();  // these are separate windows, which would outlive the main window
     toolPanel_.DestroyWindow();
     tips_.Stop();
     LEmbeddedWindow::DestroyWindow();
@@ -90,7 +90,7 @@ bool MVCanvas::NudgeByKey(LKey key) {
 }
 
 bool MVCanvas::HoldSpace() {
-    if (display_.HasCapture()) return true;  // the key repeats itself during the drag
+    if (display_.HasCapture()) return true;  // the key repeats while it is held during a drag
     viewAtSpace_.reset();
     const MVSourceComposition* const composition = session_.GetComposition();
     const bool isOver = display_.GetScreenRect().contains(platform::pointer());

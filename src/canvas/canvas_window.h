@@ -1,4 +1,4 @@
-// The pane of the main window in which the active composition is edited.
+// The pane in which the active composition is edited: the canvas with its bars.
 #pragma once
 
 #include "canvas/bars/canvas_bar.h"
@@ -16,12 +16,14 @@ public:
     const MVCanvasView& GetCanvasView() const { return display_.GetCanvasView(); }
     const platform::View* GetPreviousKeyButton() const { return bar_.GetPreviousKeyButton(); }
 
-    void TakeKeyboard();        // so that no button has it
-    bool NudgeByKey(LKey key);  // arrows move the selected objects by a point. False: another key, or nothing to move
+    void TakeKeyboard();  // moves the keyboard focus to the canvas, away from buttons
+    // Arrow keys move the selected objects by a point; false for other keys, and if nothing was moved.
+    bool NudgeByKey(LKey key);
 
-    // With the space bar held, a drag moves the view. So over the canvas its shortcut waits for the release.
-    bool HoldSpace();     // false: the pointer is elsewhere, or the video plays
-    bool ReleaseSpace();  // true: it was pressed alone
+    // While the space bar is held, dragging moves the view. So its shortcut runs only when the key is released over the
+    // canvas.
+    bool HoldSpace();     // false if the pointer isn't over the canvas, or during playback
+    bool ReleaseSpace();  // true if the key was pressed without dragging
 
     void Build() override;
     void DestroyWindow() override;
@@ -39,6 +41,6 @@ private:
     LDropTarget drops_;
     LTextEditorPanel textEditor_;
     MVToolPanel toolPanel_;
-    std::optional<MVPoint> viewAtSpace_;  // the offset of the view when the space bar was pressed
+    std::optional<MVPoint> viewAtSpace_;  // the view's offset when the space bar was pressed
     LConnection freezing_, animatingText_, listening_;
 };

@@ -14,7 +14,7 @@ using platform::Point;
 namespace {
 
 constexpr LGuiColor kShapeColor{127, 192, 192}, kMaskColor{255, 255, 0}, kShade{60, 60, 60};
-constexpr double kReach = UnitX(0.5) + 1, kFirstSize = UnitX(1.4);  // points of the canvas
+constexpr double kReach = UnitX(0.5) + 1, kFirstSize = UnitX(1.4);  // in points of the canvas
 
 struct Placed {
     Point vertex, before, after;
@@ -25,7 +25,7 @@ double GetTime(const MVCanvasView& view, const MVObject& object) {
     return object.GetLocalTime(view.session.GetComposition()->currentTime);
 }
 
-// Handles show at the selected vertices, and those of their neighbours that lead there.
+// Handles are visible at selected vertices, and at the neighbouring ends of the segments beside them.
 std::vector<Placed> PlaceVertices(const MVCanvasView& view, const MVObject& object, const MVVertexPath& path) {
     const double time = GetTime(view, object);
     const MVMatrix toCanvas = object.GetTransform().GetWorldMatrix(time) * view.GetMatrix();
@@ -52,7 +52,7 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
     const double time = GetTime(view, object);
     LPathBuilder outline = path.BuildPathAtTime(time);
     outline.Transform((object.GetTransform().GetWorldMatrix(time) * view.GetMatrix()).ToAffine());
-    context.StrokePath(SolidBrush(kShade), nullptr, outline, 2.5);  // visible on any background
+    context.StrokePath(SolidBrush(kShade), nullptr, outline, 2.5);  // makes the line visible on any background
     context.StrokePath(SolidBrush(color), nullptr, outline, 1);
 
     const std::vector<Placed> placed = PlaceVertices(view, object, path);
@@ -74,7 +74,7 @@ void StartEditing(MVEditorSession& session, MVObject& object) {
     if (!hasMasks && !isText && !As<MVObjectShape>(&object)) return;
     if (session.GetComposition()->GetEditedObject() == &object &&
         session.GetComposition()->GetSelectionMode() == MVSelectionMode::Text) {
-        return;  // it is being typed
+        return;  // its text is being edited
     }
     MVEdit edit(session, hasMasks ? "Редактировать маску" : isText ? "Редактировать текст" : "Редактировать фигуру");
     MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);

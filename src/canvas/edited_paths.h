@@ -1,5 +1,5 @@
-// The outlines that are being edited: that of a shape, or those of an object's selected masks. They show their vertices
-// and handles, which can be hit.
+// The paths that are being edited: that of a shape, or those of an object's selected masks. Their vertices and handles
+// are shown on the canvas and can be dragged.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@
 class LPaintContext;
 
 struct MVVertexHit {
-    enum Part { Vertex, Before, After };  // itself, or the end of one of its handles
+    enum Part { Vertex, Before, After };  // the vertex itself, or the end of one of its handles
 
     MVVertexPath* path = nullptr;
     size_t vertex = 0;
@@ -18,11 +18,11 @@ struct MVVertexHit {
     explicit operator bool() const { return path; }
 };
 
-// Masks if it has any, else its text or the path of a shape. Nothing happens to other objects.
+// Edits the object's masks if it has any, else its text or its path. Does nothing for other objects.
 void StartEditing(MVEditorSession& session, MVObject& object);
 
-std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& composition);  // none: objects are selected
-bool DeselectVertices(const MVSourceComposition& composition);  // of them; false when none was selected
+std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& composition);  // empty if no path is being edited
+bool DeselectVertices(const MVSourceComposition& composition);  // of the edited paths; false if no vertex was selected
 
 MVVertexHit HitTestVertices(const MVCanvasView& view, platform::Point at);
 void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view);

@@ -12,13 +12,14 @@ using platform::Point;
 
 namespace {
 
-constexpr double kReach = UnitX(1), kAnchorReach = UnitX(1.5);  // points of the canvas, from the middle of the handle
+// In points of the canvas, from the centre of the handle.
+constexpr double kReach = UnitX(1), kAnchorReach = UnitX(1.5);
 constexpr double kTurnReach = UnitX(1);
-constexpr double kTurnDistance = UnitX(3);  // of the handle that turns, from the frame
+constexpr double kTurnDistance = UnitX(3);  // from the frame to the rotation handle
 
 double Distance(MVPoint a, MVPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-// In the direction in which the object is turned, half its height away from the anchor point and a little more.
+// Above the object in its own orientation, at half its height from the anchor point plus kTurnDistance.
 MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const MVQuad& frame, MVPoint anchor) {
     const MVMatrix toCanvas = view.GetMatrix();
     const MVTransform& transform = object.GetTransform();
@@ -95,7 +96,7 @@ MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
 Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle) {
     if (handle.grip == MVHandle::Anchor) return GetResourceCursor(LPicture::CursorMove);
     if (!handle.IsFrame()) return Cursor::Hand;
-    // Along the line that the handle moves on.
+    // The cursor points in the direction in which the handle moves.
     const Point place = PlaceHandle(view, handle),
                 pivot = PlaceHandle(view, {handle.object, OppositeGrip(handle.grip)});
     double angle = std::atan2(place.y - pivot.y, place.x - pivot.x) * 180 / std::numbers::pi;

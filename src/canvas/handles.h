@@ -1,12 +1,12 @@
-// What a selected object is gripped by: the corners and edges of its frame, its anchor point, and a handle above it to
-// turn it.
+// The handles of selected objects: the corners and edges of the frame, the anchor point, and the handle above the frame
+// for rotating.
 #pragma once
 
 #include "canvas/canvas_view.h"
 #include "platform/events.h"
 
 struct MVHandle {
-    // 0 to 3 are the corners of the frame, in the order of its quad; 4 to 7 the edges from these on.
+    // 0 to 3 are the corners of the frame, in the order of its quad. 4 to 7 are the edges that begin at these corners.
     enum Grip : int { None = -1, FirstEdge = 4, Anchor = 8, Turn = 9 };
 
     MVObject* object = nullptr;
@@ -19,17 +19,17 @@ struct MVHandle {
 
 constexpr int OppositeGrip(int grip) { return grip < MVHandle::FirstEdge ? (grip + 2) % 4 : (grip + 2) % 4 + 4; }
 
-MVPoint GetFramePoint(const MVQuad& frame, int grip);  // that of a corner or edge
+MVPoint GetFramePoint(const MVQuad& frame, int grip);  // of a corner or an edge
 
 platform::Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle);
-// With the frame that the object has now, which isn't quick to find.
+// `frame` is the object's current frame, passed in since computing it is slow.
 platform::Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame);
 MVQuad GetFrame(const MVCanvasView& view, const MVObject& object);
 
-// The one under the pointer. The anchor point can only be gripped when `anchors` is set, and nothing else then.
+// Returns the handle under the pointer. With `anchors`, finds only anchor points; without it, everything else.
 MVHandle HitTestHandle(const MVCanvasView& view, platform::Point at, bool anchors);
 
-// An object that is edited in part, and one that only sounds, show no handles.
+// Objects show no handles while a part of them is edited, and sounds never do.
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view);
 
 platform::Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle);

@@ -14,7 +14,7 @@ using platform::Point;
 namespace {
 
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
-constexpr double kReach = UnitX(0.5) + 1;  // points of the canvas
+constexpr double kReach = UnitX(0.5) + 1;  // in points of the canvas
 
 using Key = MVPointParameter::Key;
 
@@ -27,7 +27,7 @@ bool IsThere(const MVControlPoint<MVPoint>& handle) {
     return !IsNearZero(handle.time) || !IsNearZero(handle.value.x) || !IsNearZero(handle.value.y);
 }
 
-// Where the keys lie on the canvas: in the coordinates of the parent as it stands now.
+// The positions of the keys on the canvas, relative to the current position of the parent.
 std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) {
     const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
     const MVTransform* const parent = object.GetTransform().GetParentTransform();
@@ -51,11 +51,12 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
     for (MVObject* object : ListObjectsWithHandles(view)) {
         const std::vector<Placed> placed = PlaceKeys(view, *object);
-        if (placed.size() < 2 || object->Has(MVObject::Locked)) continue;  // a single key doesn't show
+        if (placed.size() < 2 || object->Has(MVObject::Locked)) continue;  // a single key isn't shown
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
         const MVPointParameter& position = object->GetTransform().GetPosition();
         const double time = object->GetLocalTime(view.session.GetComposition()->currentTime);
-        // Before its first key and after the last one the object rests there, and is to be moved at its own time.
+        // Before the first key and after the last one, the object is at the place of that key. A drag there must move
+        // the object at the current time, not the key.
         const auto isUnderObject = [&](const Key& key) {
             return key.value == position.GetValueAtTime(time) && !IsNearZero(key.time - time);
         };
@@ -75,7 +76,7 @@ void PaintMotionPath(LPaintContext& context, const MVCanvasView& view, const MVO
     LPathBuilder path;
     path.MoveTo(placed[0].key);
     for (size_t i = 1; i < placed.size(); ++i) path.CurveTo(placed[i - 1].next, placed[i].previous, placed[i].key);
-    context.StrokePath(SolidBrush(kShade), nullptr, path, 2.5);  // visible on any background
+    context.StrokePath(SolidBrush(kShade), nullptr, path, 2.5);  // makes the path visible on any background
     context.StrokePath(SolidBrush(kPath), nullptr, path, 1);
 
     const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();

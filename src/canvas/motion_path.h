@@ -1,5 +1,5 @@
-// The way that the keys of its position lead a selected object, drawn over the composition. Its points can be moved
-// there.
+// The motion path: the curve along which the keys of its position move a selected object. Its points can be dragged on
+// the canvas.
 #pragma once
 
 #include "canvas/canvas_view.h"
@@ -7,7 +7,7 @@
 class LPaintContext;
 
 struct MVMotionPoint {
-    enum Part { Key, Previous, Next };  // the key, and the ends of its handles
+    enum Part { Key, Previous, Next };  // the key itself, or the end of one of its handles
 
     MVObject* object = nullptr;
     MVKeyId key = 0;
@@ -16,7 +16,7 @@ struct MVMotionPoint {
     explicit operator bool() const { return object; }
 };
 
-// Handles can only be hit while they show: at selected keys and their neighbours.
+// Finds a point under the pointer. Handles are only visible at selected keys and their neighbours.
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, platform::Point at);
 
 void PaintMotionPath(LPaintContext& context, const MVCanvasView& view, const MVObject& object);

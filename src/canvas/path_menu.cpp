@@ -26,7 +26,7 @@ enum Command {
 
 constexpr double kReach = UnitX(0.5);
 
-// A path whose segments are straight but for some has to know of the ones that turn into curves.
+// Marks the segments at the vertex as curves or lines, for paths that store this for each segment.
 void MarkSegments(MVVertexPath& path, size_t vertex, bool areCurves) {
     if (!path.flatLayout && path.curveFlags.empty()) return;
     path.curveFlags.resize(path.GetVertexCount());

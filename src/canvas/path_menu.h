@@ -1,5 +1,4 @@
-// What a right click offers where objects aren't meant: at the outlines that are being edited, at the keys of a motion
-// path, and beside all objects.
+// The context menus of edited paths, of the keys of a motion path, and of empty areas of the canvas.
 #pragma once
 
 #include "canvas/canvas_view.h"
@@ -7,5 +6,5 @@
 class LPaintControl;
 
 bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas,
-                  platform::Point at);  // false: none of these is there
+                  platform::Point at);  // false if there is no such thing at this point
 void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas);

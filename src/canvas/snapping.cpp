@@ -11,19 +11,19 @@
 
 namespace {
 
-constexpr double kReach = 10;       // points of the canvas
-constexpr double kParallel = 1e-6;  // the sine of an angle that is none
+constexpr double kReach = 10;       // in points of the canvas
+constexpr double kParallel = 1e-6;  // the sine of the angle below which edges count as parallel
 
 double SquaredLength(MVPoint p) { return p.x * p.x + p.y * p.y; }
 struct Edge {
     MVPoint from, to;
-    MVPoint point;  // that has come near
+    MVPoint point;  // the dragged point
 
     MVPoint Direction() const { return to - from; }
     MVPoint Offset() const { return NearestPointOnSegment(point, from, to) - point; }
 };
 
-// What brings both points onto the lines of their edges.
+// Returns the offset that moves both points onto the lines of their edges.
 std::optional<MVPoint> FitBoth(const Edge& first, const Edge& second) {
     const MVPoint a = first.Direction(), b = second.Direction();
     const double sine = Cross(a, b);
@@ -66,7 +66,7 @@ MVPoint SnapToQuads(std::span<const MVPoint> points, std::span<const MVQuad> qua
     }
     if (!edge) return {};
 
-    // Another point may reach an edge that runs across the first one.
+    // Another point may reach an edge that crosses the first one.
     std::optional<MVPoint> both;
     double bothDistance = 2 * tolerance * tolerance;
     for (const MVPoint& point : points) {

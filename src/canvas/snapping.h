@@ -1,4 +1,4 @@
-// Brings what is being moved into line with its neighbours.
+// Aligns dragged points with other objects and with the grid.
 #pragma once
 
 #include <span>
@@ -6,23 +6,23 @@
 
 #include "canvas/canvas_view.h"
 
-// What to move the points by, so that one of them lies on a corner of a quad, or else one or two of them on edges.
-// Nothing when none is as near as the tolerance.
+// Returns the offset that moves one of the points onto a corner of a quad, or else one or two of them onto edges. Zero
+// if everything is further away than `tolerance`.
 MVPoint SnapToQuads(std::span<const MVPoint> points, std::span<const MVQuad> quads, double tolerance);
 
-// During a drag: the quads are those of the press.
+// Snapping during a drag. The other objects are remembered from the start of the drag.
 class MVCanvasSnapping {
 public:
-    // To the objects that are seen, but for the selected ones and what moves with them, and to the composition.
+    // Snaps to the composition and to visible objects, except for the selected ones and those that move with them.
     explicit MVCanvasSnapping(const MVCanvasView& view);
 
-    MVPoint Snap(std::span<const MVPoint> points, bool toObjects) const;  // to the grid, too, when that is switched on
+    MVPoint Snap(std::span<const MVPoint> points, bool toObjects) const;  // also snaps to the grid if it is switched on
 
 private:
     const MVCanvasView& view_;
     std::vector<MVQuad> quads_;
 };
 
-// While the grid isn't switched on, both leave everything where it is.
+// These change nothing if the grid is switched off.
 MVPoint GetGridOffset(const MVCanvasView& view, std::span<const MVPoint> points);
-MVPoint SnapToGrid(const MVCanvasView& view, platform::Point at);  // the place in the composition
+MVPoint SnapToGrid(const MVCanvasView& view, platform::Point at);  // returns a point in composition units

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr double kFullWidth = 16.0 / 9;  // holds 60 cells of size 50
-constexpr double kLeastDistance = 8;     // points between two lines
-constexpr double kRounding = 1e-9;       // a last line that lies on the edge belongs to it
+constexpr double kFullWidth = 16.0 / 9;  // a composition of this width has 60 cells of size 50
+constexpr double kLeastDistance = 8;     // the smallest distance between lines, in points
+constexpr double kRounding = 1e-9;       // tolerance for a last line at the edge of the composition
 
 std::vector<double> LinesFrom(double start, double length, double distance) {
     std::vector<double> lines(static_cast<size_t>(length / distance + kRounding) + 1);

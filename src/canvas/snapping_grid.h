@@ -1,5 +1,5 @@
-// The grid over the composition: square cells from its left top corner on. Where they would be too small to see, only
-// every second line counts, every fourth, and so on.
+// The grid over the composition: square cells that begin at the top left corner. If the cells would be too small to
+// see, only every second, fourth or eighth line is used, and so on.
 #pragma once
 
 #include <span>
@@ -9,14 +9,14 @@
 
 class MVSnappingGrid {
 public:
-    // The cell size is that of the settings, 1 to 100. `unit`: how many points of the canvas make a composition unit.
+    // `cellSize` is the setting, from 1 to 100. `unit` is the number of canvas points per composition unit.
     MVSnappingGrid(double aspect, int cellSize, double unit);
 
-    // Where the lines run that show, in composition units.
+    // The positions of the lines, in composition units.
     const std::vector<double>& GetColumns() const { return columns_; }
     const std::vector<double>& GetRows() const { return rows_; }
 
-    // The cells around points, one for each that lies in the composition.
+    // Returns the cell around each point that is inside the composition.
     std::vector<MVQuad> CollectCellQuads(std::span<const MVPoint> points) const;
 
 private:

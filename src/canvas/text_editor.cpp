@@ -27,7 +27,7 @@ enum Control {
     kBold = 1003,
     kItalic,
     kUnderline,
-    kFirstAlign = 1007,  // in the order of MVTextAlign
+    kFirstAlign = 1007,  // followed by the others, in the order of MVTextAlign
     kText = 3000,
     kSelected,
     kAlpha,
@@ -50,8 +50,8 @@ constexpr platform::Size kWindowSize{600, 200};
 constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeWidth = 72, kSwatchWidth = 48;
 constexpr double kRowMargin = kButtonRowMargin / 2;
 constexpr int kLargestFont = 192;
-constexpr double kWidthUnit = 100, kMostWidth = 10'000;  // an outline of one unit of the object shows as 100
-// That the window stays open: a key that is still held would close it.
+constexpr double kWidthUnit = 100, kMostWidth = 10'000;  // the number that is shown for an outline of one unit
+// The shortest time that the window stays open. Otherwise a key that is still held could close it.
 constexpr auto kLeastTime = std::chrono::milliseconds(500);
 constexpr double kHintSeconds = 5;
 constexpr char kHintKey[] = "BTTextEditorFinishShows";
@@ -91,7 +91,7 @@ void LTextEditorPanel::TakeKeyboard() {
     SetDefaultControl(kText);
 }
 
-// The text that is edited is seen as at the end of its animation.
+// While a text is edited, it is shown as at the end of its animation.
 void LTextEditorPanel::HoldAnimations(MVSerial edited) {
     for (const auto& composition : session_.GetProject().compositions) {
         for (MVObject& object : composition->Objects()) {
@@ -157,7 +157,7 @@ void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     const MVString text = edited.GetText().GetValueAtTime(edited.GetLocalTime(session_.GetComposition()->currentTime));
     const unsigned all =
         TextView::Family | TextView::FontSize | TextView::Bold | TextView::Italic | TextView::Underline;
-    view->SetText(text.GetText());  // in the object's font where its own formatting says nothing
+    view->SetText(text.GetText());  // text without formatting is shown in the object's font
     view->setStyle({0, view->length()}, all, GetStyle(edited.font));
     view->setTyping(all, GetStyle(edited.font));
     if (!text.IsEmpty()) view->SetFormattedText(text);
@@ -220,13 +220,14 @@ void LTextEditorPanel::ShowStyle() {
     const TextStyle style = GetEditView(kText)->GetSelectionStyle();
     isFilling_ = true;
     if (!style.family.empty()) {
-        if (FindPullDownItem(kFont, style.family) < 0) AddPullDownListItem(kFont, style.family);  // one it lacks
+        // Adds a family that isn't in the list.
+        if (FindPullDownItem(kFont, style.family) < 0) AddPullDownListItem(kFont, style.family);
         SelectPullDownText(kFont, style.family);
     }
     if (style.size > 0) {
         SetSpinValue(kSize, style.size);
     } else {
-        SetControlText(kSize, "");  // the selection has several sizes
+        SetControlText(kSize, "");  // the selected text has several sizes
     }
     SetCheck(kBold, style.bold);
     SetCheck(kItalic, style.italic);
@@ -246,7 +247,8 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
     LEditView* const view = GetEditView(kText);
     view->SetSelectionStyle(parts, style);
     if (MVObjectText* const text = FindEdited(); text && view->selection().length == view->length()) {
-        LFontDescription& font = typing_->Change(*text).font;  // what will be typed into it later looks the same
+        // So that text typed into an empty object later looks the same.
+        LFontDescription& font = typing_->Change(*text).font;
         if (parts & TextView::Family) font.face = style.family;
         if (parts & TextView::FontSize) font.size = style.size;
         if (parts & TextView::Bold) font.bold = style.bold;
@@ -256,7 +258,7 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
     WriteText();
 }
 
-// The keyboard goes back to the text: what is typed or cut next is meant for it.
+// Returns the keyboard focus to the text, so that the user can continue typing.
 void LTextEditorPanel::ChangeStyleByButton(unsigned part) {
     ChangeStyle(part);
     SetDefaultControl(kText);
@@ -301,7 +303,7 @@ void LTextEditorPanel::WriteText() {
     if (!text) return;
     const MVString typed = GetEditView(kText)->GetFormattedText();
     WriteValue(*typing_, *session_.GetComposition(), *text, text->GetText(), typed);
-    // The text view's own undo may have changed it.
+    // Undo in the text view may have changed the alignment.
     text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (!text->customName) {
         const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(typed.GetText()))));
@@ -312,10 +314,12 @@ void LTextEditorPanel::WriteText() {
 
 void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     if (isFilling_) return;
-    if (!typing_) return LModelessDialog::OnCommand(id, notifyCode);  // the controls are being created or destroyed
+    // Sent while the controls are being created or destroyed.
+    if (!typing_) return LModelessDialog::OnCommand(id, notifyCode);
     switch (id) {
         case kFont: return ChangeStyle(TextView::Family);
-        case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();  // false: half typed
+        // Ignores incomplete numbers.
+        case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();
         case kBold: return ChangeStyleByButton(TextView::Bold);
         case kItalic: return ChangeStyleByButton(TextView::Italic);
         case kUnderline: return ChangeStyleByButton(TextView::Underline);
@@ -330,7 +334,7 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     }
 }
 
-// Waits until the window stands still.
+// Shows the hint when the window has stopped moving.
 void LTextEditorPanel::ShowHint() {
     if (!IsCreated() || IsPullDownMenuOpen(kFont) || !ShouldShowBubbleTip(kHintKey, false)) return;
     const platform::Rect frame = GetWindowRect();
@@ -341,7 +345,7 @@ void LTextEditorPanel::ShowHint() {
                         {frame.x + frame.w / 2, frame.bottom()});
 }
 
-// What was typed is taken back first; then come the steps before.
+// Undo first affects the typed text, and then earlier steps.
 bool LTextEditorPanel::OnKeyDown(LKey key) {
     const bool isRedo = key == (LKey::Command | LKey::Shift | 'Z');
     if (!isRedo && key != (LKey::Command | 'Z')) return LModelessDialog::OnKeyDown(key);
@@ -351,7 +355,7 @@ bool LTextEditorPanel::OnKeyDown(LKey key) {
 bool LTextEditorPanel::CanCancel() { return std::chrono::steady_clock::now() - opened_ >= kLeastTime; }
 
 void LTextEditorPanel::EndDialog(int code) {
-    if (FindEdited()) EndEditMode(session_);  // which closes it
+    if (FindEdited()) EndEditMode(session_);  // this also closes the window
     if (IsCreated()) LModelessDialog::EndDialog(code);
 }
 

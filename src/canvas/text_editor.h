@@ -1,5 +1,5 @@
-// The window in which the text of a text object is typed. It stands below the canvas for as long as one is edited, and
-// the canvas shows each letter at once. Closing it ends the editing.
+// The window for editing the text of a text object. It is below the canvas while a text is edited, and the canvas shows
+// each change immediately. Closing the window ends editing.
 #pragma once
 
 #include <chrono>
@@ -18,10 +18,10 @@ public:
     explicit LTextEditorPanel(MVEditorSession& session);
     ~LTextEditorPanel() override { DestroyWindow(); }
 
-    // Opens and closes it as the editing begins and ends. `below`: the middle of its upper edge, on the screen.
-    // `isReplaced`: the whole project was replaced, mostly by undo.
+    // Opens or closes the window when editing begins or ends. `below` is the middle of its top edge, in screen
+    // coordinates. `isReplaced` tells that the whole project was replaced, usually by undo.
     void Update(LWindow& owner, platform::Point below, bool isReplaced = false);
-    void TakeKeyboard();  // while it is open
+    void TakeKeyboard();  // moves the keyboard focus to the window, if it is open
 
     void Build() override;
     void TearDown() override;
@@ -32,29 +32,30 @@ public:
     void ShowHelp() override;
 
 private:
-    MVObjectText* FindEdited() const;  // null: none is
+    MVObjectText* FindEdited() const;  // null if no text is being edited
     void HoldAnimations(MVSerial edited);
     void BuildStyleControls();
     void BuildText(const MVObjectText& edited);
     void BuildProperties(const MVObjectText& edited);
     void BuildLayout();
-    void ShowStyle();                  // of the selection, in the row above the text
-    void ChangeStyle(unsigned parts);  // to what that row says
+    void ShowStyle();                  // updates the controls above the text to the style of the selection
+    void ChangeStyle(unsigned parts);  // applies the values of these controls
     void ChangeStyleByButton(unsigned part);
-    void Align(int align);  // MVTextAlign; the whole text
+    void Align(int align);  // `align` is an MVTextAlign, for the whole text
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
     void WriteProperty(int control);
-    void ShowHint();  // tells how to finish, after a while without typing
+    void ShowHint();  // after some time without typing, tells how to finish
 
     MVEditorSession& session_;
-    const bool hasProperties_;  // colours and the outline, beside the text's own formatting
+    const bool hasProperties_;  // true if the window also has colours and an outline
     MVFillButton color_, strokeColor_;
     MVSerial edited_ = 0;
     bool isFilling_ = false;
-    std::optional<MVEdit> typing_;            // one step of undo; within it the text view has its own
-    std::optional<LModalMenuLock> menuLock_;  // keeps the main window's shortcuts off
+    // The undo step for everything that is typed; the text view has its own undo within it.
+    std::optional<MVEdit> typing_;
+    std::optional<LModalMenuLock> menuLock_;  // disables the main window's shortcuts
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
-    platform::Point hintPlace_;  // of the window when the hint was begun
+    platform::Point hintPlace_;  // the window's position when the hint was scheduled
 };

@@ -43,7 +43,7 @@ constexpr double kTipSeconds = 2;
 struct Toggle {
     int id;
     int offPicture, onPicture;
-    const char *show, *hide;  // what it does next
+    const char *show, *hide;  // tool tips for switching it on and off
 };
 constexpr Toggle kToggles[] = {
     {kPreviousKey, LPicture::PreviousKeyOff, LPicture::PreviousKeyOn, "Показать предыдущий ключ в качестве наложения",
@@ -91,12 +91,13 @@ void MVToolbarCanvas::Build() {
     UpdateInfoBar();
 }
 
-// Places controls from the right to the left; the times get the rest. In a narrow window some controls are hidden.
+// Places the controls from right to left, and gives the rest of the width to the times. In a narrow window some
+// controls are hidden.
 void MVToolbarCanvas::Layout(Rect area) {
     constexpr double kGap = UnitX(1.25), kButton = 28;
     struct Item {
         int id;
-        double width, height = kButton, gap = kGap;  // to its left
+        double width, height = kButton, gap = kGap;  // `gap` is the space to the left
         bool isShown = true;
     };
     Item items[] = {{kZoomText, UnitX(7), kButtonHeight},       {kZoomSlider, UnitX(15), kButtonHeight},
@@ -132,11 +133,11 @@ void MVToolbarCanvas::UpdateControls() {
     times_.Enable(isOpen);
 }
 
-// This comes with every step of a drag: only what is different is set.
+// Called for every step of a drag, so it sets only values that have changed.
 void MVToolbarCanvas::UpdateInfoBar() {
     MVSourceComposition* const composition = session_.GetComposition();
     const PreviewQualityPreset* const quality = composition ? FindQuality(composition->previewQuality) : nullptr;
-    if (composition && !quality) composition->previewQuality = 1;  // the bar offers no other qualities
+    if (composition && !quality) composition->previewQuality = 1;  // a quality that the bar doesn't offer is replaced
     const std::string aspect = AspectText(composition ? composition->aspect : AspectRatioPresets[0].ratio);
     const std::string qualityName = QualityText(quality ? *quality : PreviewQualityPresets[0]);
     if (aspect != GetLabelText(kAspect) || qualityName != GetLabelText(kQuality)) {

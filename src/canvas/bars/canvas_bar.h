@@ -1,4 +1,4 @@
-// The strip under the canvas: how the composition is shown, and the time that it shows.
+// The bar below the canvas: zoom, quality and grid of the view, playback buttons, and the current time.
 #pragma once
 
 #include <functional>
@@ -15,11 +15,11 @@ public:
     explicit MVToolbarCanvas(MVEditorSession& session) : session_(session) {}
 
     std::function<void(bool on)> onShowGrid;
-    std::function<void()> onTyped;  // Return was pressed in a field with a time
+    std::function<void()> onTyped;  // called after Return in one of the time fields
 
     const platform::View* GetPreviousKeyButton() const;
 
-    void UpdateInfoBar();  // to the composition, or to what has changed of it
+    void UpdateInfoBar();  // shows the current values of the composition
 
     void Build() override;
     void TearDown() override { tipEnds_.stop(); }

@@ -35,12 +35,12 @@ void MVHintbar::SetHintText(const std::string& text) {
 }
 
 void MVHintbar::ShowHintBarTip() {
-    Update();  // a hidden text has no place
+    Update();  // the text needs a new layout if it was hidden
     if (!ShouldShowBubbleTip(kHintBarTip)) return;
     ShowBubbleTip(kText, "Советы по инструменту отображаются здесь во время работы");
 }
 
-// Its lines below each other or in one, whatever fits first. What doesn't fit at all doesn't show.
+// Shows the lines below each other or, if that doesn't fit, in one row. Otherwise they are hidden.
 void MVHintbar::Layout(platform::Rect area) {
     struct Form {
         double fontSize;

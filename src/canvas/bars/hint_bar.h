@@ -1,10 +1,11 @@
-// The strip above the canvas: a line that says what can be done there now.
+// The bar above the canvas, with a hint about what the user can do now.
 #pragma once
 
 #include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
 
-inline constexpr char kHintBarTip[] = "BTHintBarShows";  // the bubble that explains it: ShouldShowBubbleTip
+// Settings key of the bubble that explains the bar (see ShouldShowBubbleTip).
+inline constexpr char kHintBarTip[] = "BTHintBarShows";
 
 class MVHintbar : public LEmbeddedWindow {
 public:
@@ -14,7 +15,7 @@ public:
     static double GetHeight();
 
     void SetHintText(const std::string& text);
-    void ShowHintBarTip();  // explains what the strip is for
+    void ShowHintBarTip();  // explains the purpose of the bar
 
     void Build() override;
     void Layout(platform::Rect area) override;

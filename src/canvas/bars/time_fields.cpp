@@ -92,7 +92,7 @@ void MVTimeFields::Enable(bool enable) {
     }
 }
 
-// As many as there is room for; the first one without its title if need be.
+// Shows as many groups as fit. If necessary, the first one is shown without its title.
 void MVTimeFields::Layout(platform::Rect bar, double left, double right) {
     const auto getWidth = [&](const Group& group) {
         return std::ceil(bar_.GetControlTextWidth(group.label)) + kGap + GetFieldWidth(group.field);
@@ -139,7 +139,7 @@ bool MVTimeFields::OnCommand(int id) {
     }
 }
 
-// Typing
+// Editing
 
 void MVTimeFields::Type(int field) {
     const MVSourceComposition* const composition = session_.GetComposition();
@@ -155,11 +155,11 @@ void MVTimeFields::Type(int field) {
     }
 }
 
-// What is no time yet may become one with the next letter.
+// Ignores incomplete times, which become valid with further letters.
 void MVTimeFields::TypeTime(int field) {
     const MVSourceComposition& composition = *session_.GetComposition();
     const std::string text = bar_.GetEditText(field);
-    int64_t time = before_.time;  // which may lie between two frames
+    int64_t time = before_.time;  // the original time, which may be between two frames
     if (text != before_.text && ParseTimeText(text, composition.format.frameRate, time) != MVTimeError::None) return;
     if (field == kPosition) {
         session_.GetPlayback().Stop();

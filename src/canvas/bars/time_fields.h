@@ -1,5 +1,5 @@
-// The times in the bar below the canvas. Some users see the current one, which a click asks for in a dialog. The others
-// see the duration and the frame rate, too, and type into all three.
+// The times in the bar below the canvas. One variant shows only the current time, and a click opens a dialog for it.
+// The other variant also shows the duration and the frame rate, and all three are input fields.
 #pragma once
 
 #include <functional>
@@ -12,17 +12,18 @@ class MVTimeFields {
 public:
     MVTimeFields(LWindow& bar, MVEditorSession& session);
 
-    std::function<void()> onTyped;  // Return was pressed in one
+    std::function<void()> onTyped;  // called after Return in one of the fields
 
     void Create();
-    void Update();  // to the composition, but for what is being typed
+    void Update();  // shows the current values, except in the field that is being edited
     void Enable(bool enable);
-    void Layout(platform::Rect bar, double left, double right);  // between these, in the middle of the bar if they can
-    bool OnCommand(int id);                                      // false: it isn't theirs
+    // Centred in the bar if there is room, but always between `left` and `right`.
+    void Layout(platform::Rect bar, double left, double right);
+    bool OnCommand(int id);  // false for commands of other controls
 
 private:
     void ShowTime(int field, int64_t time);
-    void Type(int field);  // applies the text of the field after each letter
+    void Type(int field);  // applies the text of the field after each change
     void TypeTime(int field);
     void TypeFrameRate();
     void EndTyping();
@@ -30,11 +31,11 @@ private:
     LWindow& bar_;
     MVEditorSession& session_;
     const bool areTyped_;
-    int typed_ = 0;  // the field that is being typed into; 0: none
+    int typed_ = 0;  // id of the field that is being edited, or 0
     struct {
         std::string text;
         int64_t time = 0;
-    } before_;                                   // typing began
-    std::unique_ptr<MVTypedDuration> duration_;  // while it is being typed
+    } before_;                                   // the values when editing began
+    std::unique_ptr<MVTypedDuration> duration_;  // exists while the duration is being edited
     LConnection projectReplaced_;
 };

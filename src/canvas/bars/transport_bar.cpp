@@ -27,7 +27,7 @@ constexpr Button kButtons[] = {
 
 struct Mode {
     const char* name;
-    int picture;  // of the button that starts it
+    int picture;  // picture of the button that starts this mode
     const char* toolTip;
 };
 constexpr char kPlayTip[] = "Проиграть (Пробел)";

@@ -1,4 +1,4 @@
-// The buttons that play the composition and go through its time, at the left end of the bar below the canvas.
+// The playback buttons at the left end of the bar below the canvas.
 #pragma once
 
 #include "editor/pane_refresh.h"

@@ -1,5 +1,5 @@
-// A figure with the proportions and colours that the user chose. The character wizard offers the man and the woman.
-// Plain data; character_layout.h makes outlines of it.
+// The data of a character: the proportions and colours that the user has chosen. The character wizard offers a man and
+// a woman. Outlines are made by character_layout.h.
 //
 //   LCharacter character(LCharacterBody::Woman);
 //   character.Set(LProportion::HeadSize, 1.1);
@@ -21,7 +21,7 @@ enum class LCharacterPart : uint8_t {
     HairTop,
     HairLeft,
     Face,
-    Head,  // the neck, on which the face turns
+    Head,  // the neck
     EarTop,
     EarBottom,
     LeftBrow,
@@ -36,7 +36,7 @@ enum class LCharacterPart : uint8_t {
     Shirt,
     ShirtLower,
     LowerBody,
-    LeftShoulder,  // the sleeve, from which the whole arm hangs
+    LeftShoulder,  // the sleeve, which carries the whole arm
     LeftArm,       // from the shoulder to the elbow
     LeftElbow,     // the forearm
     LeftPalm,
@@ -96,7 +96,8 @@ enum class LCharacterColor : uint8_t {
     Count,
 };
 
-// Factors, 1 as drawn. Positions and spacings move parts of the face by a share of what their sliders allow.
+// Factors; 1 keeps the drawing unchanged. For positions and spacings, a change of 1 moves the parts by the distance in
+// character_layout.cpp.
 enum class LProportion : uint8_t {
     HeadSize,
     MouthSize,
@@ -132,7 +133,7 @@ public:
     void Set(LProportion proportion, double factor) { proportions_[static_cast<size_t>(proportion)] = factor; }
 
     LGuiColor GetColor(LCharacterColor color) const { return colors_[static_cast<size_t>(color)]; }
-    void SetColor(LCharacterColor color, LGuiColor value);  // and what follows it
+    void SetColor(LCharacterColor color, LGuiColor value);  // also changes the colours that depend on it
 
 private:
     LCharacterBody body_;
@@ -140,13 +141,13 @@ private:
     std::array<LGuiColor, static_cast<size_t>(LCharacterColor::Count)> colors_;
 };
 
-// What is common to a part of all figures.
+// The properties of a part that are the same for all figures.
 struct LCharacterPartInfo {
     enum Region : uint8_t { Head, Torso, Limb };
 
     LCharacterPart part;
-    const char* name;                       // of its object; some share one
-    std::optional<LCharacterPart> carrier;  // it moves along with this part
+    const char* name;                       // the name of its object; some parts share one
+    std::optional<LCharacterPart> carrier;  // the part to which it is attached
     LCharacterColor color;
     Region region;
     LProportion width = LProportion::None, height = LProportion::None;

@@ -1,4 +1,4 @@
-// The artwork of the character wizard: the figures as drawn, before the user changes anything.
+// The drawings of the character wizard: all figures with their original proportions.
 #pragma once
 
 #include <optional>
@@ -7,15 +7,16 @@
 #include "canvas/character/character.h"
 #include "platform/geometry.h"
 
-// Outlines are path data of one closed figure, a move and curves. All of a figure lies on one sheet, so that the paths
-// can be pasted into a drawing program and back: x runs from the middle of the body, y down to the ground.
+// Each outline is path data of a single closed figure, with one move followed by curves. All parts of a figure use the
+// same coordinates, so they can be copied into a drawing program and back. x counts from the middle of the body, y
+// downwards to the ground.
 struct LCharacterDrawing {
     LCharacterPart part;
-    platform::Point joint;  // where it is fixed to the part that carries it, and around which it turns
+    platform::Point joint;  // the point where it is attached to its carrier, and around which it turns
     const char* outline;
-    std::optional<LCharacterColor> color = {};  // where it differs from that of other figures
+    std::optional<LCharacterColor> color = {};  // set if the colour differs from that of other figures
 };
 
 inline constexpr double kCharacterGround = 1400;
 
-std::span<const LCharacterDrawing> GetCharacterDrawings(LCharacterBody body);  // from the back to the front
+std::span<const LCharacterDrawing> GetCharacterDrawings(LCharacterBody body);  // ordered from back to front

@@ -7,7 +7,7 @@
 
 namespace {
 
-// What the face's sliders move, and how far at a factor of 2.
+// The parts that the sliders for the face move, and the distance for a factor of 2.
 struct Shift {
     LCharacterPart part;
     LProportion proportion;
@@ -18,7 +18,7 @@ constexpr Shift kShifts[] = {
     {LCharacterPart::Nose, LProportion::NosePosition, 0, 60},
     {LCharacterPart::LeftEye, LProportion::EyePosition, 0, 60},
     {LCharacterPart::RightEye, LProportion::EyePosition, 0, 60},
-    {LCharacterPart::LeftEye, LProportion::EyeSpacing, 50, 0},  // on the side that is turned away
+    {LCharacterPart::LeftEye, LProportion::EyeSpacing, 50, 0},  // on the far side of the face
     {LCharacterPart::RightEye, LProportion::EyeSpacing, -110, 0},
     {LCharacterPart::LeftBrow, LProportion::BrowPosition, 0, 50},
     {LCharacterPart::RightBrow, LProportion::BrowPosition, 0, 50},
@@ -71,7 +71,7 @@ private:
         return {to.x + (point.x - from.x) * scale.x, to.y + (point.y - from.y) * scale.y};
     }
 
-    // Legs and trunk share the height: longer legs make a shorter trunk.
+    // The body's height is divided between legs and trunk, so longer legs make the trunk shorter.
     LPathPoint GetScale(LCharacterPart part) const {
         const LCharacterPartInfo& info = GetPartInfo(part);
         const double full = character_.Get(LProportion::BodyFullness), high = character_.Get(LProportion::BodyHeight);
@@ -85,7 +85,8 @@ private:
         return {1, 1};
     }
 
-    // A robot's hand has no palm: it hangs from the forearm.
+    // Returns null for the outermost parts. Parts that the figure lacks are skipped: a robot's hand has no palm, so it
+    // is attached to the forearm.
     const LCharacterDrawing* FindCarrier(LCharacterPart part) const {
         for (auto carrier = GetPartInfo(part).carrier; carrier; carrier = GetPartInfo(*carrier).carrier) {
             const auto found = std::ranges::find(drawings_, *carrier, &LCharacterDrawing::part);
@@ -94,7 +95,7 @@ private:
         return nullptr;
     }
 
-    // Joints move with the part that carries them, so that no slider opens a gap.
+    // The joint moves with the part that carries it, so that no slider opens a gap.
     LPathPoint GetJoint(const LCharacterDrawing& drawing) const {
         const LCharacterDrawing* const carrier = FindCarrier(drawing.part);
         if (!carrier) return drawing.joint;

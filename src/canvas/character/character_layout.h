@@ -1,4 +1,5 @@
-// A character's parts as they are seen: the preview paints them, and the composition gets its objects from them.
+// The parts of a character in their final places. The preview paints them, and the composition's objects are made from
+// them.
 #pragma once
 
 #include <vector>
@@ -8,11 +9,11 @@
 
 struct LPlacedPart {
     LCharacterPart part;
-    std::optional<LCharacterPart> carrier;  // the nearest that this figure has
+    std::optional<LCharacterPart> carrier;  // the nearest carrier that the figure has
     LCharacterColor color;
     LPathPoint joint;
-    std::vector<LPathPoint> outline;  // a start, then triples of two controls and an end; closed
+    std::vector<LPathPoint> outline;  // closed: a start point, then groups of two control points and an end point
 };
 
-// From the back to the front, in the units of the drawings: the feet stand on kCharacterGround.
+// Returns the parts from back to front, in the coordinates of the drawings. The feet are at kCharacterGround.
 std::vector<LPlacedPart> LayOutCharacter(const LCharacter& character);

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr double kHeight = 0.7;  // of a figure as drawn; composition units
+constexpr double kHeight = 0.7;  // the height of a figure with its original proportions, in composition units
 
-// Its middle comes to lie in that of the composition.
+// The centre of the figure becomes the centre of the composition.
 MVPoint ToComposition(LPathPoint point) {
     constexpr double kScale = kHeight / kCharacterGround;
     return {point.x * kScale, (point.y - kCharacterGround / 2) * kScale};

@@ -1,13 +1,13 @@
-// Turns the figure of the character wizard into objects that can be animated.
+// Creates animatable objects for a character.
 #pragma once
 
 #include "canvas/character/character.h"
 #include "editor/session.h"
 
-// Every part becomes a shape that turns about its joint and takes along what hangs from it. All of them hang from the
-// figure's own object, which is returned.
+// Each part becomes a shape that rotates around its joint, and whose parent is the part that carries it. The parent of
+// the outermost parts is a null object, which is returned.
 MVObject& CreateCharacterObjects(MVSourceComposition& composition, const LCharacter& character);
 
-// One step of undo, which selects the figure. Where there is a character already, the new one gets a composition of its
-// own; without a project, a new one.
+// Adds the character as one undo step and selects it. If the composition already has a character, the new one gets its
+// own composition. If no project is open, creates one.
 void AddCharacter(MVEditorSession& session, const LCharacter& character);

@@ -15,7 +15,7 @@ enum Id { kView = 100, kFirstRow = 200 };
 enum RowId { kGroup, kCaption, kControl, kValue, kIdsPerRow };
 int IdOf(size_t row, RowId which) { return kFirstRow + kIdsPerRow * static_cast<int>(row) + which; }
 
-constexpr int kMiddle = 50, kLast = 100;  // of a slider
+constexpr int kMiddle = 50, kLast = 100;  // positions of the slider
 constexpr double kRowHeight = platform::look::kHeight, kGroupGap = UnitY(0.35), kSwatchGap = UnitY(0.6);
 constexpr double kControlsWidth = UnitX(50);
 
@@ -42,7 +42,7 @@ void LCharacterPage::Build() {
     view_.Attach(*this, kView);
 }
 
-// Both figures have other colours, and a new choice of one begins anew.
+// Each figure has its own colours, and choosing a figure resets all changes.
 void LCharacterPage::OnPageEntered() {
     BuildLayout();
     for (size_t i = 0; i < rows_.size(); ++i) {

@@ -1,4 +1,4 @@
-// A page of the character wizard: sliders and colours at the left, and the figure, which follows them at once.
+// A page of the character wizard: sliders and colours on the left, and a preview that changes immediately.
 #pragma once
 
 #include <memory>
@@ -9,12 +9,12 @@
 #include "dialogs/wizard.h"
 #include "editor_dialogs/fill/fill_button.h"
 
-// A slider from 0 to 100 for a proportion, or a swatch for a colour.
+// A slider from 0 to 100 for a proportion, or a colour button.
 struct LCharacterRow {
-    const char* group = "";  // the caption of the frame around it and its neighbours; "": there is none
+    const char* group = "";  // title of the frame around this row and its neighbours; "" for none
     const char* caption = "";
     LProportion proportion = LProportion::None;
-    double steps = 0;  // of the slider, until the factor has grown by 1
+    double steps = 0;  // by how many steps of the slider the factor increases by 1
     LCharacterColor color = LCharacterColor::Skin;
 };
 
@@ -35,5 +35,5 @@ private:
     LCharacter& character_;
     const std::span<const LCharacterRow> rows_;
     LCharacterView view_;
-    std::vector<std::unique_ptr<MVFillButton>> swatches_;  // one a row; null: it has a slider
+    std::vector<std::unique_ptr<MVFillButton>> swatches_;  // one for each row; null for sliders
 };

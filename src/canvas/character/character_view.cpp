@@ -12,9 +12,9 @@ namespace {
 
 constexpr LGuiColor kBackground{0xc8, 0xc8, 0xc8}, kFrame{0xe1, 0xe1, 0xe1};
 
-// What is shown of the drawing; there is room for the tallest figure and the largest head.
+// The visible part of the drawing, with room for the tallest figure and the largest head.
 constexpr Rect kFigureClip{-380, -170, 760, 1640};
-constexpr Rect kHeadClip{-266, -456, 520, 620};  // around the joint of the face
+constexpr Rect kHeadClip{-266, -456, 520, 620};  // relative to the joint of the face
 
 Rect GetShownArea(const std::vector<LPlacedPart>& parts, LCharacterClip clip) {
     if (clip == LCharacterClip::Figure) return kFigureClip;
@@ -23,7 +23,8 @@ Rect GetShownArea(const std::vector<LPlacedPart>& parts, LCharacterClip clip) {
 }
 
 constexpr LCharacterBody kChoices[] = {LCharacterBody::Man, LCharacterBody::Woman};
-constexpr double kChoiceGap = UnitX(5), kCaptionHeight = UnitY(2), kMark = 4;  // around the one that is chosen
+// `kMark` is the width of the frame around the selected figure.
+constexpr double kChoiceGap = UnitX(5), kCaptionHeight = UnitY(2), kMark = 4;
 
 }  // namespace
 
@@ -50,7 +51,7 @@ void LCharacterView::Paint(LPaintContext& context) {
     PaintCharacter(context, character_, clip_, {0, 0, GetWidth(), GetHeight()});
 }
 
-// The choice
+// The choice of a figure
 
 Rect MVCharacterPreview::GetPlace(LCharacterBody body) const {
     const double width = (GetWidth() - 3 * kChoiceGap) / 2, height = GetHeight() - kCaptionHeight - kChoiceGap;

@@ -1,4 +1,4 @@
-// The character wizard's images of the figure that is being built.
+// Previews of characters for the character wizard.
 #pragma once
 
 #include <array>
@@ -8,10 +8,10 @@
 
 enum class LCharacterClip { Figure, Head };
 
-// In the middle of the area, as large as fits.
+// Paints the character centred and as large as possible.
 void PaintCharacter(LPaintContext& context, const LCharacter& character, LCharacterClip clip, platform::Rect area);
 
-// Shows the character as it is now; Invalidate it after a change.
+// Shows the character. Call Invalidate after changing it.
 class LCharacterView : public LPaintControl {
 public:
     LCharacterView(const LCharacter& character, LCharacterClip clip) : character_(character), clip_(clip) {}
@@ -24,7 +24,7 @@ private:
     const LCharacterClip clip_;
 };
 
-// The man and the woman side by side; a click or an arrow key chooses one.
+// Shows the man and the woman side by side. A click or an arrow key selects one of them.
 class MVCharacterPreview : public LPaintControl {
 public:
     MVCharacterPreview() { isTabStop_ = true; }

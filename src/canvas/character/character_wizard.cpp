@@ -43,7 +43,8 @@ public:
         table->AddControl(kPreview, {});
         SetLayout(std::move(table));
     }
-    void OnPageEntered() override { GetNativeWindow()->setFocus(preview_.GetView()); }  // for the arrow keys
+    // So that the arrow keys work at once.
+    void OnPageEntered() override { GetNativeWindow()->setFocus(preview_.GetView()); }
     bool OnOK() override {
         character_ = LCharacter(preview_.GetChoice());
         return true;

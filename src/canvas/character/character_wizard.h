@@ -1,4 +1,4 @@
-// Leads the user from the choice of a man or a woman over face, body and colours to a figure that can be animated.
+// The command that opens the character wizard, in which the user chooses a figure, its face, its body and its colours.
 #pragma once
 
 #include "editor/command_table.h"

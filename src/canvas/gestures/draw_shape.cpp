@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double kUsualSize = 0.25;  // of a shape that was only clicked; composition units
+constexpr double kUsualSize = 0.25;  // size of a shape after a click without dragging, in composition units
 
 const char* GetShapeName(MVTool tool) {
     if (tool == MVTool::Line) return "Линия";
@@ -69,7 +69,7 @@ void MVDrawShape::Move(const MVPointer& pointer) {
 
 void MVDrawShape::Finish(const MVPointer&) {
     Cancel();
-    view_.session.SetTool(MVTool::Select);  // one shape at a time
+    view_.session.SetTool(MVTool::Select);  // the tool draws only one shape
 }
 
 void MVDrawShape::Cancel() {

@@ -1,4 +1,4 @@
-// A new rectangle or ellipse, from one corner to the other. With Shift its sides are equal.
+// Draws a new rectangle or ellipse, from one corner to the opposite one. With Shift, both sides are equal.
 #pragma once
 
 #include "canvas/canvas_view.h"
@@ -7,7 +7,8 @@
 
 class MVObjectShape;
 
-// "Прямоугольник 2": the first number that no object has. Feature variants may name all shapes alike.
+// Returns a name with the first unused number, for example "Прямоугольник 2". In one feature variant all shapes have
+// the same name.
 std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool);
 
 class MVDrawShape : public MVGesture {
@@ -20,7 +21,7 @@ public:
     platform::Cursor GetCursor() const override { return platform::Cursor::Cross; }
 
 private:
-    MVObjectShape* FindShape() const;  // null: it is gone
+    MVObjectShape* FindShape() const;  // null if it no longer exists
 
     const MVCanvasView& view_;
     const MVPoint start_;

@@ -13,9 +13,10 @@
 
 namespace {
 
-constexpr double kThinLine = 0.001;                            // composition units
-constexpr double kUsualHandle = 3;                             // points, of a Bezier vertex that was only clicked
-constexpr double kLeastTolerance = 0.75, kToleranceRange = 5;  // points, between the hand and a pencil stroke
+constexpr double kThinLine = 0.001;  // in composition units
+constexpr double kUsualHandle = 3;   // in points; the handles of a Bezier vertex after a click without dragging
+// In points; how far a smoothed pencil stroke may be from the drawn one.
+constexpr double kLeastTolerance = 0.75, kToleranceRange = 5;
 
 MVVertexPath* FindPath(const MVSourceComposition* composition, MVSerial serial) {
     if (!composition) return nullptr;
@@ -114,13 +115,13 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         const MVVertexHit hit = HitTestVertices(view, pressed.at);
         closes_ =
             hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && shape->GetVertexPath().GetVertexCount() > 1;
-        if (closes_ && tool == MVTool::Freeform) return;  // nothing changes
+        if (closes_ && tool == MVTool::Freeform) return;  // a click on the first vertex changes nothing
         edit_.Change(*shape);
         if (closes_ && tool == MVTool::Bezier) {
             shape->fillKind = MVObjectShape::Solid;
             shape->GetVertexPath().openPath = false;
         }
-        if (closes_ && tool != MVTool::Polyline) return;  // that one ends on its first vertex, but stays open
+        if (closes_ && tool != MVTool::Polyline) return;  // a polyline ends at its first vertex, but stays open
     }
     MVVertexPath& path = shape->GetVertexPath();
     const MVPoint place = closes_
@@ -185,7 +186,8 @@ MVObjectShape* MVDrawLine::FindShape() const {
 
 void MVDrawLine::Move(const MVPointer& pointer) {
     const double distance = std::hypot(pointer.at.x - last_.x, pointer.at.y - last_.y);
-    if (!view_.session.GetComposition() || (distance < 1 && (isStroke_ || !shape_))) return;  // a click draws nothing
+    // A click without dragging draws nothing.
+    if (!view_.session.GetComposition() || (distance < 1 && (isStroke_ || !shape_))) return;
     if (!shape_ && !edit_.HasChanged()) Begin();
     MVObjectShape* const shape = FindShape();
     if (!shape) return;
@@ -205,7 +207,7 @@ void MVDrawLine::Finish(const MVPointer&) {
 
 void MVDrawLine::Cancel() {
     MVObjectShape* const shape = FindShape();
-    shape_ = 0;  // choosing another tool cancels it once more
+    shape_ = 0;  // choosing another tool calls Cancel again
     if (!shape) return;
     edit_.Change(*shape);
     MVVertexPath& path = shape->GetVertexPath();

@@ -1,12 +1,12 @@
-// What the mouse does to the outlines that are being edited, or drawn point by point.
+// Mouse gestures for paths: editing their vertices, and drawing new paths.
 #pragma once
 
 #include "canvas/edited_paths.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
 
-// Drags the selected vertices, or the end of a handle. With Command a vertex stays, and handles come out of it; a
-// handle takes the opposite one along.
+// Drags the selected vertices, or the end of a handle. With Command, dragging a vertex pulls out its handles, and
+// dragging a handle also moves the opposite one.
 class MVMoveVertices : public MVGesture {
 public:
     MVMoveVertices(const MVCanvasView& view, const MVPointer& pressed, const MVVertexHit& hit);  // selects the vertex
@@ -21,12 +21,12 @@ private:
     const size_t vertex_;
     const MVVertexHit::Part part_;
     const bool pullsHandles_;
-    MVPoint moved_;  // so far, in the units of the object
+    MVPoint moved_;  // the total movement, in the object's units
     MVEdit edit_;
 };
 
-// A click with the freeform, polyline or Bezier tool: the first one begins a shape, each further one adds a vertex to
-// it, and that on its first vertex ends it. A drag pulls the handles of a curve out of the vertex.
+// A click with the freeform, polyline or Bezier tool. The first click creates a shape, each further click adds a
+// vertex, and a click on the first vertex closes the path. Dragging pulls the handles of a curve out of the new vertex.
 class MVAddVertex : public MVGesture {
 public:
     MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVTool tool);
@@ -36,7 +36,7 @@ public:
     platform::Cursor GetCursor() const override;
 
 private:
-    void PullHandles(MVPoint to);  // a place in the composition
+    void PullHandles(MVPoint to);  // `to` is in composition units
 
     const MVCanvasView& view_;
     const platform::Point pressedAt_;
@@ -45,7 +45,7 @@ private:
     bool closes_ = false, hasHandles_ = false;
 };
 
-// Pencil strokes and straight lines, from press to release.
+// Draws a pencil stroke or a straight line.
 class MVDrawLine : public MVGesture {
 public:
     MVDrawLine(const MVCanvasView& view, const MVPointer& pressed, bool isStroke);
@@ -56,8 +56,8 @@ public:
     platform::Cursor GetCursor() const override;
 
 private:
-    void Begin();                      // with the first move
-    MVObjectShape* FindShape() const;  // null: it is gone
+    void Begin();                      // called for the first move
+    MVObjectShape* FindShape() const;  // null if it no longer exists
 
     const MVCanvasView& view_;
     const bool isStroke_;

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr double kBrushUnit = 500;  // the brush sizes that make the height of a composition
-constexpr double kStep = 0.01;      // along a stroke, in the units of the object
+constexpr double kBrushUnit = 500;  // the brush size that equals the height of the composition
+constexpr double kStep = 0.01;      // the distance between erased discs, in the object's units
 
 }  // namespace
 

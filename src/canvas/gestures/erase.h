@@ -1,11 +1,11 @@
-// Wipes parts of the selected object away, or brings them back.
+// Erases parts of the selected object, or restores them.
 #pragma once
 
 #include "canvas/canvas_view.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
 
-platform::Cursor GetEraserCursor(const MVCanvasView& view);  // as large as what it wipes away
+platform::Cursor GetEraserCursor(const MVCanvasView& view);  // a ring of the eraser's size
 
 class MVErase : public MVGesture {
 public:

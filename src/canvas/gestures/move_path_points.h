@@ -1,4 +1,4 @@
-// Drags the points of a motion path: the selected keys of all selected objects, or the end of one handle.
+// Drags the selected keys of all motion paths, or the end of a single handle.
 #pragma once
 
 #include "canvas/motion_path.h"
@@ -7,7 +7,7 @@
 
 class MVMovePathPoints : public MVGesture {
 public:
-    // Selects the key that was pressed.
+    // Selects the pressed key.
     MVMovePathPoints(const MVCanvasView& view, const MVPointer& pressed, const MVMotionPoint& point);
 
     void Move(const MVPointer& pointer) override;
@@ -16,7 +16,7 @@ private:
     struct Moved {
         MVSerial object;
         MVKeyId key;
-        MVPoint start;  // the value, or the end of the handle
+        MVPoint start;  // the original value of the key, or the original end of the handle
     };
 
     const MVCanvasView& view_;

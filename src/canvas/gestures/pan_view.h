@@ -1,4 +1,4 @@
-// Moves the composition under the pointer: with the middle button, or while the space bar is held.
+// Moves the view: with the middle mouse button, or with the space bar held.
 #pragma once
 
 #include "canvas/canvas_view.h"
@@ -13,5 +13,5 @@ public:
 
 private:
     const MVCanvasView& view_;
-    const MVPoint start_;  // of the offset, less the place of the press
+    const MVPoint start_;  // the view's offset minus the pressed point
 };

@@ -1,5 +1,5 @@
-// A rectangle that selects the objects it touches; while the path of a shape is edited, the vertices in it. With Shift
-// what was selected stays so.
+// Selects all objects that touch a rectangle or, while a path is edited, the vertices inside. With Shift, adds them to
+// the selection.
 #pragma once
 
 #include "canvas/canvas_view.h"
@@ -10,7 +10,7 @@ public:
     MVSelectArea(const MVCanvasView& view, const MVPointer& pressed);
 
     void Move(const MVPointer& pointer) override;
-    void Finish(const MVPointer& pointer) override;  // a click selects nothing
+    void Finish(const MVPointer& pointer) override;  // a click without dragging clears the selection
     void Paint(LPaintContext& context) const override;
 
 private:

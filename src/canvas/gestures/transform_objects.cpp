@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr double kLeastMove = 3;  // points; a click may tremble
+constexpr double kLeastMove = 3;  // in points; the hand may tremble during a click
 constexpr double kDegrees = 180 / std::numbers::pi;
-constexpr double kFlat = 1e-5;  // a frame or scale as small as this has no direction
+constexpr double kFlat = 1e-5;  // frames and scales this small have no direction
 constexpr double kLeastScale = 2e-5;
 
 MVMatrix GetParentMatrix(const MVTransform& transform, double time) {
@@ -22,7 +22,7 @@ MVMatrix GetParentMatrix(const MVTransform& transform, double time) {
     return parent ? parent->GetWorldMatrix(time) : MVMatrix();
 }
 
-// Offsets in the object's units, scaled and turned as it is: where its position is measured.
+// Convert an offset from the object's units to those of its position, by its scale and rotation.
 MVPoint Turn(MVPoint offset, double degrees) {
     const double c = std::cos(degrees / kDegrees), s = std::sin(degrees / kDegrees);
     return {offset.x * c - offset.y * s, offset.x * s + offset.y * c};
@@ -166,7 +166,7 @@ MVTurnObjects::MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt
     const MVPoint centre = transform.GetPosition().GetValueAtTime(time);
     toCentre_.m30 -= centre.x;
     toCentre_.m31 -= centre.y;
-    // The handle stands above the centre.
+    // The rotation handle is above the centre.
     last_ = byHandle ? transform.GetRotation().GetValueAtTime(time) - 90 : GetAngle(pressedAt);
 }
 
@@ -177,7 +177,7 @@ double MVTurnObjects::GetAngle(platform::Point at) const {
 
 void MVTurnObjects::DragTo(const MVPointer& pointer) {
     const double angle = GetAngle(pointer.at);
-    turned_ += std::remainder(angle - last_, 360);  // the short way
+    turned_ += std::remainder(angle - last_, 360);  // the shorter way around the circle
     last_ = angle;
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         Write(object, object.GetTransform().GetRotation(),
@@ -205,7 +205,7 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
     MVPoint place = view_.ViewToComposition(pointer.at) + toHandle_;
     place = place + GetGridOffset(view_, {&place, 1});
 
-    // What the object under the pointer has to be scaled by.
+    // Computes the scale factor from the object under the pointer.
     MVPoint factor = {1, 1};
     ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
         if (object.Serial() != pulled_) return;
@@ -223,7 +223,7 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
         if (hasWidth) factor.x = now.x / handle.x / scale.x;
         if (hasHeight) factor.y = now.y / handle.y / scale.y;
         if (!pointer.Has(LKey::Shift)) return;
-        // The side that has been pulled further leads the other one, which may be turned over by itself.
+        // The side that was dragged further determines the other one, which may be mirrored independently.
         const bool heightLeads =
             !hasWidth || (hasHeight && std::abs(handle.x * scale.x * now.y) > std::abs(handle.y * scale.y * now.x));
         if (heightLeads) {

@@ -1,5 +1,5 @@
-// Drags that move, turn or scale the selected objects of the active composition, and their anchor points. Children of a
-// selected object come along by themselves, locked ones stay.
+// Drags that move, rotate or scale the selected objects, or their anchor points. Children of selected objects follow
+// their parents; locked objects stay.
 #pragma once
 
 #include "canvas/handles.h"
@@ -15,8 +15,8 @@ public:
 protected:
     struct Dragged {
         MVSerial object;
-        std::unique_ptr<MVTransform> before;  // as it stood at the press
-        MVQuad corners;                       // its bounds, in its own units
+        std::unique_ptr<MVTransform> before;  // the transform when the mouse was pressed
+        MVQuad corners;                       // the object's bounds, in its own units
     };
 
     MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name);
@@ -26,7 +26,7 @@ protected:
         return view_.ViewToComposition(at) - view_.ViewToComposition(pressedAt_);
     }
 
-    // Calls the action with each object that is still there, how it was dragged, and the time that keys count in.
+    // Calls `action` for each dragged object that still exists, with its original state and the time for its keys.
     template <class Action>
     void ForEach(Action action) {
         MVSourceComposition& composition = *view_.session.GetComposition();
@@ -44,10 +44,10 @@ protected:
     std::vector<Dragged> dragged_;
 
 private:
-    void OfferKeys();  // for the changed values that have none
+    void OfferKeys();  // asks whether to animate changed properties that have no keys
 };
 
-// A click may open the masks or the path of the object.
+// Moves objects. A click without dragging may open the object's masks or path.
 class MVMoveObjects : public MVTransformDrag {
 public:
     MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed, bool clickOpens);
@@ -56,12 +56,13 @@ public:
 private:
     void DragTo(const MVPointer& pointer) override;
 
-    MVQuad outline_;  // of the object under the pointer: it is the one that snaps
+    MVQuad outline_;  // the outline of the object under the pointer, which snaps to others
     const MVCanvasSnapping snapping_;
     const MVSerial clicked_;
 };
 
-// With the handle the object follows the pointer; without it, all turn by as much as the pointer does.
+// Rotates objects. With the handle, the pressed object follows the pointer. Without it, all objects turn by the same
+// angle as the pointer.
 class MVTurnObjects : public MVTransformDrag {
 public:
     MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed, bool byHandle);
@@ -69,7 +70,7 @@ public:
 
 private:
     void DragTo(const MVPointer& pointer) override;
-    double GetAngle(platform::Point at) const;  // degrees, clockwise around the centre
+    double GetAngle(platform::Point at) const;  // in degrees, clockwise around the centre
 
     MVMatrix toCentre_;
     const bool byHandle_;
@@ -79,7 +80,7 @@ private:
 inline constexpr char kProportionsHint[] =
     "Удерживайте Shift при изменении масштаба, чтобы сохранить текущие пропорции объекта.";
 
-// The opposite handle stays where it is. With Shift the proportions are kept.
+// Scales objects. The opposite handle stays in place. With Shift, the proportions are kept.
 class MVScaleObjects : public MVTransformDrag {
 public:
     MVScaleObjects(const MVCanvasView& view, platform::Point pressedAt, const MVHandle& handle);
@@ -90,17 +91,18 @@ private:
     void DragTo(const MVPointer& pointer) override;
     void ScaleAround(MVObject& object, const Dragged& dragged, double time, MVPoint scale);
 
-    const MVSerial pulled_;  // the object of the handle
+    const MVSerial pulled_;  // the object whose handle is dragged
     const int grip_;
     const platform::Cursor cursor_;
-    const MVPoint toHandle_;  // from the pointer to its middle
+    const MVPoint toHandle_;  // from the pointer to the centre of the handle
 };
 
-// The object stays where it is.
+// Moves the anchor point. The object stays in place.
 class MVMoveAnchor : public MVTransformDrag {
 public:
     MVMoveAnchor(const MVCanvasView& view, platform::Point pressedAt, MVObject& object);
-    void Finish(const MVPointer&) override {}  // keys of the position alone would make the object jump
+    // Doesn't offer keys: with keys for the position alone, the object would jump.
+    void Finish(const MVPointer&) override {}
     platform::Cursor GetCursor() const override;
 
 private:
@@ -108,8 +110,8 @@ private:
 };
 
 bool HasSelectedParent(const MVSourceComposition& composition,
-                       const MVObject& object);  // however far up: it comes along
+                       const MVObject& object);  // also checks all further ancestors
 
-// The selected objects, or vertices, by points of the canvas: for the arrow keys. While one is held, that is one edit.
-// False: nothing is selected.
+// Moves the selected objects or vertices by points of the canvas, for the arrow keys. While a key is held, this is a
+// single edit. False if nothing is selected.
 bool NudgeSelection(const MVCanvasView& view, int x, int y);

@@ -9,7 +9,7 @@ using platform::Point;
 
 namespace {
 
-constexpr double kGripSize = UnitX(1) + 1;  // points; odd, so that there is one in the middle
+constexpr double kGripSize = UnitX(1) + 1;  // in points; odd, so that there is a middle point
 constexpr double kHandleSize = UnitX(1.25) - 2;
 
 }  // namespace

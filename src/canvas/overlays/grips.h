@@ -1,4 +1,4 @@
-// What frames, paths and keys on the canvas are gripped by. Grips lie on whole points, so that they are crisp.
+// Paints the small squares for dragging frames, paths and keys. They are at whole points, so that they look sharp.
 #pragma once
 
 #include "corelib/base/color.h"
@@ -8,5 +8,5 @@ class LPaintContext;
 
 void PaintGrip(LPaintContext& context, platform::Point at, LGuiColor edge, LGuiColor fill);
 
-// The handle that bends the curve at that point.
+// Paints the handle that shapes the curve at `point`.
 void PaintCurveHandle(LPaintContext& context, platform::Point point, platform::Point handle, LGuiColor color);

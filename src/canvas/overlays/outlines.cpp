@@ -21,7 +21,7 @@ constexpr LGuiColorAlpha kShade{60, 60, 60, 110};
 constexpr double kDash = 3, kDashGap = 2;
 constexpr double kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2) + 1;
 
-// Through the middle of pixels, and in the order of a rectangle.
+// Goes through the centres of pixels, in the order of a rectangle's corners.
 void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& quad) {
     const auto at = [&](int corner) {
         const Point point = view.CompositionToView(quad.corners[corner]);
@@ -32,11 +32,11 @@ void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& 
     outlines.Close();
 }
 
-// Paints the dashes that the canvas shows: a large object seen from near would have millions of them. Those below the
-// composition aren't seen either.
+// Paints only visible dashes, since the outline of a large object would have millions of them at a high zoom. Dashes
+// below the composition aren't visible either.
 void PaintVisibleDashes(LPaintContext& context, Point from, Point to, platform::Size canvas, const Rect& composition) {
     const Point way{to.x - from.x, to.y - from.y};
-    double first = 0, last = 1;  // shares of the way
+    double first = 0, last = 1;  // the visible part of the line, from 0 to 1
     const auto clip = [&](double start, double length, double side) {
         if (length == 0 && (start < 0 || start > side)) last = 0;
         if (length == 0) return;
@@ -54,7 +54,7 @@ void PaintVisibleDashes(LPaintContext& context, Point from, Point to, platform::
         const double share = distance / length;
         return Point{from.x + share * way.x, from.y + share * way.y};
     };
-    const bool isUpright = way.x == 0 || way.y == 0;  // as most are: rectangles are quicker than strokes
+    const bool isUpright = way.x == 0 || way.y == 0;  // the usual case; rectangles are painted faster than strokes
     LPathBuilder turned;
     for (int i = 0; begin + i * kStep < end; ++i) {
         const Point start = at(begin + i * kStep), stop = at(std::min(begin + i * kStep + kDash, end));
@@ -65,7 +65,7 @@ void PaintVisibleDashes(LPaintContext& context, Point from, Point to, platform::
                              std::max(std::round(std::abs(stop.x - start.x)), 1.0),
                              std::max(std::round(std::abs(stop.y - start.y)), 1.0));
         } else {
-            turned.MoveTo({start.x + 0.5, start.y + 0.5});  // through the middle of pixels
+            turned.MoveTo({start.x + 0.5, start.y + 0.5});  // through the centres of pixels
             turned.LineTo({stop.x + 0.5, stop.y + 0.5});
         }
     }
@@ -83,7 +83,7 @@ void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
         context.FillRect(ink, at.x - along, at.y - across, length, width);
         context.FillRect(ink, at.x - across, at.y - along, width, length);
     };
-    paint(kShade, 3);  // it is seen on any ground
+    paint(kShade, 3);  // makes the dashes visible on any background
     paint(color, 1);
 }
 

@@ -1,17 +1,17 @@
-// What is painted over and under the image of the composition to tell where its objects are.
+// Paints frames and outlines of objects, over and under the image of the composition.
 #pragma once
 
 #include "canvas/handles.h"
 
 class LPaintContext;
 
-// The frames of the selected objects with their handles, and the ways that they take.
+// The frames of the selected objects with their handles, and their motion paths.
 void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHandle& hovered);
 
-// Corners around the object under the pointer.
+// Marks the corners of the object under the pointer.
 void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object);
 
 void PaintNullObjects(LPaintContext& context, const MVCanvasView& view);
 
-// Of objects that stick out of the composition. It is painted over them.
+// Dashed outlines of objects that extend beyond the composition. The composition is painted over them.
 void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view);

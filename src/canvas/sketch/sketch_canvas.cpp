@@ -12,9 +12,9 @@ using platform::Point;
 
 namespace {
 
-constexpr int kWidth = 1280, kHeight = 720;  // the sketch fits into this
-constexpr double kWholeWidth = UnitX(175);   // a brush of this size would be as wide as the sketch
-constexpr double kSolid = 0.6, kEdge = 0.7;  // of the radius: where the pencil begins to fade, and where it ends
+constexpr int kWidth = 1280, kHeight = 720;  // the sketch is scaled to fit into this size
+constexpr double kWholeWidth = UnitX(175);   // a brush of this size is as wide as the sketch
+constexpr double kSolid = 0.6, kEdge = 0.7;  // parts of the radius: where the pencil begins to fade, and where it ends
 constexpr double kShortestStep = 0.1;
 
 LSize GetSketchSize(double aspect) {
@@ -71,7 +71,7 @@ void LSketchCanvas::OnLButtonDown(Point at) {
     NotifyParent(SketchPressed{});
 }
 
-// Stamps lie so close that they look like a line.
+// Draws stamps of the brush so close to each other that they look like a line.
 void LSketchCanvas::OnMouseMove(Point at) {
     if (!isStroking_) return;
     const double spacing = std::min(GetWidth() / kWholeWidth * brush_.smoothing, GetRadius() / 5);
@@ -124,7 +124,7 @@ void LSketchCanvas::Erase(Point centre) {
     for (int y = first(centre.y - radius); y < bottom; ++y) {
         const double down = y + 0.5 - centre.y, whole = std::max(0.0, radius - 0.5);
         const double inside =
-            std::sqrt(std::max(0.0, whole * whole - down * down));  // from the middle to the soft edge
+            std::sqrt(std::max(0.0, whole * whole - down * down));  // distance from the centre to the soft edge
         for (int x = first(centre.x - radius); x < right; ++x) {
             uint8_t* const pixel = image_.Row(y) + 4 * x;
             const double across = x + 0.5 - centre.x;
@@ -132,7 +132,8 @@ void LSketchCanvas::Erase(Point centre) {
                 std::fill_n(pixel, 4, uint8_t{0});
                 continue;
             }
-            const double left = std::clamp(std::hypot(across, down) - radius + 0.5, 0.0, 1.0);  // of the colour
+            // The remaining part of the colour.
+            const double left = std::clamp(std::hypot(across, down) - radius + 0.5, 0.0, 1.0);
             for (int channel = 0; channel < 4 && left < 1; ++channel) {
                 pixel[channel] = static_cast<uint8_t>(pixel[channel] * left);
             }
@@ -140,7 +141,7 @@ void LSketchCanvas::Erase(Point centre) {
     }
 }
 
-// The eraser's is as large as what it wipes away.
+// The eraser's cursor shows its size.
 void LSketchCanvas::UpdateCursor() {
     if (brush_.tool == LSketchBrush::Pencil) return SetCursor(GetResourceCursor(LPicture::CursorPencil));
     SetCursor(MakeBrushCursor(GetWidth() / kWholeWidth * std::max(2.0, brush_.size), GetScale()));

@@ -1,11 +1,11 @@
-// What is drawn on in the sketch window: an image in the proportions of the composition, a round pencil and an eraser.
+// The drawing area of the sketch window: an image with the composition's proportions, a round pencil and an eraser.
 #pragma once
 
 #include "canvas/sketch/sketch_snapshots.h"
 #include "gui/paint/paint_control.h"
 #include "paint/image_painter.h"
 
-struct SketchPressed {};  // tells the window that something is being drawn
+struct SketchPressed {};  // sent to the window when the user begins to draw
 
 struct LSketchBrush {
     enum Tool { Pencil, Eraser };
@@ -22,8 +22,8 @@ public:
 
     void SetBrush(const LSketchBrush& brush);
 
-    void Clear();                    // no step of undo
-    void StepHistory(int distance);  // -1: undo, 1: redo
+    void Clear();                    // adds no undo step
+    void StepHistory(int distance);  // -1 for undo, 1 for redo
 
     const LImageBuffer& GetSketchImage() const { return image_; }
 
@@ -38,7 +38,7 @@ protected:
     void OnCaptureLost() override { EndStroke(); }
 
 private:
-    double GetRadius() const;  // pixels of the sketch
+    double GetRadius() const;  // in pixels of the sketch
     void Stamp(platform::Point at);
     void Draw(platform::Point centre);
     void Erase(platform::Point centre);
@@ -51,6 +51,6 @@ private:
     LSketchBrush brush_;
 
     bool isStroking_ = false;
-    platform::Point last_;  // of the stroke
-    double carried_ = 0;    // how far it has come since the last stamp
+    platform::Point last_;  // the last point of the stroke
+    double carried_ = 0;    // the distance since the last stamp of the brush
 };

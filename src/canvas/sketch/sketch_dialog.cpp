@@ -32,7 +32,7 @@ constexpr LKeyToCommandMap kKeys[] = {
     {LKey::Command | 'W', kCommandCancel},
 };
 
-constexpr platform::Size kWindow = {220, 60}, kLeastWindow = {110, 35};  // in character cells, with its bars
+constexpr platform::Size kWindow = {220, 60}, kLeastWindow = {110, 35};  // in character cells, including the bars
 constexpr double kMargin = kRowGap;
 
 }  // namespace

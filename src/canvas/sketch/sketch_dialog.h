@@ -1,4 +1,4 @@
-// The sketch window: the user draws an image by hand, which becomes an object of the composition.
+// The sketch window: the user draws an image, which becomes an object of the composition.
 //
 //   LSketchDialog dialog(composition.GetAspect());
 //   if (dialog.Run(&window)) Add(dialog.GetSketchImage());
@@ -10,7 +10,8 @@
 #include "controls/toolbar/tabbed_toolbar.h"
 #include "gui/windows/modeless_dialog.h"
 
-// Opens below the button of the tool, and closes when the user goes on drawing.
+// The panel with the settings of the brush. It opens below the tool's button, and closes when the user continues to
+// draw.
 class LSketchBrushPanel : public LModelessDialog {
 public:
     explicit LSketchBrushPanel(std::function<void()> onChange) { brush_.onChange = std::move(onChange); }
@@ -34,7 +35,7 @@ public:
     explicit LSketchDialog(double aspect) : aspect_(aspect), canvas_(aspect) {}
     ~LSketchDialog() override { DestroyWindow(); }
 
-    bool Run(LWindow* owner);  // false: the user doesn't want it
+    bool Run(LWindow* owner);  // false if the user cancels
     const LImageBuffer& GetSketchImage() const { return canvas_.GetSketchImage(); }
 
     void Build() override;

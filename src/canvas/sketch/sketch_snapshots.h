@@ -1,4 +1,4 @@
-// The states of a sketch that undo leads back to. They lie in files of this run: a stroke changes a few megabytes.
+// The undo steps of a sketch. They are stored in temporary files, since each takes several megabytes.
 #pragma once
 
 #include <string>
@@ -12,12 +12,13 @@ public:
     LSketchSnapshots(const LSketchSnapshots&) = delete;
     LSketchSnapshots& operator=(const LSketchSnapshots&) = delete;
 
-    bool Save(const LImageBuffer& image);          // behind the current state; what could be redone is gone
-    bool Step(int distance, LImageBuffer& image);  // -1: undo, 1: redo. False: there is none, and nothing has changed
+    bool Save(const LImageBuffer& image);  // adds a state after the current one, and drops the states for redo
+    // -1 for undo, 1 for redo; false, without any change, if there is no such state.
+    bool Step(int distance, LImageBuffer& image);
 
 private:
     std::string GetPath(int number) const;
 
     const std::string folder_;
-    int current_ = 0, last_ = 0;  // 0: none has been saved
+    int current_ = 0, last_ = 0;  // 0 if no state was saved yet
 };

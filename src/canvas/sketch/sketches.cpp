@@ -18,7 +18,7 @@
 
 namespace {
 
-// The first number that no other run has taken.
+// Creates a folder with the first unused number.
 std::string MakeRunFolder() {
     const std::string all = MakeAppDataSubfolder("SketchFolder");
     int number = 0;
@@ -41,7 +41,8 @@ std::vector<MVCommand> MVSketchContainer::ListCommands() {
     return {{.id = kCmdSketch,
              .isEnabled = HasComposition,
              .run = [this](MVEditorSession&) { Draw(); },
-             .isChecked = [](const MVEditorSession&) { return false; },  // its button comes up when the window is gone
+             // The button is released when the window closes.
+             .isChecked = [](const MVEditorSession&) { return false; },
              .texts = {"Режим эскиза"}}};
 }
 
@@ -53,7 +54,7 @@ void MVSketchContainer::KeepSaved() {
 void MVSketchContainer::Draw() {
     LSketchDialog dialog(session_.GetComposition()->GetAspect());
     while (dialog.Run(&window_) && !AddSketch(dialog.GetSketchImage())) {
-        // The disk is full, maybe: the drawing stays, and can be tried again.
+        // The disk may be full. The drawing is kept, so that the user can try again.
     }
 }
 

@@ -1,4 +1,5 @@
-// The sketches of this run, as image files that projects refer to. Those that no saved project shows go at the end.
+// Stores the sketches of this run as image files, to which projects refer. Files that no saved project uses are deleted
+// at the end.
 #pragma once
 
 #include <set>
@@ -13,20 +14,20 @@ public:
     MVSketchContainer(MVEditorSession& session, LWindow& window);
     ~MVSketchContainer();
 
-    std::vector<MVCommand> ListCommands();  // opens the sketch window
+    std::vector<MVCommand> ListCommands();  // the command that opens the sketch window
 
-    // Adds the image to the composition; false, and the user knows, when it can't be stored.
+    // Adds the image to the composition. If it can't be saved, tells the user and returns false.
     bool AddSketch(const LImageBuffer& image);
 
 private:
-    std::string Save(const LImageBuffer& image);  // "": that has failed
+    std::string Save(const LImageBuffer& image);  // "" on failure
     void KeepSaved();
     void Draw();
 
     MVEditorSession& session_;
     LWindow& window_;
-    std::string folder_;           // of this run; made with the first sketch
-    int next_ = 1;                 // the number of the next one
-    std::set<std::string> files_;  // that no saved project shows
+    std::string folder_;           // the folder of this run; created for the first sketch
+    int next_ = 1;                 // number of the next file
+    std::set<std::string> files_;  // files that no saved project uses
     LConnection saving_;
 };

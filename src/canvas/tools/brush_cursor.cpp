@@ -6,7 +6,7 @@
 #include "imaging/core/pixel_view.h"
 #include "paint/image_painter.h"
 
-constexpr double kGreatestWidth = 256;  // screens can't show larger ones
+constexpr double kGreatestWidth = 256;  // the largest cursor that desktops support
 
 platform::Cursor MakeBrushCursor(double width, double scale) {
     width = std::ceil(std::max(width, 2.0));

@@ -1,4 +1,4 @@
-// The rows of a panel that say what a brush is like: how thick, how smooth, in which colour.
+// Rows of controls for the size, smoothing and colour of a brush.
 //
 //   brush_.Build(*this, *table, {.size = "Размер кисти", .color = "Цвет кисти"});
 //   ...
@@ -14,23 +14,24 @@
 class MVBrushRows {
 public:
     struct Captions {
-        const char *size = nullptr, *smoothing = nullptr, *color = nullptr;  // null: there is no such row
+        const char *size = nullptr, *smoothing = nullptr, *color = nullptr;  // null if there is no such row
     };
 
     explicit MVBrushRows(MVToolSettings& settings) : settings_(settings) {}
 
     void Build(LWindow& panel, LGUILayoutTable& table, const Captions& captions);
-    void ShowSettings();                                  // after they have changed elsewhere
-    bool OnCommand(int id);                               // false: it is none of the rows'
-    bool IsChoosingColor() const { return isChoosing_; }  // in a dialog over the panel, which has to stay
+    void ShowSettings();     // call it after the settings have changed elsewhere
+    bool OnCommand(int id);  // false for commands of other controls
+    // True while the colour dialog is open; the panel must stay open meanwhile.
+    bool IsChoosingColor() const { return isChoosing_; }
     std::function<void()> onChange;
 
-    // A row of a control alone, with the same margins.
+    // Adds a row for other controls, with the same margins.
     static LGUILayoutTable& AddRow(LGUILayoutTable& table);
     static constexpr double kPanelWidth = 300;
 
 private:
-    void ShowNumbers();  // beside the sliders
+    void ShowNumbers();  // the numbers beside the sliders
     void ChooseColor();
 
     MVToolSettings& settings_;

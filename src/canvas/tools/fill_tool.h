@@ -1,4 +1,4 @@
-// Gives the shape under the pointer the fill that the tool is set to.
+// The fill tool: gives the clicked shape the fill from the tool's settings.
 #pragma once
 
 #include <memory>

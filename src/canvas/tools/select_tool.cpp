@@ -24,7 +24,7 @@ void Select(const MVCanvasView& view, MVObject& object, bool adds) {
 
 std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer& pointer, const MVHandle& handle) {
     MVSourceComposition& composition = *view.session.GetComposition();
-    if (HasSelectedParent(composition, *handle.object)) {  // which would take its children along
+    if (HasSelectedParent(composition, *handle.object)) {  // moving the anchor would also move the children
         composition.SelectObject(*handle.object);
         view.session.Notify({MVChange::Selection, handle.object->Serial()});
     }

@@ -1,4 +1,4 @@
-// Selects what lies under the pointer, and moves, turns and scales it.
+// The selection tool: selects, moves, rotates and scales objects.
 #pragma once
 
 #include <memory>

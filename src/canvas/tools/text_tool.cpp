@@ -11,13 +11,13 @@ namespace {
 struct Template {  // in the order of MVTextAnimationChoice::Kind
     const char* name;
     MVTextAnimation::Mode mode;
-    double from, to;  // of the progress
+    double from, to;  // values of the animation's progress
 };
 constexpr Template kTemplates[] = {{"Печатная машинка", MVTextAnimation::Typewriter, 0, 1},
                                    {"Движение", MVTextAnimation::Motion, 1, 0},
                                    {"Волна", MVTextAnimation::Wave, 0, 1}};
 
-// Begins to edit it.
+// Adds the text and begins to edit it.
 void AddText(MVEdit& edit, MVEditorSession& session, std::unique_ptr<MVObjectText> text) {
     session.GetComposition()->SelectObject(AddObject(edit, std::move(text)), MVSelectionMode::Text);
 }

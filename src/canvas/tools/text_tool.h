@@ -1,4 +1,4 @@
-// Begin a text where the user has clicked.
+// The text tools: add a text at the clicked point.
 #pragma once
 
 #include <memory>

@@ -22,7 +22,7 @@ constexpr Panel kPanels[] = {
     {MVTool::Fill, "Параметры заливки", {}, "objectfill"},
 };
 
-// The eraser also brings back what it has wiped away.
+// Restoring erased areas is part of the eraser.
 MVTool GetPanelTool(MVTool tool) { return tool == MVTool::Restore ? MVTool::Eraser : tool; }
 
 const Panel* FindPanel(MVTool tool) {
@@ -35,7 +35,7 @@ const Panel* FindPanel(MVTool tool) {
 void MVToolPanel::Update(LWindow& owner, platform::Point topLeft) {
     const MVTool tool = GetPanelTool(session_.GetTool());
     if (std::exchange(tool_, tool) == tool) {
-        if (IsCreated() && tool != MVTool::Fill) brush_.ShowSettings();  // a command may have changed them
+        if (IsCreated() && tool != MVTool::Fill) brush_.ShowSettings();  // commands may have changed the settings
         return;
     }
     if (IsCreated()) DestroyWindow();
@@ -95,7 +95,7 @@ void MVToolPanel::OnCommand(int id, int notifyCode) {
 }
 
 void MVToolPanel::EndDialog(int code) {
-    if (tool_ != MVTool::Select) session_.SetTool(MVTool::Select);  // which closes it
+    if (tool_ != MVTool::Select) session_.SetTool(MVTool::Select);  // this also closes the panel
     if (IsCreated()) LModelessDialog::EndDialog(code);
 }
 
@@ -103,7 +103,7 @@ void MVToolPanel::ShowHelp() {
     if (const Panel* panel = FindPanel(tool_)) OpenHelpTopic(panel->help);
 }
 
-// Shortcuts go on to work while it has the keyboard: P, then L changes the tool.
+// Shortcuts continue to work while the panel has the keyboard focus: P, then L changes the tool.
 bool MVToolPanel::OnKeyDown(LKey key) {
     const bool isOwn = key == LKey(LKey::Escape) || key == LKey(LKey::Command | 'W');
     return isOwn ? LModelessDialog::OnKeyDown(key) : PassKeyToEditor();

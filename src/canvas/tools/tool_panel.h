@@ -1,5 +1,5 @@
-// The small window beside the canvas that says what the chosen drawing tool draws with: how thick, how smooth, in which
-// colour. It is there as long as the tool is.
+// The panel beside the canvas with the settings of the current drawing tool: size, smoothing and colour. It is open
+// while the tool is selected.
 #pragma once
 
 #include "canvas/tools/brush_rows.h"
@@ -12,12 +12,13 @@ public:
     explicit MVToolPanel(MVEditorSession& session) : session_(session) {}
     ~MVToolPanel() override { DestroyWindow(); }
 
-    void Update(LWindow& owner, platform::Point topLeft);  // opens and closes it; a place on the screen
+    // Opens or closes the panel; `topLeft` is in screen coordinates.
+    void Update(LWindow& owner, platform::Point topLeft);
 
     void Build() override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
-    void EndDialog(int code) override;  // the tool goes with it
+    void EndDialog(int code) override;  // closing the panel also ends the tool
     void ShowHelp() override;
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;
@@ -28,7 +29,7 @@ private:
     bool PassKeyToEditor();
 
     MVEditorSession& session_;
-    MVTool tool_ = MVTool::Select;  // the one that it shows, if it is open
+    MVTool tool_ = MVTool::Select;  // the tool whose settings are shown, if the panel is open
     MVBrushRows brush_{session_.toolSettings};
-    std::unique_ptr<MVFillEditor> fill_;  // of the fill tool
+    std::unique_ptr<MVFillEditor> fill_;  // only for the fill tool
 };

@@ -30,14 +30,14 @@ template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
     const MVVertexHit hit = tool == MVTool::Polyline ? MVVertexHit() : HitTestVertices(view, pointer.at);
     const bool isVertex = hit && hit.part == MVVertexHit::Vertex;
-    // Where a vertex is already, the press belongs to a double click, which adds one only.
+    // On an existing vertex, this is the second press of a double click, which must add only one vertex.
     if (isVertex && (hit.vertex > 0 || hit.path->GetVertexCount() == 1)) return nullptr;
     return std::make_unique<MVAddVertex>(view, pointer, tool);
 }
 
 Cursor ShowPencil(const MVCanvasView&, const MVPointer&) { return GetResourceCursor(LPicture::CursorPencil); }
 
-// "": the selection can be erased.
+// Returns "" if the selection can be erased.
 const char* GetEraserDisabledReason(const MVEditorSession& session) {
     const std::vector<MVObject*> selected = session.GetSelectedObjects();
     if (selected.empty()) return "Выделить изображение, видео или фигуру, чтобы использовать «Ластик»";
@@ -48,7 +48,7 @@ const char* GetEraserDisabledReason(const MVEditorSession& session) {
     return canErase ? "" : "«Ластик» доступен только для изображений, видео или фигур";
 }
 
-// Wipes at what is under the pointer. Beside all objects, and on one that can't be erased, the tool ends.
+// Erases the object under the pointer. A press beside all objects, or on one that can't be erased, ends the tool.
 std::unique_ptr<MVGesture> PressWithEraser(const MVCanvasView& view, const MVPointer& pointer) {
     MVObject* const object = view.HitTestObject(pointer.at);
     if (object && !object->selected) {
@@ -75,21 +75,21 @@ Cursor Always(const MVCanvasView&, const MVPointer&) {
     return shape;
 }
 
-// A path that is being drawn ends, unless the tool adds to it.
+// Ends the path that is being drawn, unless the new tool can continue it.
 void ChooseTool(MVEditorSession& session, MVTool tool) {
     const bool drawsPaths = tool == MVTool::Freeform || tool == MVTool::Polyline || tool == MVTool::Bezier;
     if (!drawsPaths) EndEditMode(session);
     session.SetTool(tool);
 }
 
-// Fills what is clicked next.
+// Fills the shape that is clicked next.
 void StartFilling(MVEditorSession& session) {
     ChooseTool(session, MVTool::Fill);
     session.GetComposition()->ClearSelection();
     session.Notify({MVChange::Selection});
 }
 
-// The next stroke has the new size.
+// The new size applies to the next stroke.
 void ResizeBrush(MVEditorSession& session, int index) {
     int& size = session.toolSettings.brushSize;
     size = std::clamp(size + (index ? 1 : -1), 1, 100);
@@ -140,7 +140,7 @@ std::vector<MVCommand> ListToolCommands() {
              .texts = {row.name}});
     }
     const MVCommand text = *std::ranges::find(commands, kCmdAddText, &MVCommand::id);
-    for (const int id : {kCmdText, kCmdTextOnCanvas, kCmdTextOfMenu}) {  // its other places in menus and toolbars
+    for (const int id : {kCmdText, kCmdTextOnCanvas, kCmdTextOfMenu}) {  // the same command in other menus and toolbars
         commands.push_back(text);
         commands.back().id = id;
     }

@@ -1,4 +1,4 @@
-// The tools of the canvas, a row each: what chooses one, what it tells the user, and what a press with it starts.
+// The table of drawing tools: the command that selects a tool, its hint, and the gesture that a press starts.
 #pragma once
 
 #include <memory>
@@ -10,11 +10,12 @@
 
 struct MVToolRow {
     MVTool tool;
-    int command;  // that chooses it
+    int command;  // selects the tool
     const char* name;
-    const char* hint;  // "": what is selected tells more
+    const char* hint;  // "" if the hint depends on the selection
     platform::Cursor (*getCursor)(const MVCanvasView& view, const MVPointer& pointer);
-    std::unique_ptr<MVGesture> (*press)(const MVCanvasView& view, const MVPointer& pointer);  // null: it was a click
+    // Null if the press was only a click.
+    std::unique_ptr<MVGesture> (*press)(const MVCanvasView& view, const MVPointer& pointer);
 };
 
 std::span<const MVToolRow> GetTools();
@@ -25,5 +26,5 @@ std::vector<MVCommand> ListToolCommands();
 inline constexpr char kPanningHint[] =
     "Удерживая клавишу (Пробел) или (Среднюю) кнопку мыши, перетащите мышью, чтобы панорамировать отображение холста.";
 
-// What the user can do on the canvas now; a line each.
+// Describes what the user can do on the canvas now, with one hint on each line.
 std::string GetCanvasHint(const MVEditorSession& session);
