@@ -89,7 +89,7 @@ private:
     void PressFold(const MVTimelineLine& line);
     const char* GetFoldToolTip(const MVRowId& row) const;
     void PressTrack(const Hit& hit, const MVPointer& pointer);
-    void ShowDurationTip(MVSerial object);  // beside the pointer; 0 hides the tip
+    void ShowDurationTip(MVSerial object);                                   // beside the pointer; 0 hides the tip
     void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // the gesture's x counts from `left`
     void MoveGesture();
     void ScrollWithBand();
