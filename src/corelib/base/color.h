@@ -1,4 +1,4 @@
-// Colours as the model, the controls and the stored texts hold them: 8 bits a channel.
+// Colours with 8 bits for each channel, as the model, the controls and stored texts use them.
 #pragma once
 
 #include <cstdint>
@@ -16,13 +16,13 @@ struct LGuiColor {
 };
 
 struct LGuiColorAlpha : LGuiColor {
-    uint8_t alpha = 255;  // 255: opaque; the other channels aren't multiplied by it
+    uint8_t alpha = 255;  // 255 is opaque; the colour isn't premultiplied
 
     constexpr LGuiColorAlpha() = default;
     constexpr LGuiColorAlpha(LGuiColor color, uint8_t alphaValue = 255) : LGuiColor(color), alpha(alphaValue) {}
     constexpr LGuiColorAlpha(uint8_t r, uint8_t g, uint8_t b, uint8_t a = 255) : LGuiColor{r, g, b}, alpha(a) {}
 
-    constexpr uint32_t ToArgb() const {  // 0xAARRGGBB, as pixels hold it
+    constexpr uint32_t ToArgb() const {  // 0xAARRGGBB, as in pixels
         return static_cast<uint32_t>(alpha) << 24 | static_cast<uint32_t>(red << 16 | green << 8 | blue);
     }
     bool operator==(const LGuiColorAlpha&) const = default;

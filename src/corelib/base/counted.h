@@ -1,5 +1,5 @@
-// Objects with several owners, also on several threads: one is deleted when the last LCountedPtr to it goes.
-// An object with one owner belongs in a std::unique_ptr.
+// Reference counting for objects with several owners, also on several threads. The object is deleted together with its
+// last LCountedPtr. For a single owner use std::unique_ptr.
 #pragma once
 
 #include <atomic>
@@ -20,7 +20,7 @@ public:
 protected:
     LCounted() = default;
     virtual ~LCounted() = default;
-    virtual void Destroy() const { delete this; }  // nobody holds it any more
+    virtual void Destroy() const { delete this; }  // called when the last owner releases the object
 
 private:
     mutable std::atomic<int> count_ = 0;

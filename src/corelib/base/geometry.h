@@ -16,7 +16,7 @@ struct LSize {
     bool operator==(const LSize&) const = default;
 };
 
-// `right` and `bottom` lie just outside.
+// `right` and `bottom` are just outside the rectangle.
 struct LRectangle {
     int left = 0, top = 0, right = 0, bottom = 0;
 
@@ -25,7 +25,7 @@ struct LRectangle {
     bool IsEmpty() const { return right <= left || bottom <= top; }
     bool Contains(LPoint p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
 
-    void Normalize() {  // swaps sides that are the wrong way round
+    void Normalize() {  // swaps sides that are in the wrong order
         if (right < left) std::swap(left, right);
         if (bottom < top) std::swap(top, bottom);
     }
@@ -38,13 +38,13 @@ struct LRectangle {
     bool operator==(const LRectangle&) const = default;
 };
 
-int WrapAngle360(int degrees);  // into 0..359
+int WrapAngle360(int degrees);  // returns an angle from 0 to 359
 
-// The largest size of the same shape that fits the box, at least 1 x 1; 0 x 0 when a side is 0.
+// Returns the largest size with the same proportions that fits into the box, at least 1 x 1. 0 x 0 if any side is 0.
 LSize FitSizeKeepingAspect(LSize size, LSize box);
 void FitSizeKeepingAspectF(double width, double height, double boxWidth, double boxHeight, double& outWidth,
                            double& outHeight);
 
-// Without overflow, and rounded down only once. 0 when the rate isn't positive.
+// These don't overflow, and round down only once. They return 0 if the rate isn't positive.
 int64_t UnitsToMilliseconds(int64_t count, int64_t rate);
 int64_t MillisecondsToSamples(int64_t milliseconds, int64_t rate);

@@ -1,4 +1,4 @@
-// A list of callbacks that an object calls when something happened to it. One thread only.
+// A list of callbacks that an object calls when something has happened. For a single thread only.
 #pragma once
 
 #include <functional>
@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-// Keeps a callback connected for as long as it lives; may outlive the notifier.
+// Keeps a callback connected until it is destroyed. It may outlive the notifier.
 class LConnection {
 public:
     LConnection() = default;
@@ -39,12 +39,13 @@ public:
         return LConnection(std::move(connected));
     }
 
-    // In the order of connecting. A callback may connect, disconnect and even destroy the notifier.
+    // Calls the callbacks in the order in which they were connected. A callback may connect and disconnect others, or
+    // destroy the notifier.
     void Notify(Args... args) const {
         const auto slots = slots_;
         for (size_t i = 0, count = slots->size(); i < count; ++i) {
             if (!*(*slots)[i].connected) continue;
-            const Callback callback = (*slots)[i].callback;  // the vector may grow meanwhile
+            const Callback callback = (*slots)[i].callback;  // a copy, since the callback may add others to the vector
             callback(args...);
         }
         if (slots.use_count() == 2) std::erase_if(*slots, [](const Slot& slot) { return !*slot.connected; });

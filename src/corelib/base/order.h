@@ -1,5 +1,4 @@
-// Orders numbers from files, of which some may be NaN: those come last. Sorting them with a plain "<" is undefined
-// behaviour.
+// Compares numbers from files, which may be NaN: NaN comes last. Sorting such numbers with "<" is undefined behaviour.
 //
 //   std::ranges::stable_sort(keys, LNumberLess(), &Key::time);
 #pragma once

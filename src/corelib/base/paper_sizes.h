@@ -1,11 +1,11 @@
-// The sizes of paper that all our programs know. Their places in the table are stored.
+// The paper sizes that all our programs share. Settings store their index in this table.
 #pragma once
 
 struct LPaperSize {
     enum Kind { None, IsoA, IsoB, American, Manual, Roll };
 
     const char *key, *name;
-    double width, height;  // millimetres
+    double width, height;  // in millimetres
     Kind kind;
 };
 

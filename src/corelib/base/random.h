@@ -3,5 +3,5 @@
 #include <cstdlib>
 #include <random>
 
-// Makes std::rand return other numbers in each run of the program.
+// Makes std::rand return different numbers each time the program runs.
 inline void SeedRandom() { std::srand(std::random_device()()); }

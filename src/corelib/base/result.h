@@ -1,4 +1,5 @@
-// How a long operation ended. Messages about a failure are shown where it happens, unless a header says otherwise.
+// The result of a long operation. The function that fails also shows the error message, unless its header says
+// otherwise.
 #pragma once
 
 enum class [[nodiscard]] LResult{

@@ -10,7 +10,7 @@
 #define L_VECTORIZED
 #endif
 
-// The elements of a vector, or of two after each other, in the order of these indices.
+// Returns the elements of the vector, or of two vectors in a row, at these indices.
 #ifdef __clang__
 template <class Vector>
 __attribute__((always_inline)) inline Vector ShuffleVector(Vector elements, Vector order) {
@@ -22,5 +22,5 @@ __attribute__((always_inline)) inline Vector ShuffleVector(Vector first, Vector 
     return (order & kCount) != 0 ? ShuffleVector(second, order) : ShuffleVector(first, order);
 }
 #else
-#define ShuffleVector __builtin_shuffle  // a function couldn't be inlined into every vectorized one
+#define ShuffleVector __builtin_shuffle  // a macro, since GCC can't inline a function into every vectorized one
 #endif

@@ -1,4 +1,4 @@
-// Bytes as text: enciphered settings, mail, request signatures, images inside drawings.
+// Base64, which stores bytes as text: for encrypted settings, mail, request signatures and images in drawings.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 
 enum LBase64Flags { kBase64Lines = 0, kBase64NoFilling = 1, kBase64OneLine = 2 };
 
-// In lines of 76 characters, each full one closed with CR LF, unless the flags say otherwise.
+// Unless the flags say otherwise, the result has lines of 76 characters, and each full line ends with CR LF.
 std::string Base64Encode(std::string_view bytes, int flags = kBase64Lines);
 
-std::string Base64Decode(std::string_view text);  // skips everything that isn't base64
+std::string Base64Decode(std::string_view text);  // ignores all characters that don't belong to base64

@@ -1,5 +1,5 @@
-// The Blowfish cipher, as stored secrets and enciphered recordings use it: every block of 8 bytes by itself, and the
-// two halves of a block with their lowest byte first (other programs take the highest first).
+// The Blowfish cipher for stored secrets and enciphered recordings. Each block of 8 bytes is enciphered separately. The
+// two halves of a block are little-endian, while other programs use big-endian.
 #pragma once
 
 #include <array>
@@ -9,9 +9,9 @@
 
 class LBlowfishContext {
 public:
-    explicit LBlowfishContext(std::string_view key);  // up to 72 bytes of it count
+    explicit LBlowfishContext(std::string_view key);  // uses up to 72 bytes of the key
 
-    // In place; what is left over behind the last whole block stays as it is.
+    // These work in place. Bytes after the last whole block stay unchanged.
     void EncipherBuffer(void* bytes, size_t size) const;
     void DecipherBuffer(void* bytes, size_t size) const;
 

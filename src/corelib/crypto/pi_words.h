@@ -1,4 +1,4 @@
-// The fraction of pi in binary, 32 bits a word: what Blowfish starts from.
+// The binary digits of pi after the point, in words of 32 bits. Blowfish uses them as initial values.
 #pragma once
 
 #include <cstdint>

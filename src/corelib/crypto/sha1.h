@@ -1,4 +1,4 @@
-// SHA-1, and signatures made with it. The results are 20 raw bytes.
+// SHA-1 hashes, and signatures made with them. The results are 20 raw bytes.
 #pragma once
 
 #include <string>

@@ -1,4 +1,5 @@
-// Read numbers of a few bits each, the most significant bit first: from a stream, or faster from memory.
+// Readers for numbers of a few bits, with the most significant bit first: one reads from a stream, the other one, which
+// is faster, from memory.
 #pragma once
 
 #include <array>
@@ -11,12 +12,12 @@
 
 class LBitRingReader {
 public:
-    // Gives the next bytes, at most `size` of them; none at the end.
+    // Reads the next bytes, at most `size`. Returns 0 at the end.
     using Source = std::function<size_t(void* to, size_t size)>;
 
     explicit LBitRingReader(Source source) : source_(std::move(source)) {}
 
-    // At most 32 bits. False: fewer are left, or `count` is larger. Then none is taken.
+    // Reads at most 32 bits. Returns false, without reading any, if there are fewer bits or if `count` is too large.
     bool ReadBits(uint32_t& value, unsigned count) {
         value = 0;
         if (count > 32 || (cachedBits_ < count && !Fill(count))) return false;
@@ -25,7 +26,7 @@ public:
         return true;
     }
 
-    void Reset() {  // forgets what was read ahead: after the source has moved
+    void Reset() {  // drops the bits that were read ahead; call it after moving the source
         next_ = end_ = 0;
         cachedBits_ = 0;
     }
@@ -47,21 +48,22 @@ private:
     Source source_;
     std::array<uint8_t, 32768> buffer_;
     size_t next_ = 0, end_ = 0;
-    uint64_t cache_ = 0;  // its lowest bits are the next ones
+    uint64_t cache_ = 0;  // the lowest bits are read next
     unsigned cachedBits_ = 0;
 };
 
-// For decoders, which read a few bits millions of times. Bits behind the end are zeros: ask HasFailed now and then.
+// For decoders that read a few bits millions of times. After the end it returns zeros, so check HasFailed from time to
+// time.
 class LBitReader {
 public:
     LBitReader(const uint8_t* bytes, size_t size) : bytes_(bytes), size_(size) {}
 
-    // At most 32 bits each.
+    // Returns at most 32 bits.
     uint32_t Peek(unsigned count) {
         if (cachedBits_ < count) Fill();
         return static_cast<uint32_t>(cache_ >> 32 >> (32 - count));
     }
-    void Skip(unsigned count) {  // no more than was peeked at
+    void Skip(unsigned count) {  // at most as many bits as the last Peek returned
         cache_ <<= count;
         cachedBits_ -= count;
     }
@@ -74,7 +76,7 @@ public:
         const auto value = static_cast<int64_t>(uint64_t{Read(count)} << 32 << (32 - count));
         return static_cast<int32_t>(value >> 32 >> (32 - count));
     }
-    uint32_t ReadUnary() {  // the number of zeros before the next one
+    uint32_t ReadUnary() {  // returns the number of zeros before the next one
         uint32_t zeros = 0;
         while (Peek(32) == 0) {
             if (HasFailed()) return zeros;
@@ -97,7 +99,7 @@ public:
     bool HasFailed() const { return BitPosition() > size_ * 8; }
 
 private:
-    void Fill() {  // up to at least 56 bits
+    void Fill() {  // fills the cache to at least 56 bits
         if (next_ + 8 <= size_) {
             uint64_t word;
             std::memcpy(&word, bytes_ + next_, sizeof word);
@@ -113,7 +115,7 @@ private:
 
     const uint8_t* bytes_;
     size_t size_;
-    size_t next_ = 0;     // the first byte that isn't in the cache as a whole
-    uint64_t cache_ = 0;  // its highest bits are the next ones; below them may stand bits of that byte
+    size_t next_ = 0;     // the first byte that isn't completely in the cache
+    uint64_t cache_ = 0;  // the highest bits are read next; the lower ones may hold a part of byte `next_`
     unsigned cachedBits_ = 0;
 };

@@ -1,4 +1,4 @@
-// The bytes and numbers of files in memory: images, sounds, headers.
+// Reads and writes the bytes and numbers of files in memory.
 #pragma once
 
 #include <algorithm>
@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-// Reads a file from front to back. Behind its end it returns zeros, and HasFailed becomes true: ask that after a header
-// or a row, not after every number.
+// Reads a file from start to end. After the end it returns zeros and HasFailed becomes true. It is enough to check this
+// after a header or a row.
 class LByteReader {
 public:
     explicit LByteReader(std::string_view bytes) : next_(bytes.data()), end_(bytes.data() + bytes.size()) {}
@@ -20,7 +20,7 @@ public:
     }
     uint8_t Peek() const { return next_ < end_ ? static_cast<uint8_t>(*next_) : 0; }
 
-    // A number of so many bytes, the lowest or the highest one first.
+    // Read a number with this many bytes, little-endian or big-endian.
     uint32_t Little(int bytes) {
         uint32_t value = 0;
         for (int i = 0; i < bytes; ++i) value |= static_cast<uint32_t>(Byte()) << 8 * i;
@@ -32,7 +32,7 @@ public:
         return value;
     }
 
-    // Returns them and moves behind them; null when there are fewer.
+    // Returns the next bytes and skips them. Null if there are fewer.
     const uint8_t* Bytes(uint64_t count) {
         const auto* bytes = reinterpret_cast<const uint8_t*>(next_);
         failed_ |= count > Left();

@@ -24,17 +24,17 @@
 // How a chunk's payload is stored. Numbers are little-endian.
 enum class LChunkKind : uint16_t { Container, Byte, Int32, Int64, Float, Double, Text, Raw };
 
-// Builds the file in memory, so that the many small values of a project cost no system calls.
+// Writes the file in memory, so that the many small values of a project need no system calls.
 class LChunkFile {
 public:
-    LChunkFile() = default;  // a part of another file, which takes it as a piece
+    LChunkFile() = default;  // a piece of another file, which is inserted there
     LChunkFile(uint32_t documentKind, uint16_t formatWord);
-    void Reserve(size_t bytes) { bytes_.reserve(bytes); }  // saves growing to about that size
+    void Reserve(size_t bytes) { bytes_.reserve(bytes); }  // allocates memory in advance
 
     void BeginChunk(uint16_t tag, LChunkKind kind = LChunkKind::Container);
-    void CloseChunk();  // the innermost open one
+    void CloseChunk();  // closes the innermost open chunk
     template <class Write>
-    void WriteContainer(uint16_t tag, Write write) {  // with what `write` puts into it
+    void WriteContainer(uint16_t tag, Write write) {  // the chunk contains everything that `write` adds
         BeginChunk(tag);
         write();
         CloseChunk();
@@ -47,10 +47,10 @@ public:
     void WriteDouble(uint16_t tag, double value);
     void WriteString(uint16_t tag, std::string_view text);
     void WriteBytes(uint16_t tag, std::string_view data, LChunkKind kind = LChunkKind::Raw);
-    void WriteRaw(const void* data, size_t size);  // payload of the open chunk
+    void WriteRaw(const void* data, size_t size);  // adds to the payload of the open chunk
 
-    // A large file can be made in pieces: look at what was written, end the piece, and go on with an empty one. Chunks
-    // that are open meanwhile lack their lengths, which are known when they are closed.
+    // A large file can be written in pieces: take the bytes written so far, end the piece and continue with an empty
+    // one. Chunks that are open at that moment get their lengths later, when they are closed.
     struct Length {
         size_t position;  // in the whole file
         uint64_t length;
@@ -59,36 +59,36 @@ public:
     void EndPiece();
     const std::vector<Length>& GetMissingLengths() const { return missingLengths_; }
 
-    const std::string& Finish();  // closes what is open; the bytes of the whole file, or of its last piece
-    // Finishes and replaces the file; the old one stays when this fails. Without `flush` it doesn't wait for the disk.
+    const std::string& Finish();  // closes all open chunks; returns the bytes of the whole file, or of its last piece
+    // Finishes the file and replaces the old one, which stays if this fails. Without `flush`, it doesn't wait for the
+    // disk.
     [[nodiscard]] bool Save(const std::string& path, bool flush = true);
 
 private:
     std::string bytes_;
-    size_t piece_ = 0;          // where they start in the file
-    std::vector<size_t> open_;  // where the payloads of the open chunks do
+    size_t piece_ = 0;          // where the current piece starts in the file
+    std::vector<size_t> open_;  // where the payloads of the open chunks start
     std::vector<Length> missingLengths_;
     bool finished_ = false;
 };
 
 class LChunkIterator;
 
-// A chunk as read. Its getters answer 0 or "" when the payload is too short for what is asked, and 0 for a number that
-// isn't finite.
+// A chunk that was read. Its getters return 0 or "" if the payload is too short, and 0 for numbers that aren't finite.
 struct LChunk {
     uint16_t tag = 0;
     LChunkKind kind = LChunkKind::Container;
-    std::string_view data;  // valid while the reader lives
+    std::string_view data;  // valid while the reader exists
 
-    int64_t Integer() const;   // of any whole-number kind, by its own width
-    double Number() const;     // of any number kind
+    int64_t Integer() const;   // of any integer type, by the length of the payload
+    double Number() const;     // of any number type
     std::string Text() const;  // up to the terminating zero
 
-    LChunkIterator begin() const;  // the chunks inside; none when this isn't a container
+    LChunkIterator begin() const;  // iterates over the inner chunks; empty if this isn't a container
     LChunkIterator end() const;
 
-    bool* damaged = nullptr;  // the reader's flag: set when a length inside doesn't fit
-    int depth = 0;            // below the root
+    bool* damaged = nullptr;  // set if the length of an inner chunk is wrong; belongs to the reader
+    int depth = 0;            // 0 for the root
 };
 
 class LChunkIterator {
@@ -99,12 +99,13 @@ public:
     const LChunk& operator*() const { return chunk_; }
     const LChunk* operator->() const { return &chunk_; }
     LChunkIterator& operator++();
-    bool operator==(const LChunkIterator& other) const { return atEnd_ == other.atEnd_; }  // only end() is compared
+    // Only for comparisons with end().
+    bool operator==(const LChunkIterator& other) const { return atEnd_ == other.atEnd_; }
 
 private:
     void ReadHeader();
 
-    std::string_view rest_;  // after the current chunk
+    std::string_view rest_;  // the bytes after the current chunk
     LChunk chunk_;
     bool atEnd_ = true;
 };
@@ -112,16 +113,16 @@ private:
 class LChunkReader {
 public:
     LChunkReader() = default;
-    LChunkReader(const LChunkReader&) = delete;  // its chunks point into it
+    LChunkReader(const LChunkReader&) = delete;  // not copyable, since chunks point into it
     LChunkReader& operator=(const LChunkReader&) = delete;
 
-    bool Load(const std::string& path, uint32_t documentKind);  // false: can't be read, or isn't such a document
+    bool Load(const std::string& path, uint32_t documentKind);  // false if the file can't be read, or has another kind
     bool Open(LSharedBytes bytes, uint32_t documentKind);
 
     uint16_t FormatWord() const { return formatWord_; }
     const LChunk& Root() const { return root_; }
 
-    // Ask after walking the tree: false when the file was cut short or a chunk didn't fit into its parent.
+    // Check it after reading all chunks. False if the file was cut off, or if a chunk was longer than its parent.
     bool IsWhole() const { return !damaged_; }
 
 private:

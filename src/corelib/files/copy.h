@@ -1,4 +1,4 @@
-// Copies of files. The destination is replaced as a whole at the end; when anything fails it stays as it was.
+// Copies files. The destination is replaced only when the copy is complete; after a failure it is unchanged.
 #pragma once
 
 #include <string>
@@ -9,5 +9,5 @@
 // Also copies dates, permissions and attributes.
 bool ReplaceFileSafely(const std::string& source, const std::string& destination);
 
-// For large files, while the user waits. Keeps the date.
+// For large files, with a progress dialog. Keeps the date.
 LResult CopyFileWithProgress(LTaskContext& task, const std::string& source, const std::string& destination);

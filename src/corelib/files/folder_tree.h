@@ -1,5 +1,4 @@
-// What folders hold, and whole trees of them. Links are never followed out of a tree: they are deleted and copied as
-// links.
+// Lists folders, and copies or deletes whole trees. Links are never followed: they are copied and deleted as links.
 #pragma once
 
 #include <cstdint>
@@ -13,15 +12,15 @@
 //   for (LDirectoryIterator entry(folder, "*.apj"); entry.Next();) Show(entry.Path());
 class LDirectoryIterator {
 public:
-    // Nothing at all for a folder that can't be read. With a pattern ("*" and "?", the case of ASCII letters doesn't
-    // matter) the "__MACOSX" leftovers of archives are skipped.
+    // Lists nothing if the folder can't be read. A pattern may have "*" and "?", and ignores the case of ASCII letters.
+    // With a pattern, "__MACOSX" folders from archives are skipped.
     explicit LDirectoryIterator(const std::string& folder, std::string_view pattern = {});
 
-    bool Next();  // entries come in no special order, and without "." and ".."
+    bool Next();  // entries are unsorted; "." and ".." are skipped
 
     const std::string& Name() const { return name_; }
     std::string Path() const { return entry_.path(); }
-    bool IsFolder() const;  // itself, not through a link
+    bool IsFolder() const;  // false for links to folders
     bool IsLink() const;
 
 private:
@@ -30,12 +29,14 @@ private:
     std::filesystem::directory_entry entry_;
 };
 
-// Also makes the parents. False also when the folder was there already. The user's mask applies.
+// Also creates missing parent folders. Returns false if the folder existed already. The permissions are limited by the
+// user's mask.
 bool CreateFolderTree(const std::string& folder, int permissions = 0777);
-bool DeleteFolderTree(const std::string& folder);   // true when nothing of it is left
-bool DeleteFolderFiles(const std::string& folder);  // the files in it; without folders below also the folder itself
-bool CopyFolderTree(const std::string& source, const std::string& destination);  // adds to what is there already
-void MakeTreeWritable(const std::string& path);                                  // for its owner
+bool DeleteFolderTree(const std::string& folder);  // true if everything was deleted
+// Deletes the files in the folder, and the folder itself if it has no subfolders.
+bool DeleteFolderFiles(const std::string& folder);
+bool CopyFolderTree(const std::string& source, const std::string& destination);  // keeps other files in the destination
+void MakeTreeWritable(const std::string& path);                                  // gives write permission to the owner
 
-// Looks into folders below, too. Spares locked files, and folders that aren't older themselves.
+// Also searches subfolders. Keeps locked files, and folders that are newer.
 LResult DeleteFilesOlderThan(LTaskContext& task, const std::string& folder, int64_t seconds);

@@ -1,4 +1,4 @@
-// Writes INI files for other programs: "[section]" and lines of "key=value", closed with CR LF.
+// Writes INI files for other programs: "[section]" followed by lines of "key=value". Lines end with CR LF.
 #pragma once
 
 #include <string>
@@ -13,5 +13,5 @@ struct LIniSection {
 struct LIniFile {
     std::vector<LIniSection> sections;
 
-    [[nodiscard]] bool Write(const std::string& path) const;  // line breaks inside a text become spaces
+    [[nodiscard]] bool Write(const std::string& path) const;  // line breaks within texts are replaced by spaces
 };

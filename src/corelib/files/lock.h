@@ -1,15 +1,16 @@
-// Which of several processes may use a file. Locks are advisory: they bind only those who ask.
+// Lets several processes agree on who may use a file. The locks are advisory: only programs that check them are
+// affected.
 #pragma once
 
 #include <string>
 
 #include "corelib/files/file.h"
 
-bool IsFileLocked(const std::string& path);        // somebody uses it
-bool IsFileBeingWritten(const std::string& path);  // by somebody who lets nobody else use it
-bool IsFolderWritable(const std::string& folder);  // tried with a real file
+bool IsFileLocked(const std::string& path);        // true if another process uses the file
+bool IsFileBeingWritten(const std::string& path);  // true if another process has locked the file exclusively
+bool IsFolderWritable(const std::string& folder);  // tries it with a temporary file
 
-// Held by one process at a time, for as long as it lives: reserves a name such as "Temp1" for one of them.
+// A lock that one process holds while this object exists. It reserves a name such as "Temp1".
 class LLockFile {
 public:
     LLockFile() = default;
@@ -17,8 +18,8 @@ public:
     LLockFile& operator=(const LLockFile&) = delete;
     ~LLockFile() { Release(); }
 
-    // Takes the path's name with ".lck" for its extension. False only when another holder has it; true also in a folder
-    // where no lock can be made.
+    // Locks the path with the extension ".lck". Returns false only if another process has the lock; returns true in
+    // folders that don't support locks.
     bool Acquire(const std::string& path);
     void Release();
 
@@ -27,8 +28,8 @@ private:
     LFile file_;
 };
 
-// Held while a file is read, changed and written back, by one process and one thread at a time. Waits for `timeoutMs`
-// at most and then goes on without the lock, since a process that hangs must not stop the others for good.
+// Protects a file while it is read, changed and written back, against other processes and threads. After `timeoutMs` it
+// continues without the lock, since a process that hangs must not block the others forever.
 class LFolderLock {
 public:
     explicit LFolderLock(const std::string& folder, int timeoutMs = 10'000);
@@ -37,7 +38,7 @@ private:
     LFile file_;
 };
 
-// For what only one process of this user may do at a time. Waits until the others are done, or have died.
+// For work that only one process of this user may do at a time. Waits until the others are done or have ended.
 class LInterProcessLock {
 public:
     explicit LInterProcessLock(const std::string& name);

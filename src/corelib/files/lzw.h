@@ -1,4 +1,4 @@
-// The LZW packing of GIF images.
+// LZW compression for GIF images.
 #pragma once
 
 #include <string>
@@ -7,5 +7,6 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Packs palette indices below 2^indexBits (2 to 8, GIF's "minimum code size"). `packed` changes only when it is done.
+// Compresses palette indices below 2^indexBits. `indexBits` is from 2 to 8, the "minimum code size" of GIF. `packed`
+// changes only on success.
 LResult LzwCompress(LTaskContext& task, std::string_view indices, int indexBits, std::string& packed);

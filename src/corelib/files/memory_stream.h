@@ -1,4 +1,4 @@
-// Bytes that grow where they are written, like a file in memory: sectors and tables whose parts refer to each other.
+// A file in memory that grows as needed, for tables whose parts refer to each other.
 #pragma once
 
 #include <cstddef>
@@ -7,15 +7,15 @@
 
 class LMemoryStream {
 public:
-    // Writes at the position, over what is there. False: too little memory, and nothing was written. The data may come
-    // from this very stream.
+    // Writes at the current position, over existing bytes. False if there isn't enough memory; nothing is written then.
+    // `data` may point into this stream.
     bool Write(const void* data, size_t size);
 
     size_t Position() const { return position_; }
-    void Seek(size_t position) { position_ = position; }  // places skipped this way become zeros
+    void Seek(size_t position) { position_ = position; }  // skipped bytes are filled with zeros
 
     const uint8_t* Data() const { return bytes_.data(); }
-    size_t Length() const { return bytes_.size(); }  // up to the last byte ever written
+    size_t Length() const { return bytes_.size(); }  // the end of the last byte that was written
 
 private:
     std::vector<uint8_t> bytes_;

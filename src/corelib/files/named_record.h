@@ -1,4 +1,4 @@
-// Small sets of values, each in a file of its own below the folder of its kind: the presets of the export dialogs.
+// Small sets of values with a name, each in its own file, such as the presets of the export dialogs.
 //
 //   LNamedRecord preset;
 //   preset.OpenOrCreate(folder, "YouTube 720p");
@@ -18,14 +18,17 @@ public:
     LNamedRecord& operator=(const LNamedRecord&) = delete;
     ~LNamedRecord() { Close(); }
 
-    bool Open(const std::string& folder, const std::string& name);  // false, and nothing open, when there is none
+    // False if there is no such record; nothing is open then.
+    bool Open(const std::string& folder, const std::string& name);
     void OpenOrCreate(const std::string& folder, const std::string& name);
 
-    // Saves what was changed here; values that another program has changed meanwhile stay. False when that fails.
+    // Saves the values that were changed here, and keeps changes that another program has made meanwhile. False on
+    // failure.
     bool Close();
 
-    const std::string& Name() const { return name_; }  // a record without one gets the next free number when saved
-    // Takes effect when saved; a record that already has the name gets the values.
+    // A record without a name gets the next free number when it is saved.
+    const std::string& Name() const { return name_; }
+    // Renames the record when it is saved. If there is a record with that name, it gets the values.
     void Rename(const std::string& name);
 
     std::string GetText(std::string_view key, std::string_view defaultValue = {}) const;
@@ -39,7 +42,7 @@ public:
 private:
     struct Entry {
         std::string key, value;
-        bool modified = false;  // here, and not saved yet
+        bool modified = false;  // changed here and not saved yet
     };
 
     bool Load(const std::string& name);
@@ -47,9 +50,9 @@ private:
     const Entry* Find(std::string_view key) const;
     Entry* Find(std::string_view key);
 
-    std::string folder_;  // "" while nothing is open
+    std::string folder_;  // "" if nothing is open
     std::string name_;
-    std::string savedName_;  // of the file that holds it; "" before there is one
+    std::string savedName_;  // the name of the file; "" if there is none yet
     std::vector<Entry> entries_;
     bool modified_ = false;
 };

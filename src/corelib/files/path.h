@@ -1,5 +1,5 @@
-// Paths as text: "/" separates, "\" is accepted where paths are taken apart. Only the operations at the end touch the
-// disk.
+// Functions for paths. Both "/" and "\" are accepted as separators in existing paths. Only the functions at the end
+// access the disk.
 #pragma once
 
 #include <cstdint>
@@ -7,9 +7,9 @@
 #include <string_view>
 
 std::string JoinPath(std::string_view folder, std::string_view name, std::string_view suffix = {});
-std::string ChangeFileExtension(std::string_view path, std::string_view extension);  // extension: ".txt"
-std::string PathExtension(std::string_view path);                                    // with its dot, or ""
-std::string FileTitle(std::string_view path);                                        // name without extension
+std::string ChangeFileExtension(std::string_view path, std::string_view extension);  // `extension` includes the dot
+std::string PathExtension(std::string_view path);  // includes the dot; "" if there is none
+std::string FileTitle(std::string_view path);      // the file name without its extension
 std::string GetFileName(std::string_view path);
 std::string GetParentFolder(std::string_view path);  // "/" for "/x", "" for "x"
 std::string GetTopFolder(std::string_view path);     // "/media" for "/media/disk/x"
@@ -17,16 +17,17 @@ std::string GetTopFolder(std::string_view path);     // "/media" for "/media/dis
 std::string MakeRelativePath(std::string_view baseFolder, std::string_view target);
 std::string ResolveRelativePath(std::string_view baseFolder, std::string_view path, std::string_view suffix = {});
 
-bool WildcardMatch(std::string_view pattern, std::string_view name);  // "*" and "?", bytes compared exactly
+bool WildcardMatch(std::string_view pattern, std::string_view name);  // supports "*" and "?"; case-sensitive
 
-// What a person may call a file.
+// For names that users type.
 std::string SanitizeFileName(std::string_view text);
-std::string CheckFileNameMessage(std::string_view name);  // "" when the name is good
+std::string CheckFileNameMessage(std::string_view name);  // "" if the name is valid
 
-// These touch the disk.
-bool FileExists(const std::string& path);  // a folder is a file, too
+// These access the disk.
+bool FileExists(const std::string& path);  // also true for folders
 bool IsFolder(const std::string& path);
 std::string MakeUniquePath(std::string_view folder, std::string_view name,
-                           std::string_view suffix);  // name_0, name_1 ...
+                           std::string_view suffix);  // tries name_0, name_1 and so on
 std::string GetVolumeRoot(const std::string& path);
-int64_t GetFreeMegabytes(const std::string& folder);  // for the user; 0: the folder can't be reached
+// The space that the user may use; 0 if the folder can't be reached.
+int64_t GetFreeMegabytes(const std::string& folder);

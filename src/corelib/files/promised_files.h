@@ -1,4 +1,4 @@
-// Files that another program has promised in a drag: after the drop it writes them into a folder that we gave it.
+// Files that another program promises during a drag. After the drop it writes them into a folder that we have given it.
 #pragma once
 
 #include <cstddef>
@@ -9,11 +9,11 @@
 #include "corelib/threads/task_context.h"
 
 struct LPromisedFiles {
-    std::string folder;  // where they arrive; it is deleted at the end
+    std::string folder;  // where the files arrive; deleted at the end
     size_t count = 0;
-    std::string destination = {};  // empty: they stay where they are
+    std::string destination = {};  // "" leaves the files in `folder`
 };
 
-// Waits until all are there and none grows any more, then moves them. Returns where each is now. One that can't be
-// moved stays, and the user is told. Cancelled: what had arrived is deleted.
+// Waits until all files have arrived and stopped growing, then moves them. Returns their new paths. The user is told
+// about files that can't be moved; they stay in `folder`. If cancelled, all files are deleted.
 LResult MovePromisedFiles(LTaskContext& task, const LPromisedFiles& promised, std::vector<std::string>& paths);

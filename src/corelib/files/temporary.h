@@ -1,5 +1,4 @@
-// Files and folders for the time of one operation. They lie in the caches folder, unless said otherwise, and whoever
-// makes them deletes them.
+// Files and folders for a single operation. Callers must delete them. By default they are in the caches folder.
 #pragma once
 
 #include <string>
@@ -7,6 +6,6 @@
 
 #include "corelib/os/folders.h"
 
-// Both create it at once, for this user alone, and return its path; "" when that fails.
+// These create the file or folder at once, readable only for this user. They return its path, or "" on failure.
 std::string MakeTemporaryFile(std::string_view extension = {}, const std::string& folder = GetCachesFolder());
 std::string MakeTemporaryFolder(const std::string& folder = GetCachesFolder());

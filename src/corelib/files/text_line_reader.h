@@ -1,4 +1,4 @@
-// The lines of a text file that aren't empty, whatever its encoding mark and line ends.
+// Reads the lines of a text file and skips empty ones. Accepts any byte order mark and all line ends.
 //
 //   for (LTextLineReader reader(path); reader.NextLine();) Add(reader.Line());
 #pragma once

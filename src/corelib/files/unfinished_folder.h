@@ -16,12 +16,12 @@ public:
     LUnfinishedFolder(const LUnfinishedFolder&) = delete;
     LUnfinishedFolder& operator=(const LUnfinishedFolder&) = delete;
 
-    const std::string& GetPath() const { return path_; }  // "": it couldn't be made, or has been removed
+    const std::string& GetPath() const { return path_; }  // "" if it can't be created, or if it was removed
     void Remove();
 
 private:
     std::string path_, notePath_;
-    LFile note_;  // in the caches folder; tells where the folder is, and is locked while somebody needs it
+    LFile note_;  // a file in the caches folder that contains the path, and is locked while the folder is in use
 };
 
 void RemoveForgottenFolders();

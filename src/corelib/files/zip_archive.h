@@ -1,4 +1,4 @@
-// Unpacking archives.
+// Extracts ZIP archives.
 #pragma once
 
 #include <string>
@@ -6,5 +6,5 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Replaces files that the folder already has. Refuses archives that have links in them or would write elsewhere.
+// Replaces existing files. Refuses archives that contain links, or paths that lead out of the folder.
 LResult ExtractZipArchive(LTaskContext& task, const std::string& archive, const std::string& folder);

@@ -9,7 +9,7 @@
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
 
-void AppendLogLine(std::string_view message, LDateTime time);  // nothing for an empty one
+void AppendLogLine(std::string_view message, LDateTime time);  // ignores empty messages
 
 template <class... Args>
 void LogMessage(std::string_view format, const Args&... args) {

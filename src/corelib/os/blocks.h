@@ -1,6 +1,6 @@
-// Memory for images and whatever else is as large. The system clears new memory page by page when it is first
-// touched, which takes longer than most work on an image. So these blocks use large pages, and freed ones are kept
-// for the next image.
+// Memory for images and other large data. The system clears new memory page by page on first use, which takes longer
+// than most operations on an image. These blocks use large pages instead, and freed blocks are reused for the next
+// image.
 #pragma once
 
 #include <cstddef>
@@ -11,10 +11,10 @@
 
 constexpr size_t kBlockAlignment = 64;
 
-// Null when there is no memory. The contents are undefined.
+// Null if there isn't enough memory. The contents are undefined.
 std::shared_ptr<void> NewBlock(size_t bytes);
 
-// The contents of a large file, which aren't copied: in such a block, or in a text that was moved here.
+// The contents of a large file, shared without copying: either in such a block or in a text that was moved here.
 struct LSharedBytes {
     LSharedBytes() = default;
     LSharedBytes(std::shared_ptr<const void> block, size_t size)

@@ -1,4 +1,4 @@
-// Codecs and tools that don't belong to the program itself: it finds them on the machine, or in a folder of its own.
+// Codecs and tools that aren't part of the program. They are searched on the machine and in a folder of the program.
 #pragma once
 
 #include <string>
@@ -10,12 +10,12 @@
 // folder. (FFmpeg's libraries: EnsureFFmpegComponent.)
 std::string FindComponent(const std::string& id);
 
-std::string GetComponentsFolder();         // what was installed; searched before the system's folders
-std::string GetBundledComponentsFolder();  // what came with the program and waits to be installed
+std::string GetComponentsFolder();         // installed components; searched before the folders of the system
+std::string GetBundledComponentsFolder();  // components that came with the program and will be installed
 
-// Called at the start of the program. Installs each folder, archive or file that came with it and isn't there yet.
+// Called when the program starts. Installs the components that came with the program and aren't installed yet.
 void InstallBundledComponents(LTaskContext& task, const std::string& bundled = GetBundledComponentsFolder());
 
-// Licences and credits for the "About" box, in the order of their notices, the newest first.
+// Licences and credits for the "About" box, with the most recently registered ones first.
 void RegisterNotice(const std::string& licence, const std::string& credits = {});
-void JoinNotices(std::string& licences, std::string& credits);  // appends to what the texts already hold
+void JoinNotices(std::string& licences, std::string& credits);  // appends to the texts

@@ -1,4 +1,4 @@
-// Desktop entries: the files "sonvelt.desktop" by which the desktop knows its applications and starts them.
+// Desktop entries: files such as "sonvelt.desktop", in which the desktop stores how to start an application.
 #pragma once
 
 #include <string>
@@ -7,11 +7,11 @@
 
 #include "corelib/os/process.h"
 
-// The user's own entry comes before that of the machine. Empty: there is none.
+// The user's own entry takes precedence over that of the machine. "" if there is none.
 std::string FindDesktopEntry(const std::string& application);
 
-// The command that opens these files with the application. Empty: it can't be started.
+// The command that opens these files with the application. Empty if it can't be started.
 LCommand ReadStartCommand(const std::string& entry, const std::vector<std::string>& arguments = {});
 
-// The line of an entry that starts the program; `more` goes behind it, such as " %F" for the files to open.
+// The line of an entry that starts the program. `more` is appended, for example " %F" for the files to open.
 std::string FormatStartCommand(const std::string& program, std::string_view more = {});

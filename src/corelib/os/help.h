@@ -1,5 +1,5 @@
-// Pages that help with the program: of its manual, of the knowledge base and of the web site. Until an opener is set at
-// start-up, nothing happens.
+// Opens help pages: topics of the manual, articles of the knowledge base and pages of the web site. They do nothing
+// until an opener is set when the program starts.
 #pragma once
 
 #include <functional>

@@ -1,6 +1,6 @@
-// Files of the program's libraries: backgrounds, particles, sounds, clipart, samples. They come from the download host
-// that the settings name (section "ServiceHosts", key "Library"). While none is named, those that the program brought
-// along are used: its resources have a folder that is laid out like that host.
+// Files of the program's libraries: backgrounds, particles, sounds, clipart and samples. They are downloaded from the
+// host in the settings (section "ServiceHosts", key "Library"). If no host is set, they are taken from a folder in the
+// program's resources, which has the same layout as the host.
 #pragma once
 
 #include <functional>
@@ -16,9 +16,10 @@
 LResult FetchLibraryFile(LTaskContext& task, const std::string& name, const std::string& path,
                          const std::function<bool(const std::string& file)>& isGood = {});
 
-// How a file comes from a host, set at the start of the program. Until then no host answers.
+// Downloads a file from a host. Set when the program starts; until then, downloads fail.
 using LLibraryDownloader = std::function<LResult(LTaskContext& task, const std::string& url, const std::string& path)>;
 void SetLibraryDownloader(LLibraryDownloader downloader);
 
-// For names that people gave their files: all but ASCII letters, digits and "!-./:_~" is escaped, "\" becomes "/".
+// For file names that people have chosen. Escapes everything except ASCII letters, digits and "!-./:_~", and replaces
+// "\" by "/".
 std::string UrlEscapePath(std::string_view url);

@@ -1,4 +1,5 @@
-// Sockets between programs of one user on this machine: a second start of the editor hands its arguments to the first.
+// Sockets between programs of the same user on this machine. When the editor is started a second time, it sends its
+// arguments to the first one.
 #pragma once
 
 #include <functional>
@@ -9,21 +10,21 @@
 
 std::string GetLocalSocketPath(const std::string& name);
 
-// Never blocks in reading and writing. None: nobody listens.
+// The socket never blocks. Empty if no program listens.
 LDescriptor ConnectLocalSocket(const std::string& name);
 LDescriptor ConnectToSocket(const std::string& path);
 
 class LPipeListenerWithThreads {
 public:
-    // Talks with one client, on a thread of its own. The socket never blocks; it is closed when this returns.
+    // Handles one client, on a thread of its own. The socket never blocks, and is closed when this function returns.
     using Connection = std::function<void(LTaskContext& task, int socket)>;
 
     LPipeListenerWithThreads() = default;
     ~LPipeListenerWithThreads() { Stop(); }
 
-    // Takes the name over from a program that has died, and from one that lives: ask first whether somebody listens.
+    // Takes over the name even if another program is listening, so first check with ConnectLocalSocket.
     bool Start(const std::string& name, Connection startConnection);
-    void Stop();  // waits for the connections, too
+    void Stop();  // waits until all connections have ended
 
 private:
     void Accept(LTaskContext& task);

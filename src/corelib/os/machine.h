@@ -1,4 +1,4 @@
-// What kind of machine this is, for reports. Its memory is in memory.h.
+// Information about this machine for reports. For its memory see memory.h.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 
 int GetProcessorCount();
 std::string GetProcessorName();
-std::vector<std::string> GetGpuNames();  // maker and model by their numbers: "10de:1c82"
-std::string GetSystemName();             // "Debian GNU/Linux 12 (bookworm)"
+std::vector<std::string> GetGpuNames();  // vendor and device numbers, for example "10de:1c82"
+std::string GetSystemName();             // for example "Debian GNU/Linux 12 (bookworm)"
 std::string GetHostName();
 bool IsRootUser();

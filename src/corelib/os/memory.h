@@ -1,5 +1,5 @@
-// For buffers whose size a file or a user decides: a request that would take most of the memory left is refused, so
-// that the work can say so and end well.
+// For buffers whose size depends on a file or on the user. Requests for most of the remaining memory are refused, so
+// that the program can report an error and continue.
 #pragma once
 
 #include <cstdint>
@@ -7,17 +7,17 @@
 #include <memory>
 #include <new>
 
-uint64_t GetPhysicalMemory();   // in bytes, as all here; 0 when it can't be told
-uint64_t GetFreeMemory();       // that nothing uses at all, which is little on any system
-uint64_t GetAvailableMemory();  // for this process; all ones when it can't be told
+uint64_t GetPhysicalMemory();   // in bytes, like all values here; 0 if it is unknown
+uint64_t GetFreeMemory();       // memory that is completely unused; usually very little
+uint64_t GetAvailableMemory();  // the memory that this process could get; the highest number if it is unknown
 
-// Gives back to the system what is kept for the next buffers, after a lot of it was freed. Takes some milliseconds.
+// Returns memory that is kept for later use to the system. Call it after freeing a lot. Takes some milliseconds.
 void ReleaseUnusedMemory();
 
-// Small requests always pass; larger ones may take half of the available memory.
+// Small requests always succeed. Larger ones may take up to half of the available memory.
 bool HasMemoryFor(uint64_t bytes);
 
-// Null when refused. The elements are not set to anything.
+// Null if the request is refused. The elements are uninitialised.
 template <class T = uint8_t>
 std::unique_ptr<T[]> NewBufferChecked(uint64_t count) {
     if (count > std::numeric_limits<int64_t>::max() / sizeof(T) || !HasMemoryFor(count * sizeof(T))) return nullptr;

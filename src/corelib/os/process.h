@@ -1,5 +1,5 @@
-// Other programs, started with a list of arguments and never through a shell, so that no path can become a command.
-// They share our standard error and none of our other descriptors.
+// Starts other programs with a list of arguments, never through a shell, so that no path can become a command. They
+// inherit only our standard error.
 #pragma once
 
 #include <optional>
@@ -11,25 +11,25 @@
 #include "corelib/os/descriptor.h"
 #include "corelib/threads/task_context.h"
 
-// The program, by path or by name as the system finds it, and its arguments.
+// The program, as a path or a name, followed by its arguments.
 using LCommand = std::vector<std::string>;
 
 struct LRunResult {
-    LResult result = LResult::Failed;  // Done: it ran to its end, whatever its exit code
-    int exitCode = -1;                 // -1: it never ended by itself
-    std::string output;                // what it printed
+    LResult result = LResult::Failed;  // Done if the program has ended by itself, with any exit code
+    int exitCode = -1;                 // -1 if the program didn't end by itself
+    std::string output;                // everything that the program has printed
 
     bool Succeeded() const { return result == LResult::Done && exitCode == 0; }
 };
 
-// Runs a program to its end. It is killed when the task is stopped, when the time is up and when it prints without end;
-// the last two count as a failure.
+// Runs a program until it ends. It is killed if the task is stopped, after the timeout, and if it prints too much; the
+// last two count as failures.
 LRunResult RunProgram(LTaskContext& task, const LCommand& command, int timeoutMs = -1);
 
-// Starts a program that lives on when we end. Returns its process id; 0: it can't be started.
+// Starts a program that keeps running after we end. Returns its process id, or 0 if it can't be started.
 int LaunchProgram(const LCommand& command);
 
-// A program to talk with. Dies with this object.
+// A program with which we exchange data. It is killed together with this object.
 class LProcess {
 public:
     LProcess() = default;
@@ -40,15 +40,13 @@ public:
     bool Start(const LCommand& command);
     void Kill();
 
-    int ExitDescriptor() const { return exit_.Get(); }  // ready once the program has ended
-    std::optional<int> ExitCode();                      // none while it runs; -1 when a signal ended it
+    int ExitDescriptor() const { return exit_.Get(); }  // becomes readable when the program has ended
+    std::optional<int> ExitCode();                      // nothing while the program runs; -1 if a signal ended it
 
-    int OutputDescriptor() const {
-        return output_.Get();
-    }                                  // ready when there is something to read, or nothing will come
-    bool ReadOutput(std::string& to);  // appends what is there, up to a megabyte; false: that was all
-    int InputDescriptor() const { return input_.Get(); }  // ready to write to: it takes up to 4096 bytes at once
-    bool WriteInput(std::string_view data);               // false when the program doesn't listen any more
+    int OutputDescriptor() const { return output_.Get(); }  // becomes readable when there is output, or at its end
+    bool ReadOutput(std::string& to);  // appends the available output, at most a megabyte; false at the end
+    int InputDescriptor() const { return input_.Get(); }  // becomes writable when the program accepts 4096 bytes
+    bool WriteInput(std::string_view data);               // false if the program no longer reads its input
     void CloseInput() { input_.Close(); }
 
 private:

@@ -1,4 +1,4 @@
-// This run of the program: how it was started, from where and for whom.
+// Information about the running program: its arguments, its path and the user's language.
 #pragma once
 
 #include <string>
@@ -7,12 +7,12 @@
 inline constexpr char kProgramName[] = "Morvane";
 inline constexpr char kProgramVersion[] = "7.55";
 
-// First in main: keeps the arguments, takes over the user's locale except for numbers, and ignores broken pipes.
+// Call it first in main. It stores the arguments, sets the user's locale except for numbers, and ignores broken pipes.
 void InitProgram(int argumentCount, const char* const* arguments);
 
-const std::vector<std::string>& GetArguments();  // the program itself is the first
+const std::vector<std::string>& GetArguments();  // the first one is the program itself
 std::string GetExecutablePath();
 
-std::string GetLocaleLanguageCode();  // "de"; "ru" when the user's language isn't known
+std::string GetLocaleLanguageCode();  // for example "de"; "ru" if the user's language is unknown
 
-void IgnoreBrokenPipes();  // writing where nobody reads any more fails, and doesn't end the program
+void IgnoreBrokenPipes();  // writing to a closed pipe or socket then fails, instead of ending the program

@@ -24,29 +24,29 @@ public:
 
     enum class Type : uint8_t { None, Null, Boolean, Integer, Real, Text, Array, Object };
 
-    // The text must hold one object, array, number, boolean or null. Else the task gets a message that says where the
-    // fault is, and this value doesn't exist.
+    // The text must contain a single object, array, number, boolean or null. Otherwise the task gets a message with the
+    // position of the error, and the value becomes missing.
     LResult Parse(LTaskContext& task, std::string text);
 
-    // For a reply of which only a few texts matter: looks for the first object in the text, whatever stands around it,
-    // and tells nobody when there is none.
+    // For replies of which only a few texts are needed. Parses the first object in the text and ignores everything
+    // around it. Reports no errors.
     void ParseQuietly(std::string_view text);
     LJsonValue Find(std::string_view path) const;  // "a/b[2]/c"
 
     Type GetType() const;
     bool Exists() const { return GetType() != Type::None; }
 
-    std::string Text() const;  // numbers and booleans as JSON writes them
-    int64_t Integer() const;   // reals are cut to whole numbers
+    std::string Text() const;  // numbers and booleans are returned as in JSON
+    int64_t Integer() const;   // fractions are dropped
     double Number() const;
     bool Boolean() const;
 
-    LJsonValue operator[](std::string_view name) const;  // a member; the last one of that name
-    LJsonValue operator[](size_t index) const;           // an item, or a member by its place
+    LJsonValue operator[](std::string_view name) const;  // the member with that name; the last one if there are several
+    LJsonValue operator[](size_t index) const;           // an array item or object member, by its index
     size_t Size() const;
-    std::string Name() const;  // of a member
+    std::string Name() const;  // the name of an object member
 
-    // The items of an array, the members of an object; none in other values.
+    // Iterates over array items or object members. Empty for other values.
     class Iterator;
     Iterator begin() const;
     Iterator end() const;

@@ -1,4 +1,4 @@
-// Property lists: the XML files in which programs of other systems keep their settings.
+// Reads property lists: XML files in which programs on other systems store their settings.
 #pragma once
 
 #include <map>
@@ -11,12 +11,13 @@
 
 class LPropertyList {
 public:
-    bool Load(const std::string& path);  // false: it isn't one, and what was loaded before stays
-    bool Read(std::string_view text);    // likewise
+    bool Load(const std::string& path);  // false if it isn't a property list; the loaded values are kept
+    bool Read(std::string_view text);    // false if it isn't a property list; the loaded values are kept
     bool Has(const std::string& key) const { return values_.contains(key); }
-    std::optional<std::string> GetText(const std::string& key) const;  // nothing: absent, or of another kind
+    // Nothing if the key is missing, or if its value isn't a text.
+    std::optional<std::string> GetText(const std::string& key) const;
     std::optional<double> GetNumber(const std::string& key) const;
-    std::vector<double> GetNumbers(const std::string& key) const;  // of an array
+    std::vector<double> GetNumbers(const std::string& key) const;  // the numbers of an array
 
 private:
     bool Take(const LXmlNode& document);

@@ -14,32 +14,34 @@
 #include "corelib/text/param_map.h"
 #include "corelib/threads/task_context.h"
 
-// An element has a name, a text run only its text. A comment, CDATA and DOCTYPE are named "!--", "![CDATA[" and
-// "!DOCTYPE" and hold one text run; declarations such as "?xml" have attributes alone. A document is a node without
-// a name.
+// Elements have a name, and text nodes only a text. Comments, CDATA sections and DOCTYPE are named "!--", "![CDATA["
+// and "!DOCTYPE", and contain one text node. Declarations such as "?xml" have only attributes. A document is a node
+// without a name.
 struct LXmlNode {
     std::string name, text;
     LParamMap attributes;
     std::vector<LXmlNode> children;
-    bool preserve = false;  // text runs keep the line breaks and tabs around them, also in what is read below
+    bool preserve = false;  // keeps the line breaks and tabs around texts, here and in all inner nodes
 
-    const LXmlNode* FindChild(std::string_view childName) const;  // the first one, or null
+    const LXmlNode* FindChild(std::string_view childName) const;  // the first one with that name, or null
     LXmlNode& FindOrAddChild(std::string_view childName);
 
-    // Replaces the children. Returns the first error, or "". The tree is never so deep that recursion over it is a
-    // danger.
+    // Replaces the children. Returns the first error, or "". The depth of the tree is limited, so recursive functions
+    // are safe.
     std::string ParseChildren(std::string_view source, LTaskContext* task = nullptr);
 
-    // False, and nothing written, for a blank text run. `indent` in tabs; -1: none, and no lines.
+    // Returns false, and writes nothing, for texts that are only white space. `indent` is the number of tabs; -1 writes
+    // everything on one line.
     bool Write(std::string& to, int indent = 0) const;
-    std::string WriteChildren() const;  // of a document
+    std::string WriteChildren() const;  // for documents
 };
 
-// An error in the text leaves a message and the tree up to there, and is Done; Failed: the file couldn't be read.
+// Returns Failed only if the file can't be read. After a syntax error the result is Done: `message` describes the
+// error, and the document contains everything before it.
 LResult LoadXmlFile(LXmlNode& document, LTaskContext& task, const std::string& path, std::string& message);
 
-// Replaces entities that the document type declares: <!ENTITY leaf "#0a0"> stands for each &leaf; in the text. Only
-// drawings need it. False when that never ends, or fills the memory.
+// Replaces entities that the document type declares: after <!ENTITY leaf "#0a0">, each &leaf; in the text becomes #0a0.
+// Only drawings need it. False if the result would be endless or too large.
 bool ExpandXmlEntities(std::string_view text, std::string& expanded);
 
 void AppendXmlEscaped(std::string& to, std::string_view text);

@@ -1,7 +1,7 @@
-// Tips for newcomers. Each shows once in a run of the program at most, and in three runs.
+// Tips for new users. Each tip is shown at most once while the program runs, and during at most three runs.
 #pragma once
 
 #include <string>
 
-// The key names the tip in the settings. Ask with `shows` when you are about to show it: that counts.
+// `key` identifies the tip in the settings. Set `shows` if you are about to show the tip, so that it is counted.
 bool ShouldShowBubbleTip(const std::string& key, bool shows = true);

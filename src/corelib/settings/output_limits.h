@@ -1,4 +1,4 @@
-// Calculations of sizes and bit rates that encoders and discs need before they start.
+// Computes sizes and bit rates before an export starts.
 #pragma once
 
 #include <cstdint>
@@ -6,30 +6,31 @@
 #include "corelib/base/geometry.h"
 #include "corelib/settings/output_settings.h"
 
-// What players of a DivX or XviD profile can show.
+// The limits of players for a DivX or XviD profile.
 struct LDivxXvidProfile {
     const char* id;
-    const char* name;  // for people
+    const char* name;  // the name that users see
     LSize maxSize;
     double maxFrameRate;
     int averageBitrate, peakBitrate, bufferKbit;
     int bFrames;
 };
-const LDivxXvidProfile* FindDivxXvidProfile(const LOutputSettings& settings);  // null for other kinds
+const LDivxXvidProfile* FindDivxXvidProfile(const LOutputSettings& settings);  // null for other kinds of files
 
-// Fits the video to the profile; the settings then say whether it is resized, and to what.
+// Fits the video to the profile, and stores in the settings whether and how it is resized.
 void ApplyDivxXvidProfileLimits(LSize& size, double& frameRate, LOutputSettings& settings);
 
-// Shrinks the size to its largest that fits, of the same shape and with an even side. False when it fitted already.
+// Reduces the size to the largest one with the same proportions that fits and has even sides. False if it fitted
+// already.
 bool FitSizeWithin(LSize& size, LSize largest);
 
-// For codecs that know no quality steps of their own: the bit rates of a step from 0 to 4. False for other codecs.
+// For codecs without quality levels: the bit rates for a quality from 0 to 4. False for other codecs.
 struct LVideoBitrate {
-    int average = 0, peak = 0;  // kbit/s
+    int average = 0, peak = 0;  // in kbit/s
 };
 bool EstimateVideoBitrate(int codec, LSize size, int quality, double frameRate, LVideoBitrate& bitrate);
 
 constexpr int64_t kDvdImageBytes = 4'692'251'771;
 
-// The average that fills a disc beside the sound; raises the peak to it.
+// The average bit rate with which video and sound fill the disc. Also raises the peak rate to it if necessary.
 int ComputeDiscVideoBitrate(int64_t milliseconds, int audioBitrate, int& peakBitrate, int64_t capacityBytes);

@@ -16,7 +16,7 @@
 
 class LNamedRecord;
 
-enum class LOutputKind : int {  // as stored
+enum class LOutputKind : int {  // the stored numbers
     None = -1,
     Avi,
     WindowsMedia,
@@ -43,7 +43,7 @@ enum class LOutputKind : int {  // as stored
     Apng,
 };
 
-// Codecs as stored. They are FFmpeg's own numbers of old, which newer ones differ from.
+// The stored codec numbers. They are from an old version of FFmpeg, and differ from today's.
 struct LCodec {
     enum : int {
         Mpeg1 = 1,
@@ -70,43 +70,43 @@ struct LCodec {
 
 // All bit rates are in kbit/s unless their name says otherwise.
 struct LVideoQuality {
-    bool useQuality = true;  // else the bit rate
-    int quality = 3;         // 0 to 4, the best
+    bool useQuality = true;  // false: use the bit rate
+    int quality = 3;         // from 0 to 4, which is the best
     int bitrate = 0;
-    int lossless = 0;  // 0 where the source allows it, 1 always, 2 never
+    int lossless = 0;  // 0: if the source allows it, 1: always, 2: never
     bool useKeyFrameInterval = true;
-    int keyFrameInterval = 300;  // frames
+    int keyFrameInterval = 300;  // in frames
 };
 
 struct LOutputSettings {
     LOutputKind kind = LOutputKind::None;
-    std::string profile;  // the section of the settings; without one there are no defaults, either
+    std::string profile;  // the section in the settings; if it is "", there are no default values
 
-    // What the video is made into.
+    // How the size of the video is changed.
     bool resize = false;
-    int resizeType = 0;  // 0 keeps the shape, 1 fills and crops, 2 stretches
+    int resizeType = 0;  // 0: keep the proportions, 1: fill and crop, 2: stretch
     int width = 768, height = 576;
     bool keepRatio = true;
     bool changeFrameRate = false;
     double frameRate = 30;
     bool fixedFrameRate = false;
 
-    struct Container {  // MP4, MOV, FLV, SWF, RealMedia, MKV, OGG, WebM and M4V
+    struct Container {  // for MP4, MOV, FLV, SWF, RealMedia, MKV, OGG, WebM and M4V
         int videoCodec = 0;
         LVideoQuality video;
         int maxBitrate = 0;
         int audioCodec = 0;
-        bool useAudioQuality = true;  // else the bit rate
+        bool useAudioQuality = true;  // false: use the bit rate
         int audioQuality = 3;
         int audioBitrate = 192;
         bool keepChannels = false;
         int channels = 0;
-        bool pspMuxer = false, ipodMuxer = false;  // MP4 and M4V
+        bool pspMuxer = false, ipodMuxer = false;  // for MP4 and M4V
     } container;
 
     struct Avi {
-        int writer = 0;      // 1: the user's own compressor
-        int videoCodec = 0;  // 2: H.264, else MPEG-4
+        int writer = 0;      // 1: a compressor that the user has chosen
+        int videoCodec = 0;  // 2: H.264, other numbers: MPEG-4
         LVideoQuality h264, mpeg4;
         int audioBitrate = 0, sampleRate = 0, channels = 0;
         int maxBitrate = 0;  // not stored
@@ -139,12 +139,12 @@ struct LOutputSettings {
     } dvd;
 
     struct M2ts {
-        bool bdav = false;  // the packets of Blu-ray discs
+        bool bdav = false;  // writes the packets of Blu-ray discs
         LVideoQuality video;
         bool wideScreen = false;
         int videoCodec = 0, audioCodec = 0;
         std::string path;
-        int frameRateIndex = 0;  // in the list of the Blu-ray settings
+        int frameRateIndex = 0;  // index in the list of the Blu-ray settings
         int64_t ptsOffset = 0;
     } m2ts;
 
@@ -165,26 +165,26 @@ struct LOutputSettings {
     struct {
         int profile = 0, audioBitrate = 0;
     } divx, xvid;
-    int gifLoops = 0;  // how often it starts again; 0: for ever, -1: never
+    int gifLoops = 0;  // the number of repetitions; 0: forever, -1: none
 
-    // For the export pages alone, never stored.
-    bool frameRateChangeable = true;  // else the kind has the one below
+    // Only for the export pages; these are never stored.
+    bool frameRateChangeable = true;  // false: the kind of file requires formatFrameRate
     double formatFrameRate = 0;
     bool losslessMode = false;
 
-    void SelectProfile(LOutputKind newKind, const std::string& newProfile);  // and loads it
+    void SelectProfile(LOutputKind newKind, const std::string& newProfile);  // also loads its settings
     void LoadFromProfile();
     void SaveToProfile() const;
-    void SetDefaults();  // of the common values and the kind's own
+    void SetDefaults();  // for the common values and those of the current kind
 
-    // Presets. The kind isn't among the values: the caller stores it.
+    // Presets. The caller must store the kind itself.
     void ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file);
     void WriteToKeyFile(LNamedRecord& file) const;
 };
 
-std::string GetOutputExtension(const LOutputSettings& settings);  // ".mp4"
+std::string GetOutputExtension(const LOutputSettings& settings);  // for example ".mp4"
 
-// Kinds that know only a few sizes and rates; none for all others.
+// For kinds that support only a few sizes and frame rates. Empty for all others.
 struct LFixedFrameFormat {
     LSize size;
     const char* name;

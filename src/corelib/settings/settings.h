@@ -20,19 +20,20 @@ bool ReadSettingBool(std::string_view section, std::string_view key, bool defaul
 bool SettingExists(std::string_view section, std::string_view key);
 
 void WriteSetting(std::string_view section, std::string_view key, std::string_view value);
-void WriteSettings(std::string_view section, const LParamMap& values);  // many keys in one go
+void WriteSettings(std::string_view section, const LParamMap& values);  // writes several keys at once
 void WriteSettingNumber(std::string_view section, std::string_view key, int64_t value);
 void DeleteSetting(std::string_view section, std::string_view key);
 void DeleteSettingSection(std::string_view section);
 
 bool SettingSectionExists(std::string_view section);
-std::vector<std::string> SettingChildren(std::string_view section);  // names below it, in alphabetical order, once each
+// The names one level below the section, sorted and without duplicates.
+std::vector<std::string> SettingChildren(std::string_view section);
 
-// Into the settings of another program of ours.
+// Writes into the settings of another program of ours.
 void WriteAppSetting(std::string_view application, std::string_view section, std::string_view key,
                      std::string_view value);
 
-// Passwords and tokens: stored enciphered, under a key of their own.
+// For passwords and tokens, which are stored enciphered.
 std::string ReadEncipheredSetting(std::string_view section, std::string_view key);
 void WriteEncipheredSetting(std::string_view section, std::string_view key, std::string_view value);
 void DeleteSecureSetting(std::string_view section, std::string_view key);

@@ -28,12 +28,13 @@ public:
     Values All();
 
     void Write(std::string_view key, std::string_view value);
-    // For more than one key at once: `change` gets the newest values and tells whether it changed any.
+    // Changes several keys at once. `change` gets the current values, and returns true if it has changed any.
     void Change(const std::function<bool(Values&)>& change);
-    static bool Set(Values& values, std::string_view key, std::string_view value);  // false: it was so already
+    // False if the key already has this value.
+    static bool Set(Values& values, std::string_view key, std::string_view value);
 
 private:
-    struct Version {  // of the file
+    struct Version {  // identifies a version of the file
         uint64_t device = 0, inode = 0;
         int64_t changedAt = 0;
         bool operator==(const Version&) const = default;
@@ -46,10 +47,10 @@ private:
     bool Save();
 
     const std::string path_;
-    std::mutex lock_;  // for all below
+    std::mutex lock_;  // protects all members below
     Values values_;
-    Version known_;         // what values_ agree with
-    LFile knownFile_;       // open as long as it is known, so that no newer file gets its inode
-    int64_t askedAt_ = 0;   // when the file's version was last looked at, in milliseconds
-    bool damaged_ = false;  // it has lines that can't be read
+    Version known_;         // the version of the file that `values_` were read from
+    LFile knownFile_;       // kept open, so that a new file can't get the same inode number
+    int64_t askedAt_ = 0;   // the time of the last check for a new version, in milliseconds
+    bool damaged_ = false;  // true if some lines can't be read
 };

@@ -1,5 +1,5 @@
-// Settings in XML files, which other programs of ours read and write, too: an element for each section, in it one for
-// each key, with the value as its attribute "value".
+// Settings in XML files, which other programs of ours use as well. Each section is an element, and contains an element
+// for each key with the value in its attribute "value".
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// The font families of this machine. Stored texts name single fonts ("Arial-BoldMT"), the program works with
-// families ("Arial").
+// The font families on this machine. Stored texts contain names of single fonts ("Arial-BoldMT"), while the program
+// works with families ("Arial").
 #pragma once
 
 #include <functional>
@@ -11,24 +11,24 @@
 
 struct LFontFamily {
     std::string name;
-    std::vector<std::string> fonts;  // by their own names, the plain one first
+    std::vector<std::string> fonts;  // full font names, the regular font first
 };
 
 class LFontFamilyCatalog {
 public:
     explicit LFontFamilyCatalog(const std::vector<LFontFamily>& families = {});
 
-    // The machine's catalogue. The desktop sets the source when it starts; it is read once, at the first use.
+    // The catalogue of this machine. The desktop sets the source when it starts; it is read once, on first use.
     static void SetSource(std::function<std::vector<LFontFamily>()> source);
-    static std::shared_ptr<const LFontFamilyCatalog> Get();  // any thread
+    static std::shared_ptr<const LFontFamilyCatalog> Get();  // may be called on any thread
 
-    // Of a font or a family. Also knows the families that desktops have a stand-in of the same widths for, such as
-    // "Times New Roman", and the usual ways to write a name: "TimesNewRomanPSMT". "" when there is none.
+    // Finds the family of a font or family name. Also finds replacements with the same widths for common families such
+    // as "Times New Roman", and accepts other spellings: "TimesNewRomanPSMT". Returns "" if there is none.
     std::string FindFamilyOfFont(std::string_view font) const;
 
-    std::string GetFirstFontOfFamily(std::string_view family) const;  // "" when the family isn't installed
+    std::string GetFirstFontOfFamily(std::string_view family) const;  // "" if the family isn't installed
 
 private:
-    std::map<std::string, std::string, std::less<>> firstFonts_;  // by family
-    std::map<std::string, std::string, std::less<>> families_;    // by the name of a font, and by plain names
+    std::map<std::string, std::string, std::less<>> firstFonts_;  // the first font of each family
+    std::map<std::string, std::string, std::less<>> families_;    // families by full font name, and by simplified names
 };

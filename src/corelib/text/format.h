@@ -18,7 +18,7 @@
 #include <string_view>
 #include <type_traits>
 
-// One argument of the functions below, whatever its type.
+// An argument of any type for the functions below.
 class LFormatArg {
 public:
     enum Kind : uint8_t { Integer, Double, LongDouble, Text };
@@ -36,7 +36,7 @@ public:
     LFormatArg(std::string_view value) : kind(Text), text(value) {}
 
     Kind kind;
-    uint8_t bytes = 0;  // of an integer; small ones count as int, as in any call
+    uint8_t bytes = 0;  // size of an integer; smaller ones are passed as int
     bool isSigned = false;
     union {
         uint64_t integer;
@@ -59,6 +59,6 @@ std::string FormatString(std::string_view format, const Args&... args) {
     return FormatArgs(format, {LFormatArg(args)...});
 }
 
-void AppendUrlEncoded(std::string& to, std::string_view text);  // all but letters, digits and "!-._~" as %XX
+void AppendUrlEncoded(std::string& to, std::string_view text);  // escapes everything except letters, digits and "!-._~"
 void AppendJsonEscaped(std::string& to, std::string_view text);
 void AppendHtmlEscaped(std::string& to, std::string_view text);

@@ -22,16 +22,16 @@
 #include "corelib/base/color.h"
 
 enum class LTextFormat : uint8_t {
-    Font,   // index into the text's fonts
+    Font,   // index in the text's list of fonts
     Size,   // in half points
-    Color,  // index into the text's colours
+    Color,  // index in the text's list of colours
     Bold,
     Italic,
     Underline,
     Strike,
-    BackColor,    // index into the text's colours; 0: none
-    Align,        // of the whole paragraph, as all below: left, centre, right, both
-    FirstIndent,  // in twentieths of a point, as the others
+    BackColor,    // index in the text's list of colours; 0 for none
+    Align,        // left, centre, right or justified; like the following ones, for whole paragraphs
+    FirstIndent,  // in twentieths of a point, like the other distances
     SpaceBefore,
     SpaceAfter,
 };
@@ -45,7 +45,7 @@ struct LTextFormatCommand {
     bool operator==(const LTextFormatCommand&) const = default;
 };
 
-// What is in force at a place of the text.
+// The style at a position in the text.
 class LTextStyle {
 public:
     int32_t operator[](LTextFormat format) const { return values_[static_cast<size_t>(format)]; }
@@ -62,28 +62,29 @@ class LFormattedText {
 public:
     const std::string& GetText() const { return text_; }
     bool IsEmpty() const { return text_.empty(); }
-    void SetText(std::string_view text) { text_ = text; }  // the commands stay, also beyond a shorter text
+    // Keeps the commands, even those beyond the end of a shorter text.
+    void SetText(std::string_view text) { text_ = text; }
     void AppendText(std::string_view text) { text_ += text; }
 
-    // Ordered by their places.
+    // Sorted by position.
     const std::vector<LTextFormatCommand>& GetCommands() const { return commands_; }
-    void AddCommand(LTextFormat format, int32_t value);  // for the text that is appended next
+    void AddCommand(LTextFormat format, int32_t value);  // applies to the text that is appended afterwards
     void RemoveCommandsFrom(size_t position);
 
-    // A font is a family. A text from elsewhere may name one that this machine lacks: it is then shown in another, but
-    // saved by its own name. Use that one, too, when you carry the text on to another.
+    // Fonts are stored as families. If a text names a family that isn't installed, it is shown in another one, but
+    // saved with its original name. Use GetStoredFontName to copy text into another one.
     size_t GetFontCount() const { return fonts_.size(); }
-    std::string GetFontName(size_t index) const;        // to show; "" when there is no such font
-    std::string GetStoredFontName(size_t index) const;  // to save
+    std::string GetFontName(size_t index) const;        // for display; "" if there is no such font
+    std::string GetStoredFontName(size_t index) const;  // for saving
     void SetFontName(size_t index, std::string_view name, std::string_view shownAs = {});
     int32_t FindOrAddFont(std::string_view name);
 
     size_t GetColorCount() const { return colors_.size(); }
-    LGuiColor GetColor(size_t index) const;  // black when there is no such colour
+    LGuiColor GetColor(size_t index) const;  // black if there is no such colour
     void SetColor(size_t index, LGuiColor color);
 
-    // RTF is the stored form, and the way to other programs. Of damaged RTF the part before the damage is kept, and the
-    // answer is false.
+    // RTF is the format for saving, and for exchange with other programs. If the RTF is damaged, the part before the
+    // damage is kept and the result is false.
     bool ReadRtf(std::string_view rtf);
     std::string WriteRtf() const;  // ASCII only
 
@@ -101,13 +102,13 @@ private:
     std::vector<LGuiColor> colors_;
 };
 
-// Walks a range of a text, character by character, with the commands that take effect on the way. Those before the
-// range are passed over. The text must stay as it is meanwhile.
+// Iterates over the characters of a range, with the commands that take effect at each of them. Commands before the
+// range are skipped. The text must not change meanwhile.
 class LTextFormatIterator {
 public:
     LTextFormatIterator(const LFormattedText& text, size_t from, size_t to);
 
-    const LTextFormatCommand* Next();  // the next command for the current character; null when there is none left
+    const LTextFormatCommand* Next();  // the next command at the current character, or null
     std::string_view Character() const;
     size_t Position() const { return position_; }
 

@@ -1,4 +1,4 @@
-// Numbers as text, always with a decimal point, whatever the user's locale.
+// Converts numbers to and from text, always with a decimal point, independent of the user's locale.
 #pragma once
 
 #include <cstdint>
@@ -7,16 +7,17 @@
 #include <string>
 #include <string_view>
 
-std::string FormatDecimal6(double value);  // six decimals: "0.500000"
+std::string FormatDecimal6(double value);  // with six decimals: "0.500000"
 void AppendDecimal6(std::string& to, double value);
 void AppendDecimals6(std::string& to, std::initializer_list<double> values);  // "0.500000, -2.000000"
-std::string FormatShortest(double value);  // the shortest text that reads back as the same value: "0.5"
+std::string FormatShortest(double value);  // the shortest text that gives the same value again: "0.5"
 
 int ParseInt(std::string_view text);
-int64_t ParseInt64(std::string_view text);   // both read up to the first other character; they saturate; "" is 0
-double ParseDecimal(std::string_view text);  // of the program's own files: at most six decimals, no exponent
+// Reads up to the first other character; too large numbers become the largest one, and "" becomes 0.
+int64_t ParseInt64(std::string_view text);
+double ParseDecimal(std::string_view text);  // for numbers in our own files, with at most six decimals and no exponent
 
-int HexDigitValue(char c);  // -1 when it isn't one
+int HexDigitValue(char c);  // -1 if it isn't a hexadecimal digit
 
-// For what people type and other programs write: the whole text must be a finite number, with a point or a comma.
+// For texts from users and other programs: the whole text must be a finite number, with a point or a comma.
 std::optional<double> ParseNumber(std::string_view text);

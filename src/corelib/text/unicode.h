@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// Removes and returns the first character. Of damaged text it removes one byte and returns nothing.
+// Removes and returns the first character. If it is damaged, removes one byte and returns nothing.
 std::optional<char32_t> TakeCharacter(std::string_view& text);
 void AppendUtf8(std::string& to, char32_t character);
 
@@ -17,6 +17,6 @@ std::string Utf32ToUtf8(std::u32string_view text);
 std::u16string Utf8ToUtf16(std::string_view text);
 std::string Utf16ToUtf8(std::u16string_view text);
 
-// Old text in a Windows code page (1251, 932, 10007 ...). Bytes that the page doesn't know become U+FFFD; nothing
-// when the page itself is unknown.
+// Converts text in a Windows code page (1251, 932, 10007 and so on). Unknown bytes become U+FFFD. Returns nothing if
+// the code page is unknown.
 std::optional<std::string> CodePageTextToUtf8(int codePage, std::string_view text);

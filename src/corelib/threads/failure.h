@@ -1,4 +1,4 @@
-// How an operation gives up: return Fail(task, "Файл не найден.");
+// Reports an error and returns Failed: return Fail(task, "Файл не найден.");
 #pragma once
 
 #include "corelib/base/result.h"

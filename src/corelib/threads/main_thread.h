@@ -1,5 +1,5 @@
-// Runs functions on the main thread. The desktop's event loop sets its hooks when it starts; what is posted before that
-// waits for it.
+// Runs functions on the main thread. The event loop sets its hooks when it starts, and then runs everything that was
+// posted earlier.
 #pragma once
 
 #include <functional>
@@ -10,5 +10,5 @@ struct MainThreadHooks {
 };
 void SetMainThreadHooks(MainThreadHooks hooks);
 
-void PostToMainThread(std::function<void()> call);  // runs in a later pass of the loop, in the order of posting
-bool IsMainThread();                                // before there are hooks: the thread that asked first
+void PostToMainThread(std::function<void()> call);  // runs when the event loop continues, in the order of posting
+bool IsMainThread();                                // before the hooks are set, true for the first thread that calls it

@@ -1,12 +1,12 @@
-// One pool of workers for all loops over pixels, so that nested and simultaneous ones share the cores.
+// Divides loops over pixels among all cores. All loops share one pool of threads, even nested ones.
 #pragma once
 
 #include <functional>
 
-// Runs `band(first, last)` for bands that make up 0..rows, on all cores and the calling thread; returns when all are
-// done. Bands have at least `minRows` rows. May be called from any thread, also from within a band. If the caller has
-// to wait long for the other threads, it calls `wait` every 50 ms.
+// Calls `band(first, last)` for parts of the range from 0 to `rows`, on all cores including the calling thread, and
+// returns when all are done. Each part has at least `minRows` rows. It may be called on any thread, even within a band.
+// While waiting for other threads, it calls `wait` every 50 ms.
 void ParallelRows(int rows, const std::function<void(int first, int last)>& band, int minRows = 16,
                   const std::function<void()>& wait = {});
 
-int ParallelThreads();  // how many bands run at once, the caller's included
+int ParallelThreads();  // the number of threads, including the caller's

@@ -1,5 +1,5 @@
-// How worker threads reach an object that lives on the main thread. The object holds one of these as a member:
-// nothing arrives once it is detached or destroyed, not even what was posted before.
+// Sends calls from worker threads to an object on the main thread. The object has one of these as a member. After it is
+// detached or destroyed, no more calls arrive, not even those that were posted before.
 #pragma once
 
 #include <atomic>
@@ -9,10 +9,10 @@
 
 #include "corelib/threads/task_context.h"
 
-// The workers' end; may be copied and outlive the object.
+// The end for worker threads. It may be copied, and may outlive the object.
 class LNotifyLink {
 public:
-    // Runs `call` in a later pass of the main thread's loop, in the order of posting. Never waits.
+    // Runs `call` when the event loop of the main thread continues, in the order of posting. Never waits.
     void PostNotifyData(std::function<void()> call) const;
 
 private:
@@ -31,30 +31,30 @@ public:
     void PostNotifyData(std::function<void()> call) const { link_.PostNotifyData(std::move(call)); }
     const LNotifyLink& Link() const { return link_; }
 
-    void Detach() { *link_.attached_ = false; }  // for good; main thread only
+    void Detach() { *link_.attached_ = false; }  // permanently; main thread only
 
 private:
     LNotifyLink link_;
 };
 
-// Tells an object that something is new. Several notifications may arrive as one.
+// Tells an object that there is something new. Several notifications may be joined into one.
 class LThreadQueuedNotify {
 public:
     explicit LThreadQueuedNotify(std::function<void()> onNotify)
         : onNotify_(std::make_shared<const std::function<void()>>(std::move(onNotify))) {}
 
-    void Notify();  // on the main thread the handler runs at once
+    void Notify();  // on the main thread, the handler runs immediately
 
 private:
     void Call() const;
 
-    const std::shared_ptr<const std::function<void()>> onNotify_;  // shared: it may destroy this object
+    const std::shared_ptr<const std::function<void()>> onNotify_;  // shared, since the handler may destroy this object
     std::atomic<bool> posted_ = false;
     LQueuedNotifyDataHandler handler_;
 };
 
-// For work on its own thread, while a task on the main thread waits for it. What the work reports goes to that task,
-// too, on the main thread. The link must be detached before the task is destroyed.
+// For work on its own thread, while a task on the main thread waits for it. Progress and messages of the work are
+// passed on to that task, on the main thread. The link must be detached before the task is destroyed.
 class LPostingTaskContext : public LQuietTaskContext {
 public:
     LPostingTaskContext(LTaskContext& thread, LNotifyLink link, LTaskContext& receiver)

@@ -1,12 +1,12 @@
-// Signals between threads. A signal is a pipe, so that one wait can watch it together with sockets and child processes.
-// The main thread's event loop can watch it, too.
+// Signals between threads. A signal is a pipe, so that a thread can wait for it together with sockets and child
+// processes. The event loop of the main thread can watch it as well.
 #pragma once
 
 #include <vector>
 
 #include <poll.h>
 
-// Set from any thread, waited for on any thread. Stays set until drained: waiting doesn't reset it.
+// Any thread may set it or wait for it. It stays set until it is drained; waiting doesn't reset it.
 class LSignalObject {
 public:
     LSignalObject();
@@ -17,7 +17,7 @@ public:
     void Set();
     void Drain();
     bool IsSet() const { return Wait(0); }
-    bool Wait(int timeoutMs = -1) const;  // true when set; -1 waits for ever
+    bool Wait(int timeoutMs = -1) const;  // true if it is set; a timeout of -1 waits forever
 
     int ReadEnd() const { return readEnd_; }
 
@@ -26,7 +26,7 @@ private:
     int writeEnd_ = -1;
 };
 
-// The descriptors that one wait watches. One counts as ready also when its other side has gone.
+// The descriptors for one wait. A descriptor also counts as ready if its other side was closed.
 class LWaitSet {
 public:
     void Add(const LSignalObject& signal) { Add(signal.ReadEnd()); }
@@ -35,7 +35,7 @@ public:
     const std::vector<pollfd>& Items() const { return items_; }
     bool IsEmpty() const { return items_.empty(); }
 
-    bool Poll(int timeoutMs) const;  // true when one is ready; restarts after interruptions
+    bool Poll(int timeoutMs) const;  // true if one is ready; continues after interruptions
 
 private:
     std::vector<pollfd> items_;

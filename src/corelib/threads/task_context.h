@@ -16,18 +16,19 @@ public:
     virtual ~LTaskContext() = default;
 
     virtual bool ShouldStop() = 0;
-    virtual bool Sleep(uint32_t milliseconds) = 0;                       // true: stopped meanwhile
-    virtual LWait WaitAny(const LWaitSet& set, int timeoutMs = -1) = 0;  // -1: never times out
+    virtual bool Sleep(uint32_t milliseconds) = 0;  // returns true if the task was stopped meanwhile
+    virtual LWait WaitAny(const LWaitSet& set, int timeoutMs = -1) = 0;  // a timeout of -1 waits forever
     LWait WaitSignal(const LSignalObject& signal, int timeoutMs = -1);
 
-    virtual void SetStatus(const std::string& text);  // a message for the user; a dialog returns once it was read
+    // Shows a message; with a dialog, it returns after the user has closed the message.
+    virtual void SetStatus(const std::string& text);
     virtual void SetStatusLine(const std::string& text, unsigned line = 0);
-    virtual void SetProgress(double fraction);  // 0 to 1
+    virtual void SetProgress(double fraction);  // from 0 to 1
     virtual void BeginIndeterminateProgress();
     virtual void EndIndeterminateProgress();
 };
 
-// For work that nobody waits for and nobody can stop.
+// For work that can't be stopped, and whose progress nobody sees.
 class LPlainTaskContext : public LTaskContext {
 public:
     bool ShouldStop() override { return false; }
@@ -35,7 +36,7 @@ public:
     LWait WaitAny(const LWaitSet& set, int timeoutMs) override;
 };
 
-// Passes on everything except progress: for a step that is too short to have its own.
+// Passes everything on except progress, for steps that are too short to show any.
 class LQuietTaskContext : public LTaskContext {
 public:
     explicit LQuietTaskContext(LTaskContext& inner) : inner_(inner) {}
@@ -50,7 +51,7 @@ protected:
     LTaskContext& inner_;
 };
 
-// A step of a larger operation: its progress fills a part of the whole, its status lines stand one lower.
+// A step of a larger operation. Its progress fills a part of the whole, and its status lines are shown one line lower.
 class LRangeTaskContext : public LQuietTaskContext {
 public:
     LRangeTaskContext(LTaskContext& inner, double offset, double scale)

@@ -16,13 +16,13 @@
 #include "corelib/threads/task_context.h"
 
 enum class LThreadPriority {
-    Background = 4,  // leaves the processor to everything else
+    Background = 4,  // runs only when the processor has nothing else to do
     Normal = 20,
     High = 40,
-    RealTime = 91,  // sound; a normal one when the system doesn't grant it
+    RealTime = 91,  // for sound; a normal priority if the system refuses it
 };
 
-// Start, stop and destroy it on one thread; everything else may be called from any.
+// Start, stop and destroy it on the same thread. The other functions may be called on any thread.
 class LThread final : public LTaskContext {
 public:
     using Work = std::function<void(LTaskContext& task)>;
@@ -32,13 +32,13 @@ public:
     LThread(const LThread&) = delete;
     LThread& operator=(const LThread&) = delete;
 
-    // False, with nothing changed, when earlier work still runs or the system gives no thread.
+    // False if earlier work is still running, or if the system can't create a thread.
     bool StartThread(Work work, LThreadPriority priority = LThreadPriority::Normal);
-    void SignalStop();  // doesn't wait; holds until the next start
+    void SignalStop();  // doesn't wait; stays in effect until the next start
     void StopAndWait();
 
     bool IsRunning() const { return running_; }
-    const LSignalObject& Finished() const { return finished_; }  // set while no work runs
+    const LSignalObject& Finished() const { return finished_; }  // set while no work is running
     void SetThreadPriority(LThreadPriority priority);
 
     bool ShouldStop() override { return stopped_; }
@@ -53,25 +53,25 @@ private:
     std::atomic<bool> stopped_ = false, running_ = false;
     std::atomic<LThreadPriority> priority_ = LThreadPriority::Normal;
     std::mutex systemIdLock_;
-    int systemId_ = 0;  // 0 outside the work, since the system reuses numbers
+    int systemId_ = 0;  // 0 after the work has ended, since the system reuses these ids
     std::thread thread_;
 };
 
-LThreadPriority GetThreadPriority();  // of the calling thread
+LThreadPriority GetThreadPriority();  // the priority of the calling thread
 
-// Names the calling thread for debuggers, system monitors and crash reports; at most 15 bytes count. The main thread
-// keeps the program's name.
+// Sets the calling thread's name for debuggers, system monitors and crash reports. Only the first 15 bytes are used.
+// The main thread keeps the name of the program.
 void SetThreadLogName(const std::string& name);
 
-// Threads that nobody waits for one by one. Each is deleted after its work; their owner's end stops and deletes all.
+// Owns threads that work independently. Each is deleted after its work. The destructor stops and deletes all of them.
 class LDetachedThreadsOwner {
 public:
     LDetachedThreadsOwner() = default;
     ~LDetachedThreadsOwner() { StopAll(); }
 
     bool StartDetachedThread(LThread::Work work, LThreadPriority priority = LThreadPriority::Normal);
-    void SignalAll();  // doesn't wait
-    void StopAll();    // waits until all have ended; meanwhile none can be started
+    void SignalAll();  // asks all threads to stop, and doesn't wait
+    void StopAll();    // waits until all threads have ended; no thread can be started meanwhile
     bool IsEmpty() const;
 
 private:
@@ -79,6 +79,7 @@ private:
 
     mutable std::mutex lock_;
     std::list<std::unique_ptr<LThread>> threads_;
-    std::unique_ptr<LThread> lastEnded_;  // a thread can't wait for itself: the next one to end does
+    // The thread that ended last; the next one to end deletes it, since a thread can't delete itself.
+    std::unique_ptr<LThread> lastEnded_;
     bool stopping_ = false;
 };
