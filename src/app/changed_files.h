@@ -1,5 +1,5 @@
-// Media files that another program saves while the user is there. When they come back, the panes show what the files
-// hold now.
+// Loads media files again that another program has changed. The files are checked each time the user returns to the
+// editor.
 #pragma once
 
 #include <filesystem>
@@ -21,10 +21,11 @@ private:
 
     MVEditorSession& session_;
     MVMainControls& controls_;
-    // The last times that we know of: a file may still be written when the user comes back.
+    // The modification times at the last check. They aren't read again when the user leaves the editor: a file that was
+    // still being written at the last check then counts as changed at the next one.
     std::map<std::string, std::filesystem::file_time_type> savedAt_;
-    std::set<std::string> changed_;                               // not read again yet
-    std::map<std::string, std::unique_ptr<MVMediaSource>> read_;  // again, since the project was opened
+    std::set<std::string> changed_;                               // files to load again
+    std::map<std::string, std::unique_ptr<MVMediaSource>> read_;  // files loaded again since the project was opened
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
     LConnection leaving_, comingBack_, replacing_, restoring_;
 };

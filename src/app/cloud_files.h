@@ -1,4 +1,5 @@
-// Projects and media that lie in the user's cloud storages: "Выгрузка/загрузка в облако" in the menu.
+// Commands that save projects to the user's cloud storages, and open projects and media files from there. They are in
+// the menu "Выгрузка/загрузка в облако".
 #pragma once
 
 #include "app/project_files.h"

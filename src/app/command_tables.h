@@ -1,5 +1,6 @@
-// What the menus, the toolbar and the keyboard of the editor offer, as data. Commands that aren't in the session's
-// table are disabled. app/menus.cpp and app/toolbars.cpp leave out what the user's feature variants switch off.
+// The tables behind the menus, the toolbar and the keyboard shortcuts of the editor. Commands that aren't in the
+// session's command table are disabled. app/menus.cpp and app/toolbars.cpp leave out what the user's feature variants
+// switch off.
 #pragma once
 
 #include <array>
@@ -13,7 +14,8 @@
 #include "gui/paint/picture_ids.h"
 #include "model/effect_ids.h"
 
-// A key runs the command of its first row. Later rows with the same key only show it beside their commands in menus.
+// If several rows have the same key, the key runs the command of the first row. The other rows only show the key beside
+// their commands in menus.
 inline constexpr LKeyToCommandMap MainWindowKeyTable[] = {
     {LKey::Delete, kCmdDelete},
     {LKey::Command | LKey::Backspace, kCmdDelete},
@@ -73,7 +75,7 @@ inline constexpr LKeyToCommandMap MainWindowKeyTable[] = {
 
 constexpr int VideoEffectCommand(MVEffectId effect) { return kCmdVideoEffectBase + static_cast<int>(effect); }
 
-// The menu bar. Sound effects, "Окно" and "Справка" are added to it.
+// The menu bar. The sound effects and the menus "Morvane", "Окно" and "Справка" are added later.
 inline constexpr MenuTableRow MenuBarTable[] = {
     OpenSubmenu("Файл"),
     {kCmdNewProject, "Новый проект"},
@@ -184,7 +186,7 @@ inline constexpr MenuTableRow MenuBarTable[] = {
     kCloseSubmenu,
 };
 
-// Opens from "Новый объект". Nested compositions are added to it.
+// The menu of the button "Новый объект". The submenu of nested compositions is added later.
 inline constexpr MenuTableRow AddObjectMenuTable[] = {
     {kCmdLine, "Линия"},
     {kCmdRectangle, "Прямоугольник"},
@@ -200,7 +202,7 @@ inline constexpr MenuTableRow AddObjectMenuTable[] = {
     kMenuSeparator,
 };
 
-// Every button of the toolbar, once; the tabs below name them.
+// All buttons of the toolbar. The tabs below refer to them by their commands.
 inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::Button, kCmdNewProjectButton, LPicture::NewProject, "Новый проект", "Создать новый проект"},
     {LToolBar::Button, kCmdOpenProjectButton, LPicture::OpenProject, "Открыть проект", "Открыть существующий проект"},
@@ -277,7 +279,7 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::Button, kCmdLabelDesigner, LPicture::LabelDesigner, "Labelune", "Оформить обложку диска"},
 };
 
-// Buttons that look or read differently while a feature variant is on.
+// Buttons that replace others while a feature variant is on.
 struct RenamedButton {
     const char* variant;
     LToolBar::ToolBarItem button;
@@ -290,7 +292,7 @@ inline constexpr RenamedButton RenamedButtons[] = {
      {LToolBar::Button, kCmdClipArt, LPicture::ClipArt, "Сток артов", "Скачать изображения из Tessaly сток артов"}},
 };
 
-// Always at hand, before the tabs.
+// Small buttons before the tabs. They are always visible.
 inline constexpr LToolBar::ToolBarItem CaptionButtons[] = {
     {LToolBar::Button, kCmdNewProject, LPicture::SmallNewProject, "", "Запустить новый проект"},
     {LToolBar::Button, kCmdOpenProjectButton, LPicture::SmallOpenProject, "", "Открыть существующий проект"},
@@ -299,7 +301,7 @@ inline constexpr LToolBar::ToolBarItem CaptionButtons[] = {
     {LToolBar::Button, kCmdRedo, LPicture::SmallRedo, "", "Повторить"},
 };
 
-// The toolbar's tabs: commands of the buttons above, and 0 for a line between two of them.
+// The tabs of the toolbar. `buttons` lists the commands of buttons above; 0 stands for a separator.
 struct LToolBarTab {
     int id;
     const char* title;
@@ -395,4 +397,4 @@ inline constexpr LToolBarTab ToolBarTabs[] = {
     {kTabPrograms, "Программы", ProgramTabItems},
 };
 
-const LToolBar::ToolBarItem& FindToolBarButton(int command);  // a separator when no button has the command
+const LToolBar::ToolBarItem& FindToolBarButton(int command);  // returns a separator if no button has the command

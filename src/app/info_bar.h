@@ -1,5 +1,5 @@
-// A strip above the lower edge of the main window that tells something without holding the user up: a text, up to three
-// buttons, and a cross. A click on any of them hides it.
+// A bar at the bottom of the main window that shows a message without interrupting the user. It has up to three buttons
+// and a close button. A click on any of them hides the bar.
 //
 //   infoBar_.Show("Хотите посмотреть пример проекта?", {{"Открыть пример проекта", kCmdSampleProjects}});
 #pragma once
@@ -14,16 +14,16 @@ class LInfoBar : public LPaintControl {
 public:
     struct Button {
         std::string title;
-        int command = 0;  // for the window
+        int command = 0;  // sent to the window
     };
 
-    void SetUp(LWindow& window);  // hidden
+    void SetUp(LWindow& window);  // the bar is hidden at first
     void Show(const std::string& text, const std::vector<Button>& buttons = {}, int closeCommand = 0);
     void Hide();
     bool IsShown() const { return shown_; }
-    bool Offers(int command) const;  // one of its buttons sends it
+    bool Offers(int command) const;  // true if the bar is visible and has a button for the command
 
-    void Layout(platform::Rect& area);  // takes its strip off the area
+    void Layout(platform::Rect& area);  // reserves the bottom of `area` while the bar is visible
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -34,7 +34,7 @@ protected:
     void OnCaptureLost() override;
 
 private:
-    static constexpr int kNothing = -1, kCross = -2;  // else the index of a button
+    static constexpr int kNothing = -1, kCross = -2;  // other values are the index of a button
     struct Places {
         platform::Rect text, cross;
         std::vector<platform::Rect> buttons;
@@ -47,7 +47,7 @@ private:
     LTextLine text_;
     std::vector<LTextLine> titles_;
     std::vector<int> commands_;
-    int closeCommand_ = 0;  // sent by the cross; 0: none
+    int closeCommand_ = 0;  // sent by the close button; 0 if there is none
     bool shown_ = false;
     int hovered_ = kNothing, pressed_ = kNothing;
 };

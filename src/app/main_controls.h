@@ -1,6 +1,6 @@
-// The panes of the main window: where they lie, and how they follow the project.
+// The panes of the main window: their layout, and the part of their state that is saved with the project.
 //
-//   objects   | canvas          the media bin shares the place of the objects
+//   objects   | canvas          the media bin is in the same place as the objects
 //   -------------------
 //   timeline
 #pragma once
@@ -27,9 +27,10 @@ public:
     const MVCanvas& GetCanvas() const { return canvas_; }
     MVControlComposition& GetTimeline() { return timeline_; }
     const MVControlComposition& GetTimeline() const { return timeline_; }
-    MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }  // null: this user's variants have no media bin
+    // Null if the user's feature variants have no media bin.
+    MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }
     void ShowMediaBin();
-    bool DeleteFromBin();  // false: the bin doesn't have the keyboard, or nothing is selected there
+    bool DeleteFromBin();  // false if the media bin doesn't have the keyboard focus, or nothing is selected in it
     std::vector<MVCommand> ListCommands();
 
     void ShowComposition(MVSourceComposition*) override { timeline_.ShowStoredComposition(); }
@@ -45,7 +46,7 @@ private:
     const bool hasBin_;
     MVTabObjects objects_;
     MVMediaFileBin bin_;
-    LTabBar tabs_;  // to switch between the objects and the media bin
+    LTabBar tabs_;  // switches between the objects and the media bin
     MVCanvas canvas_;
     MVControlComposition timeline_;
     LMoveBar timelineBar_{LMoveBar::BetweenTopAndBottom}, objectsBar_{LMoveBar::BetweenLeftAndRight};

@@ -1,5 +1,5 @@
-// The editor's main window. It builds the panes, the menus and the toolbar around a session, lays them out, and hands
-// on what the user asks for: commands to the session's table, files to MVProjectFiles.
+// The main window of the editor. It creates the panes, menus and toolbars around a session, and lays them out. It
+// passes commands on to the session's command table, and files to MVProjectFiles.
 #pragma once
 
 #include <string>
@@ -30,10 +30,10 @@ public:
     MVEditorSession& GetSession() { return session_; }
     const MVProject& GetProject() const { return session_.GetProject(); }
 
-    std::function<void()> onTermination;  // the system ends the program at once, as at log-out
+    std::function<void()> onTermination;  // called before the system ends the program abruptly, for example at log-out
 
-    // The program's arguments without its own name, also those of later starts. Empty: it was started without a
-    // document.
+    // `arguments` come from the start of the program, or from a later start, without the program's own name. They are
+    // empty if there is no document to open.
     void OpenDocuments(const std::vector<std::string>& arguments) override;
 
     void Build() override;
@@ -77,5 +77,5 @@ private:
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();
                            }};
     std::vector<LConnection> connections_;
-    int64_t keyDownSince_ = 0;  // milliseconds; 0: no key is held
+    int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };

@@ -1,5 +1,5 @@
-// The menu bar, and the menus that open from the toolbar: made of the tables in app/command_tables.h, without what the
-// user's feature variants switch off. MVEditorSession::commands decides which items are enabled.
+// The menu bar, and the menus that toolbar buttons open. They are made from the tables in app/command_tables.h, without
+// the items that the user's feature variants switch off. MVEditorSession::commands decides which items are enabled.
 #pragma once
 
 #include <optional>
@@ -19,16 +19,16 @@ public:
     std::vector<MenuTableRow> ListMenuBarRows() const;
     void FinishMenuBar();
     void ShowRecentFiles();
-    void Update();  // enabled and checked items, and titles such as that of undo
+    void Update();  // updates enabled and checked items, and titles such as the one of undo
 
-    std::optional<LMenu> MakeButtonMenu(int command) const;  // none: that button opens no menu
+    std::optional<LMenu> MakeButtonMenu(int command) const;  // empty if the button has no menu
 
 private:
     LMenu MakeOpenProjectMenu() const;
     LMenu MakeSaveVideoMenu() const;
     LMenu MakeAddObjectMenu() const;
     LMenu MakeDrawingToolsMenu() const;
-    LMenu MakeCompositionMenu() const;  // those that can be nested in the active one
+    LMenu MakeCompositionMenu() const;  // the compositions that can be nested in the active one
     LMenu MakeBlendingMenu() const;
     LMenu MakeEffectMenu() const;
     LMenu MakeVideoEffectMenu() const;

@@ -1,16 +1,18 @@
-// The parts of the maker's web addresses that describe this installation. Each function appends to its address.
+// Query parameters for the maker's web addresses. They describe this installation. The Append functions add them to
+// `url`.
 #pragma once
 
 #include <string>
 
-void AppendReferralQuery(std::string& url);  // opens the query: "?software=..."
-void AppendUsageQuery(std::string& url);     // how often some features were used
+void AppendReferralQuery(std::string& url);  // begins the query with "?software=..."
+void AppendUsageQuery(std::string& url);     // how often some randomly chosen features were used
 void AppendInstallerSVar(std::string& url);
 void AppendRefData(std::string& url);
 
-// For reports of problems; escaped as a value of their query.
-std::string BuildSystemInfoQuery();                             // the machine
-std::string BuildCrashDataQuery(const std::string& crashName);  // and its memory now; "": there is no log of a crash
+// These return parameters for problem reports, escaped so that they form a single value of the query.
+std::string BuildSystemInfoQuery();  // about the computer
+// Also about free memory; `crashName` is "" if there is no crash log.
+std::string BuildCrashDataQuery(const std::string& crashName);
 std::string BuildReferralQuery();
 
-int DaysSinceInstall();  // 0: not known
+int DaysSinceInstall();  // 0 if unknown

@@ -1,5 +1,5 @@
-// How projects come and go: new, opened, saved, backed up, and handed over by other programs of ours. Whatever the user
-// has to be asked or told is asked and told here.
+// Creates, opens, saves and backs up projects, and exchanges them with other programs of ours. Shows all questions and
+// errors to the user.
 #pragma once
 
 #include <functional>
@@ -13,25 +13,26 @@
 
 class MVProjectFiles {
 public:
-    // `quit` ends the program; it returns false when the user wants to go on.
+    // `quit` ends the program; it returns false if the user has cancelled.
     MVProjectFiles(MVEditorSession& session, LWindow& window, LInfoBar& infoBar, LRecentFileList& recentFiles,
                    std::function<bool()> quit)
         : session_(session), window_(window), infoBar_(infoBar), recentFiles_(recentFiles), quit_(std::move(quit)) {}
 
-    std::function<void(const std::vector<std::string>& paths)> addMedia;  // all files that are no project
-    std::function<void()> findMissingMedia;                               // asks the user where they are now
+    std::function<void(const std::vector<std::string>& paths)> addMedia;  // called with files to add to the project
+    std::function<void()> findMissingMedia;  // asks the user where missing media files are now
     std::function<void()> sampleOpened;
 
     std::vector<MVCommand> ListCommands();
 
-    void OpenDocuments(const std::vector<std::string>& arguments);  // what the program was started with
+    void OpenDocuments(const std::vector<std::string>& arguments);  // `arguments` are those of the program
     void AddFiles(const std::vector<std::string>& paths);
     bool MayOpen() const { return fileCommandsEnabled_; }
-    void OpenCopy(const std::string& path);  // as a project that was never saved; the file isn't needed afterwards
-    bool AskToSave();                        // false: the user wants to keep the project open
-    bool CanClose();                         // the program; likewise
+    // Opens a project as if it had never been saved; the file isn't needed afterwards.
+    void OpenCopy(const std::string& path);
+    bool AskToSave();  // false if the project has to stay open
+    bool CanClose();   // false if the program has to go on running
 
-    // Looks for missing media files and for free disk space. False: the user has cancelled.
+    // Looks for missing media files, and checks the free disk space. False if the user has cancelled.
     bool PrepareExport();
 
 private:

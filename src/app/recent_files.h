@@ -1,4 +1,4 @@
-// The project files that were opened or saved last, the latest first. Kept in the settings.
+// The project files that were opened or saved most recently, the latest first. They are stored in the settings.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@ public:
     static constexpr size_t kMost = 10;
 
     std::vector<std::string> GetFiles() const;
-    void AddRecentFile(const std::string& path);  // or puts it first again
+    void AddRecentFile(const std::string& path);  // a file that is already listed moves to the front
     void RemoveRecentFile(size_t index);
     void Clear() { Store({}); }
 
@@ -22,4 +22,4 @@ private:
     void Store(const std::vector<std::string>& files);
 };
 
-LDateTime GetTimeOfChange(const std::string& path);  // 0: the file can't be reached
+LDateTime GetTimeOfChange(const std::string& path);  // 0 if the file isn't accessible

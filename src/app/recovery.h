@@ -1,5 +1,5 @@
-// What a crash left behind: the snapshots of the undo manager are the user's last states. The next start offers the
-// latest one, as soon as the user looks at the window.
+// Recovers a project after a crash. The snapshots of the undo manager contain the user's last changes. The next start
+// offers the latest snapshot as soon as the window is active.
 #pragma once
 
 #include <functional>
@@ -8,17 +8,17 @@
 #include "gui/windows/window.h"
 #include "platform/loop.h"
 
-// Create it before the session: its destructor puts the snapshots that wait for the next start back after the undo
-// manager has deleted its own.
+// Create it before the session, so that it is destroyed later: after the undo manager has deleted its own snapshots,
+// the destructor puts back the one that is kept for the next start.
 class MVRecovery {
 public:
     explicit MVRecovery(LWindow& window) : window_(window) {}
     ~MVRecovery() { RestoreStashedAutosave(); }
 
     void Attach(MVEditorSession& session);
-    void OfferSoon();                          // the window was activated
-    std::function<void()> onNothingRecovered;  // there was nothing, or the user doesn't want it
-    void Postpone();                           // to the next start, before new snapshots overwrite these
+    void OfferSoon();                          // call it when the window is activated
+    std::function<void()> onNothingRecovered;  // called if there is no snapshot, or the user doesn't want it
+    void Postpone();  // keeps the last snapshot for the next start, before new ones overwrite it
 
     static void StashLastAutosave();
     static void RestoreStashedAutosave();
@@ -29,7 +29,7 @@ private:
 
     LWindow& window_;
     MVEditorSession* session_ = nullptr;
-    bool isPending_ = true;  // until the user was asked, or has begun with something else
+    bool isPending_ = true;  // true until the user was asked, or has begun with something else
     platform::Timer offer_{[this] { RecoverAutosavedProject(); }};
     LConnection recording_;
 };

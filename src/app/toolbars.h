@@ -1,4 +1,5 @@
-// The main window's toolbar, made of the tables in app/command_tables.h as this user's feature variants want it.
+// The toolbar of the main window. It is made from the tables in app/command_tables.h, according to the user's feature
+// variants.
 #pragma once
 
 #include "app/menus.h"
@@ -11,12 +12,12 @@ public:
         : session_(session), menus_(menus), bar_(bar) {}
 
     void Build(LWindow& window);
-    void Update();  // enabled and checked buttons, and their tool tips
+    void Update();  // updates enabled and checked buttons, and their tool tips
 
-    std::vector<MVCommand> ListCommands(LWindow& window) const;  // of the buttons that open menus
+    std::vector<MVCommand> ListCommands(LWindow& window) const;  // the commands of buttons that open menus
 
 private:
-    void ShowMenu(LWindow& window, int command, int button) const;  // below the button
+    void ShowMenu(LWindow& window, int command, int button) const;  // opens the menu below the button
 
     const MVEditorSession& session_;
     const MVMenus& menus_;

@@ -1,4 +1,4 @@
-// Commands that need no more than a window to ask in, and those that open a page on the web.
+// Commands that only need a window for their dialogs, and commands that open web pages.
 #pragma once
 
 #include "editor/session.h"
@@ -8,5 +8,5 @@ class LWindow;
 std::vector<MVCommand> ListWindowCommands(LWindow& window);
 std::vector<MVCommand> ListPageCommands();
 
-// Tells that `tool` needs a project, and offers ways to begin one.
+// Tells the user that `tool` needs a project, and offers to create or open one.
 void OfferProject(MVEditorSession& session, LWindow& window, const std::string& tool);

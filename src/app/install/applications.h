@@ -1,4 +1,4 @@
-// The user's own folder of applications: one folder each, with the program and its resources.
+// The user's folder of applications. Each application has a folder there, with the program and its resources.
 #pragma once
 
 #include <string>
@@ -7,17 +7,17 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Moves a folder with a complete application there, in place of an earlier version. False: the earlier version stays,
-// and the new one is deleted.
+// Moves a folder with a complete application to the applications, and replaces an earlier version. If that fails,
+// returns false, keeps the earlier version and deletes `folder`.
 bool PutIntoApplications(const std::string& folder, const std::string& name);
 
-// An application to download. It is unpacked only if its SHA-256 is the one in the settings; docs/services.md tells
-// where the checksums stand.
+// An application to download. It is unpacked only if its SHA-256 checksum is the one in the settings; see
+// docs/services.md.
 struct LProgramArchive {
-    std::string name;                    // of its folder among the applications
-    std::string program;                 // the file to start in there
-    std::vector<std::string> addresses;  // the first that answers; those whose host isn't set up are empty
-    std::string checksumName;            // among the settings
+    std::string name;                    // the name of its folder among the applications
+    std::string program;                 // the file to start in that folder
+    std::vector<std::string> addresses;  // tried in this order; empty if the host isn't set up
+    std::string checksumName;            // the name of the checksum in the settings
 
     bool IsSetUp() const;
     std::string GetProgramPath() const;

@@ -1,21 +1,23 @@
-// The program installs itself: "morvane -installer" copies it with its resources into the user's own folder of
-// applications, and starts the copy. The first start of each version then prepares what all versions share.
+// Installs the program for the current user: "morvane -installer" copies the program and its resources into the user's
+// folder of applications, and starts the copy. The first start of each version then prepares the files that all
+// versions share.
 #pragma once
 
 #include "app/program/hand_over.h"
 #include "corelib/os/program.h"
 
-bool IsInstallerStart();                           // and this isn't the installed copy itself
-bool InstallProgram(const LArguments& arguments);  // these go to the copy
-int ReportFailedInstallation();                    // gives the exit code
+bool IsInstallerStart();                           // true for "morvane -installer", except in the installed copy
+bool InstallProgram(const LArguments& arguments);  // passes the arguments on to the copy
+int ReportFailedInstallation();                    // tells the user, and returns the exit code
 
-// True at the first start of a version, after an installation, and when files that the step made are missing.
+// True at the first start of a version, after an installation, and if files that RunFirstRunInstallation creates are
+// missing.
 bool NeedsInstallationStep();
-bool RunFirstRunInstallation();  // false: the user has chosen the program in another language, and that one started
-void FinishInstallation();       // at the end of a run: adds the program to the desktop's menu
+// False if the user has chosen another language, and the program in that language was started instead.
+bool RunFirstRunInstallation();
+void FinishInstallation();  // call it at the end of a run; adds the program to the desktop's menu
 
-void FetchRefData(LTaskContext& task);  // from the maker: how the user came to the program
+void FetchRefData(LTaskContext& task);  // asks the maker's server how the user found the program
 
-// Copies a folder over an existing one. Files that are there already stay, except for those that the program replaces
-// with each version.
+// Copies a folder into an existing one. Existing files are kept, except those that each new version replaces.
 bool CopyInstallTree(const std::string& source, const std::string& target);

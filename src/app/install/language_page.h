@@ -1,5 +1,4 @@
-// Asks users whose desktop speaks another language, at the first start of a version, whether they would rather have the
-// program in that one.
+// At the first start of a version, offers the program in the language of the desktop if that isn't Russian.
 #pragma once
 
 #include <string>
@@ -8,11 +7,11 @@
 
 struct LLanguageBuild {
     const char *code, *version;
-    const char *question, *button;  // the button's text names the version
+    const char *question, *button;  // `button` contains "%s" for the version
     const char *progressTitle, *progress;
 
     LProgramArchive GetArchive() const;
 };
-const LLanguageBuild* FindLanguageBuild(const std::string& language);  // null: there is none to offer
+const LLanguageBuild* FindLanguageBuild(const std::string& language);  // null if there is no build in that language
 
-bool OfferOtherLanguage();  // true: they have chosen it, and it was started in place of this one
+bool OfferOtherLanguage();  // true if the user has accepted, and the other program was started instead of this one

@@ -1,5 +1,6 @@
-// Short news of the maker, one a run: a text in the information bar, which the user follows, puts off or closes. The
-// list comes from the maker's download server once a week, if the settings name one.
+// Short messages from the maker, at most one in each run. The information bar shows the message; the user can open its
+// web page, postpone it or close it. The list of messages is downloaded from the maker's server once a week, if the
+// settings name that server.
 //
 //   notifications_.show = [this](const std::string& text, const auto& buttons, int closeCommand) { ... };
 //   notifications_.Start();
@@ -18,27 +19,28 @@
 
 struct LPushNotificationData {
     struct Button {
-        std::string title, page;  // without a page it puts the notification off
+        std::string title, page;  // the address to open; if it is empty, the button postpones the message
     };
     std::string id, body;
     std::vector<Button> buttons;
-    LDateTime from = 0, until = 0;  // 0: no limit
+    LDateTime from = 0, until = 0;  // 0 if there is no limit
 
-    bool IsDue(LDateTime now) const;  // false also while the user has put it off, or has seen it
+    bool IsDue(LDateTime now) const;  // also false if the user has postponed or already seen the message
 };
 
-// A line of the list. Nothing: it is meant for another program or system, or needs keys that this version doesn't
-// know.
+// Reads a line of the list. Returns nothing if the message is for another program or system, or needs keys that this
+// version doesn't know.
 std::optional<LPushNotificationData> ParseNotificationRecord(std::string_view line);
 
 class LPushNotificationClient {
 public:
-    // Shows one. False: it can't be shown now.
+    // Shows a message; false if that isn't possible now. Set it before Start.
     std::function<bool(const std::string& text, const std::vector<LInfoBar::Button>& buttons, int closeCommand)> show;
 
-    void Start(double seconds = 300);  // until the list is requested; never in the program's first run
+    // Requests the list after `seconds`. Does nothing in the first runs of the program.
+    void Start(double seconds = 300);
     void Stop();
-    std::vector<MVCommand> ListCommands();  // of the buttons
+    std::vector<MVCommand> ListCommands();  // the commands of the buttons
 
 private:
     void LoadList(LTaskContext& task);

@@ -1,5 +1,4 @@
-// The options that have to do with the disk: where media files are kept ready for use, how many of them stay, and where
-// converted videos go.
+// The page with options for the disk: the folder and the size of the media cache, and the folder for converted videos.
 #pragma once
 
 #include <functional>
@@ -8,7 +7,7 @@
 
 class LOptionsDiskPage : public LDialogPage {
 public:
-    std::function<int()> clearCache;  // deletes the files that nobody uses, and counts them
+    std::function<int()> clearCache;  // deletes unused files from the media cache, and returns their number
 
     void Build() override;
     void UpdateControls() override;

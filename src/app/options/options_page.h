@@ -1,4 +1,4 @@
-// A page of settings, described by its rows. Build reads them, and OK writes them.
+// A page of options, described by a table. Build reads the settings, and OnOK writes them.
 #pragma once
 
 #include <span>
@@ -7,18 +7,18 @@
 
 struct LOption {
     enum Control {
-        Group,  // a frame around the rows that follow
+        Group,  // a frame around the following rows
         Number,
         Check,
     };
 
     Control control;
-    int id;  // of the control; that of its caption is one higher
+    int id;  // of the control; the caption has the next id
     const char* caption;
     const char *section = nullptr, *key = nullptr;
-    int usual = 0;  // of a check box: whether it is on
+    int usual = 0;  // the default value; for a check box, 1 if it is checked
     int maximum = 0, step = 0, minimum = 0;
-    bool (*store)(int value) = nullptr;  // instead of writing it; true: it needs a restart
+    bool (*store)(int value) = nullptr;  // called instead of writing the setting; true if the change needs a restart
 };
 
 class LOptionsPage : public LDialogPage {

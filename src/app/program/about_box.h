@@ -1,4 +1,4 @@
-// What the program is, who made it, and the licences of what it is made of.
+// The window "О программе": the version and the maker of the program, and the licences of its components.
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@ class LAboutBox : public LModelessDialog {
 public:
     ~LAboutBox() override { DestroyWindow(); }
 
-    void ShowAboutBox(LWindow& owner);  // or brings it forward
+    void ShowAboutBox(LWindow& owner);  // opens the window, or brings it to the front
 
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
@@ -19,5 +19,5 @@ public:
 private:
     void ShowPage(int page);
 
-    std::vector<std::string> texts_;  // of the pages behind the first one
+    std::vector<std::string> texts_;  // the texts of all pages except the first
 };

@@ -1,4 +1,4 @@
-// A crash leaves a text file for the developers: which version it was, when and where it happened.
+// Crash logs: text files for the developers with the version, the time of the crash and the call stack.
 #pragma once
 
 #include <string>
@@ -7,14 +7,14 @@
 
 std::string GetCrashLogFolder();
 
-// From now on a fatal error writes such a log, starts the program a second time with kCrashHandlerOption, so that it
-// can ask the user about it, and then ends this one as the system wants it. That second process must never call this:
-// if it crashed, too, there would be no end.
+// After this call, a fatal error writes a crash log, starts the program again with kCrashHandlerOption, and then ends
+// this process with the original signal. The new process asks the user about the crash. It must never call this
+// function: if it crashed as well, this would go on forever.
 void InstallCrashCatcher();
 inline constexpr char kCrashHandlerOption[] = "-crashhandler";
 
-// "": there is none since then, or the newest one is of another version.
+// Returns "" if there is no crash log since then, or if the newest one is from another version.
 std::string FindNewestOwnCrashLog(LDateTime since);
 
-// Gives functions their names in C++, which a crashing program can't do.
+// Replaces mangled function names in the log by their names in C++. A crashing program can't do that itself.
 void DemangleCrashLog(const std::string& path);

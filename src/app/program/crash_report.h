@@ -1,4 +1,4 @@
-// Asks the user about runs that ended badly, and lets them tell the maker.
+// Asks users about runs that ended badly, and offers to send a report to the maker.
 #pragma once
 
 #include <functional>
@@ -8,11 +8,11 @@
 #include "corelib/text/dates.h"
 #include "corelib/threads/task_context.h"
 
-void CheckPreviousRun(LDateTime start);  // when it was cut off
+void CheckPreviousRun(LDateTime start);  // `start` is the start of the previous run, which didn't end normally
 
-int RunCrashHandlerMode();  // right after a crash, in a process of its own; gives its exit code
+int RunCrashHandlerMode();  // runs in a separate process right after a crash; returns the exit code
 
-// Sends the log of a crash to the maker under a name that nobody else's has. Done: it has arrived and may go. As long
-// as nothing can send it, the user gets to see the log.
+// Sends a crash log to the maker under a unique name. The log can be deleted if the result is Done. If no sender is
+// set, the log is shown to the user instead.
 using LCrashLogSender = std::function<LResult(LTaskContext& task, const std::string& path, const std::string& name)>;
 void SetCrashLogSender(LCrashLogSender sender);

@@ -1,4 +1,5 @@
-// One instance of the program runs for each user. A later start gives it its arguments over a local socket, and ends.
+// Only one instance of the program runs for each user. A later start sends its arguments to that instance over a local
+// socket, and ends.
 #pragma once
 
 #include <functional>
@@ -9,27 +10,27 @@
 #include "corelib/os/local_socket.h"
 #include "corelib/threads/queued_notify.h"
 
-using LArguments = std::vector<std::string>;  // without the program itself
+using LArguments = std::vector<std::string>;  // without the program's own name
 
-// What this start is to open. The running instance has another working folder, so paths are absolute.
+// Returns the arguments of this start. Paths are made absolute, since the running instance has another working folder.
 LArguments GetStartArguments();
 
 enum class LStart {
-    Instance,    // no other one runs; this one has the marker
-    HandedOver,  // the running one has taken the arguments
-    NoAnswer,    // one runs, but hangs
+    Instance,    // no other instance runs; this one now holds the marker
+    HandedOver,  // the running instance has taken the arguments
+    NoAnswer,    // another instance runs, but doesn't answer
 };
 LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments, int timeoutMs = 15'000);
 
-// The same for another program of ours, which listens as we do but doesn't answer. Failed: it doesn't run, doesn't
-// read, or an argument is too long for it.
+// Sends arguments to another program of ours. It listens in the same way, but doesn't answer. Failed if the program
+// doesn't run, doesn't read the arguments, or if an argument is too long.
 LResult SendToRunningInstance(LTaskContext& task, const std::string& program, const LArguments& arguments);
 
-// What the instance gets from later starts.
+// Receives the arguments of later starts.
 class LHandOverListener {
 public:
-    // On the main thread. False: it takes nothing any more, and the other start becomes the instance once this one has
-    // ended.
+    // Called on the main thread. Returns false if this instance no longer accepts arguments. The other start then
+    // becomes the running instance as soon as this one has ended.
     using Take = std::function<bool(const LArguments& arguments)>;
 
     explicit LHandOverListener(Take take);

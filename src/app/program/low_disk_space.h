@@ -1,4 +1,4 @@
-// What to do when there is no room left for a file: the user makes some, or saves elsewhere.
+// Asks the user what to do if the disk is too full to save a file: free some space, or save it elsewhere.
 #pragma once
 
 #include <string>

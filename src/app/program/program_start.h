@@ -1,8 +1,8 @@
-// What the program does before its window opens.
+// Preparations before the main window opens.
 #pragma once
 
 void PrepareProgram();
-void CheckGraphics();  // takes a while, on any thread: without OpenGL the editor draws by itself
+void CheckGraphics();  // stores in the settings whether OpenGL works; takes some time, and can run on any thread
 
-// For a start that found another one running, which doesn't answer. Gives the exit code.
+// Tells the user that another instance runs but doesn't answer. Returns the exit code.
 int ReportHangingInstance();

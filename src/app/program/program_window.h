@@ -1,5 +1,5 @@
-// The base of the main windows of our programs: remembers its place, has a menu bar, asks before it closes, and handles
-// the commands that have to do with the program as a whole.
+// The base class of the main windows of our programs. It remembers its position, has a menu bar, asks before it closes,
+// and handles the commands that concern the whole program.
 #pragma once
 
 #include <deque>
@@ -14,14 +14,15 @@
 
 class LMainWindow : public LTabbedToolBarDialog {
 public:
-    // Builds and shows it. Then it opens what the program was started with.
+    // Creates and shows the window, and then opens the documents in `arguments`.
     void Start(const LArguments& arguments);
 
-    // Opens what a later start was given, as soon as no dialog is open. False: the window has closed.
+    // Opens the documents of a later start as soon as no dialog is open. False if the window has closed.
     bool HandOverArguments(const LArguments& arguments);
-    void PassArgumentsOn();  // at the end of the program: starts it again for arguments that still wait
+    // Call it at the end of the program; starts the program again for arguments that are still waiting.
+    void PassArgumentsOn();
 
-    bool QuitRequested();  // false: the user wants to go on
+    bool QuitRequested();  // false if the user has cancelled, or a dialog is open
 
     virtual void OpenDocuments(const std::vector<std::string>& arguments) = 0;
 
@@ -32,8 +33,8 @@ protected:
     virtual void ShowOptions() {}
 
     void BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts);
-    void AddProgramMenus();                                    // around the others (app/program/program_menus.cpp)
-    void SetDocument(const std::string& path, bool modified);  // in the title
+    void AddProgramMenus();  // before and after the other menus (app/program/program_menus.cpp)
+    void SetDocument(const std::string& path, bool modified);  // shows the document in the title
 
     LMenu menu_;
 

@@ -1,5 +1,5 @@
-// A file that stands for the running program: locked as long as it runs, so that there is one instance for each user,
-// and left with its record by a run that crashed, hung or was killed.
+// A file that marks the running program. It is locked while the program runs, so that there is only one instance for
+// each user. If a run crashes, hangs or is killed, its record stays in the file.
 #pragma once
 
 #include <string>
@@ -13,12 +13,14 @@ public:
     RunMarker(const RunMarker&) = delete;
     RunMarker& operator=(const RunMarker&) = delete;
 
-    bool Acquire();  // false: another instance runs
-    void Begin();    // from here on, a run that ends without Clear leaves the record
-    std::string GetInstanceSocket()
-        const;  // where the other instance listens, whatever our environment says; "": nowhere
-    int64_t CutOffRunStart() const { return cutOffRunStart_; }  // seconds since 1970; 0: the last run ended well
-    void Clear();                                               // the run ends as it should
+    bool Acquire();  // false if another instance runs
+    void Begin();    // writes the record; it stays in the file if the run ends without Clear
+    // Returns the socket of the running instance, which may differ from the one that our environment leads to; "" if
+    // unknown.
+    std::string GetInstanceSocket() const;
+    // The start of the last run if it didn't end normally, in seconds since 1970; else 0.
+    int64_t CutOffRunStart() const { return cutOffRunStart_; }
+    void Clear();  // call it when the program ends normally
 
 private:
     LFile file_;

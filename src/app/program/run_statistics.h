@@ -1,7 +1,9 @@
-// What the end of a run leaves in the settings, and the maker's pages that open then.
+// Counts the runs of the program and their duration in the settings, and opens the maker's pages at the end of a run.
 #pragma once
 
 #include "corelib/text/dates.h"
 
-void RecordRunStatistics(LDateTime start, bool quiet);  // quiet: the session ends, and nothing may hold it up
-void ThankAfterLogIn();  // at the start: shows the page that had to wait when the desktop session ended
+// `quiet` is true if the desktop session ends, which must not be delayed.
+void RecordRunStatistics(LDateTime start, bool quiet);
+// Call it at the start; shows the page that couldn't open at the end of the last desktop session.
+void ThankAfterLogIn();

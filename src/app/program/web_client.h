@@ -1,4 +1,5 @@
-// Gives the web client to lower layers, which can't include it, for the services that the settings name.
+// Sets the callbacks that download library files and send crash logs, since lower layers can't include the web client.
+// Crash logs are sent only if the settings name a server for them.
 #pragma once
 
 void ConnectWebClient();

@@ -1,19 +1,22 @@
-// The program's pages on the web sites of its maker. Where these are, the settings say (section "ServiceHosts"); until
-// they do, no page opens and nothing is sent.
+// Builds and opens the addresses of the program's pages on the maker's web sites. The hosts are in the settings
+// (section "ServiceHosts"). If a host is missing there, no page opens and nothing is sent.
 #pragma once
 
 #include <string>
 
 enum class LMakerHost { Site, SecondSite, Help, Downloads };
 
-// Addresses; "" while their host isn't set up.
-std::string BuildMakerUrl(LMakerHost host, const std::string& path);  // path: "/ru/index.html"
-std::string BuildPageUrl(const std::string& path);   // "+ru/index": on the main site; without a plus, on the second one
-std::string BuildHelpUrl(const std::string& topic);  // in the manual that came with the program, or on the web
-std::string BuildProductUrl();                       // the program's home page
+// These return "" if the host isn't set up.
+std::string BuildMakerUrl(LMakerHost host, const std::string& path);  // for example "/ru/index.html"
+// "+ru/index" is on the main site; without a plus, the page is on the second site.
+std::string BuildPageUrl(const std::string& path);
+// A page of the installed manual, or of the help site if the manual doesn't have the topic. Never "".
+std::string BuildHelpUrl(const std::string& topic);
+std::string BuildProductUrl();  // the program's home page
 std::string BuildNewsletterUrl();
 
-void OpenAddress(const std::string& address);         // in the browser; for "" it tells the user that it isn't set up
-void OpenForeignAddress(const std::string& address);  // that came over the net: only if it is a page on the web
+void OpenAddress(const std::string& address);  // opens the browser; for "", tells the user that the page isn't set up
+// For addresses received over the network; opens nothing but web pages.
+void OpenForeignAddress(const std::string& address);
 
-void ConnectHelp();  // from now on corelib/os/help.h opens its pages this way
+void ConnectHelp();  // makes corelib/os/help.h open these pages

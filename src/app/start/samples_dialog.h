@@ -1,9 +1,9 @@
-// Where the user chooses one of the sample projects.
+// The dialog in which users choose a sample project.
 #pragma once
 
 #include <string>
 
 class LWindow;
 
-// The path of its project, on this machine with all its files; "" when the user has changed their mind.
+// Downloads the sample with all its files, and returns the path of its project; "" if the user has cancelled.
 std::string RunSampleProjectsDialog(LWindow& owner);

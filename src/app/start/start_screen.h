@@ -1,4 +1,5 @@
-// The welcome as a painted screen over the editor. The user may drag it by its background; a click beside it closes it.
+// The welcome as a painted window over the editor. Users can drag it by its background. It closes after a click
+// outside.
 #pragma once
 
 #include <functional>
@@ -8,13 +9,13 @@
 #include "gui/paint/paint_control.h"
 #include "gui/windows/modeless_dialog.h"
 
-std::string DescribeTimeOfChange(LDateTime changed, LDateTime now);  // "Вчера в 23:59"
+std::string DescribeTimeOfChange(LDateTime changed, LDateTime now);  // for example "Вчера в 23:59"
 
 class MVStartScreen : public LPaintControl {
 public:
     MVStartScreen() { SetViewOpaque(true); }
 
-    void ShowRecentFiles(const LRecentFileList& files);  // those that are still there
+    void ShowRecentFiles(const LRecentFileList& files);  // files that no longer exist are left out
     std::function<void(const MVWelcomeAnswer& answer)> onAnswer;
     bool showsAtStart = true;
 
@@ -36,7 +37,7 @@ private:
         size_t index = 0;
         bool operator==(const Spot&) const = default;
     };
-    struct Place {  // of what can be clicked
+    struct Place {  // an area that can be clicked
         Spot spot;
         platform::Rect icon, text;
     };
@@ -58,7 +59,7 @@ public:
     ~MVStartScreenWindow() override { DestroyWindow(); }
 
     void ShowOver(LWindow& owner, const LRecentFileList& recentFiles);
-    std::function<void(const MVWelcomeAnswer& answer)> onAnswer;  // the window has gone
+    std::function<void(const MVWelcomeAnswer& answer)> onAnswer;  // called after the window has closed
 
     void Build() override;
     void Layout(platform::Rect area) override;

@@ -1,4 +1,4 @@
-// What the main window offers by itself once it stands: the welcome, hints for newcomers, and the help overlay.
+// What the main window shows by itself after the start: the welcome, hints for new users, and the help overlay.
 #pragma once
 
 #include "app/info_bar.h"
@@ -14,13 +14,13 @@ public:
     MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToolBar& toolBar, const MVMainControls& controls,
               LInfoBar& infoBar, LRecentFileList& recentFiles);
 
-    // The welcome shows after both have been called, in any order.
+    // The welcome is shown after both of these have been called, in any order.
     void StartedWithoutDocument();
     void NothingRecovered();
 
-    void HasDocument() { isOver_ = true; }  // the user is at work already
-    void SampleOpened();                    // offers newcomers the next step
-    void Stop();                            // the window ends
+    void HasDocument() { isOver_ = true; }  // call it when a document is opened; there is no welcome then
+    void SampleOpened();                    // offers video lessons to new users
+    void Stop();                            // call it when the window closes
 
 private:
     void ShowWelcomeSoon();
@@ -47,4 +47,4 @@ private:
     platform::Timer lessons_{[this] { OfferLessons(); }};
 };
 
-void MarkHelpOverlaySeen();  // whoever has opened a project needs it no longer
+void MarkHelpOverlaySeen();  // call it when the user no longer needs the help overlay

@@ -1,5 +1,5 @@
-// What people see when they start the program without a document: the ways to begin, and what they worked on last.
-// There are two forms of it, a dialog and the start screen (app/start/start_screen.h).
+// The welcome for users who start the program without a document. It offers ways to begin, and the recent projects.
+// There are two forms: a dialog, and the start screen (app/start/start_screen.h).
 #pragma once
 
 #include <string>
@@ -12,11 +12,11 @@ enum class MVWelcomeAction { Close, NewProject, OpenProject, OpenSample, ShowGui
 
 struct MVWelcomeAnswer {
     MVWelcomeAction action = MVWelcomeAction::Close;
-    std::string path = {};  // of the project to open; "": the user is to choose it
+    std::string path = {};  // of the project to open; "" if the user still has to choose it
 };
 
 bool IsWelcomeEnabled();
 void EnableWelcome(bool enable);
-bool HasVideoLessons();  // they are on the web, and there is an address for them
+bool HasVideoLessons();  // true if the web address of the lessons is set up
 
 MVWelcomeAnswer RunWelcomeDialog(LWindow& owner, LRecentFileList& recentFiles);

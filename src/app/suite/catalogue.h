@@ -1,4 +1,4 @@
-// The other programs of the maker, and what people do with them.
+// The other programs of the maker, and the tasks that users can do with them.
 #pragma once
 
 #include <span>
@@ -6,8 +6,8 @@
 
 struct LSuiteProgram {
     const char *name, *title;
-    const char* page;  // its folder on the maker's main web site; behind a plus: on the second one
-    int order;         // higher ones come first; those with 0 follow by title
+    const char* page;  // the folder on the maker's main web site; with a plus in front, on the second one
+    int order;         // programs with higher numbers come first; equal ones are sorted by title
     const char* description;
 };
 
@@ -15,5 +15,5 @@ struct LSuiteTask {
     const char *category, *program, *text;
 };
 
-std::span<const LSuiteTask> GetSuiteTasks();                   // category by category
-const LSuiteProgram* FindSuiteProgram(std::string_view name);  // ignores case; null: unknown
+std::span<const LSuiteTask> GetSuiteTasks();                   // grouped by category
+const LSuiteProgram* FindSuiteProgram(std::string_view name);  // ignores case; null if the program is unknown

@@ -1,4 +1,4 @@
-// Other programs of the maker, from menus and toolbars.
+// Commands in menus and toolbars that start other programs of the maker.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// What the launcher shows of a category: each program once, with the tasks it is good for.
+// The programs that the launcher lists for a category. Each program is listed once, with its tasks in that category.
 #pragma once
 
 #include <functional>
@@ -14,14 +14,14 @@ struct LSuiteEntry {
 };
 
 std::vector<std::string> ListSuiteCategories();
-std::vector<const LSuiteTask*> ListSuiteTasks(const std::string& category);  // without those of this program
+std::vector<const LSuiteTask*> ListSuiteTasks(const std::string& category);  // without the tasks of this program
 
-// Those that the user hasn't got yet come first.
+// Programs that aren't installed come first.
 std::vector<LSuiteEntry> ListSuitePrograms(const std::vector<const LSuiteTask*>& tasks,
                                            const std::function<bool(const std::string& program)>& isInstalled);
 
-// At most three of them, drawn at random.
+// Returns up to three tasks, chosen at random.
 std::vector<const LSuiteTask*> ChooseFeaturedTasks(const std::vector<const LSuiteTask*>& tasks);
 
-// How the launcher is used, in the settings.
+// Counts in the settings how the launcher is used.
 void RecordSuiteUsage(const LSuiteEntry& entry, const std::string& category, const std::string& task);

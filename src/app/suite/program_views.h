@@ -1,5 +1,4 @@
-// The two painted lists of the launcher: the programs of a category, each with a button that starts it, and a few tasks
-// to choose from.
+// The two lists of the launcher: the programs of a category, each with a button that starts it, and a few tasks.
 #pragma once
 
 #include <functional>
@@ -47,13 +46,13 @@ private:
     std::vector<Row> rows_;
     double width_ = 0;
     Spot hovered_;
-    int pressed_ = -1;  // the row whose button is held
-    int inMenu_ = -1;   // the row that the menu was opened for
+    int pressed_ = -1;  // the row whose button is pressed
+    int inMenu_ = -1;   // the row whose context menu was opened
 };
 
 class LSuiteTasksPanel : public LPaintControl {
 public:
-    void Show(std::vector<LSuiteEntry> tasks);  // with one task each
+    void Show(std::vector<LSuiteEntry> tasks);  // each entry has exactly one task
 
     std::function<void(const LSuiteEntry& entry)> onStart;
 

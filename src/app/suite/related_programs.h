@@ -1,9 +1,8 @@
-// Other programs of ours, which this one hands work to: a sound to the sound editor, a video to the converter.
+// Starts other programs of ours, for example the sound editor or the video converter.
 //
 //   RunRelatedProgram(this, {.name = "Pictavo", .installedBy = "co"});
 //
-// What is missing is installed first. A dialog tells what happens and lets the user call it off, and a failure has been
-// shown to them when these return.
+// Missing programs are installed first. A dialog shows the progress, lets the user cancel, and reports failures.
 #pragma once
 
 #include <string>
@@ -14,19 +13,19 @@
 class LWindow;
 
 struct LRelatedProgram {
-    std::string name;  // as users know it
+    std::string name;  // as shown to users
     std::vector<std::string> arguments = {};
-    bool wait = false;             // until the user has closed it again
-    std::string installedBy = {};  // noted in its settings when it had to be installed
+    bool wait = false;             // returns only after the user has closed the program
+    std::string installedBy = {};  // written into the program's settings if it had to be installed
 };
 
 bool IsProgramInstalled(const std::string& name);
 
 LResult RunRelatedProgram(LWindow* owner, const LRelatedProgram& program);
 
-// The same for a job that has its dialog already.
+// The same for jobs that already show a dialog.
 LResult StartRelatedProgram(LTaskContext& task, const LRelatedProgram& program);
-LResult RunProgramAndWait(LTaskContext& task, const LCommand& command, bool wait);  // of any program
+LResult RunProgramAndWait(LTaskContext& task, const LCommand& command, bool wait);  // for any program
 
-// Downloads it from the maker's server, if one is set up. The caller reports failures.
+// Downloads the program from the maker's server, if one is set up. The caller has to report failures.
 LResult InstallRelatedProgram(LTaskContext& task, const std::string& name, const std::string& installedBy);

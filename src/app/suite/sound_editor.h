@@ -1,10 +1,10 @@
-// Sonvelt, our sound editor: a running one is asked over its socket, else it is started.
+// Starts Sonvelt, our sound editor, or sends the request to the running one over its socket.
 #pragma once
 
 #include <string>
 
 class LWindow;
 
-// A file to edit, or an option: "-restore" brings its window to the front. With `wait` it returns when the user has
-// closed the editor. False: called off, or failed, which the user has been told.
+// `request` is a file to edit, or an option: "-restore" brings the window to the front. With `wait`, returns after the
+// user has closed the editor. False if the user has cancelled, or after a failure that was shown to the user.
 bool SendToSoundEditor(LWindow* owner, const std::string& request, bool wait = false);
