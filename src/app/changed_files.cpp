@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kBusyPause = 0.5;  // seconds, while a dialog, a menu or a drag has the user
+constexpr double kBusyPause = 0.5;  // in seconds; the pause before trying again if a dialog, a menu or a drag is active
 
 }  // namespace
 
@@ -20,7 +20,8 @@ MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& control
         savedAt_.clear();
         read_.clear();
     });
-    // Undo brings back what the project knew of the files before, but not the files.
+    // Undo restores what the project knew about its files earlier. The files haven't changed back, so the project is
+    // updated again.
     restoring_ = session.changed.Connect([this](const MVChange& change) {
         if (change.kind != MVChange::Replaced) return;
         for (const auto& [path, file] : read_) UpdateMediaFile(session_.GetProject(), *file);

@@ -52,7 +52,7 @@ void SaveProjectToCloud(const MVEditorSession& session, LWindow& window, const M
         ShowError(&window, FormatString("Загрузка на %s не удалась.\n%s", service.name, cloud->LastError()), news);
 }
 
-// The name comes from outside, and may be that of another file, too.
+// The remote name isn't trusted, and another file may have the same one.
 std::string MakeLocalPath(const std::string& folder, const std::string& remoteName) {
     std::string name = SanitizeFileName(GetFileName(remoteName));
     if (name.empty()) name = "file";
@@ -68,7 +68,7 @@ void OpenFromCloud(LWindow& window, MVProjectFiles& files, const MVCloudService&
     dialog.multipleSelection = true;
     if (!dialog.Run(&window)) return;
 
-    // Not among the caches: projects go on using the media files.
+    // This isn't a cache folder, since projects go on using the media files.
     const std::string folder = MakeTemporaryFolder(MakeAppDataSubfolder("CloudFiles"));
     if (folder.empty()) return ShowError(&window, "Не удалось создать папку для файлов", title);
     std::vector<std::string> projects, media;

@@ -60,7 +60,7 @@ void LInfoBar::Layout(Rect& area) {
     GetView()->setFrame({area.x, area.bottom(), area.w, kBarHeight});
 }
 
-// Text and buttons are centred in the space beside the cross.
+// The text and the buttons are centred in the space to the left of the close button.
 LInfoBar::Places LInfoBar::GetPlaces() const {
     Places places;
     places.cross = {GetWidth() - 2 * kMargin - kCrossSize, 0, 2 * kMargin + kCrossSize, kBarHeight};

@@ -11,9 +11,9 @@ enum ControlId { kTimelineBar = 1555, kObjectsBar, kTabs = 2111 };
 enum Tab { kObjectsTab, kBinTab };
 
 constexpr double kTabsHeight = 30;
-constexpr double kLeastObjects = 200, kLeastCanvas = 320;  // as wide as their buttons
+constexpr double kLeastObjects = 200, kLeastCanvas = 320;  // room for their buttons
 
-// Settings: where the bars stand, in percent.
+// Settings with the positions of the bars, in percent.
 constexpr char kTimelineBarShare[] = "MoveBarCompositionRatio", kObjectsBarShare[] = "MoveBarTabsRatio";
 
 double LoadShare(const char* key, int initial) { return ReadSettingInt("Settings", key, initial) / 100.0; }

@@ -150,7 +150,7 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    const bool isOfBrush = id >= kCmdPencil && id <= kCmdThickerBrush;  // these choose their tool, or keep it
+    const bool isOfBrush = id >= kCmdPencil && id <= kCmdThickerBrush;  // these select a tool or keep the current one
     if (id != kCmdUndo && id != kCmdRedo && !isOfBrush) session_.SetTool(MVTool::Select);
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
 }
@@ -161,7 +161,7 @@ void MainDialog::UpdateControls() {
     menus_.Update();
 }
 
-// Keys. The repeats of a held key join one edit.
+// Keys. The edits made by the repeats of a held key become one undo step.
 
 bool MainDialog::OnKeyDown(LKey key) {
     keyDownSince_ = GetSteadyMilliseconds();

@@ -12,7 +12,7 @@
 
 namespace {
 
-// In the order of their numbers, with the green screen last and a separator behind.
+// Lists the effects by number, then the green screen and a separator.
 std::vector<MenuTableRow> ListVideoEffects() {
     constexpr int kGreenScreen = VideoEffectCommand(EffectGreenScreen);
     std::vector<MenuTableRow> rows;
@@ -31,10 +31,10 @@ std::vector<MenuTableRow> ListVideoEffects() {
 
 std::vector<MenuTableRow> MVMenus::ListMenuBarRows() const {
     std::vector<MenuTableRow> rows(std::begin(MenuBarTable), std::end(MenuBarTable));
-    if (IsVariantOn("Recentfilesbottom")) {  // at the bottom of the first menu
+    if (IsVariantOn("Recentfilesbottom")) {  // moves the recent projects to the end of the first menu
         const auto recent = std::ranges::find(rows, kCmdRecentProjects, &MenuTableRow::command);
         const auto videos = std::ranges::find(rows, kCmdVideoTutorials, &MenuTableRow::command);
-        std::rotate(recent, recent + 1, videos + 2);  // behind the separator
+        std::rotate(recent, recent + 1, videos + 2);  // places it after the separator
     }
     const std::vector<MenuTableRow> soundEffects = ListSoundEffects();
     rows.insert(std::ranges::find(rows, kCmdRemoveSoundEffects, &MenuTableRow::command), soundEffects.begin(),
@@ -81,7 +81,7 @@ void MVMenus::DisableUnknown(platform::Menu& menu) const {
     menu.changed();
 }
 
-// Items without a command of the session stay as they are.
+// Items whose commands the session doesn't know are left unchanged.
 void MVMenus::UpdateItems(platform::Menu& menu) const {
     for (const platform::Ref<platform::MenuItem>& item : menu.items) {
         if (item->submenu) UpdateItems(*item->submenu);
@@ -97,7 +97,7 @@ void MVMenus::UpdateItems(platform::Menu& menu) const {
     }
 }
 
-// What opens from the toolbar
+// Menus of the toolbar buttons
 
 std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
     struct Row {
@@ -120,7 +120,8 @@ std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
     LMenu menu = (this->*row->make)();
     DisableUnknown(*menu.Native());
     UpdateItems(*menu.Native());
-    if (command == kCmdDrawingToolsMenu) {  // these tell what has to be selected first
+    // Users can choose both items even while the commands are disabled, and are then told what to select.
+    if (command == kCmdDrawingToolsMenu) {
         const MVObject* const target = session_.GetTargetObject();
         menu.EnableItem(kCmdFill, HasObjects(session_));
         menu.EnableItem(kCmdEraser, target && target->Type() != MVNodeType::TextObject);
@@ -161,7 +162,7 @@ LMenu MVMenus::MakeDrawingToolsMenu() const {
 }
 
 LMenu MVMenus::MakeCompositionMenu() const {
-    constexpr size_t kMostListed = 10;  // all others are in a dialog
+    constexpr size_t kMostListed = 10;  // the others are listed in a dialog
     LMenu menu(MainWindowKeyTable);
     const MVSourceComposition* const active = session_.GetComposition();
     const auto& items = menu.Native()->items;

@@ -27,7 +27,7 @@ void AppendIfSet(std::string& url, const char* format, const char* key) {
 
 size_t AnyOf(size_t count) { return static_cast<size_t>(std::rand()) % count; }
 
-// Counts that older versions kept in a file of their own.
+// Appends one of the counts that older versions have stored in a separate file.
 void AppendCountSample(std::string& url) {
     struct Record {
         uint32_t id, count;

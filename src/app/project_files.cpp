@@ -32,7 +32,7 @@ constexpr char kExtension[] = ".apj";
 const LFileTypes kProjectFiles{"Morvane Редактор анимации Проект(*.apj)", "*.apj"};
 constexpr char kUntitled[] = "Без имени";
 constexpr int64_t kLeastFreeMegabytes = 500, kUsualFreeMegabytes = 1024;
-constexpr int64_t kProjectMegabytes = 20;  // more than any project takes; media files stay where they are
+constexpr int64_t kProjectMegabytes = 20;  // more than any project needs, since media files aren't copied
 
 std::string DescribeReadProblem(const std::string& path) {
     if (!FileExists(path)) return "Файл не найден:";
@@ -41,7 +41,7 @@ std::string DescribeReadProblem(const std::string& path) {
     return "Файл поврежден или не является проектом:";
 }
 
-// Replacing a file needs rights to its folder only, but a write-protected file is meant to stay.
+// Write-protected files can be replaced if their folder is writable, but users want them to stay unchanged.
 bool IsProtected(const std::string& path) { return FileExists(path) && access(path.c_str(), W_OK) != 0; }
 
 std::string DescribeWriteProblem(const std::string& path) {
@@ -53,7 +53,7 @@ std::string DescribeWriteProblem(const std::string& path) {
     return path;
 }
 
-// Copies a project of an older layout before it is saved: older versions can't read the new one.
+// Copies a project with an older file layout before it is saved, since older versions can't read the new layout.
 void KeepOldVersion(const std::string& path) {
     const std::string title =
         FormatString("%s_backup_%s", FileTitle(path), FormatDateTime(std::time(nullptr))) + kExtension;
@@ -110,7 +110,7 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
 
 void MVProjectFiles::OpenCopy(const std::string& path) {
     const auto open = [&](LTaskContext& task) {
-        MVProject trial;  // a damaged file leaves the open project alone
+        MVProject trial;  // reads the file first, so that the open project is kept if it is damaged
         const LResult result = LoadProject(task, path, trial);
         if (result != LResult::Done) return result;
         session_.CloseProject();
@@ -130,7 +130,8 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
     return result == LResult::Done;
 }
 
-// Playing every frame, the default, is silent. Modes that the user has chosen stay.
+// The default playback mode shows every frame, but plays no sound. If the project has sound, this switches to real
+// time. Other modes are kept.
 void MVProjectFiles::LetSoundBeHeard() {
     MVPlayback& playback = session_.GetPlayback();
     const auto hasSound = [](const MVObject& object) { return object.HasSound(); };
@@ -210,7 +211,7 @@ bool MVProjectFiles::PrepareExport() {
     }
 }
 
-// Warns again each time that the free space has halved, and always when it is below the least.
+// Warns when the free space falls below 1 GB, and again each time that it has halved. Always warns below the minimum.
 bool MVProjectFiles::CheckLowDiskSpace(const std::string& folder) {
     constexpr char kSection[] = "Settings", kThreshold[] = "SpaceWarningThreshold";
     const std::string place = FileExists(folder) ? folder : "/";
@@ -230,7 +231,7 @@ bool MVProjectFiles::CheckLowDiskSpace(const std::string& folder) {
 
 void MVProjectFiles::FreeDiskSpace() { HandleLowDiskSpace(window_, GetProjectFolder()); }
 
-// In a folder of its own, named after the time.
+// Each backup gets a new folder, named after the current time.
 void MVProjectFiles::BackUpProject() {
     constexpr char kSection[] = "Settings", kKey[] = "BackupFolder",
                    kHeadline[] = "Резервное копирование файлов проекта";
@@ -276,13 +277,14 @@ void MVProjectFiles::OpenDocuments(const std::vector<std::string>& arguments) {
     session_.willRecord.Notify();
     if (!arguments[0].starts_with('-')) return AddFiles(arguments);
 
-    // Another program of ours edits a composition here, and gets it back as a video.
+    // Another program of ours edits a composition here, and gets the result as a video.
     const bool create = EqualNoCase(arguments[0], "-create");
     if (!create && !EqualNoCase(arguments[0], "-open")) {
         return FailHandOver(FormatString("Использована недопустимая команда: %s", arguments[0]));
     }
     fileCommandsEnabled_ = false;
-    WriteXmlSetting(kHandOverSection, kHandOverPath, "");  // no video of this composition has been made yet
+    // Stays empty until a video of this composition has been made.
+    WriteXmlSetting(kHandOverSection, kHandOverPath, "");
     if (arguments.size() < 2) return FailHandOver("Не указан путь к проекту");
     const bool isProject = EqualNoCase(PathExtension(arguments[1]), kExtension);
     const std::string path = arguments[1] + (isProject ? "" : kExtension);
@@ -315,7 +317,7 @@ void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
     }
 }
 
-// True: the video has been made.
+// Returns true if the video has been made.
 bool MVProjectFiles::HandBack() {
     return ExportToClipvane(session_, window_, {.prepare = [this] { return PrepareExport(); }});
 }
@@ -330,7 +332,7 @@ bool MVProjectFiles::CanClose() {
     return AskToSave();
 }
 
-// Ends a program that was started for that request alone. One that ran already keeps the user's project open.
+// Closes the program if it was started only for this request, that is, if no project is open.
 void MVProjectFiles::FailHandOver(const std::string& text) {
     const bool hasProject = session_.GetComposition();
     ShowError(&window_, text);
@@ -348,7 +350,7 @@ std::vector<MVCommand> MVProjectFiles::ListCommands() {
         {.id = kCmdOpenProjectButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
         {.id = kCmdOpenProjectSplitButton, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseProject)},
         {.id = kCmdSampleProjects, .isEnabled = mayWork, .run = run(&MVProjectFiles::ChooseSample)},
-        {.id = kCmdRecentProjects, .isEnabled = mayWork},  // opens its menu
+        {.id = kCmdRecentProjects, .isEnabled = mayWork},  // opens a submenu
         {.id = kCmdFirstRecentProject,
          .lastId = kCmdLastRecentProject,
          .isEnabled = mayWork,

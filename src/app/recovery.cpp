@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr int kAskAgain = 3;  // an answer without a button
+constexpr int kAskAgain = 3;  // the answer if the user presses Escape
 
 constexpr std::string_view kStash = "stashed autosave", kExtension = ".apj";
 
-// Kept snapshots survive further crashes and are offered one by one. "": there is none.
+// Returns the latest snapshot that was kept for the next start, or "" if there is none.
 std::string FindLatestStash() {
     std::string latest;
     for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*.apj"); entry.Next();) {
@@ -44,7 +44,7 @@ void MVRecovery::RecoverAutosavedProject() {
     if (!OfferLatestSnapshot() && onNothingRecovered) onNothingRecovered();
 }
 
-// True: it is open again.
+// Returns true if the project has been opened again.
 bool MVRecovery::OfferLatestSnapshot() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return false;
@@ -59,7 +59,7 @@ bool MVRecovery::OfferLatestSnapshot() {
     if (answer != 1) return false;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
-    if (result != LResult::Done) StashLastAutosave();  // else the next edit or the end deletes it
+    if (result != LResult::Done) StashLastAutosave();  // otherwise the next edit or the end of the program deletes it
     if (result == LResult::Failed) ShowError(&window_, "Не удалось загрузить файл проекта");
     return result == LResult::Done;
 }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kToolBar = 2000;
 
-// Removes separators at both ends, and all but one of several in a row.
+// Removes separators at both ends, and leaves only one of several in a row.
 template <class Items, class IsLine>
 void DropLooseLines(Items& items, IsLine isLine) {
     const auto end =
@@ -25,10 +25,11 @@ void DropLooseLines(Items& items, IsLine isLine) {
 void PutSavingFirst(std::vector<int>& commands) {
     const auto loading = std::ranges::find(commands, kCmdLoadMedia);
     const auto saving = std::ranges::find(commands, kCmdSaveVideoMenu);
-    std::rotate(loading, saving, std::ranges::find(saving, commands.end(), 0) + 1);  // with the separator behind
+    // The separator after the saving buttons moves with them.
+    std::rotate(loading, saving, std::ranges::find(saving, commands.end(), 0) + 1);
 }
 
-// Which buttons a tab has with the user's feature variants.
+// Decides which tabs and buttons the user's feature variants contain.
 class ButtonFilter {
 public:
     bool HasTab(int tab) const {
@@ -61,11 +62,11 @@ public:
             case kCmdPencil:
             case kCmdLine:
             case kCmdPolyline:
-            case kCmdBezier: return tab != kTabObjects;  // these have a tab of their own then
+            case kCmdBezier: return tab != kTabObjects;  // these have their own tab then
             case kCmdSketch: return hasSketch_;
             case kCmdCharacter: return hasCharacter_;
             case kCmdEraser:
-            case kCmdFill: return false;  // these two stand in the menu of drawing tools
+            case kCmdFill: return false;  // these are in the menu of drawing tools
             default: return true;
         }
     }
@@ -114,12 +115,12 @@ void MVToolbars::Build(LWindow& window) {
     }
     bar_.SetDropDownCommand(kCmdOpenProjectSplitButton, kCmdOpenProjectMenu);
     bar_.HideCommand(kCmdOtherPrograms, !session_.commands.Find(kCmdOtherPrograms));
-    bar_.HideShareIcons();  // the pages have no address yet
+    bar_.HideShareIcons();  // the pages have no addresses yet
 }
 
 void MVToolbars::Update() {
     for (const auto& [id, command] : session_.commands.GetAll()) {
-        if (command.lastId) continue;  // ranges of commands are in menus only
+        if (command.lastId) continue;  // ranges of commands occur only in menus
         const bool enabled = session_.commands.IsEnabled(session_, id);
         bar_.EnableCommand(id, enabled);
         const std::string reason = enabled ? "" : session_.commands.GetDisabledReason(session_, id);

@@ -38,7 +38,7 @@ constexpr char kInstallerOption[] = "-installer";
 constexpr char kSettings[] = "Settings", kSoftware[] = "Software";
 constexpr char kContinueAtExit[] = "ContinueInstallAtExit";
 
-// Shared files that each new version overwrites. All others belong to the user once they are there.
+// Shared files that each new version overwrites. All others are kept if they exist, since they belong to the user.
 constexpr std::array<std::string_view, 10> kReplaceableFiles = {
     "index.bdmv", "MovieObject.bdmv", "print.css",    "s.css",        "ajax.js",
     "table.js",   "upsort.gif",       "downsort.gif", "darkblue.gif", "greybg.gif",
@@ -50,7 +50,7 @@ bool IsReplaceableSharedFile(const std::string& name) {
 
 bool HasInstallerOption() { return GetArguments().size() > 1 && GetArguments()[1] == kInstallerOption; }
 
-constexpr char kProgramFile[] = "morvane";  // its folder has the same name
+constexpr char kProgramFile[] = "morvane";  // also the name of its folder
 std::string GetInstalledFile(const char* name) {
     return JoinPath(JoinPath(GetApplicationsFolder(), kProgramFile), name);
 }
@@ -90,7 +90,7 @@ int64_t GetBirthTime(const std::string& path) {
                : 0;
 }
 
-// Each version draws the feature variants anew and starts counting again.
+// Each version chooses new feature variants and restarts the counts.
 void ResetVariantsAndCounts() {
     DeleteSecureSetting(kSoftware, "SVar");
     unlink(JoinPath(GetCachesFolder(), "MorvaneCounts.txt").c_str());
@@ -123,7 +123,7 @@ void SetUpSharedFolder() {
     const std::string shared = MakeAppDataSubfolder("Shared");
     StoreReferralTag();
     CopyInstallTree(JoinPath(GetResourcesFolder(), "install"), shared);
-    CreateFolderTree(JoinPath(shared, "Web"), 0700);  // marks the step as complete
+    CreateFolderTree(JoinPath(shared, "Web"), 0700);  // NeedsInstallationStep checks whether this folder exists
     RecordInstalledVersion();
 }
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The maker has more builds than these; the others have no texts to offer them with.
+// The maker offers more languages than these, but we have no texts for them.
 constexpr LLanguageBuild kBuilds[] = {
     {"cn", "7.47", "您希望下载并安装中文版本Morvane?", "下载并使用中文安装(v %s)", "正在下载安装文件",
      "正在下载中文安装文件"},
@@ -76,7 +76,7 @@ protected:
         SetControlRect(kRussian, {place.x, place.bottom() + kRowGap, width, height});
     }
 
-    // The page's own buttons lead on.
+    // The page has its own buttons for going on.
     void OnPageEntered() override { ShowWizardButtons(false); }
     void OnPageLeft() override { ShowWizardButtons(true); }
 

@@ -36,7 +36,7 @@ bool IsInRange(const LParamMap& record, const std::string& key, int value) {
     return value >= record.GetInt(key + "min", 0) && value <= record.GetInt(key + "max", INT_MAX);
 }
 
-// "vital=a,b" names the keys without which the record would be misunderstood.
+// "vital=a,b" lists the keys that a program must know to understand the record.
 bool IsUnderstood(const LParamMap& record) {
     const std::string vital = record.GetString("vital");
     for (LCsvReader key(vital); !key.AtEnd() && !key.Field().empty(); key.NextField()) {
@@ -52,7 +52,7 @@ std::string SectionOf(const LPushNotificationData& notification) {
 std::string BuildListUrl() { return BuildMakerUrl(LMakerHost::Downloads, "/components/ru/notifications/morvane.txt"); }
 std::string GetListPath() { return JoinPath(GetAppDataFolder(), "notifications-ru.txt"); }
 
-// At most once a week. The old list stays when no new one can be had.
+// Downloads the list at most once a week. If that fails, the old list is kept.
 void UpdateList(LTaskContext& task) {
     const LDateTime now = time(nullptr), polled = ReadSettingNumber(kSection, kPolled, 0);
     if (polled > 0 && now - polled <= kSecondsBetweenPolls) return;
@@ -115,7 +115,7 @@ void LPushNotificationClient::LoadList(LTaskContext& task) {
     if (!notifications_.empty()) next_.start(0);
 }
 
-// Tries again until one could be shown: the user may be in a dialog, or in another program.
+// Tries again until a message could be shown: the user may be in a dialog or in another program.
 void LPushNotificationClient::ShowNext() {
     const LDateTime now = time(nullptr);
     const auto next = std::ranges::find_if(notifications_, [&](const auto& each) { return each.IsDue(now); });

@@ -26,7 +26,7 @@ struct VersionFile {
     std::string infoPage;
 };
 
-// The fields stand in this order; there may be other text between them.
+// Reads the next field. The fields have a fixed order; there may be other text between them.
 bool ReadField(std::string_view& text, std::string_view key, std::string& value) {
     const size_t start = text.find(key);
     if (start == text.npos) return false;
@@ -62,7 +62,7 @@ LResult RunVersionFileJob(LWindow* owner, VersionFile& file) {
 
 int GetOwnVersion() { return ParseVersion(kProgramVersion); }
 
-// A newer version that was found once needs no further request until the program is that version.
+// If a newer version was found earlier, the server isn't asked again until that version is installed.
 LResult GetLatestVersion(int& latest) {
     latest = ReadSettingInt(kSettings, kNewerVersion, 0);
     if (latest > GetOwnVersion()) return LResult::Done;
@@ -112,7 +112,7 @@ int ParseVersion(const std::string& text) {
     return version > 0 && version < kHighest ? static_cast<int>(std::lround(version * 100)) : 0;
 }
 
-// Without the maker's site there is no page to get the new version from.
+// Does nothing if the maker's site isn't set up, since users couldn't get a new version from there.
 bool StartupVersionCheck() {
     if (BuildVersionFileUrl().empty() || BuildProductUrl().empty() || !IsStartupCheckDue()) return true;
     int latest = 0;

@@ -113,7 +113,7 @@ void LOptionsDiskPage::ChooseFolder(int field, const char* title) {
     SetControlText(field, folder);
 }
 
-// All is checked before anything is stored.
+// Checks all folders before it stores anything.
 bool LOptionsDiskPage::OnOK() {
     const std::string cache = GetEditText(kCacheFolder), video = GetEditText(kVideoFolder);
     for (const auto& [field, folder] : {std::pair(kCacheFolder, cache), {kVideoFolder, video}}) {

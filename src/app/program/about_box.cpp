@@ -31,10 +31,10 @@ enum Control {
 };
 
 constexpr double kIconSize = 64;
-constexpr Size kBounces{320, 88};  // the icon stands in their middle
+constexpr Size kBounces{320, 88};  // the icon is in the centre of this image
 constexpr Size kSmallSize{UnitX(42.5), UnitY(15)}, kTextSize{UnitX(62.5), UnitY(35.3)};
 constexpr double kMargin = UnitX(1.25);
-constexpr double kNameSize = 20, kVersionSize = 11;  // points
+constexpr double kNameSize = 20, kVersionSize = 11;  // in points
 constexpr double kTabHeight = UnitY(1.2) + kRowGap;
 
 constexpr char kAgreement[] =
@@ -50,7 +50,7 @@ void LAboutBox::ShowAboutBox(LWindow& owner) {
     const bool isOpen = IsCreated();
     if (!isOpen && !CreateFloating(owner)) return;
     ShowWindow(true);
-    if (!isOpen) GetNativeWindow()->setFocus(nullptr);  // no frame around anything
+    if (!isOpen) GetNativeWindow()->setFocus(nullptr);  // hides the focus frame
 }
 
 void LAboutBox::Build() {

@@ -34,7 +34,7 @@ namespace {
 
 constexpr char kIdentifier[] = "tessaly.morvane";
 constexpr int kMostFrames = 100;
-constexpr unsigned kLongestSeconds = 20;  // then the program ends with what has been written
+constexpr unsigned kLongestSeconds = 20;  // after this time the program ends, even if the log isn't complete
 
 struct FatalSignal {
     int number;
@@ -46,16 +46,16 @@ constexpr FatalSignal kFatalSignals[] = {
     {SIGABRT, "SIGABRT: gave up by itself"},
 };
 
-// All that the crashing program needs is made before: its heap may be damaged, and its locks held.
+// Everything that a crashing program needs is prepared in advance: its heap may be damaged, and its locks may be held.
 struct Prepared {
     std::string program, path, header;
     long secondsFromUtc = 0;
     backtrace_state* symbols = nullptr;
-    std::array<char, 256 << 10> stack;  // the usual one may be full
+    std::array<char, 256 << 10> stack;  // a separate stack, since the normal one may be full
 };
 Prepared* prepared = nullptr;
 
-// Writes with system calls alone.
+// Uses only system calls, which are safe after a crash.
 class LogWriter {
 public:
     explicit LogWriter(const char* path) : file_(open(path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600)) {}
@@ -94,7 +94,7 @@ void WriteDate(LogWriter& log) {
 struct Stack {
     LogWriter& log;
     uint64_t frame = 0;
-    bool named = false;  // the name of the current frame's function is known
+    bool named = false;  // true if the function name of the current frame has been written
 };
 
 void Ignore(void*, const char*, int) {}
@@ -102,13 +102,13 @@ void Ignore(void*, const char*, int) {}
 int WriteFrame(void* data, uintptr_t at) {
     auto& stack = *static_cast<Stack*>(data);
     LogWriter& log = stack.log;
-    if (at + 1 <= 1) return 0;  // the stack ends this way
+    if (at + 1 <= 1) return 0;  // marks the end of the stack
     log.Number(stack.frame, 2) << "  ";
     stack.named = false;
     const auto writeLine = [](void* data, uintptr_t, const char* file, int line, const char* function) {
         auto& stack = *static_cast<Stack*>(data);
         if (!function) return 0;
-        stack.log << (stack.named ? "\n    " : "") << function;  // the function that the one before was inlined into
+        stack.log << (stack.named ? "\n    " : "") << function;  // the function into which the previous one was inlined
         if (file) (stack.log << "  " << file << ":").Number(static_cast<uint64_t>(line));
         stack.named = true;
         return 0;
@@ -142,7 +142,7 @@ void StartReporter() {
 
 void OnFatalSignal(int number, siginfo_t* info, void*) {
     static std::atomic_flag entered;
-    while (entered.test_and_set()) pause();  // another thread has crashed first and writes the log
+    while (entered.test_and_set()) pause();  // another thread has crashed first and is writing the log
     alarm(kLongestSeconds);
     {
         LogWriter log(prepared->path.c_str());
@@ -154,11 +154,11 @@ void OnFatalSignal(int number, siginfo_t* info, void*) {
         prctl(PR_GET_NAME, thread);
         log << "\nThread:      " << thread << "\n\n";
         Stack stack{log};
-        backtrace_simple(prepared->symbols, 2, WriteFrame, Ignore, &stack);  // without this function and its caller
+        backtrace_simple(prepared->symbols, 2, WriteFrame, Ignore, &stack);  // skips this function and its caller
     }
     StartReporter();
     signal(number, SIG_DFL);
-    raise(number);  // comes once this has returned
+    raise(number);  // takes effect after this function has returned
 }
 
 struct CrashLog {
@@ -168,7 +168,7 @@ struct CrashLog {
 
 CrashLog ReadCrashLog(const std::string& path) {
     constexpr size_t kLongestLine = 4096;
-    std::map<std::string, std::string, std::less<>> fields;  // of two with the same name, the first counts
+    std::map<std::string, std::string, std::less<>> fields;  // if a name occurs twice, the first value counts
     LFile file;
     if (!file.Open(path, LFile::Read)) return {};
     for (std::string line; file.ReadLine(line, kLongestLine) && !line.empty();) {
@@ -176,7 +176,7 @@ CrashLog ReadCrashLog(const std::string& path) {
         const std::string key(TakeUntil(rest, " "));
         fields.emplace(key, TrimWhitespace(rest));
     }
-    std::string_view version = fields["Version:"];  // "7.55 (what else there is to say)"
+    std::string_view version = fields["Version:"];  // for example "7.55 (additional text)"
     const bool isOwn = fields["Process:"].find(kProgramName) != std::string::npos &&
                        fields["Path:"] == GetExecutablePath() && fields["Identifier:"] == kIdentifier &&
                        TakeUntil(version, " ") == kProgramVersion;
@@ -238,5 +238,5 @@ void DemangleCrashLog(const std::string& path) {
         readable += rest.substr(0, 1);
         rest.remove_prefix(!rest.empty());
     }
-    if (!readable.empty()) (void)WriteWholeFile(path, readable, 0600);  // else it stays as it is
+    if (!readable.empty()) (void)WriteWholeFile(path, readable, 0600);  // if the log couldn't be read, it isn't changed
 }

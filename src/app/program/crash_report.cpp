@@ -93,10 +93,10 @@ void CheckPreviousRun(LDateTime start) {
 }
 
 int RunCrashHandlerMode() {
-    constexpr int kLongestStart = 60;         // seconds since the crash
-    constexpr int kOldLogs = 90 * 24 * 3600;  // seconds
+    constexpr int kLongestStart = 60;         // in seconds since the crash
+    constexpr int kOldLogs = 90 * 24 * 3600;  // in seconds
     LPlainTaskContext task;
-    (void)DeleteFilesOlderThan(task, GetCrashLogFolder(), kOldLogs);  // the next crash tries again
+    (void)DeleteFilesOlderThan(task, GetCrashLogFolder(), kOldLogs);  // errors are ignored: the next crash tries again
     OfferReport(time(nullptr) - kLongestStart);
     return 0;
 }

@@ -26,14 +26,15 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr char kListOption[] = "-arguments";  // and a file that holds them, each with a zero behind it
-constexpr size_t kMostArguments = 127;        // later ones are ignored, also at a first start
+// The option before the path of a file with the arguments, each of which ends with a zero byte.
+constexpr char kListOption[] = "-arguments";
+constexpr size_t kMostArguments = 127;  // later ones are ignored, even at a first start
 constexpr std::chrono::milliseconds kPause(20);
 
-// What goes over the socket. The answer is one byte; none: the arguments weren't taken.
+// The message sent over the socket. The answer is one byte; if there is none, the arguments weren't accepted.
 struct Message {
     int32_t count = 1;
-    char arguments[1 + kMostArguments][260] = {};  // the program itself is the first
+    char arguments[1 + kMostArguments][260] = {};  // the first one is the program itself
 };
 static_assert(sizeof(Message) == 33'284);
 
@@ -50,7 +51,7 @@ Message Pack(const std::string& program, const LArguments& arguments) {
     return message;
 }
 
-// None for what isn't a message.
+// Returns nothing if the message is invalid.
 std::optional<LArguments> Unpack(const Message& message) {
     if (message.count < 1 || message.count > static_cast<int32_t>(std::size(message.arguments))) return {};
     LArguments arguments;
@@ -69,7 +70,7 @@ std::optional<LArguments> Unpack(const Message& message) {
     return arguments;
 }
 
-// Arguments that are too long for a message lie in a file as long as one of these lives.
+// A temporary file for arguments that are too long for a message. The destructor deletes it.
 class ArgumentFile {
 public:
     explicit ArgumentFile(const LArguments& arguments) {
@@ -81,7 +82,7 @@ public:
     ~ArgumentFile() { unlink(path_.c_str()); }
 
     const std::string& Path() const { return path_; }
-    bool IsWhole() const { return isWhole_; }  // false: the disk is full
+    bool IsWhole() const { return isWhole_; }  // false if the disk is full
 
 private:
     LFile file_;
@@ -127,11 +128,11 @@ std::optional<Message> Receive(LTaskContext& task, int socket) {
     return message;
 }
 
-// Desktops give the files to open as addresses.
+// Converts a "file://" address to a path, since desktops pass files as addresses.
 std::string GetPathOfAddress(const std::string& argument) {
     constexpr std::string_view kFile = "file://";
     if (!argument.starts_with(kFile)) return argument;
-    const size_t path = argument.find('/', kFile.size());  // behind the name of this machine, if there is one
+    const size_t path = argument.find('/', kFile.size());  // skips the host name, if there is one
     std::string decoded;
     for (std::string_view rest = std::string_view(argument).substr(std::min(path, argument.size())); !rest.empty();) {
         UrlDecodeAppend(decoded, TakeUntil(rest, "+"));
@@ -168,7 +169,7 @@ LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments,
         switch (Deliver(message, marker, end)) {
             case Delivery::Taken: return LStart::HandedOver;
             case Delivery::TimedOut: return LStart::NoAnswer;
-            case Delivery::NotTaken: break;  // no instance runs, or it is just starting or ending
+            case Delivery::NotTaken: break;  // no instance runs, or it is starting or ending
         }
         if (marker.Acquire()) return LStart::Instance;
         std::this_thread::sleep_for(kPause);
@@ -203,7 +204,7 @@ LHandOverListener::LHandOverListener(Take take) : take_(std::move(take)) {
         const std::optional<Message> message = Receive(task, socket);
         const std::optional<LArguments> arguments = message ? Unpack(*message) : std::nullopt;
         if (!arguments) return;
-        // The sender sees the socket close when the main thread ends without an answer.
+        // If the main thread ends without an answer, the socket closes, and the sender notices that.
         const auto answer = std::make_shared<LDescriptor>(fcntl(socket, F_DUPFD_CLOEXEC, 0));
         mainThread_.PostNotifyData([this, arguments, answer] {
             if (take_(*arguments)) std::ignore = write(answer->Get(), "1", 1);

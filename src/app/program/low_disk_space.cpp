@@ -13,7 +13,7 @@
 namespace {
 
 constexpr char kFeature[] = "LowDiskSpc";
-constexpr int64_t kOldFiles = 30 * 24 * 3600;  // seconds
+constexpr int64_t kOldFiles = 30 * 24 * 3600;  // in seconds
 
 enum Choice { kEmptyTrash = 300, kOtherPlace, kOpenDisk, kTryAgain, kDeleteTemporaryFiles, kGiveUp };
 

@@ -54,7 +54,7 @@ int RunEditor() {
     if (isFirstRun && !RunFirstRunInstallation()) return 0;
     if (!StartupVersionCheck()) return 0;
     MainDialog window;
-    window.onTermination = [&marker] { marker.Clear(); };  // that is no crash
+    window.onTermination = [&marker] { marker.Clear(); };  // such an end doesn't count as a crash
     bool sessionEnds = false;
     desktop.mayQuit = [&](platform::QuitCause cause) {
         const bool mayQuit = window.QuitRequested();
@@ -79,7 +79,7 @@ int RunEditor() {
 
 }  // namespace
 
-// The program is also its own crash handler, and the worker for jobs that may crash ("-exe").
+// The program also runs as its own crash handler, and as a worker for jobs that may crash ("-exe").
 int main(int argc, char** argv) {
     InitProgram(argc, argv);
     const std::vector<std::string>& given = GetArguments();

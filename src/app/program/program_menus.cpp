@@ -1,4 +1,4 @@
-// The menus and commands that have to do with the program as a whole, and the pages that its help leads to.
+// The menus and commands that concern the whole program, and the web pages of the help menu.
 #include <algorithm>
 
 #include "app/news/update_check.h"
@@ -96,7 +96,7 @@ std::string AddressOf(int command) {
 void LMainWindow::AddProgramMenus() {
     menu_.FillFromTable(kMenus);
     auto& items = menu_.Native()->items;
-    std::rotate(items.begin(), items.end() - 3, items.end() - 2);  // the program's own stands before all others
+    std::rotate(items.begin(), items.end() - 3, items.end() - 2);  // moves the program's own menu to the front
     menu_.Native()->changed();
     if (const platform::Ref<platform::Menu> file = menu_.FindSubmenu("Файл")) {
         LMenu fileMenu(file);

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr rlim_t kOpenFiles = 4096;  // for projects with many media files; the usual limit is 1024
+constexpr rlim_t kOpenFiles = 4096;  // for projects with many media files; the default limit is 1024
 
 void AllowManyFiles() {
     rlimit limit;
@@ -24,7 +24,7 @@ void AllowManyFiles() {
     setrlimit(RLIMIT_NOFILE, &limit);
 }
 
-// Forgets who installed the program once it is another version.
+// Forgets who installed the program after the version has changed.
 void UpdateInstallRecord() {
     constexpr char kSection[] = "Software", kInstalledBy[] = "InstalledBy", kVersion[] = "InstalledByVersion";
     const std::string version = ReadSetting(kSection, kVersion);
@@ -36,7 +36,7 @@ void UpdateInstallRecord() {
     }
 }
 
-// Licences that the libraries in the program ask us to show.
+// Notices that the licences of our libraries require.
 struct ComponentNotice {
     const char *component, *licence;
 };
@@ -50,7 +50,7 @@ constexpr ComponentNotice kNotices[] = {
     {"Qt", "Qt\r\nGNU Lesser General Public License, version 3"},
 };
 
-// Settings that installers and other programs of the maker look at.
+// Settings that installers and other programs of the maker read.
 void WriteSharedSettings() {
     WriteSetting("Settings", "FirstRun", "1");
     if (!ReadSetting("WebServer", "Enabled").starts_with('0')) WriteSetting("WebServer", "Enabled", "1");

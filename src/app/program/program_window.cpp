@@ -15,7 +15,7 @@ namespace {
 
 constexpr char kPlacement[] = "MainWindow";
 constexpr Size kMinimumSize{UnitX(150), UnitY(37)};
-constexpr double kArgumentsPause = 0.2;  // seconds between two looks whether the user is free
+constexpr double kArgumentsPause = 0.2;  // in seconds; the pause before checking again whether a dialog is open
 
 }  // namespace
 
@@ -31,8 +31,8 @@ void LMainWindow::Start(const LArguments& arguments) {
 
 bool LMainWindow::HandOverArguments(const LArguments& arguments) {
     if (!IsCreated()) return false;
-    // An address from the browser is for whoever signs in, and never a document. It can't wait: the dialog that does is
-    // what keeps the user busy.
+    // An address from the browser belongs to a running sign-in, and is never a document. It mustn't wait until no
+    // dialog is open, since the sign-in itself shows a dialog.
     if (arguments.size() == 1 && arguments[0].starts_with(kSignInScheme)) {
         BringApplicationToFront();
         DeliverRedirect(arguments[0]);
@@ -83,7 +83,7 @@ bool LMainWindow::QuitRequested() {
 void LMainWindow::BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts) {
     menu_ = LMenu(shortcuts);
     menu_.FillFromTable(rows);
-    SetMenuWindow(menu_, *this, kNoCommand);  // an opening menu is up to date
+    SetMenuWindow(menu_, *this, kNoCommand);  // lets the window update the menus before they open
     GetNativeWindow()->setMenuBar(menu_.Native());
     SetMainMenu(menu_.Native());
 }

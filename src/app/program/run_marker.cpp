@@ -15,7 +15,7 @@ namespace {
 
 struct Record {
     int64_t seconds = 0;  // since 1970
-    uint64_t tick = 0;    // milliseconds since 1970, the lower 32 bits
+    uint64_t tick = 0;    // in milliseconds since 1970, the lower 32 bits
 };
 static_assert(sizeof(Record) == 16);
 
@@ -27,7 +27,8 @@ Record Now() {
     return {now.tv_sec, static_cast<uint32_t>(now.tv_sec * 1000 + now.tv_usec / 1000)};
 }
 
-// The tick runs over every seven weeks: nobody remembers how a run ended that long ago.
+// False if the 32-bit tick has started again at 0 since the last run. That happens every seven weeks, and nobody
+// remembers how such an old run ended.
 bool IsRecent(const Record& last, const Record& now) {
     const int64_t expected = static_cast<int64_t>(last.tick) + (now.seconds - last.seconds) * 1000;
     return std::abs(expected - static_cast<int64_t>(now.tick)) < kTickTolerance;
@@ -36,7 +37,8 @@ bool IsRecent(const Record& last, const Record& now) {
 }  // namespace
 
 bool RunMarker::Acquire() {
-    if (!file_.Open(GetRunLockPath(), LFile::Update, 0600)) return true;  // a full or read-only disk stops nobody
+    // A full or read-only disk must not prevent the start.
+    if (!file_.Open(GetRunLockPath(), LFile::Update, 0600)) return true;
     if (!file_.Lock(true, 0) && errno == EWOULDBLOCK) {
         file_.Close();
         return false;
@@ -64,7 +66,7 @@ std::string RunMarker::GetInstanceSocket() const {
     return record.size() > sizeof(Record) ? record.substr(sizeof(Record)) : std::string();
 }
 
-// The empty file stays: an instance that waits for its lock must find the same one as all others.
+// The empty file isn't deleted: all instances must lock the same file.
 void RunMarker::Clear() {
     if (file_.IsOpen() && ftruncate(file_.Descriptor(), 0) != 0) unlink(GetRunLockPath().c_str());
     file_.Close();

@@ -17,7 +17,8 @@ constexpr char kSettings[] = "Settings";
 int Read(const char* key) { return ReadSettingInt(kSettings, key, 0); }
 void Add(const char* key, int64_t more) { WriteSettingNumber(kSettings, key, Read(key) + more); }
 
-// For pages that the user hasn't asked for: nothing is said while they have no address. False: it wasn't opened.
+// Opens a page that the user hasn't asked for. Returns false, without a message, if it has no address or can't be
+// opened.
 bool OpenMakerPage(std::string page, const std::string& more = {}) {
     if (page.empty()) return false;
     AppendReferralQuery(page);
@@ -33,7 +34,7 @@ void OpenThanksPage() {
     if (!Read("Thanks") && OpenMakerPage(GetThanksPage())) WriteSetting(kSettings, "Thanks", "1");
 }
 
-// No page may open while the desktop session ends. The program then starts once with the next session.
+// No page can open while the desktop session ends. Instead, the program starts once with the next session.
 constexpr char kThanksAtLogIn[] = "MacLaunchAtLogin";
 
 void ThankAtNextLogIn() {
@@ -41,7 +42,7 @@ void ThankAtNextLogIn() {
     if (platform::setAutostart(GetExecutablePath(), true)) WriteSetting(kSettings, kThanksAtLogIn, "1");
 }
 
-// Once after half a year, once more after a whole one.
+// Opens the page once after half a year, and again after a year.
 void OpenLongTermThanksPage() {
     constexpr int kHalfYear = 180, kYear = 365;
     const int days = DaysSinceInstall(), thankedAt = Read("LongTermDays");

@@ -23,7 +23,7 @@ constexpr double kMargin = kDialogMargin, kCaptionTop = UnitY(1), kGridTop = Uni
 constexpr double kColumns = 3, kCellMargins = 24, kScroller = 16;
 constexpr double kAspect = 16.0 / 9;  // of the images
 
-// Of the progress until the list shows.
+// The progress after downloading the list of samples, and after reading it.
 constexpr double kListLoaded = 0.1, kListRead = 0.15;
 
 class LSampleProjectsDialog : public LWindowDialog {

@@ -29,7 +29,7 @@ constexpr platform::Colour kBoxTop = look::rgb(0xFFFFFF), kBoxBottom = look::rgb
                            kBoxHovered = look::rgb(0xB4B4B4);
 
 constexpr double kMargin = UnitX(5), kBox = UnitY(3.6), kTextGap = UnitX(2), kCloseBox = UnitY(2);
-constexpr double kTileHeight = 170;  // where there is so much room
+constexpr double kTileHeight = 170;  // the height if there is enough room
 constexpr double kTileIcon = 40;
 constexpr double kFileIcon = UnitY(3.1), kFileGap = UnitY(1), kFileIconGrowth = 1.15;
 constexpr double kCheckBoxHeight = UnitY(2.25);
@@ -43,7 +43,7 @@ struct TileText {
     const char *title, *note;
 };
 constexpr TileText kTiles[] = {
-    // the last one needs an address on the web
+    // The last tile needs a web address.
     {MVWelcomeAction::NewProject, LPicture::NewProject, "Новый проект", "Создать новый проект"},
     {MVWelcomeAction::OpenProject, LPicture::OpenProject, "Открыть проект", "Открыть существующий проект с диска"},
     {MVWelcomeAction::OpenSample, LPicture::SampleProject, "Открыть пример проекта", "Открыть пример проекта"},
@@ -79,7 +79,7 @@ void MVStartScreen::OnSize(Size size) {
     const double column = std::floor((size.w - left - kMargin) / kColumns);
     const size_t tiles = std::size(kTiles) - !HasVideoLessons(), rows = (tiles + 1) / kColumns;
     const double step = std::min(kTileHeight, std::floor((bottom - header) / static_cast<double>(rows)));
-    const double below = header + UnitY(5);  // the headline of the files
+    const double below = header + UnitY(5);  // leaves room for the headline of the recent files
     const double middle = header + std::floor((bottom - header - step * static_cast<double>(rows - 1) - kBox) / 2);
     double top = files_.empty() ? middle : below;
     for (size_t i = 0; i < tiles; ++i) {
@@ -175,7 +175,7 @@ void MVStartScreen::PaintFile(LPaintContext& context, const Place& place) const 
                    platform::Font::system(kFileTimeSize), kNote);
 }
 
-// Its mouse
+// Mouse
 
 MVStartScreen::Spot MVStartScreen::HitTest(Point at) const {
     const auto found = std::ranges::find_if(
@@ -203,7 +203,7 @@ void MVStartScreen::OnMouseMove(Point at) {
     }
 }
 
-// It stays within the window below.
+// Moves the window, but keeps it inside the window below.
 void MVStartScreen::MoveWindowBy(Point way) {
     LWindow* const window = GetWindow();
     const LWindow* const below = window ? window->GetOwnerWindow() : nullptr;
@@ -238,7 +238,7 @@ void MVStartScreenWindow::ShowOver(LWindow& owner, const LRecentFileList& recent
     const Size room = owner.GetSize();
     const Size size{std::min(kWindowSize.w, room.w - 2 * kLeastGapX), std::min(kWindowSize.h, room.h - 2 * kLeastGapY)};
     CreateNativeWindow(size, platform::Window::Plain, panel_, &owner);
-    owner.GetNativeWindow()->addChild(*GetNativeWindow());  // it stays above it
+    owner.GetNativeWindow()->addChild(*GetNativeWindow());  // keeps it above the owner
     SetAutoClose(true);
     DoModal(&owner, LPlacement::OnOwner);
 }
@@ -246,7 +246,7 @@ void MVStartScreenWindow::ShowOver(LWindow& owner, const LRecentFileList& recent
 void MVStartScreenWindow::Build() {
     SetTitle("Добро пожаловать в Morvane");
     screen_.Attach(*this, kScreen);
-    // Later, since this ends the window with the screen that is calling.
+    // The command is queued, since it destroys the control that is calling.
     screen_.onAnswer = [this](const MVWelcomeAnswer& answer) {
         answer_ = answer;
         QueueCommand(kCommandCancel);

@@ -14,18 +14,18 @@ namespace {
 
 constexpr char kSection[] = "Settings", kOverlaySeen[] = "ShowHelpOverlay";
 
-// The program's first runs, in which these are offered.
+// These hints are shown only in the first runs of the program.
 constexpr int kRunsWithSamples = 5, kRunsWithLessons = 10;
-constexpr double kLessonsAfter = 30;  // seconds
+constexpr double kLessonsAfter = 30;  // in seconds
 
-// In a smaller window the overlay couldn't be read.
+// The overlay isn't readable in a smaller window.
 constexpr platform::Size kLeastOverlay{UnitX(150), UnitY(40)};
-constexpr double kNarrowest = 1.2, kWidest = 2.4;  // width to height
+constexpr double kNarrowest = 1.2, kWidest = 2.4;  // ratio of width to height
 struct HelpTip {
     enum Place { Objects, Canvas, PreviousKeyButton, Timeline, Command } place;
-    double x, y;  // shares of that place
+    double x, y;  // the position as a fraction of the place's size
     const char* text;
-    int command = 0;  // that has a button on the toolbar
+    int command = 0;  // the command of a toolbar button
 };
 constexpr HelpTip kHelpTips[] = {
     {HelpTip::Canvas, 0.6, 0.5, "Используйте панель холста для размещения объекта"},
@@ -57,9 +57,9 @@ MVStartUp::MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToo
     changes_ = session.changed.Connect([this](const MVChange& change) {
         const MVSourceComposition* const composition = session_.GetComposition();
         const bool isOpened = change.kind == MVChange::Replaced && composition && !composition->GetChildren().empty();
-        if (isOpened && infoBar_.Offers(kCmdSampleProjects)) infoBar_.Hide();  // it would be in the way
+        if (isOpened && infoBar_.Offers(kCmdSampleProjects)) infoBar_.Hide();  // the offer is no longer needed
     });
-    // The start screen is still ending: what follows may open dialogs.
+    // Delays the action until the start screen has closed, since the action may open dialogs.
     startScreen_.onAnswer = [this](const MVWelcomeAnswer& answer) {
         answer_ = answer;
         action_.start(0);
@@ -104,7 +104,8 @@ void MVStartUp::OnWelcomeAction(const MVWelcomeAnswer& answer) {
     switch (answer.action) {
         case MVWelcomeAction::Close: return ShowHelpOverlay();
         case MVWelcomeAction::NewProject:
-            if (WantsHelpOverlay()) ShouldShowBubbleTip(kHintBarTip);  // marks it as shown: it would cover the overlay
+            // Marks the tip as shown, since it would cover the overlay.
+            if (WantsHelpOverlay()) ShouldShowBubbleTip(kHintBarTip);
             run(kCmdNewProject);
             return ShowHelpOverlay();
         case MVWelcomeAction::OpenProject:
@@ -137,7 +138,7 @@ void MVStartUp::ShowHelpOverlay() {
     const platform::Point content = window_.GetView()->toScreen({0, 0});
     for (const HelpTip& tip : kHelpTips) {
         const platform::Rect place = find(tip);
-        if (place.empty()) continue;  // there is no room for it
+        if (place.empty()) continue;  // the place isn't visible
         helpTips_.push_back({tip.text, (place.x + tip.x * place.w - content.x) / size.w,
                              (place.y + tip.y * place.h - content.y) / size.h});
     }
@@ -147,7 +148,7 @@ void MVStartUp::ShowHelpOverlay() {
 bool MVStartUp::WantsLessons() { return CountRuns() < kRunsWithLessons && HasVideoLessons(); }
 
 void MVStartUp::SampleOpened() {
-    infoBar_.Hide();  // it may have offered the samples
+    infoBar_.Hide();  // it may offer the samples
     lessons_.stop();
     if (WantsLessons()) OfferLessons();
 }

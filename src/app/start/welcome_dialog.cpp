@@ -142,7 +142,7 @@ private:
         EndDialog(kCommandOK);
     }
 
-    // Each row has its index in the settings, which also list files that are gone.
+    // Each row stores its index in the settings, which also list files that no longer exist.
     void ListRecentFiles() {
         DeleteAllListViewRows(kRecentFiles);
         int64_t index = 0;

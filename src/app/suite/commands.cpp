@@ -17,7 +17,7 @@ MVCommand StartProgram(const Program& program, LWindow& window) {
     return {.id = program.command, .run = [=, &window](MVEditorSession&) {
                 const LRelatedProgram started{
                     .name = program.name, .arguments = program.arguments, .installedBy = "co"};
-                (void)RunRelatedProgram(&window, started);  // it has told what went wrong
+                (void)RunRelatedProgram(&window, started);  // failures have been shown to the user
             }};
 }
 

@@ -193,7 +193,7 @@ private:
                                   FormatString("/%sindex.html?ref=tessalysuite", page.substr(isOnSecond))));
     }
 
-    // Later, since the list is still handling the click.
+    // The command is queued, since the list is still handling the click.
     void StartSoon(const LSuiteEntry& entry, const std::string& task) {
         pending_ = entry;
         pendingTask_ = task;
@@ -214,7 +214,7 @@ private:
             if (installed != LResult::Done || !FindWindow(self)) return;
             ShowTab();
         }
-        (void)RunTask(this, {.title = "Запуск стороннего приложения"},  // it tells what goes wrong
+        (void)RunTask(this, {.title = "Запуск стороннего приложения"},  // the dialog shows failures
                       [&](LTaskContext& task) { return StartRelatedProgram(task, {.name = name}); });
     }
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-// If the program runs already, that process takes the arguments, and the new one ends at once: waits for both.
+// If the program was already running, it has taken the arguments, and the new process ends at once. This function then
+// waits for the other process.
 LResult WaitUntilClosed(LTaskContext& task, const std::string& program, int process) {
     while (process) {
         const LDescriptor end = WatchApplicationQuit(process);
