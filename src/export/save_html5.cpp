@@ -15,7 +15,7 @@
 
 namespace {
 
-// A new folder, named after the current time.
+// Returns an unused path for a folder named after the current time.
 std::string FindFreeFolder(const std::string& parent) {
     const std::time_t now = std::time(nullptr);
     std::tm local{};

@@ -49,7 +49,7 @@ void CountExportFormatUsage() {
     WriteSettingNumber("Settings", "ExportCount", ReadSettingNumber("Settings", "ExportCount", 0) + 1);
 }
 
-// False: the composition is empty, or the user doesn't want an empty video.
+// False if the composition has no duration, or the user doesn't want an empty video.
 bool CheckLength(LWindow& window, const MVSourceComposition& composition) {
     if (composition.duration <= 0) {
         LMessageBox{.message = "Длительность композиции",
@@ -106,7 +106,7 @@ LOutputSettings MakeClipvaneSettings(const MVExportSource& source) {
     return output;
 }
 
-// True: the video has been made. Without a destination the wizard asks for one.
+// Returns true if the video has been made. Without a destination, the wizard asks for one.
 bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportHost& host,
                       std::optional<MVDestination> destination, bool isForClipvane = false) {
     session.GetPlayback().Stop();

@@ -8,7 +8,7 @@
 #include "gui/input/menu.h"
 
 struct MVExportHost {
-    std::function<bool()> prepare = [] { return true; };  // called before the wizard; false: stop
+    std::function<bool()> prepare = [] { return true; };  // called before the wizard; false cancels the export
     MVExportServices services;
 };
 
@@ -16,7 +16,7 @@ struct MVExportHost {
 std::vector<MVCommand> ListExportCommands(LWindow& window, const MVExportHost& host);
 
 // Exports a video with transparency for the program that has handed over its composition. That program finds the
-// video's path in this XML setting. True: the video has been made.
+// video's path in this XML setting. True if the video has been made.
 inline constexpr char kHandOverSection[] = "SharedExport", kHandOverPath[] = "FilePath";
 bool ExportToClipvane(MVEditorSession& session, LWindow& window, const MVExportHost& host);
 

@@ -4,6 +4,7 @@
 #include "export/pages/export_page.h"
 #include "export/run/services.h"
 
-// False: cancelled. It begins with the destination, or goes directly to the settings of a given one.
+// False if the user has cancelled. Without `asksForDestination`, the wizard begins with the settings of the destination
+// that is already chosen.
 bool RunExportWizard(LWindow* owner, const MVExportContext& context, const MVExportServices& services,
                      bool asksForDestination);

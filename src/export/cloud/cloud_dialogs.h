@@ -38,7 +38,7 @@ private:
 
     LCloudStorage& cloud_;
     const std::string title_;
-    std::vector<RemoteEntry> entries_;  // of the folder
+    std::vector<RemoteEntry> entries_;  // the contents of the selected folder
     std::string folder_;
 };
 
@@ -48,7 +48,7 @@ public:
         : LCloudBrowseDialog(cloud, std::move(title)) {}
 
     bool multipleSelection = false;
-    std::vector<RemoteEntry> chosen;  // after Run
+    std::vector<RemoteEntry> chosen;  // set by Run
 
 protected:
     void UpdateControls() override;
@@ -66,7 +66,7 @@ public:
         : LCloudSaveDialog(cloud, "Залить файл в интернет", std::move(extensions)) {}
 
     std::string defaultName;
-    std::string path;  // after Run
+    std::string path;  // set by Run
 
 protected:
     void BuildFields(LGUILayoutTable& rows) override;

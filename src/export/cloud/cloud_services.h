@@ -1,4 +1,4 @@
-// The cloud storages that the program knows, each a row of one table.
+// The cloud storages that the program supports.
 //
 //   const MVCloudService& service = GetCloudService(MVDestination::Dropbox);
 //   const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});

@@ -1,4 +1,4 @@
-// The panel for exporting to a cloud storage: the video's encoding, and its name there.
+// The panel for exporting to a cloud storage: the encoding of the video, and its name in the storage.
 #pragma once
 
 #include <memory>

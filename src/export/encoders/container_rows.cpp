@@ -9,7 +9,7 @@ namespace {
 struct Codec {
     int number;
     const char* name;
-    int highestBitrate = 0;  // of sound, in kbit/s; 0: any
+    int highestBitrate = 0;  // for sound codecs, in kbit/s; 0 if there is no limit
     const char* bitrateError = "";
 };
 constexpr Codec kCodecs[] = {

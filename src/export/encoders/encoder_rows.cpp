@@ -55,7 +55,7 @@ LSettingsRow KeyFrameRow(LVideoQuality& video) {
     return {.control = LSettingsRow::Number,
             .caption = "Максимальный интервал ключевого кадра (кадры):",
             .number = &video.keyFrameInterval,
-            .maximum = kLongestInterval,  // from 0 on: an empty field must not become 1
+            .maximum = kLongestInterval,  // the minimum is 0, so that an empty field doesn't become 1
             .flag = &video.useKeyFrameInterval,
             .findError = [&video, stored = video.keyFrameInterval]() -> std::string {
                 if (!video.useKeyFrameInterval || video.keyFrameInterval > 0) return "";

@@ -7,7 +7,7 @@
 using LSettingsRows = std::vector<LSettingsRow>;
 
 LSettingsRows ListAviRows(LOutputSettings& settings, const LSourceSound& sound);
-LSettingsRows ListDivxRows(LOutputSettings& settings, const LSourceSound&);  // and XviD's
+LSettingsRows ListDivxRows(LOutputSettings& settings, const LSourceSound&);  // also for XviD
 LSettingsRows ListWindowsMediaRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListMpegRows(LOutputSettings& settings, const LSourceSound& sound);
 LSettingsRows ListThreeGpRows(LOutputSettings& settings, const LSourceSound&);
@@ -18,7 +18,7 @@ LSettingsRows ListDvRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListDpgRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListAmvRows(LOutputSettings& settings, const LSourceSound&);
 LSettingsRows ListGifRows(LOutputSettings& settings, const LSourceSound&);
-LSettingsRows ListFrameRows(LOutputSettings& settings, const LSourceSound&);  // of kinds without encoder settings
+LSettingsRows ListFrameRows(LOutputSettings& settings, const LSourceSound&);  // for kinds without encoder settings
 
 // Rows that several kinds share.
 
@@ -35,12 +35,12 @@ LSettingsRow LosslessRow(LVideoQuality& video);
 LSettingsRow KeyFrameRow(LVideoQuality& video);
 LSettingsRows ListVideoQualityRows(LVideoQuality& video, bool withKeyFrames);
 
-// Two rows that check each other: the average may not be above the maximum, nor either of them outside the limits.
+// Two rows for bit rates. The average must not exceed the maximum, and both must lie within the limits.
 struct LBitrateRows {
     int& average;
     int& maximum;
     std::vector<int> proposals;
-    int lowest = 0, highest = 0;  // 0: any
+    int lowest = 0, highest = 0;  // 0 if there are no limits
     const char* limitsError = "Указан неверный битрейт, должен быть от %d до %d";
     const char* averageError =
         "Указан неверный средний видео битрейт, должен быть меньше или равен максимальному битрейту";

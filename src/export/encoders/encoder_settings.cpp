@@ -13,8 +13,8 @@ struct EncoderDialog {
     LOutputKind kind;
     const char* title;
     LSettingsRows (*listRows)(LOutputSettings& settings, const LSourceSound& sound);
-    int article = 0;              // of the help; 0: none
-    Copy copyDefaults = nullptr;  // without it there is no "По умолчанию"
+    int article = 0;              // in the help; 0 if there is none
+    Copy copyDefaults = nullptr;  // null if the dialog has no button "По умолчанию"
 };
 
 // Copies the settings of one kind only.

@@ -89,7 +89,7 @@ std::vector<LSettingsRow> ListRows(LMp3EncoderSettings& s) {
     };
 }
 
-// Settings that the dialog doesn't show stay.
+// Keeps the settings that the dialog doesn't show.
 void RestoreDefaults(LMp3EncoderSettings& settings) {
     LMp3EncoderSettings defaults;
     defaults.quality = settings.quality;

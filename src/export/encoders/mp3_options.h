@@ -3,5 +3,6 @@
 class LWindow;
 struct LMp3EncoderSettings;
 
-// The settings of MP3 files. False: cancelled, and nothing has changed. Otherwise the settings are also stored.
+// Edits the settings of MP3 files. False if the user has cancelled; the settings are unchanged then. Otherwise they are
+// also stored.
 bool RunMp3OptionsDialog(LWindow* owner, LMp3EncoderSettings& settings);

@@ -40,7 +40,7 @@ constexpr struct {
 } kDetectedBitrates[] = {{48000, 256}, {44100, 224}, {32000, 192}, {24000, 160}, {22050, 128},
                          {16000, 96},  {11025, 80},  {8000, 64},   {0, 48}};
 
-// Sample rate, channels and bit rate.
+// Lists combinations of sample rate, channels and bit rate.
 std::vector<LSettingsChoice> ListMp3Formats(const LSourceSound& sound) {
     const auto nameOf = [](int channels) { return channels == 1 ? "Моно" : "Стерео"; };
     std::vector<LSettingsChoice> formats;

@@ -85,7 +85,7 @@ bool NeedsFullScreenForHtml5(const MVObject& object) {
            });
 }
 
-// A copy of the object's composition, with times for the object's speed. Null: the speed is normal.
+// Returns a copy of the object's composition with times adapted to the object's speed, or null if the speed is normal.
 std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& object) {
     if (IsSame(object.speed, 1)) return nullptr;
     auto scaled = CloneNode(*object.GetSource(), MVCopy::Exact);
@@ -94,9 +94,9 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
     return scaled;
 }
 
-// The exported composition, or a nested one as seen through the object that shows it.
+// The exported composition, or a nested composition together with the object that shows it.
 struct View {
-    int64_t offset = 0;          // from its times to the times of the exported composition
+    int64_t offset = 0;          // added to its times to get times of the exported composition
     int64_t start = 0, end = 0;  // the visible time span, in the exported composition's time
     double pixelsPerUnit = 1;
     bool isSilent = false;  // its sound is exported with the object that shows it
@@ -191,7 +191,7 @@ private:
 
     MVHtml5Object MakeObject(MVNodeType type) { return {.id = ++scene_.lastId, .type = type}; }
     void Report(const MVObject& object, const std::string& message, bool isSkipped = false) {
-        // Reported before, as its composition is shown several times.
+        // Objects are converted each time that their composition is shown, but reported only once.
         if (!reported_.emplace(object.Serial(), message).second) return;
         scene_.problems.push_back({object.GetName(), object.Type(), isSkipped, message});
     }
@@ -213,7 +213,7 @@ MVHtml5Scene Converter::Convert(const MVSourceComposition& composition) {
     return std::move(scene_);
 }
 
-// Returns its index, or -1 if there are too many.
+// Returns the index of the converted composition, or -1 if there are too many.
 int Converter::ConvertComposition(const MVSourceComposition& composition, View view) {
     const size_t index = scene_.compositions.size();
     if (index >= kMostCompositions) return -1;
@@ -241,7 +241,7 @@ int Converter::ConvertComposition(const MVSourceComposition& composition, View v
 }
 
 void Converter::ConvertObject(const MVObject& object, const View& view, const MVHtml5Interval& seen, bool isAudible) {
-    if (!(GetLargestScale(object) > 0)) {  // it is never seen
+    if (!(GetLargestScale(object) > 0)) {  // the object is never visible
         if (isAudible) AddSound(object, view, seen);
         return;
     }

@@ -26,7 +26,7 @@ constexpr LSize kLargestPicture = {4096, 4096};
 // The place of an object in the pixels of its file.
 struct Place {
     LSize size;
-    MVMatrix matrix;  // from its units
+    MVMatrix matrix;  // converts units of the object to pixels
 };
 
 MVRectangle GetBox(const MVQuad& quad) {
@@ -37,7 +37,7 @@ MVRectangle GetBox(const MVQuad& quad) {
     return box;
 }
 
-// The sides are multiples of `step` pixels.
+// Computes the size of an object's file, and its place there. Width and height become multiples of `step`.
 std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, double pixelsPerUnit, LSize most,
                                          int step) {
     const MVRectangle extent = object.GetExtent();
@@ -54,7 +54,7 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     };
     Place place;
     place.size = {toPixels(width), toPixels(height)};
-    // Scaled so that the object fills the file, and a photo gets no transparent edges.
+    // The object is scaled to fill the file, so that photos get no transparent edges.
     place.matrix.m00 = pixelsPerUnit * place.size.width / width;
     place.matrix.m11 = pixelsPerUnit * place.size.height / height;
     place.matrix.m30 = margin * place.size.width / width - bounds.left * place.matrix.m00;
@@ -62,13 +62,13 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     return place;
 }
 
-// Fitted into the canvas and centred.
+// Fits the composition into the canvas, and centres it.
 Place PlaceOnCanvas(const MVSourceComposition& composition, LSize canvas) {
     const double pixels = std::min(canvas.width / composition.GetAspect(), 1.0 * canvas.height);
     return {canvas, {.m00 = pixels, .m11 = pixels, .m30 = canvas.width / 2.0, .m31 = canvas.height / 2.0}};
 }
 
-// Straight colours in the upper half, their alpha as grey in the lower one.
+// Writes the straight colours into the upper half of `frame`, and their alpha as grey into the lower half.
 void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
     ParallelRows(picture.GetHeight(), [&](int first, int last) {
         for (int y = first; y < last; ++y) {
@@ -83,7 +83,7 @@ void StackAlphaBelowColor(const LImageBuffer& picture, LImageBuffer& frame) {
     });
 }
 
-// A composition from a given time on, as a video.
+// Renders a composition as a video that begins at a given time.
 class MVHtml5ExportSource : public LMediaSource {
 public:
     MVHtml5ExportSource(MVManagerRender& render, const MVSourceComposition& composition, const Place& place,
@@ -185,7 +185,7 @@ bool MediaMaker::HasSource(const MVHtml5Object& object) {
     const auto* const source = shown ? As<MVMediaSource>(shown->GetSource()) : nullptr;
     if (!source || FileExists(source->path)) return true;
     const MVHtml5ExportProblem problem = {shown->GetName(), shown->Type(), true, "Файл не найден: " + source->path};
-    // A video with sound would be reported twice.
+    // A video with sound has two files, but its problem is reported only once.
     if (std::ranges::find(scene_.problems, problem) == scene_.problems.end()) scene_.problems.push_back(problem);
     return false;
 }

@@ -95,7 +95,7 @@ std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSetting
     return page;
 }
 
-// Empty: a file is missing.
+// Returns "" if a file is missing.
 std::string WritePlayerScript(const Features& features) {
     std::string script;
     for (const auto& [name, feature] : kPlayerFiles) {

@@ -4,5 +4,5 @@
 #include "export/html5/scene.h"
 #include "export/html5/settings.h"
 
-// False: they can't be written.
+// False if a file can't be written.
 bool WriteHtml5Page(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, const std::string& folder);

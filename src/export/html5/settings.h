@@ -10,13 +10,13 @@
 struct MVHtml5ExportSettings {
     std::string folder;  // each export creates its own folder there
     LSize canvas = {1024, 576};
-    int loopCount = 0;  // 0: for ever
+    int loopCount = 0;  // 0 repeats forever
 
     LImageSaveSettings images;
     LOutputSettings video;
     LMp3EncoderSettings sound;
 
-    bool saveVideo = false;        // false: videos are omitted, and objects that need one are simplified
+    bool saveVideo = false;        // if false, videos are omitted, and objects that need one are simplified
     bool cacheUnsafeFonts = true;  // renders texts with fonts that other computers may lack
     bool usePressToPlay = true;    // pages with sound wait for a click
 

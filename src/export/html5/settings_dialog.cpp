@@ -59,7 +59,7 @@ private:
 
     MVHtml5ExportSettings& settings_;
     const double aspect_;
-    std::vector<LSize> sizes_;  // those of the list
+    std::vector<LSize> sizes_;  // the sizes in the list
 };
 
 void LHtml5ExportGeneralPage::Build() {
@@ -245,7 +245,7 @@ void LHtml5ExportReportDialog::Build() {
     table->AddDialogButtons({.help = true});
     SetLayout(std::move(table));
     CenterOnParent();
-    GetNativeWindow()->setFocus(FindControl(kCommandOK));  // not the link
+    GetNativeWindow()->setFocus(FindControl(kCommandOK));  // otherwise the link would have the focus
 }
 
 void LHtml5ExportReportDialog::OnCommand(int id, int notifyCode) {

@@ -8,10 +8,10 @@
 
 class LWindow;
 
-// `aspect`: of the composition. False: cancelled; only what was accepted in the encoders' own dialogs is stored.
-// Otherwise all settings are.
+// `aspect` is the aspect ratio of the composition. False if the user has cancelled; the settings are unchanged then,
+// but changes in the dialogs of the encoders may have been stored. Otherwise all settings are stored.
 bool ShowHtml5ExportSettings(LWindow* owner, MVHtml5ExportSettings& settings, double aspect);
 
-// True: open the page.
+// True if the user wants to open the page.
 bool ShowHtml5ExportReport(LWindow* owner, const std::string& folder,
                            const std::vector<MVHtml5ExportProblem>& problems);

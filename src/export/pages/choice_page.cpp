@@ -90,7 +90,7 @@ void LExportChoicePage::Build() {
     }
 }
 
-// Selects the last choice, for "Далее".
+// Sets the focus to the choice in the settings.
 void LExportChoicePage::OnPageEntered() {
     if (const MVExportChoice* const chosen = FindChosen()) GetNativeWindow()->setFocus(FindControl(chosen->id));
 }

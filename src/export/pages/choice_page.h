@@ -1,5 +1,5 @@
-// The pages of the export wizard for the destination: first the kind, then the destination itself. Each is a column of
-// large buttons, which shows only what is possible at the moment.
+// The pages of the export wizard that ask for the destination: first for the kind of export, then for the destination
+// itself. Each page is a column of large buttons, with a button for each choice that is possible now.
 #pragma once
 
 #include <span>
@@ -18,19 +18,20 @@ struct MVExportChoice {
 
 struct MVExportQuestion {
     const char* title;
-    int article;  // of the knowledge base; 0: use the topic
+    int article;  // in the knowledge base; if 0, `topic` is used
     const char* topic;
     std::span<const MVExportChoice> choices;
 };
 
-// In the order in which they are asked. The first one asks for a way, and its choices stand for all destinations there.
+// Returns the questions in the order of their pages. The first one asks for the kind of export; each of its choices
+// stands for all destinations of that kind.
 std::span<const MVExportQuestion> ListExportQuestions();
 
 class LExportChoicePage : public LPagedDialog {
 public:
     LExportChoicePage(const MVExportQuestion& question, MVExportSettings& settings, const MVExportServices& services);
 
-    bool IsPageEnabled() override;  // only if there is a choice
+    bool IsPageEnabled() override;  // false if there is nothing to choose
     void Build() override;
     void OnPageEntered() override;
     void Layout(platform::Rect area) override;
@@ -39,7 +40,7 @@ public:
 
 private:
     bool AsksForWay() const;
-    const MVExportChoice* FindChosen() const;  // the one in the settings
+    const MVExportChoice* FindChosen() const;  // the choice in the settings; null if it isn't possible now
 
     const MVExportQuestion& question_;
     MVExportSettings& settings_;

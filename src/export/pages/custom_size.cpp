@@ -40,7 +40,7 @@ protected:
     void ShowHelp() override { OpenHelpTopic("resolution"); }
 
 private:
-    const double ratio_;  // 0: there is none to be kept
+    const double ratio_;  // 0 if the aspect ratio can't be kept
 };
 
 void LResolutionDialog::Build() {

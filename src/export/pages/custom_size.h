@@ -1,4 +1,5 @@
-// Dialogs behind "Другое" in the lists of sizes and frame rates. None: the user has cancelled.
+// Dialogs that open after a click on "Другое" in the lists of sizes and frame rates. They return nothing if the user
+// has cancelled.
 #pragma once
 
 #include <optional>
@@ -7,11 +8,11 @@
 
 class LWindow;
 
-// With keepsRatio the shape of the given size can be kept: each side then follows the other.
+// With `keepsRatio`, users can keep the aspect ratio of `size`. Changing one side then changes the other one, too.
 std::optional<LSize> RunResolutionDialog(LWindow* owner, LSize size, bool keepsRatio);
 
 struct LFrameRateChoice {
     double rate = 30;
-    bool isConstant = false;  // else it is the highest
+    bool isConstant = false;  // if false, `rate` is the highest frame rate
 };
 std::optional<LFrameRateChoice> RunFrameRateDialog(LWindow* owner, double rate, bool constantOnly);

@@ -74,7 +74,7 @@ std::string MakeNameForPlayers(std::string_view name) {
     return latin;
 }
 
-// Both with the sound, in kbit/s.
+// These return the bit rate of video and sound together, in kbit/s.
 
 int GetBitrate(const MVExportSettings::DiscVideo& dvd, int64_t length) {
     int peak = dvd.maxBitrate;
@@ -236,7 +236,7 @@ int LDiscExportPage::GetDrive() const {
     return static_cast<int>(GetPullDownItemData(kDrive, GetPullDownSelection(kDrive)));
 }
 
-// What the user does
+// Commands and checks
 
 void LDiscExportPage::ShowHelp() { OpenHelpTopic("finalise_burning"); }
 

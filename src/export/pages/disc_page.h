@@ -21,12 +21,12 @@ public:
 
 private:
     std::array<LEmbeddedWindow*, 3> ListPanels() { return {&video_, &dvd_, &bluray_}; }
-    LEmbeddedWindow& GetPanel();  // of the chosen disc
+    LEmbeddedWindow& GetPanel();  // the panel for the chosen kind of disc
     void BuildLayout();
-    void ShowVideoSize();  // of a disc for players
+    void ShowVideoSize();  // for video discs only
     void DetectRecorders();
     void ShowDrives();
-    int GetDrive() const;  // kNoDrive: an image is made
+    int GetDrive() const;  // kNoDrive if an image file is written
     void SetFolder(const std::string& folder);
     void ChooseImagePath();
     void ProposeName(const std::string& name);

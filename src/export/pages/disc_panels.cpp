@@ -22,7 +22,7 @@ enum Control {
 constexpr int kSystemArticle = 10231;
 constexpr char kCustomText[] = "Специальное...";
 
-// Below the other fields of the page.
+// Adds the button for custom settings below the other fields.
 void AddCustomButton(LWindowControls& window, LGUILayoutTable& rows, double labelWidth) {
     LGUILayoutTable& row = rows.AddTable({.verticalWeight = 0});
     row.AddSpacer({labelWidth + kButtonGap, kDiscRowHeight, 0, 0});
@@ -130,7 +130,7 @@ bool EditDvdBitrates(LWindow* owner, MVExportSettings::DiscVideo& video) {
 
 // Blu-ray
 
-// The default settings.
+// Begins with the default settings.
 LBlurayDiscSettingsPanel::LBlurayDiscSettingsPanel() {
     MVExportSettings usual;
     usual.destination = MVDestination::BlurayVideo;

@@ -6,7 +6,7 @@
 #include "export/pages/export_page.h"
 #include "platform/look.h"
 
-inline constexpr double kDiscRowHeight = platform::look::kHeight;  // as on the disc page
+inline constexpr double kDiscRowHeight = platform::look::kHeight;  // the same as on the disc page
 
 class LDvdDiscSettingsPanel : public LEmbeddedWindow {
 public:
@@ -21,7 +21,7 @@ public:
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
 
-    std::function<void()> changed;  // the user has chosen other bit rates
+    std::function<void()> changed;  // called after the user has changed the bit rates
 
 private:
     MVExportSettings::DiscVideo video_;
@@ -39,11 +39,11 @@ public:
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
 
-    std::function<void()> changed;  // the user has chosen other bit rates
+    std::function<void()> changed;  // called after the user has changed the bit rates
 
 private:
     LOutputSettings output_;
 };
 
-// Edits the bit rates of a DVD. False: cancelled, and nothing has changed.
+// Edits the bit rates of a DVD. False if the user has cancelled; `video` is unchanged then.
 bool EditDvdBitrates(LWindow* owner, MVExportSettings::DiscVideo& video);

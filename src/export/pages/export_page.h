@@ -10,9 +10,9 @@
 struct MVExportSource {
     LSize size;  // the composition fitted into 1920 x 1080
     double frameRate = 30;
-    bool keepsFrameRate = false;     // ignores the frame rate of templates
+    bool keepsFrameRate = false;     // true if the frame rate of templates is ignored
     int64_t duration = 0;            // milliseconds
-    bool canExportLossless = false;  // it can be copied without encoding
+    bool canExportLossless = false;  // true if the video can be copied without encoding
 };
 
 struct MVExportContext {
@@ -34,9 +34,9 @@ private:
     const MVExportStep step_;
 };
 
-std::string DescribeVideoSize(double megabytes);  // "1.20GB"
+std::string DescribeVideoSize(double megabytes);  // for example "1.20GB"
 
-// A panel in the layout of its page.
+// Places a panel in the layout of its page.
 class LEmbeddedWindowItem : public LGUILayoutItem {
 public:
     explicit LEmbeddedWindowItem(LEmbeddedWindow& window) : window_(window) {}

@@ -135,7 +135,7 @@ void LFileExportPage::ShowWhatIsThere() {
     Relayout();
 }
 
-// What the user does
+// Commands and checks
 
 void LFileExportPage::ShowHelp() { OpenHelpTopic("finalise_saving"); }
 
@@ -170,7 +170,7 @@ void LFileExportPage::ChoosePath() {
     SetCheck(kOverwrite, FileExists(path));  // the file panel has already asked
 }
 
-// False: the video can't be written there, and the user has been told why.
+// False if the video can't be written to this path; the user has been told.
 bool LFileExportPage::CheckPath(const std::string& path) {
     if (!IsFolder(folder_)) CreateFolderTree(folder_);
     if (!IsFolderWritable(folder_)) {

@@ -75,7 +75,7 @@ constexpr LWindowControls::ToolTip kToolTips[] = {
 constexpr char kHeadline[] = "Morvane Редактор анимации";
 constexpr double kRowHeight = platform::look::kHeight;
 
-// The items of the list hold their sizes.
+// Each item of the list stores its size in one number.
 int64_t ToData(LSize size) { return int64_t{size.width} << 32 | size.height; }
 LSize FromData(int64_t data) { return {static_cast<int>(data >> 32), static_cast<int>(data & 0xFFFF'FFFF)}; }
 
@@ -164,7 +164,7 @@ void LImageSequenceExportPage::SelectSize(LSize size) {
     sizeIndex_ = index;
 }
 
-// Adds it before "Другое", in place of an earlier custom size.
+// Adds the size before "Другое", and removes an earlier custom size.
 void LImageSequenceExportPage::AddCustomSize(LSize size) {
     while (GetPullDownItemCount(kSize) > kPresetSizes) DeletePullDownItem(kSize, GetPullDownItemCount(kSize) - 1);
     sizeIndex_ = AddPullDownListItem(kSize, FormatString("%d x %d", size.width, size.height), ToData(size));
@@ -183,7 +183,7 @@ void LImageSequenceExportPage::AskForSize() {
     }
 }
 
-// What the user does
+// Commands and checks
 
 void LImageSequenceExportPage::ShowHelp() { OpenHelpTopic("content_creatingclips"); }
 
@@ -217,7 +217,7 @@ bool LImageSequenceExportPage::PrepareFolder(const std::string& folder, bool& ex
                           "перезаписать существующие файлы. Продолжить?",
                           kHeadline, "Продолжить");
     }
-    if (FileExists(folder)) return true;  // not a folder, which is reported below
+    if (FileExists(folder)) return true;  // it is a file, which OnOK reports
     LMessageBox question{.message = kHeadline,
                          .detail = "Папка назначения не существует. Создать ее?",
                          .buttons = {"Создать папку", "Отмена"}};

@@ -19,7 +19,7 @@ private:
     void AddCustomSize(LSize size);
     void AskForSize();
     void ChooseFolder();
-    bool PrepareFolder(const std::string& folder, bool& exists);  // false: the user wants another one
+    bool PrepareFolder(const std::string& folder, bool& exists);  // false if the user wants another folder
 
-    int sizeIndex_ = 0;  // the selected one, to go back to after "Другое" was cancelled
+    int sizeIndex_ = 0;  // the selected size; it is selected again if the user cancels "Другое"
 };

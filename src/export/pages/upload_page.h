@@ -1,4 +1,4 @@
-// The page of the export wizard for all services that take videos: it shows the panel of the one that is chosen.
+// The page of the export wizard for uploads. It shows the panel of the chosen service.
 #pragma once
 
 #include <map>
@@ -17,7 +17,7 @@ public:
     void ShowHelp() override;
 
 private:
-    LUploadPanel* FindPanel() const;  // of the chosen service; null: not created yet
+    LUploadPanel* FindPanel() const;  // the panel of the chosen service; null if it isn't created yet
 
     std::map<MVDestination, std::unique_ptr<LUploadPanel>> panels_;
 };

@@ -13,8 +13,8 @@ class LUploadPanel : public LEmbeddedWindow {
 public:
     explicit LUploadPanel(const MVExportContext& context) : context_(context) {}
 
-    virtual void Entered() {}             // the panel has become visible
-    virtual bool ValidateAndStore() = 0;  // into the settings; false: the user has been told why not
+    virtual void Entered() {}             // called after the panel has become visible
+    virtual bool ValidateAndStore() = 0;  // false if something is wrong; the user has been told
 
 protected:
     struct Field {
@@ -26,7 +26,7 @@ protected:
     };
     void CreateLabels(std::span<const Field> fields);  // the fields must exist; they get tooltips
     double GetLabelWidth(std::span<const Field> fields) const;
-    // With `firstHelp` each field has a help button, whose ids follow one another.
+    // If `firstHelp` isn't 0, each field gets a help button. The ids of these buttons begin with `firstHelp`.
     void AddFields(LGUILayoutTable& rows, std::span<const Field> fields, double labelWidth, int firstHelp = 0);
 
     static constexpr double kGap = kRowGap;  // between rows

@@ -65,7 +65,7 @@ constexpr LGuiColor kAround{48, 48, 48}, kVideo{135, 145, 154};
 
 }  // namespace
 
-// The image
+// The preview
 
 void LWidescreenPreview::SetMode(int resizeType) {
     mode_ = resizeType;
@@ -161,7 +161,7 @@ void LVideoFileExportPage::UpdateControls() {
     for (const int id : {kTemplate, kRate}) EnableControl(id, !export_.losslessMode);
 }
 
-// Shows the settings. All changes by the user go into them first.
+// Shows `settings_`. Changes by the user are stored there before they are shown.
 void LVideoFileExportPage::ShowSettings() {
     const std::string extension = GetOutputExtension(settings_);
     SelectPullDownText(kFormat, extension);
@@ -194,13 +194,13 @@ void LVideoFileExportPage::ShowSizesAndRates() {
     SetPullDownSelection(kRate, FindVideoRate(rates_, GetVideoRate(settings_)));
 }
 
-// What the page around it asks for
+// Operations for the surrounding page
 
 void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
     SetPullDownSelection(kTemplate, std::max(FindPullDownItem(kTemplate, PresetDisplayNameFromId(presetId)), 0));
     settings_ = export_.output;
     settings_.losslessMode = export_.losslessMode;
-    if (settings_.kind != LOutputKind::None) return ShowSettings();  // they exist already
+    if (settings_.kind != LOutputKind::None) return ShowSettings();  // the user has chosen them earlier
     settings_.SelectProfile(LOutputKind::Mp4, kOutputProfile);
     LoadTemplate();
 }
@@ -235,7 +235,7 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
     // Stored for the next use of "Другое". Templates aren't stored, since other templates start from the user's own
     // settings.
     if (IsCustom()) {
-        const bool isForUser = settings_.profile == kOutputProfile;  // not for another program
+        const bool isForUser = settings_.profile == kOutputProfile;  // false if the video is for another program
         if (isForUser && !SavePreset(presetList_, kCustomPreset, settings_)) {
             ShowError(this, "Не удалось сохранить настройки видео");
             return false;
@@ -247,12 +247,12 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
     return true;
 }
 
-// What the user does
+// Commands
 
 void LVideoFileExportPage::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kTemplate:
-            // Custom settings can be restored with "Другое".
+            // Saves changed settings before another template is loaded, so that "Другое" can restore them.
             if (isCustomUnsaved_ && IsCustom()) return;
             if (isCustomUnsaved_) SavePreset(presetList_, kCustomPreset, settings_);
             return LoadTemplate();

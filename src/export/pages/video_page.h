@@ -21,7 +21,7 @@ struct MVExportSource;
 
 // Tells the surrounding page about a new file extension.
 struct LVideoFormatChosen {
-    std::string extension;  // ".mp4"
+    std::string extension;  // for example ".mp4"
 };
 
 // A small preview of a video fitted into another aspect ratio.
@@ -38,16 +38,16 @@ private:
 
 class LVideoFileExportPage : public LEmbeddedWindow {
 public:
-    // The settings and the source outlive it. The list of presets also decides on the sizes that are offered.
+    // `settings` and `source` must outlive the panel. `presetList` also determines which sizes are offered.
     LVideoFileExportPage(MVExportSettings& settings, const MVExportSource& source, std::string presetList);
 
     void SelectTemplate(const std::string& presetId);
-    bool ValidateAndStore(std::string& presetId);  // false: the user has been told why
+    bool ValidateAndStore(std::string& presetId);  // false if something is wrong; the user has been told
     void SetFreeSpace(const std::string& volume, int64_t megabytes);
-    std::string GetFreeSpaceText() const;  // "12.0Гб свободно на /home"
-    std::string GetFormatText() const;     // ".mp4"
+    std::string GetFreeSpaceText() const;  // for example "12.0Гб свободно на /home"
+    std::string GetFormatText() const;     // for example ".mp4"
 
-    // For aligning the labels of the surrounding page.
+    // These align the labels with those of the surrounding page.
     double GetLabelColumnWidth() const { return labelWidth_; }
     void SetLabelColumnWidth(double width);
 
@@ -60,8 +60,8 @@ private:
     void ShowSettings();
     void ShowSizesAndRates();
 
-    bool IsCustom() const;   // no standard template is selected
-    void SettingsChanged();  // the user has changed a setting
+    bool IsCustom() const;   // true if no standard template is selected
+    void SettingsChanged();  // call it after the user has changed a setting
     void LoadTemplate();
     void ChooseSize();
     void ChooseRate();
@@ -72,7 +72,7 @@ private:
     const std::string presetList_;
     const bool isPortable_;
 
-    LOutputSettings settings_;  // what the page shows
+    LOutputSettings settings_;  // the settings on show
     bool isCustomUnsaved_ = false;
     std::vector<LVideoFileFormat> formats_;
     std::vector<LSizeItem> sizes_;

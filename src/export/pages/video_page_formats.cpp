@@ -47,8 +47,8 @@ struct RateRow {
 };
 constexpr RateRow kRates[] = {{15}, {24, " [Кино]"}, {25, " [ТВ PAL]"}, {29.97, " [ТВ NTSC]"}, {30}, {48}, {50}, {60}};
 constexpr RateRow kPortableRates[] = {{15}, {24, " [Кино]"}, {25, " [ТВ PAL]"}, {29.97, " [PSP]"}, {30}};
-constexpr double kVariableRates[] = {15, 24, 25, 30, 48, 50, 60};  // the highest
-constexpr double kSameRate = 0.01;                                 // 29.97 is 30000/1001
+constexpr double kVariableRates[] = {15, 24, 25, 30, 48, 50, 60};  // the highest rates
+constexpr double kSameRate = 0.01;                                 // tolerance, since 29.97 stands for 30000/1001
 
 constexpr int kCustomSizes = 5;
 
@@ -77,7 +77,7 @@ LFrameRateItem MakeRateItem(LFrameRateChoice choice) {
 // Bit rates
 
 struct Bitrates {
-    int average = 0, peak = 0, sound = 0;  // kbit/s; 0: not known
+    int average = 0, peak = 0, sound = 0;  // in kbit/s; 0 if unknown
 };
 
 // The fields of the bit rates in the settings; null for some formats.
@@ -236,7 +236,7 @@ LFrameRateChoice GetVideoRate(const LOutputSettings& settings) {
     return {settings.frameRate, settings.fixedFrameRate || HasConstantRateOnly(settings.kind)};
 }
 
-// A template for a player with fixed sizes is replaced by the general file format.
+// Some templates use a special container for a player with fixed sizes. Other sizes need the normal container.
 void SetVideoSize(LOutputSettings& settings, LSize size) {
     settings.container.pspMuxer = false;
     if (settings.kind == LOutputKind::Dv) {
@@ -345,7 +345,7 @@ LVideoQuality* FindVideoQuality(LOutputSettings& settings) {
 
 namespace {
 
-// Of video and sound together, in kbit/s. 0: not constant.
+// Returns the bit rate of video and sound together, in kbit/s, or 0 if the encoder isn't set to a bit rate.
 int GetChosenBitrate(LOutputSettings settings) {
     const LVideoQuality* const video = FindVideoQuality(settings);
     const bool isChosen = video ? !video->useQuality

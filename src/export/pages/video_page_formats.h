@@ -1,4 +1,4 @@
-// The choices of the video page for each format, and values computed from the settings. Without windows.
+// The choices of the video page for each format, and values computed from the settings. Needs no window.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ bool CanKeepLossless(const LVideoFileFormat& format);
 // `carriesBitrates`.
 void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates);
 
-// The resulting video. Some formats have fixed sizes and rates.
+// The properties of the resulting video. Some formats have fixed sizes and rates.
 LSize GetVideoSize(const LOutputSettings& settings);
 LFrameRateChoice GetVideoRate(const LOutputSettings& settings);
 void SetVideoSize(LOutputSettings& settings, LSize size);
@@ -55,6 +55,6 @@ int FindVideoRate(const std::vector<LFrameRateItem>& items, LFrameRateChoice cho
 
 void RememberCustomSize(LSize size);  // adds it to the list, which keeps the latest five
 
-LVideoQuality* FindVideoQuality(LOutputSettings& settings);  // null: the encoder has no quality steps
-std::string DescribeEncoder(LOutputSettings settings);       // "Высокое / Большой размер"
+LVideoQuality* FindVideoQuality(LOutputSettings& settings);  // null if the encoder has no quality steps
+std::string DescribeEncoder(LOutputSettings settings);  // for example "Высокое / Большой размер"
 double EstimateMegabytes(const LOutputSettings& settings, int64_t milliseconds);

@@ -53,7 +53,7 @@ struct Rate {
 constexpr Rate kRates[] = {{"23.98fps", 23.98}, {"24fps", 24}, {"25fps", 25},       {"29.97fps", 29.97},
                            {"30fps", 30},       {"50fps", 50}, {"59.94fps", 59.94}, {"60fps", 60}};
 
-// The video's own size, with the bit rate of the largest format that isn't wider.
+// Returns a format with the size of the video, and with the bit rate of the largest format that isn't wider.
 Format FitVideo(const char* name, LSize size) {
     Format fitting{name, size.width, size.height, kFormats[0].videoBitrate, kFormats[0].audioBitrate};
     for (const Format& format : kFormats) {
@@ -79,7 +79,7 @@ private:
     bool EnsureSignedIn();
 };
 
-// Building. The first item of both lists follows the video.
+// Building. The first item of both lists takes its value from the video.
 
 void LVimeoUploadPanel::Build() {
     const MVExportSettings::Vimeo& video = context_.settings.vimeo;

@@ -67,7 +67,7 @@ constexpr Rate kRates[] = {
 };
 constexpr double kHighestRate = 60;
 
-// The last one of the list fits the video.
+// The frame rate of the last item in the list. It depends on the video.
 double SmartRate(double videoRate) { return std::min(std::ceil(1.5 * videoRate), kHighestRate); }
 
 bool HasBrackets(std::string_view text) { return text.find_first_of("<>") != text.npos; }
@@ -106,7 +106,7 @@ private:
     bool StoreFormat();
     bool SignIn();
 
-    std::vector<YouTubeCategory> categories_;  // in the order of their list; empty until the service has sent them
+    std::vector<YouTubeCategory> categories_;  // in the order of the list; empty until the service has sent them
     LQueuedNotifyDataHandler loaded_;
     LThread loader_;
 };

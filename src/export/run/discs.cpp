@@ -73,9 +73,9 @@ bool CanBeErased(const LDiscDriveRecord& drive) {
     return IsRewritableMedia(drive.media) && options.eraseRewritable;
 }
 
-// Data discs: the video as a file.
+// Data discs, which contain the video as a file
 
-// Nothing if the drive's disc can't be written; the reason is in the job.
+// Returns nothing if the disc in the drive can't be written; job.error has the reason.
 std::optional<LDiscType> ChooseDataDiscType(LWindow* owner, MVExportJob& job) {
     const auto drive = FindDrive(owner, job.settings.disc.drive);
     if (!drive) {
@@ -115,9 +115,9 @@ LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
     return result;
 }
 
-// Video discs, for players.
+// Video discs, for players
 
-constexpr int64_t kBlurayBytes = 26'843'545'600;  // of an image
+constexpr int64_t kBlurayBytes = 26'843'545'600;  // the size of an image
 
 bool FitsVideo(const LDiscDriveRecord& drive, LDiscType type, MVExportJob& job) {
     if (drive.media == LMediaKind::None) {

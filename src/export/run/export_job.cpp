@@ -28,8 +28,8 @@ LResult Fail(MVExportJob& job, const std::string& error) {
     return LResult::Failed;
 }
 
-// The format for rendering, which is that of the file, so that images aren't scaled afterwards. A composition whose
-// size differs by less than a pixel fills them.
+// Returns the format for rendering. It is the format of the file, so that images aren't scaled afterwards. If the
+// aspect ratio differs by less than a pixel, the composition takes that of the file and fills the image.
 LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& composition) {
     LSize size = job.format.GetSize();
     double frameRate = job.format.frameRate;
@@ -57,7 +57,7 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
     return format;
 }
 
-// Checks before rendering whether the file can be written. "": no problem.
+// Checks before rendering whether the file can be written. Returns "" if there is no problem.
 std::string FindWriteProblem(const MVExportJob& job) {
     const MVExportStep step = FindDestination(job.settings.destination)->step;
     if (step == MVExportStep::Upload) return "";

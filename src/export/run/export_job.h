@@ -25,19 +25,19 @@ struct MVExportJob {
     MVExportSettings settings;
     LOutputSettings output;                                  // of the destination's preset
     LMediaVideoFormat format;                                // of the images that are rendered
-    std::shared_ptr<const MVSourceComposition> composition;  // null: there is nothing to export
+    std::shared_ptr<const MVSourceComposition> composition;  // null if there is nothing to export
     int64_t length = 0;                                      // milliseconds
     MVManagerFileCache& cache;
 
-    // After the run
+    // Set by RunExportJob and the upload
     std::string path;               // of the file, or of the folder with the images
-    std::string link;               // to its page on the web, after an upload; may be empty
+    std::string link;               // the address of the uploaded video; may be empty
     std::string error;              // the reason of a failure, for the user; may be empty
-    bool isEncoderMissing = false;  // the reason of the failure
-    bool isCopyKept = false;        // the upload failed, and the local file is kept
+    bool isEncoderMissing = false;  // true if the export has failed because an encoder is missing
+    bool isCopyKept = false;        // true if the upload has failed and the local file is kept
 };
 
 LSize FitComposition(const MVSourceComposition& composition, LSize size);  // fits the composition into that size
 
-// Makes the video. If it fails or is cancelled, no files are left, and an older file of that name stays.
+// Makes the video. If that fails or is cancelled, no new files are left, and an existing file with that name is kept.
 LResult RunExportJob(LTaskContext& task, MVExportJob& job);

@@ -24,7 +24,7 @@ public:
 
 std::string TellWhereCopyIs(const MVExportJob& job) { return "Копия вашего фильма была сохранена сюда: \n" + job.path; }
 
-// False: the user doesn't want to replace the existing file, or it stays in use.
+// False if the user doesn't want to replace the existing file, or if it stays in use.
 bool CheckDiscImageTarget(LWindow* owner, const std::string& path) {
     if (FileExists(path) &&
         !ConfirmBox(owner, "В выбранной вами папке уже есть файл. Хотите перезаписать?", "Morvane", "Перезаписать")) {

@@ -14,9 +14,9 @@ public:
     virtual bool Serves(MVDestination destination) const = 0;
     virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;  // for all its destinations
 
-    // Called before the video is made. False: the account doesn't accept it; the reason is in the job.
+    // Called before the video is made. False if the account doesn't accept the video; job.error then has the reason.
     virtual bool CanUpload(LTaskContext& task, MVExportJob& job) = 0;
-    virtual LResult Upload(LTaskContext& task, MVExportJob& job) = 0;  // the file at the job's path
+    virtual LResult Upload(LTaskContext& task, MVExportJob& job) = 0;  // uploads the file job.path
 };
 
 class MVDiscService {
@@ -25,7 +25,7 @@ public:
 
     virtual bool Serves(MVDestination destination) const = 0;
     virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;
-    virtual LResult WriteDisc(LWindow* owner, MVExportJob& job) = 0;  // from the video to the last copy
+    virtual LResult WriteDisc(LWindow* owner, MVExportJob& job) = 0;  // makes the video and writes all copies
 };
 
 struct MVExportServices {

@@ -7,7 +7,8 @@
 
 struct MVExportSettings;
 
-enum class MVDestination : int {  // as stored. The commands from kCmdFirstExportKind on count them, too
+// The numbers are stored. The command of a destination is kCmdFirstExportKind plus its number.
+enum class MVDestination : int {
     DvdVideo,
     DvdData,
     Computer,
@@ -28,12 +29,12 @@ enum class MVExportStep { File, Pictures, Disc, Upload };  // the kind of export
 struct MVDestinationInfo {
     MVDestination destination;
     MVExportStep step;
-    const char* name;  // in the export menu; null: it isn't in there
+    const char* name;  // in the export menu; null if it isn't listed there
     int picture;
-    const char* presetList;                                   // see presets.h; null: its settings come from elsewhere
-    std::string (*preset)(const MVExportSettings& settings);  // the one that the user has chosen
-    const std::string& (*path)(const MVExportSettings& settings);  // null: no path
+    const char* presetList;  // its list of presets (see presets.h); null if it has none
+    std::string (*preset)(const MVExportSettings& settings);       // returns the preset that the user has chosen
+    const std::string& (*path)(const MVExportSettings& settings);  // null if it has no path
 };
 
 std::span<const MVDestinationInfo> ListDestinations();                // in the order of the menu
-const MVDestinationInfo* FindDestination(MVDestination destination);  // null: unknown number
+const MVDestinationInfo* FindDestination(MVDestination destination);  // null if the number is unknown

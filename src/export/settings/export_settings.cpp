@@ -256,7 +256,7 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
             settings.fixedFrameRate = youtube.fixedFrameRate;
             settings.frameRate = youtube.frameRate;
             break;
-        // Otherwise the video keeps its frame rate.
+        // If users type the frame rate of the composition themselves, the video keeps it.
         case MVDestination::Flickr: settings.changeFrameRate = !AreTimesTyped(); break;
         case MVDestination::Vimeo:
             settings.width = vimeo.width;

@@ -23,8 +23,8 @@ struct MVExportSettings {
 
     // The encoding chosen on the video page. Without a kind, the destination's preset is used.
     LOutputSettings output{.profile = kOutputProfile};
-    int lossless = 0;           // 0 no, 1 wanted, 2 this video can't be copied as it is
-    bool losslessMode = false;  // only copying is offered
+    int lossless = 0;           // 0: no, 1: wanted, 2: impossible for this video
+    bool losslessMode = false;  // true if only copying without encoding is offered
 
     struct File {
         std::string path, preset;
@@ -45,18 +45,18 @@ struct MVExportSettings {
         int averageBitrate = 4000, maxBitrate = 9000, audioBitrate = 96;  // kbit/s
         std::string dataPreset = "Widescreen TV";                         // of data discs
     };
-    static constexpr int kNoDrive = 255;  // an image file is written
+    static constexpr int kNoDrive = 255;  // the drive number that stands for an image file
     struct Disc {
         std::string name, imagePath;
         int drive = kNoDrive;
-        std::string videoPath;  // of the video that goes on a data disc, while it is made
+        std::string videoPath;  // the temporary video file for a data disc
         DiscVideo dvd, bluray;
     } disc;
 
     struct Upload {
         std::string path;  // the local copy for the upload
         std::string defaultPath;
-        bool deleteFile = true;  // after the upload
+        bool deleteFile = true;  // deletes it after the upload
     } upload;
 
     struct YouTube {
@@ -90,16 +90,17 @@ struct MVExportSettings {
     void Reset(const std::string& projectName);
     void LoadRemembered(const std::string& projectName);
     void SaveRemembered() const;
-    void SetDefaultNames(const std::string& projectName);  // "": the project wasn't saved yet
+    void SetDefaultNames(const std::string& projectName);  // `projectName` is "" if the project was never saved
 
-    // Makes it the default folder, and moves all stored paths there.
+    // Makes `folder` the default folder, and moves all stored paths there.
     void RememberDefaultFolder(const std::string& folder);
 
-    std::string GetDestinationPath() const;  // "": the destination has none
+    std::string GetDestinationPath() const;  // "" if the destination has no path
 
-    // The settings for the export itself. Size and frame rate that aren't set stay as they are.
+    // Fills in the settings and the format of the export. Keeps the size and the frame rate if the preset doesn't set
+    // them.
     void ApplyDestinationPreset(LOutputSettings& settings, LMediaVideoFormat& format) const;
 };
 
-void MoveIntoFolder(std::string& path, const std::string& folder);  // keeps the name
+void MoveIntoFolder(std::string& path, const std::string& folder);  // the file name stays the same
 std::string GetDefaultExportFolder();

@@ -11,10 +11,10 @@
 
 namespace {
 
-// What people see
+// Names shown to users
 
 struct Name {
-    const char* text;  // null: a line between groups
+    const char* text;  // null for a separator
     const char* id;
 };
 constexpr Name kFileNames[] = {
@@ -80,8 +80,8 @@ struct Preset {
     const char* id;
     unsigned flags;
     int width, height;
-    double frameRate;         // 0: as in the row before; also below
-    int quality;              // from 1 for the lowest
+    double frameRate;         // 0 keeps the value of the row before, in this and all following fields
+    int quality;              // 1 is the lowest
     int bitrate, maxBitrate;  // kbit/s
     int audioBitrate;
     LOutputKind kind = LOutputKind::Mp4;

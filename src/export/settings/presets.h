@@ -21,16 +21,16 @@ inline constexpr char kDvdDataPresets[] = "DVDDataDiscPresets", kBlurayDataPrese
 inline constexpr char kCustomPreset[] = "Custom", kCustomPresetText[] = "Другое";
 inline constexpr char kOutputProfile[] = "VideoOutput";  // the section with the user's last output settings
 
-// False: there is no such preset, and the settings are unchanged.
+// False if the preset doesn't exist; the settings are unchanged then.
 bool LoadPreset(const std::string& list, const std::string& id, LOutputSettings& settings);
 bool SavePreset(const std::string& list, const std::string& id, const LOutputSettings& settings);
 
 // Writes the standard presets. Settings that they don't define are taken from the user's last ones.
 void WriteStandardPresets(const std::string& list);
 void WritePortablePresets(const std::string& list);
-void WriteAllPresets();  // of every list
+void WriteAllPresets();  // for all lists
 
-std::string PresetIdFromDisplayName(const std::string& name);  // "": there is none
+std::string PresetIdFromDisplayName(const std::string& name);  // "" if there is none
 std::string PresetDisplayNameFromId(const std::string& id);
 
 // Fills a pull-down list with the names of the presets, in groups, below the entry `first`.
