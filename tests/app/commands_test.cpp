@@ -1,4 +1,4 @@
-// The editor's commands: what they do to a project, and when they are enabled.
+// The commands of the editor: how they change a project, and when they are enabled.
 #include <thread>
 
 #include "app/command_tables.h"
@@ -81,7 +81,7 @@ TEST_F(CommandsTest, CanBeGivenWhenTheyMakeSense) {
 }
 
 TEST_F(CommandsTest, AllHaveSomebodyWhoRunsThem) {
-    std::set<int> offered{kCmdOpenProjectMenu};  // by the arrow beside a button
+    std::set<int> offered{kCmdOpenProjectMenu};  // the arrow beside a button sends this command
     for (const MenuTableRow& row : MenuBarTable) offered.insert(row.command);
     for (const LToolBar::ToolBarItem& button : ToolBarButtons) offered.insert(button.command);
     for (const LKeyToCommandMap& key : MainWindowKeyTable) offered.insert(key.command);
@@ -150,7 +150,7 @@ TEST_F(CommandsTest, CanAllBeUndoneAndRedone) {
     });
 }
 
-// A drag that goes on after undo must not change the restored project.
+// A drag that continues after undo must not change the restored project.
 TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
     const auto at = [](double x, double y) { return platform::Target{.tag = 100, .at = platform::Point{x, y}}; };
     Run({MakeProject()}, [&](Driver& user) {
@@ -170,7 +170,7 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
     });
 }
 
-// Quick typing makes one step, unless something was done or undone in between.
+// Text that is typed quickly makes one undo step, unless there was another step or an undo in between.
 TEST_F(CommandsTest, WhatIsTypedIsUndoneByItself) {
     MVProject project;
     auto composition = std::make_unique<MVSourceComposition>("Сцена");

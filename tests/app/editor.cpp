@@ -29,7 +29,7 @@ void EditorTest::Run(const std::vector<std::string>& arguments, const std::funct
                   script(user);
                   user.onMain([&] {
                       editor_->DestroyWindow();
-                      editor = nullptr;  // here, since the tips of its panes need the event loop
+                      editor = nullptr;  // destroyed here, since the tips of its panes need the event loop
                   });
               }),
               0);

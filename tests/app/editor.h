@@ -15,7 +15,7 @@
 
 class EditorTest : public testing::Test {
 protected:
-    EditorTest();  // resets the feature variants and what earlier tests left behind
+    EditorTest();  // resets the feature variants and the settings of earlier tests
 
     struct Editor : MainDialog {
         using LMainWindow::menu_;
@@ -25,11 +25,11 @@ protected:
     // Starts the editor, runs the script, and closes the editor without asking about changes.
     void Run(const std::vector<std::string>& arguments, const std::function<void(platform::Driver&)>& script);
 
-    // About the running editor. Scripts may call these.
+    // Operations on the running editor. Scripts may call these.
     std::string Title();
-    std::string ObjectNames();        // of the active composition: "круг, текст"; "-" without a composition
-    std::set<int> EnabledCommands();  // in the menu bar and on the toolbar
-    int AnyCommand(std::mt19937& random);                              // usually an enabled one
+    std::string ObjectNames();  // in the active composition, for example "круг, текст"; "-" without a composition
+    std::set<int> EnabledCommands();                                   // in the menu bar and on the toolbar
+    int AnyCommand(std::mt19937& random);                              // returns an enabled command in most cases
     void ChooseFile(platform::Driver& user, const std::string& path);  // in the open file panel
 
     std::string MakeProject(const std::string& name = "Сцена.apj");  // with a circle and a square; returns its path

@@ -32,7 +32,7 @@ protected:
 
     MVManagerRender& render() { return session.GetRender(); }
 
-    // The canvas's frame, once the effect threads have finished.
+    // Returns the frame that the canvas shows after the effect threads have finished.
     std::string OnCanvas(int64_t time) {
         LPlainTaskContext task;
         MVMatrix view;
@@ -68,7 +68,7 @@ protected:
     void Give(int command) { EXPECT_TRUE(session.commands.Run(session, command)) << command; }
     MVTimelineLine AllEffects() { return {{Object(0).Serial(), MVRowId::Effects}}; }
 
-    // Adds keys from the present value to the farther end of its range.
+    // Adds keys from the current value to the farther end of the value's range.
     void Animate(const MVTimelineLine& line) {
         auto* const parameter = As<MVAnimationBase>(Object(0).FindBySerial(line.parameter));
         if (!parameter->allowsKeys) return;  // whole numbers have no keys

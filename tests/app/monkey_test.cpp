@@ -30,7 +30,7 @@ namespace {
 
 constexpr int kActsInRound = 80;
 constexpr int kMostActsInDialogs = 2000;  // a dialog that can't be left within so many acts is a trap
-constexpr size_t kMostGrowth = 64 << 20;  // bytes, after the second round
+constexpr size_t kMostGrowth = 64 << 20;  // in bytes, after the second round
 
 constexpr int64_t kDurations[] = {2000, 5000, 0, 36'000'000};  // in milliseconds, of the first composition
 

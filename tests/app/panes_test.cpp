@@ -109,7 +109,7 @@ TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
         });
         EXPECT_TRUE(user.waitFor([&] { return shows(user, blue); }));
         user.onMain([&] {
-            paint(green);  // the other program was still at it
+            paint(green);  // the other program changes the file again
             platform::app()->deactivated.Notify();
             platform::app()->activated.Notify();
         });

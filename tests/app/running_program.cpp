@@ -35,7 +35,7 @@ FreshHome::FreshHome()
 FreshHome::~FreshHome() {
     setenv("HOME", usualHome_.c_str(), 1);
     setenv("XDG_RUNTIME_DIR", usualRuntime_.c_str(), 1);
-    std::error_code ignored;  // the program may still write there while it ends
+    std::error_code ignored;  // the program may still write into this folder while it ends
     std::filesystem::remove_all(folder, ignored);
 }
 

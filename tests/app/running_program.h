@@ -1,4 +1,4 @@
-// Runs the program in a process of its own.
+// Runs the program in a separate process.
 #pragma once
 
 #include <optional>
@@ -7,7 +7,7 @@
 
 #include "corelib/os/descriptor.h"
 
-// Gives the programs that are started an empty home folder and session of their own.
+// Gives the started programs an empty home folder and a separate session.
 class FreshHome {
 public:
     FreshHome();
@@ -31,11 +31,12 @@ public:
     // Sends a command such as "key Return" or "tree" to the program's driver, and returns the answer. After a
     // crash the process that asks about it answers.
     std::string Do(const std::string& command) const;
-    void Tell(const std::string& command) const;  // without waiting for an answer, for commands that end the program
+    void Tell(const std::string& command) const;  // doesn't wait for an answer; for commands that end the program
 
     int Id() const { return id_; }
     bool IsRunning();
-    int Wait();  // until it ends; returns its exit code, or the negative number of the signal that killed it
+    // Waits until the program ends; returns its exit code, or the negative number of the signal that killed it.
+    int Wait();
 
 private:
     bool Reap(int options);

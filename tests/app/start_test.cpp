@@ -130,7 +130,7 @@ TEST_F(StartTest, WhatComesWhileItEndsIsOpenedByTheNext) {
     program.Tell("click \"\" 3");  // "No"
     EXPECT_EQ(program.Wait(), 0);
     EXPECT_TRUE(WaitUntilOpened(second));
-    program.Tell("quit");  // the program that was started next answers now
+    program.Tell("quit");  // now answered by the program that was started next
     RunMarker marker;
     EXPECT_TRUE(WaitFor([&] { return marker.Acquire(); }));
 }
@@ -165,7 +165,7 @@ TEST_F(StartTest, TakesOverFromTheDeadButNotFromWhoHangs) {
 }
 
 TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
-    for (int i = 0; i < 2; ++i) {  // the second time after a crash report
+    for (int i = 0; i < 2; ++i) {  // the second crash happens after a crash report
         RunningProgram program;
         if (i) program.Do("key Escape");
         EXPECT_THAT(program.Do("tree"), HasSubstr("LWindowView"));
@@ -176,7 +176,7 @@ TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
         EXPECT_THAT(program.Do("tree"), HasSubstr(GetCrashLogFolder()));
         program.Tell("key Escape");
     }
-    std::string log;  // of both crashes; if they happen within the same second, only one report is written
+    std::string log;  // both logs; if the crashes happen within the same second, there is only one
     int logs = 0;
     for (LDirectoryIterator file(GetCrashLogFolder()); file.Next(); ++logs)
         log += ReadWholeFile(file.Path()).value_or("");
@@ -221,7 +221,7 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
     EXPECT_THAT(RunningProgram().Do("tree"), StartsWith("0 LWindowView"));
 }
 
-// At the end of a desktop session nothing is lost, and the next start doesn't speak of a crash.
+// If the desktop session ends, no changes are lost, and the next start doesn't mention a crash.
 TEST_F(StartTest, WhatWasToldToEndIsOfferedAtOnce) {
     const std::string video = MakeProject(JoinPath(home_, "video.apj"));
     RunningProgram program({video});

@@ -1,4 +1,4 @@
-// What the program shows by itself: both forms of the welcome, sample projects, the help overlay.
+// Windows that the program shows by itself: both forms of the welcome, sample projects, the help overlay.
 #include <filesystem>
 
 #include "app/start/start_screen.h"

@@ -27,7 +27,7 @@ namespace {
 
 constexpr int kPrograms = 102, kSearchText = 105, kSearch = 106, kNewsletter = 110;  // controls of the dialog
 
-// Stand-ins for these programs: each writes its arguments to a file, and ends when a file called "end" appears or
+// Replaces these programs by scripts. Each writes its arguments to a file, and ends when a file called "end" appears or
 // the test is over.
 class Suite : public EditorTest {
 protected:

@@ -28,7 +28,7 @@ struct Display : MVCanvasDisplay {
     int paints = 0;
 };
 
-// A video that takes a while for each frame. All pixels of a frame have one colour.
+// A video that needs some time for each frame. All pixels of a frame have the same colour.
 class SlowVideo : public LMediaSource, public MVMediaBackend {
 public:
     SlowVideo() {
@@ -48,7 +48,7 @@ public:
     bool IsAtEnd() const override { return false; }
 
     std::atomic<uint32_t> color = 0xFF0000FF;
-    std::atomic<int> delay = 0;  // milliseconds
+    std::atomic<int> delay = 0;  // in milliseconds
     std::atomic<bool> isHeld = true;
 };
 
@@ -92,7 +92,7 @@ protected:
 
 TEST_F(CanvasDisplay, IsPaintedOnceForEachChange) {
     Drive([&](Driver& user) {
-        // On a busy machine a frame may come late and is painted then.
+        // On a busy machine, a frame may arrive late, which causes another paint.
         for (int tries = 0; tries < 50 && display.paints != 1; ++tries) {
             user.settle();
             display.paints = 0;

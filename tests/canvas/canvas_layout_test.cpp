@@ -17,7 +17,7 @@ TEST(CanvasLayout, TheCompositionFillsTheCanvas) {
     EXPECT_EQ(GetViewMatrix(composition, {0, 1000}), MVMatrix());
 }
 
-// Whatever the zoom, offset, scale and quality: the image covers what is visible, on whole pixels, and isn't larger
+// For every zoom, offset, scale and quality, the image covers the visible area, lies on whole pixels, and isn't larger
 // than the canvas.
 TEST(CanvasLayout, OnlyWhatShowsIsRendered) {
     struct Case {

@@ -33,7 +33,7 @@ enum ControlId {
     kFrameRate = 1015,
 };
 
-// Stands for the main window.
+// Replaces the main window.
 struct Editor : LWindow {
     Editor() { session.CreateProject(); }
     void Build() override { canvas.CreateAndFit(*this); }
@@ -196,10 +196,10 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         user.settle();
         user.type("b");
         EXPECT_EQ(text(), "b") << "what was undone doesn't come back";
-        std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Ctrl+Z still changes the typing's step
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // later, Ctrl+Z still belongs to the typed text
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "");
-        user.key("Ctrl+Z");  // undoes that step, which changes nothing now
+        user.key("Ctrl+Z");  // undoes the typed text, which changes nothing now
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "none") << "steps before the typing are undone, too";
     });

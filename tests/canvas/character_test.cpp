@@ -1,4 +1,4 @@
-// The character wizard: the outlines of its figures, and the objects made of them.
+// The character wizard: the outlines of its figures, and the objects that it makes from them.
 #include <map>
 
 #include "canvas/character/character_drawings.h"
@@ -19,7 +19,7 @@ namespace {
 constexpr LCharacterBody kBodies[] = {LCharacterBody::Man, LCharacterBody::Woman, LCharacterBody::Robot,
                                       LCharacterBody::Croupier};
 
-// Where a slider's two ends are.
+// The positions of a slider's two ends.
 struct Slider {
     LProportion proportion;
     double steps;
@@ -86,7 +86,7 @@ TEST(CharacterColors, FollowOneAnother) {
     EXPECT_EQ(woman.GetColor(BackHair), blond);
 }
 
-// Where one part turns inside another, both must cover the joint, or a gap opens when it turns.
+// Where one part rotates inside another, both must cover the joint. Otherwise a gap would open.
 TEST(CharacterLayout, JointsLieInBothParts) {
     using enum LCharacterPart;
     for (const LCharacterBody body : kBodies) {
@@ -144,7 +144,7 @@ TEST_F(CharacterObjects, StandAsInThePreview) {
 
         const std::vector<LPlacedPart> parts = LayOutCharacter(character);
         const std::vector<MVObject*> objects =
-            Composition().ListObjects();  // front to back; the figure itself is the last one
+            Composition().ListObjects();  // from front to back; the figure itself is the last one
         ASSERT_EQ(objects.size(), before + parts.size() + 1);
         double scale = 0;
         for (size_t i = 0; i < parts.size(); ++i) {
@@ -199,7 +199,7 @@ TEST_F(CharacterObjects, SecondFigureGetsItsOwnComposition) {
 TEST_F(CharacterWizard, LeadsToTheFigure) {
     Run([&](platform::Driver& user) {
         user.key("Right");   // chooses the woman
-        user.key("Return");  // through the pages for face, body and colours
+        user.key("Return");  // goes through the pages for face, body and colours
         user.key("Return");
         user.key("Return");
         EXPECT_EQ(session.GetComposition(), nullptr);

@@ -21,7 +21,7 @@ class Gestures : public EditorSessionTest {
 protected:
     Gestures() { SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", false); }
 
-    // Drags with the current tool. Places are in composition units.
+    // Drags with the current tool. Positions are in composition units.
     void Drag(MVPoint from, std::initializer_list<MVPoint> to, uint32_t modifiers = 0) {
         Press(from, modifiers);
         for (const MVPoint place : to) gesture.Move(At(place, modifiers));
@@ -96,7 +96,7 @@ TEST_F(Gestures, UndoEndsThem) {
 TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
     struct Case {
         int grip;
-        MVPoint to;  // times the frame's size, seen from the opposite handle
+        MVPoint to;  // in multiples of the frame's size, measured from the opposite handle
         uint32_t modifiers;
         MVPoint scale;
     };

@@ -44,7 +44,7 @@ TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
     EXPECT_EQ(Names(), "левый, правый");
 }
 
-// Commands and undo can interrupt a drag. What it changes afterwards is a step of its own.
+// Commands and undo can interrupt a drag. Later changes of the drag become a separate undo step.
 TEST_F(MVEditTest, GoesOnAsAStepOfItsOwnAfterAnother) {
     MVEdit drag(session, "Перетащить");
     drag.Change(Object(0)).SetName("раз");

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kRate = 44100;
 
-// A sound of two seconds in which each sample holds its own position.
+// Saves a sound of two seconds in which the value of each sample is its position.
 std::string SaveCountingSound() {
     const std::string path = JoinPath(ScratchFolder(), "counting.wav");
     const LSoundWriterRef writer = CreatePcmFileWriter(path, kRate, 1, 16);
@@ -116,7 +116,7 @@ TEST_F(PlaybackTest, ALoopThatIsSwitchedOffEndsWithItsRepetition) {
     EXPECT_EQ(std::ranges::count(times_, 0), 2);
 }
 
-// The device's clock differs much from the computer's, and playback is in its fifth minute.
+// The clock of the sound device differs much from that of the computer, and playback is in its fifth minute.
 TEST_F(PlaybackTest, PicturesStayWithTheSound) {
     platform::setAudioClock({.manual = true});
     Composition().duration = 300'000;
@@ -131,7 +131,7 @@ TEST_F(PlaybackTest, PicturesStayWithTheSound) {
     EXPECT_GT(times_.back(), 299'250);
 }
 
-// The canvas takes a while for each frame.
+// The canvas needs some time for each frame.
 TEST_F(PlaybackTest, SomeModesLeaveNoFrameOut) {
     Composition().format.frameRate = 25;
     Object(0).GetVolume().SetKeyAtTime(1, 160);

@@ -159,7 +159,7 @@ TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
             }
         }
         Composition().duration = 3000;
-        std::vector<std::array<double, 3>> expected;  // x of both objects, and the slide's length
+        std::vector<std::array<double, 3>> expected;  // x of both objects, and the length of the slide
         const auto read = [&] {
             std::vector<std::array<double, 3>> slides;
             for (const MVSlide& slide : ListSlides(Composition())) {

@@ -164,7 +164,7 @@ TEST_F(ChoicesTest, FilesThatWereMovedTogether) {
         user.click({.tag = 2});
     };
     EXPECT_THAT(run(0, replaceFirst), ElementsAre(moved(0, "a.mov"), moved(1, "b.wav")));
-    // After "All", the answer holds for every further file.
+    // After "All", the answer applies to all remaining files.
     const auto replaceOthers = [](Driver& user) {
         user.click({.tag = 4, .at = Point{8, 10}});
         user.click({.tag = 2});

@@ -100,7 +100,7 @@ TEST_F(CompositionTest, AllOfItCanBeChanged) {
     EXPECT_THAT(recent.GetRatios(), testing::ElementsAre(LAspectRatio{8, 5}));
 }
 
-// Wrong values are reported and not stored, even if the user then cancels.
+// Invalid values are reported and not stored, even if the user then cancels.
 TEST_F(CompositionTest, WhatIsWrongIsSaidAndNothingStored) {
     const MVSourceComposition composition("Сцена", {16, 9}, 5000, 30);
     const MVCompositionSettings settings(composition);

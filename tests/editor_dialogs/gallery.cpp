@@ -1,5 +1,5 @@
-// Saves a picture of every dialog of the editor:
-//   GALLERY=folder editor_dialogs_tests --gtest_filter='*Gallery*'      QT_SCALE_FACTOR=2 for fine screens
+// Saves a picture of every dialog of the editor. QT_SCALE_FACTOR=2 makes them for high-resolution screens.
+// GALLERY=folder editor_dialogs_tests --gtest_filter='*Gallery*'
 #include "corelib/settings/variants.h"
 #include "editor_dialogs/color/color_palette.h"
 #include "editor_dialogs/color/color_picker.h"

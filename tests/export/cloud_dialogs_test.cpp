@@ -39,7 +39,7 @@ RemoteEntry Folder(const std::string& name) { return {name, "/" + name, true, 0,
 
 class CloudDialogsTest : public DialogsTest {
 protected:
-    // Waits until the folder is listed. Meanwhile a wait dialog is on top.
+    // Waits until the folder is listed. Until then, a wait dialog is on top.
     static void AwaitList(Driver& user) {
         user.settle();
         const auto isOnTop = [] {

@@ -11,11 +11,11 @@ namespace {
 
 constexpr int kDefaults = 90;
 
-// Rows are counted from 0. Group titles count, too.
+// Rows are counted from 0, including group titles.
 platform::Target Caption(int row) { return {.tag = 100 + 3 * row, .at = platform::Point{8, 12}}; }
 platform::Target Field(int row) { return {.tag = 101 + 3 * row}; }
 
-void Pick(Driver& user, int row, int down) {  // `down`: items below the chosen one
+void Pick(Driver& user, int row, int down) {  // `down` is the number of items below the chosen one
     user.click(Field(row));
     for (int i = 0; i < std::abs(down); ++i) user.key(down > 0 ? "Down" : "Up");
     user.key("Return");
@@ -29,7 +29,7 @@ void Type(Driver& user, int row, const char* text) {
 
 class EncoderSettingsTest : public DialogsTest {
 protected:
-    // Runs the dialog and closes what the script leaves open. False: the dialog was cancelled.
+    // Runs the dialog, and closes it if the script leaves it open. Returns false if the dialog was cancelled.
     bool Edit(LOutputSettings& settings, const std::function<void(Driver&)>& script, const LSourceSound& sound = {}) {
         bool accepted = false;
         Drive([&] { accepted = ShowEncoderSettingsDialog(&owner, settings, sound); },
@@ -189,7 +189,7 @@ TEST_F(EncoderSettingsTest, AviTakesTheSoundAsItIs) {
     EXPECT_EQ(avi.avi.h264.bitrate, 3000);
     EXPECT_EQ(avi.avi.mpeg4.bitrate, 8192);
 
-    // The user's own compressor stays selected until another one is chosen.
+    // A compressor that the user has installed stays selected until another one is chosen.
     avi.avi.writer = 1;
     int lossless = 2;
     Drive([&] { EditEncoderSettings(&owner, avi, lossless); }, [](Driver& user) { Pick(user, 0, 1), PressOK(user); });

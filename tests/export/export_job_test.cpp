@@ -136,7 +136,7 @@ TEST_F(ExportJobTest, StoppedAndFailed) {
     ASSERT_TRUE(WriteWholeFile(settings.computer.path, "older"));
     settings.computer.preset = "Internet Video";  // a small video
     for (MVObject& object : project.GetActiveComposition()->Objects()) object.duration = 1000;
-    LFile user;  // keeps the file that is to be replaced open
+    LFile user;  // opens the file that is to be replaced
     const auto expectFailure = [&](const char* reason) {
         MVExportJob job(project, cache, settings);
         EXPECT_EQ(RunExportJob(task, job), LResult::Failed) << reason;

@@ -1,5 +1,5 @@
-// Saves pictures of the export's pages and dialogs:
-//   GALLERY=folder export_tests --gtest_filter='*Gallery*'      QT_SCALE_FACTOR=2 for fine screens
+// Saves pictures of the export's pages and dialogs. QT_SCALE_FACTOR=2 makes them for high-resolution screens.
+// GALLERY=folder export_tests --gtest_filter='*Gallery*'
 #include "export/encoders/encoder_settings.h"
 #include "export/encoders/mp3_options.h"
 #include "export/pages/custom_size.h"

@@ -1,4 +1,4 @@
-// Exported pages in a browser must look like our own frames.
+// Exported pages in a browser must look like frames from our own renderer.
 #include <filesystem>
 
 #include <gtest/gtest.h>
@@ -21,8 +21,8 @@
 
 namespace {
 
-// The share of the image that looks different. Compares blocks of pixels, since browsers smooth edges in their own
-// way.
+// Returns the fraction of the image that looks different. Compares blocks of pixels, since browsers smooth edges in
+// their own way.
 double CompareBlocks(const LImageBuffer& a, const LImageBuffer& b) {
     constexpr int kSide = 8, kVisible = 20;
     int blocks = 0, different = 0;
@@ -124,7 +124,7 @@ TEST_F(Html5PlayerTest, EveryKindOfObjectLooksLikeOurFrames) {
     const auto project = MakeReferenceProject();
     for (const auto& scene : project->compositions) {
         constexpr std::string_view kScenes[] = {"Объекты", "Маски", "Смешивание", "Скорости"};
-        if (std::ranges::find(kScenes, scene->name) == std::end(kScenes)) continue;  // the others contain it
+        if (std::ranges::find(kScenes, scene->name) == std::end(kScenes)) continue;  // other compositions contain it
         project->activeComposition = scene->Serial();
         ExpectSameLook(*project, {0.1, 0.6});
     }

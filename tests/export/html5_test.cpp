@@ -1,4 +1,4 @@
-// Exported web pages, without a browser: html5_player_test.cpp looks at them in one.
+// Tests exported web pages without a browser; html5_player_test.cpp uses one.
 #include <gmock/gmock.h>
 
 #include "audio/files/wave.h"
@@ -142,7 +142,7 @@ TEST_F(Html5Test, TextsAndFontsStayTexts) {
     EXPECT_THAT(WriteData(), Not(HasSubstr("</script>")));
 }
 
-// What each kind of object becomes, with and without videos, and what the report says about it.
+// Checks how each kind of object is exported, with and without videos, and what the report says about it.
 TEST_F(Html5Test, WhatIsRendered) {
     const auto addText = [&](const char* font) -> MVObjectText& {
         auto& text = Add<MVObjectText>("Текст");
@@ -236,7 +236,7 @@ TEST_F(Html5Test, NestedCompositions) {
     }
     EXPECT_EQ(Evaluate("objects.map(o => [o.composition, o.start, o.stop, o.inpoint])"),
               "[[2,9000,10000,0],[1,9000,10000,0]]");
-    // The parent turns in the time of its child's object.
+    // The parent rotates in the object time of its child.
     const std::string keys =
         "project.compositions.slice(1).map(({objects}) => objects.map(o => [o.type, "
         "objects.findIndex(({id}) => id === o.transform.parent), "

@@ -1,4 +1,4 @@
-// The pages for web services: which input they accept, and what the export gets from them.
+// The pages for web services: which input they accept, and which settings the export gets from them.
 #include "export/pages/upload_page.h"
 
 #include "corelib/settings/settings.h"
@@ -31,7 +31,7 @@ protected:
         return accepted;
     }
 
-    // Waits until the wizard is on top: while a service is asked, a wait dialog is.
+    // Waits until the wizard is on top again. While a service is asked, a wait dialog covers it.
     static void AwaitWizard(Driver& user) {
         user.settle();
         EXPECT_TRUE(user.waitFor([] {

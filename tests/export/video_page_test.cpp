@@ -1,4 +1,4 @@
-// The export must use what the video page shows.
+// The export must use the settings that the video page shows.
 #include "export/pages/video_page.h"
 
 #include "corelib/settings/settings.h"
@@ -181,7 +181,7 @@ TEST_F(VideoPageTest, TemplatesLeaveNoTrace) {
 
     LOutputSettings own = Settings(LOutputKind::Mp4);
     own.container.pspMuxer = true;
-    own.SaveToProfile();  // as the encoder's dialog does
+    own.SaveToProfile();  // the dialog of the encoder does the same
     WriteAllPresets();
     ASSERT_TRUE(LoadPreset(kComputerPresets, "YouTube 720p", other));
     EXPECT_FALSE(other.container.pspMuxer);

@@ -44,7 +44,7 @@ TEST(MediaBinFiles, KnowMediaByTheirNames) {
     EXPECT_EQ(GetMediaKind("/а.png/mp4"), MVMediaKind::Unknown);
 }
 
-// Stands for the window's panes, whose state undo and project files store.
+// Replaces the panes of the main window, whose state is stored by undo and project files.
 class MediaBinTest : public EditorSessionTest, public MVProjectUi {
 protected:
     MediaBinTest() {

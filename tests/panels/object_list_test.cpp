@@ -57,7 +57,7 @@ protected:
 TEST_F(ObjectListTest, ShowsChildrenBelowTheirParents) {
     EXPECT_EQ(Rows(), "а.б.в..гд");
     Find("в").flags |= MVObject::Collapsed;
-    Find("д").flags |= MVObject::Collapsed;  // has no effect without children
+    Find("д").flags |= MVObject::Collapsed;  // has no effect on an object without children
     EXPECT_EQ(Rows(), "а.б.вд");
     EXPECT_EQ(Rows(MVRowsOf::AllObjects), "а.б.в..гд");
 }
@@ -104,7 +104,7 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
              {{"д"}, "а", MVObjectDrop::Before, "да.б.в..г"},
              {{"б"}, "в", MVObjectDrop::Behind, "а.в..г.бд"},
              {{"д", "г"}, "б", MVObjectDrop::Before, "а.г.д.б.в"},
-             {{"г"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},  // where it is
+             {{"г"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},  // already at this position
              {{"а"}, "г", MVObjectDrop::OnObject, "а.б.в..гд"},  // onto its own descendant
              {{"а"}, "г", MVObjectDrop::Before, "а.б.в..гд"},
              {{"в"}, "в", MVObjectDrop::OnObject, "а.б.в..гд"},

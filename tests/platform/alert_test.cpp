@@ -9,7 +9,7 @@ using namespace platform;
 
 namespace {
 
-// Shows it from a posted call, as a command would, and lets the script answer.
+// Shows the alert from a posted call, as commands do, and lets the script answer it.
 int ask(Alert& alert, Window* owner, std::function<void(Driver&)> script) {
     int answer = -1;
     EXPECT_EQ(runDriven([&](Driver& user) {
@@ -28,7 +28,7 @@ TEST(Alert, EachWayToAnswer) {
     const struct {
         const char* third;
         int escapeButton;
-        const char* key;  // null: a click on `button`
+        const char* key;  // null: clicks `button` instead
         int button, answer;
     } cases[] = {
         {"Не сохранять", 2, "Return", 0, 1}, {"Не сохранять", 2, "Escape", 0, 2},
@@ -51,7 +51,7 @@ TEST(Alert, EachWayToAnswer) {
     }
 }
 
-// It belongs to the window that asks, which takes no input meanwhile, and comes back with the state of its check box.
+// The alert belongs to its owner, which takes no input meanwhile. Afterwards the state of the check box is known.
 TEST(Alert, OverItsOwner) {
     const App app("test");
     const auto owner = makeRef<Window>(Rect{300, 200, 500, 400}, Window::Titled);

@@ -17,7 +17,7 @@ using testing::SizeIs;
 
 namespace {
 
-// The clock devices, as a test wants them, and as they were afterwards.
+// Resets the simulated sound devices after each test.
 class ClockAudioTest : public testing::Test {
 protected:
     ~ClockAudioTest() override {
@@ -27,7 +27,7 @@ protected:
     AudioSystem& system_ = clockAudio();
 };
 
-// Counts up from 1 in each channel: 1, 101, 2, 102 ...
+// Returns samples that count up from 1 in each channel: 1, 101, 2, 102 ...
 std::function<int64_t(int32_t*, int64_t)> counting(int channels, int64_t frames) {
     return [=, at = int64_t{0}](int32_t* to, int64_t asked) mutable {
         const int64_t count = std::min(asked, frames - at);
@@ -94,7 +94,7 @@ TEST_F(ClockAudioTest, KeepsThePace) {
     EXPECT_EQ(asked, atStop);
 }
 
-// Music goes on in silence and its clock with it; a new player finds no device.
+// After the device has vanished, playback and its clock continue without sound. New players find no device.
 TEST_F(ClockAudioTest, SurvivesAVanishedDevice) {
     setAudioClock({.manual = true});
     const auto output = system_.openOutput("clock-speakers");
@@ -131,7 +131,7 @@ TEST_F(ClockAudioTest, RecordsTheChosenChannel) {
     const auto input = system_.openInput("clock-line");
     std::vector<int32_t> heard;
     input->setCallback([&](const int32_t* from, int64_t frames) { heard.assign(from, from + frames); });
-    const int quarter = 25;  // frames of a quarter of the low tone
+    const int quarter = 25;  // a quarter period of the low tone, in frames
     for (const int first : {0, 1}) {
         ASSERT_EQ(input->open(44100, 1, first, 512), 512);
         input->start();
@@ -142,7 +142,7 @@ TEST_F(ClockAudioTest, RecordsTheChosenChannel) {
     }
 }
 
-// The same calls on the library for real devices, with the one that it makes up itself.
+// Uses the library for real devices with its dummy driver.
 TEST(SdlAudio, PlaysAndRecords) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);
     AudioSystem& system = sdlAudio();

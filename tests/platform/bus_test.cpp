@@ -1,4 +1,4 @@
-// What we ask of the desktop's services, with a bus of our own and made-up services on it.
+// Requests to the desktop's services, tested with a separate bus and fake services.
 #include <QUrl>
 #include <csignal>
 
@@ -23,7 +23,7 @@ using testing::ElementsAreArray;
 
 namespace {
 
-// Stands for the login service, the file manager and the desktop's file panel; writes down what it is asked.
+// Replaces the login service, the file manager and the file panel of the desktop. Records all requests.
 class Services : public QDBusVirtualObject {
 public:
     Services() : bus_(QDBusConnection::connectToBus(QDBusConnection::SessionBus, "services")) {
@@ -37,15 +37,15 @@ public:
     }
 
     void offer(const char* name) { EXPECT_TRUE(bus_.registerService(name)); }
-    bool isLockHeld() {  // somebody has the pipe's end for writing that we gave away
+    bool isLockHeld() {  // true if another process still holds the writing end of the pipe
         if (ends_[1] >= 0) close(std::exchange(ends_[1], -1));
         pollfd end{ends_[0], POLLIN, 0};
         return poll(&end, 1, 0) == 0;
     }
 
     std::vector<std::string> asked;
-    std::vector<std::string> chosen;  // in the file panel, one time after the other; "": it is cancelled
-    QVariantMap panel;                // what it was told
+    std::vector<std::string> chosen;  // the answers of the file panel, in order; "" cancels it
+    QVariantMap panel;                // the options that the file panel got
 
 private:
     QString introspect(const QString&) const override { return {}; }
@@ -77,7 +77,7 @@ private:
     int ends_[2] = {-1, -1};
 };
 
-// Starts none of the services that this machine has.
+// These rules prevent the bus from starting services that are installed on this machine.
 constexpr char kBusRules[] = R"(<busconfig>
     <type>session</type>
     <listen>unix:tmpdir=/tmp</listen>
@@ -140,8 +140,8 @@ TEST_F(Bus, FilesAreChosenInTheDesktopsPanel) {
     const struct {
         const char* what;
         FilePanel::Mode mode;
-        std::vector<std::string> chosen;  // "": cancelled
-        int answer;                       // to the question whether to replace a file; 0: it isn't asked
+        std::vector<std::string> chosen;  // "" cancels the panel
+        int answer;                       // the answer to the question whether to replace a file; 0 if it isn't asked
         std::string path;
     } cases[] = {
         {"opened", FilePanel::OpenMany, {video}, 0, video},

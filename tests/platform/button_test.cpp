@@ -54,7 +54,7 @@ TEST_F(Buttons, AClickEndsInsideAndAPressAnywhere) {
         user.press({.tag = 2});
         user.onMain([&] {
             EXPECT_TRUE(flat->pressed());
-            flat->setHidden(true);  // the release never comes
+            flat->setHidden(true);  // the button never gets the release
         });
         user.releaseButton();
         user.onMain([&] { flat->setHidden(false); });
@@ -90,7 +90,7 @@ TEST_F(Buttons, OneRadioButtonOfItsSiblingsIsOn) {
     drive([&](Driver& user) {
         user.click({.tag = 3});
         user.click({.tag = 3});
-        user.key("Down");  // over b and around
+        user.key("Down");  // skips b, which is disabled, and wraps around
     });
     EXPECT_TRUE(a->on());
     EXPECT_FALSE(c->on());
@@ -123,7 +123,8 @@ TEST_F(Buttons, AnArrowIsPressedOnItsOwn) {
     EXPECT_THAT(log, ElementsAre("add: arrow", "add: clicked", "add: ended", "add: arrow"));
 }
 
-// Who has clicked a tool and presses Space means the window: in a player, "play".
+// A click on a tool doesn't give it the keyboard: Space then still belongs to the window, for example to start
+// playback.
 TEST_F(Buttons, SpaceIsTheWindowsAfterAClickOnATool) {
     add("loop", Button::Flat);
     add("snap", Button::Toggle);
@@ -139,7 +140,7 @@ TEST_F(Buttons, SpaceIsTheWindowsAfterAClickOnATool) {
     EXPECT_THAT(log, ElementsAre("loop: clicked", "snap: clicked, on", "loop: clicked"));
 }
 
-// Return belongs to the button that the user went to by keyboard; after a click it is the window's again.
+// Return presses the button that was reached with the keyboard. After a click it belongs to the window again.
 TEST_F(Buttons, KeysPressThem) {
     add("OK", Button::Push)->keyEquivalent = Button::Return;
     add("Cancel", Button::Push)->keyEquivalent = Button::Escape;

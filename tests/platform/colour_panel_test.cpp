@@ -44,7 +44,7 @@ TEST(ColourPanel, TypedNumbersAreExact) {
         type(user, Red, "300");
         type(user, Blue, "51");
         EXPECT_THAT(user.tree({.tag = Hex}), HasSubstr("\"FF6633\""));
-        type(user, Hex, "#FF66");  // not whole yet
+        type(user, Hex, "#FF66");  // incomplete
         EXPECT_THAT(user.tree({.tag = Red}), HasSubstr("\"255\""));
         type(user, Hex, "#00ff80");
         EXPECT_THAT(user.tree({.tag = Green}), HasSubstr("\"255\""));
@@ -66,12 +66,12 @@ TEST(ColourPanel, ByKeyboard) {
 
 TEST(ColourPanel, ByMouse) {
     const auto chosen = choose({0, 0, 1}, [](Driver& user) {
-        user.press({.at = Point{100, 60}});     // in the square: paler, and darker
-        user.moveTo({.at = Point{5000, -50}});  // beyond its corner: the full colour
+        user.press({.at = Point{100, 60}});     // in the square: paler and darker
+        user.moveTo({.at = Point{5000, -50}});  // beyond the corner of the square: the full colour
         user.releaseButton();
         EXPECT_THAT(user.tree({.tag = Hex}), HasSubstr("\"0000FF\""));
-        user.click({.at = Point{21, 199.5}});     // black keeps its hue
-        user.click({.at = Point{252, 20 + 60}});  // a third down the hues
+        user.click({.at = Point{21, 199.5}});     // black, which keeps its hue
+        user.click({.at = Point{252, 20 + 60}});  // a third of the way down the hues
         user.click({.at = Point{235.99, 20}});
         user.click({.tag = Accept});
     });

@@ -80,7 +80,7 @@ TEST_F(Controls, PullDownListsTellOfTheNewItemWhenTheyClose) {
         user.click({.tag = 1});
         user.pick("two");
         user.key("Space");
-        user.key("Down");  // from the chosen one on
+        user.key("Down");  // continues from the chosen item
         user.key("Return");
         user.key("Down");
         user.key("Escape");
@@ -136,7 +136,7 @@ TEST_F(Controls, SlidersFollowThePointerAndTheKeys) {
     });
     EXPECT_EQ(slider->value(), 12);
 
-    slider->setFrame({10, 10, 17, 216});  // upright: the least value lies at the bottom
+    slider->setFrame({10, 10, 17, 216});  // a vertical slider has its minimum at the bottom
     slider->setValue(0);
     EXPECT_EQ(slider->knob().bottom(), 216);
 }
@@ -152,7 +152,7 @@ TEST_F(Controls, ScrollBarsMoveByKnobPageAndWheel) {
         user.releaseButton();
         user.wheel({.tag = 1}, 0, 1);
         user.onMain([&] { EXPECT_EQ(bar->value(), 0.8); });
-        user.onMain([&] { bar->set(0, 1); });  // all is visible
+        user.onMain([&] { bar->set(0, 1); });  // everything is visible
         user.press({.tag = 1, .at = Point{7, 175}});
     });
     EXPECT_EQ(bar->value(), 0);
@@ -196,7 +196,7 @@ TEST_F(Controls, TabsAskAndTellInOrder) {
 
     log.clear();
     tabs->forbidden = -1;
-    tabs->select(7);  // the last
+    tabs->select(7);  // too high, so the last tab is selected
     tabs->removeAt(0);
     tabs->removeAt(1);
     EXPECT_THAT(log, ElementsAre("from a to c", "at c", "from  to b", "at b"));

@@ -13,7 +13,7 @@ using testing::StartsWith;
 
 namespace {
 
-std::vector<std::string> heard;  // what the views were told, in order
+std::vector<std::string> heard;  // the calls that the views got, in order
 
 // Starts a drag when the pointer moves with the button down.
 struct Source : View {

@@ -62,7 +62,7 @@ TEST_F(Events, DoubleClickIsASecondPressWithCountTwo) {
     EXPECT_EQ(left->lastMouse.button, 1);
 }
 
-// Where Qt doesn't see the release, it sends all moves to the view of the press until the next one.
+// If Qt doesn't see the release, it sends all moves to the pressed view until the next press.
 TEST_F(Events, SwallowedReleaseLeavesNoButtonDown) {
     EventFilter filter([](const MouseEvent& event) { return event.kind == MouseEvent::Up; }, {});
     right->logMoves = true;
@@ -110,7 +110,7 @@ TEST_F(Events, TheEditEndsBeforeThePress) {
     drive([](Driver& user) { user.click({.tag = 2}); });
     EXPECT_THAT(log, ElementsAre("left: blur", "right: focus", "right: down1", "right: up1"));
 
-    // The command that the edit sends takes the pressed view away.
+    // The edited view sends a command that removes the pressed view.
     right->edited = [&] { left->remove(); };
     drive([](Driver& user) { user.click({.tag = 1}); });
     EXPECT_THAT(log, ElementsAre("right: exit", "left: enter", "right: blur", "left: exit", "left: gone"));
@@ -136,7 +136,7 @@ TEST_F(Events, AHandlerMayDestroyItsOwnWindow) {
     button->pressed = [&] {
         doomed->close();
         doomed = nullptr;
-        for (int i = 0; i < 20; ++i) runOnce(0);  // a job that polls
+        for (int i = 0; i < 20; ++i) runOnce(0);  // like a job that polls for events
         EXPECT_TRUE(button) << "alive until its handler has returned";
         finished = true;
     };
@@ -246,7 +246,7 @@ TEST_F(Events, AKeysRoad) {
                                  "inner: key ", "outer: key ", "window: key", "window: escape", "filter"));
 }
 
-// The key that has closed a dialog would do the same to the window below.
+// Otherwise the key that has closed a dialog would also close the window below.
 TEST_F(Events, AHeldKeyRepeatsOnlyWhereItWasPressed) {
     const auto other = makeRef<TestWindow>();
     const Ref<Recorder> view = other->add(log, "other", {10, 10, 50, 50}, 3);
@@ -323,7 +323,7 @@ TEST_F(Events, ShortcutsAreTheSameKeysUnderEveryLayout) {
     EXPECT_EQ(keyCodeFor(u'Ж'), 0xFF);
 }
 
-// What text fields and lists are made of.
+// Text fields and lists consist of embedded widgets.
 TEST_F(Events, EmbeddedWidgetsGetWhatTheViewLeaves) {
     auto* edit = new QLineEdit;
     left->setFrame({10, 100, 200, 30});

@@ -28,7 +28,7 @@ protected:
         panel_.filters = {{"Видео", {"mp4", "mov"}}, {"Картинки", {"png"}}, {"Все файлы", {}}};
     }
 
-    // 1: accepted, 0: cancelled. The script starts when the list is there.
+    // Returns 1 if the panel was accepted, 0 if it was cancelled. The script starts after the list has appeared.
     int run(std::function<void(Driver&)> script) {
         const App app("test");
         int answer = -1;
@@ -45,7 +45,7 @@ protected:
     static void lists(Driver& user, const std::string& name) {
         std::string tree;
         for (int i = 0; i < 100 && tree.find(name) == std::string::npos; ++i) {
-            user.waitFor([] { return false; }, 20);  // the list is read by a thread
+            user.waitFor([] { return false; }, 20);  // a thread reads the list
             tree = user.tree({.tag = List});
         }
         EXPECT_THAT(tree, HasSubstr(name));
@@ -65,7 +65,7 @@ TEST_F(FilePanelTest, OpensAFileInAnotherFolder) {
                   lists(user, "Зима");
                   user.key("Backspace");
                   lists(user, "Отпуск");
-                  user.key("Return");  // back to where it was
+                  user.key("Return");  // opens the folder again, which is still selected
                   lists(user, "Зима");
                   user.key("End");
                   user.key("Return");
@@ -185,7 +185,7 @@ TEST_F(FilePanelTest, RefusesWhatCannotBeSaved) {
     panel_.mode = FilePanel::Save;
     EXPECT_EQ(run([&](Driver& user) {
                   EXPECT_THAT(user.tree({}), HasSubstr("\"Сохранить\""));
-                  user.key("Return");  // no name yet
+                  user.key("Return");  // refused: the name is empty
                   user.type("нет/Фильм");
                   user.key("Return");
                   EXPECT_THAT(user.tree({}), HasSubstr("Папка не найдена"));
@@ -196,7 +196,7 @@ TEST_F(FilePanelTest, RefusesWhatCannotBeSaved) {
                   EXPECT_THAT(user.tree({}), HasSubstr("не может содержать"));
                   user.key("Return");
                   user.key("Ctrl+A");
-                  user.type(std::string(253, 'a'));  // too long only with its extension
+                  user.type(std::string(253, 'a'));  // too long only together with its extension
                   user.key("Return");
                   EXPECT_THAT(user.tree({}), HasSubstr("меньше 260 символов"));
                   user.key("Return");

@@ -1,5 +1,5 @@
-// Every control in every state, as a picture: GALLERY=folder ./test -R Gallery writes the sheets there, with
-// QT_SCALE_FACTOR=2 those of a fine screen.
+// Saves pictures of every control in every state: GALLERY=folder ./test -R Gallery. With QT_SCALE_FACTOR=2 the pictures
+// are those of a high-resolution screen.
 #include <QApplication>
 #include <QWidget>
 #include <functional>
@@ -151,12 +151,13 @@ std::vector<Sample> labels() {
             sampleOf<Line>("Line", {130, 24})};
 }
 
-// The controls of a row stand side by side, each state in a cell of its own.
+// A table of controls: each row has one control, with a cell for each state.
 class Sheet {
 public:
     explicit Sheet(const std::vector<Sample>& samples);
 
-    // The pointer and the keyboard are at one place at a time, so each of their states is a picture of its own.
+    // Only one control at a time can have the pointer or the keyboard focus, so each of these states is captured
+    // separately.
     void paint(Driver& user, const std::string& path);
 
 private:
@@ -218,7 +219,7 @@ void Sheet::paint(Driver& user, const std::string& path) {
             const Point at = placeOf(row, state);
             picture.Take(-tagOf(row, state), {at.x, at.y, kColumn, kRow});
             user.releaseButton();
-            if (state == Pressed) user.key("Escape");  // a menu
+            if (state == Pressed) user.key("Escape");  // closes a menu that the press has opened
         }
     }
     user.onMain([&] { window_->close(); });
@@ -262,7 +263,7 @@ TEST(Gallery, Values) { paintSheet("values", values()); }
 
 TEST(Gallery, Labels) { paintSheet("labels", labels()); }
 
-// How it all goes together, at the heights that dialogs lay out.
+// Shows controls together in a dialog, with the usual heights.
 TEST(Gallery, Dialog) {
     const App app("gallery");
     const auto window = makeRef<TestWindow>(Rect{0, 0, 420, 330});

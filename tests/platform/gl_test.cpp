@@ -21,7 +21,7 @@ Function gl(const char* name) {
 
 }  // namespace
 
-// Old and new functions in one context, drawing into a frame buffer of its own.
+// Uses old and new OpenGL functions in one context, which draws into its own frame buffer.
 TEST(Gl, DrawsWithoutAWindow) {
     const auto context = GlContext::create();
     ASSERT_TRUE(context);

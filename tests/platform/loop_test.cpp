@@ -38,7 +38,7 @@ Ref<Window> makeWindow() { return makeRef<Window>(Rect{10, 10, 200, 100}, Window
 
 TEST(Loop, PostedCallsRunInOrderAndNestedLoopsHoldNoneUp) {
     std::vector<int> calls;
-    PostToMainThread([&] { calls.push_back(0); });  // before there was a loop
+    PostToMainThread([&] { calls.push_back(0); });  // posted before the loop exists
     App app("test");
     post([&] {
         calls.push_back(1);
@@ -81,12 +81,12 @@ TEST(Loop, WorkersWaitUntilTheLoopEnds) {
         answers.push_back(false);
     });
     app.run();
-    worker.join();  // the main thread no longer turns the loop
+    worker.join();  // meanwhile the main thread doesn't run the loop
     EXPECT_THAT(answers, ElementsAre(true, false));
     EXPECT_TRUE(postWait([] {})) << "inline on the main thread";
 }
 
-// One native timer whose callback runs a loop would never fire in it.
+// With a single native timer, a callback that runs a nested loop would block all other timers.
 TEST(Loop, TimersFireInLoopsThatTimersStarted) {
     App app("test");
     int ticks = 0;
@@ -115,7 +115,7 @@ TEST(Loop, TimersMoveAndStop) {
     first.start(0.02);
     stopper.start(0.002);
     doomed->start(0.003);
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // both are due now
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // now both timers are due
     EXPECT_TRUE(first.armed());
     while (first.armed()) runOnce(1);
     EXPECT_THAT(fired, ElementsAre(1));
@@ -137,14 +137,14 @@ TEST(Loop, IdlesWithoutTheProcessor) {
     EXPECT_LT(processorSeconds() - before, 0.03);
 }
 
-// Nobody reads the descriptor while the loop turns, so a notifier that stays on fires without end.
+// Nobody reads the descriptor while the loop runs, so a notifier that stays active would fire endlessly.
 TEST(Loop, DescriptorsWakeItOnce) {
     App app("test");
     LSignalObject signal;
     const FdWait::Item item{.fd = signal.ReadEnd()};
     const FdWait wait({&item, 1});
     {
-        const FdWait second({&item, 1});  // Qt forgets one of two notifiers
+        const FdWait second({&item, 1});  // if a descriptor has two notifiers, Qt forgets one of them
     }
     EXPECT_EQ(runOnce(0.01), Pass::TimedOut);
     std::thread setter([&] {
@@ -156,7 +156,7 @@ TEST(Loop, DescriptorsWakeItOnce) {
     EXPECT_LT(secondsSince(start), 2);
     setter.join();
 
-    // Still unread: a nested loop sleeps all the same, and the next runOnce tells of it again.
+    // The descriptor is still unread. A nested loop must sleep nevertheless, and the next runOnce must report it again.
     const Ref<Window> window = makeWindow();
     Timer stop([&] { stopModal(*window, 1); });
     stop.start(0.1);
@@ -173,7 +173,7 @@ TEST(Modal, EachRunEndsWithItsOwnCode) {
     post([&] {
         post([&] {
             EXPECT_EQ(modalWindow(), inner.get());
-            stopModal(*outer, 1);  // lies under the other run, and must wait for it
+            stopModal(*outer, 1);  // must wait until the inner run has ended
             post([&] { stopModal(*inner, 2); });
         });
         codes.push_back(runModal(*inner));

@@ -63,7 +63,7 @@ TEST_F(Menus, BarsOpenByMouseAndByKeys) {
     bar->items[1]->enabled = false;
     window->setMenuBar(bar);
     window->show();
-    bool isPressHeard = false;  // by what ends with any press
+    bool isPressHeard = false;  // event filters must see the press that opens a menu
     const EventFilter filter(
         [&](const MouseEvent& event) {
             isPressHeard |= event.kind == MouseEvent::Down;
@@ -74,7 +74,7 @@ TEST_F(Menus, BarsOpenByMouseAndByKeys) {
                   user.pick("Edit/Undo");
                   EXPECT_TRUE(isPressHeard);
                   for (const char* key : {"Alt", "Down", "Down", "Return"}) user.key(key);
-                  user.key("Alt+A");  // no menu
+                  user.key("Alt+A");  // no menu has this letter
                   for (const char* key : {"Alt", "Right", "Down", "Left", "o", "Return"}) user.key(key);
               }),
               0);
@@ -122,7 +122,7 @@ TEST_F(Menus, CopiesStandAlone) {
     EXPECT_EQ(copy->size(), top->size());
 }
 
-// A bar's row follows its menu while one of them is open: the program brings enabled items up to date just then.
+// The program updates items while a menu opens, and the menu bar must follow.
 TEST_F(Menus, ItemsMayChangeWhileTheirMenuOpens) {
     const Ref<Menu> file = menu("File", {item("Old")}), bar = menu("bar", {submenu(file), submenu(menu("Edit", {}))});
     file->willOpen = [&](Menu& opened) {

@@ -1,4 +1,4 @@
-// Lists and trees in all their states, as pictures like those of gallery.cpp.
+// Saves pictures of lists and trees in all their states, like gallery.cpp.
 #include <QApplication>
 #include <QWidget>
 

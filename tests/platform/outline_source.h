@@ -1,4 +1,4 @@
-// Rows for lists and trees: names, what else stands in their columns, and the rows within them.
+// Rows for lists and trees in tests: each has a text for every column, and may contain other rows.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,7 @@
 #include "platform/outline.h"
 
 struct Node {
-    std::vector<std::string> texts;  // by column
+    std::vector<std::string> texts;  // one for each column
     bool checked = false;
     platform::Image image;
     std::vector<std::unique_ptr<Node>> inside;

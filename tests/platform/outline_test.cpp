@@ -63,7 +63,7 @@ struct List : OutlineView {
 
     Log& log;
     NodeSource& source;
-    std::function<void()> told;  // after every line of the log that a command may follow
+    std::function<void()> told;  // called after each line of the log that may be followed by a command
     bool drags = false;
 };
 
@@ -84,7 +84,7 @@ protected:
         for (const std::string& name : names) source.root.add({name, "Видео"});
         list->reload();
     }
-    // "Природа" with "Море" (with "Волны" and "Берег") and "Лес"; "Город".
+    // Fills the tree: "Природа" contains "Море" (with "Волны" and "Берег") and "Лес"; "Город" is empty.
     void plant() {
         Node& nature = source.root.add({"Природа"});
         Node& sea = nature.add({"Море"});
@@ -205,7 +205,7 @@ TEST_F(Lists, ASelectionStaysWithItsRows) {
 TEST_F(Lists, ATreeOpensAndCloses) {
     plant();
     EXPECT_THAT(drive([&](Driver& user) {
-                    user.click(row(0, 15));  // the arrow
+                    user.click(row(0, 15));  // the arrow of the row
                     user.key("Down");
                     for (const char* key : {"Down", "Right", "Right", "Down", "Left", "Left", "Left", "Left"})
                         user.key(key);

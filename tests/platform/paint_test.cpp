@@ -50,7 +50,7 @@ Path ellipse(Rect r) {
     return path;
 }
 
-// Two pixels side by side.
+// Returns an image of two pixels side by side.
 Image pair(uint32_t left, uint32_t right, double scale = 1) {
     uint32_t pixels[] = {left, right};
     return Image({reinterpret_cast<uint8_t*>(pixels), 2, 1, 8}, scale);
@@ -64,7 +64,8 @@ TEST(Painter, CoversPixelsByTheirArea) {
     EXPECT_THAT(canvas.pixels,
                 ElementsAre(0x80808080, 0xFFFFFFFF, 0xC0C0C0C0, 0, 0x40404040, 0x80808080, 0x60606060, 0));
 
-    // Without smooth edges a pixel counts when its centre lies inside: a line of one pixel stays one wherever it lies.
+    // Without antialiasing, a pixel is painted if its centre lies inside the shape. So a line of one pixel always
+    // covers exactly one.
     for (const double x : {0.6, 0.9, 1.0, 1.5}) {
         Canvas hard(3, 1);
         hard.painter.setAntialias(false);
@@ -73,7 +74,7 @@ TEST(Painter, CoversPixelsByTheirArea) {
     }
 }
 
-// Against the slow way: how many points of a fine grid lie inside.
+// Compares the coverage of each pixel with the number of points inside the shape on a fine grid.
 TEST(Painter, CoversAnyShapeLikeAFineGrid) {
     constexpr int kFine = 16, kWidth = 60, kHeight = 40;
     std::minstd_rand random;
@@ -81,7 +82,7 @@ TEST(Painter, CoversAnyShapeLikeAFineGrid) {
         return Point{31.3 + radius * 1.6 * std::cos(angle), 20.7 + radius * std::sin(angle)};
     };
     for (int round = 0; round < 40; ++round) {
-        // Jagged, with lines and curves, and larger than the picture here and there.
+        // A jagged shape of lines and curves. Parts of it lie outside of the image.
         Path path;
         double last = 10;
         path.moveTo(around(0, last));
@@ -120,7 +121,7 @@ TEST(Painter, PreparedPathsLookTheSame) {
     Path prepared = path;
     prepared.prepare({});
     EXPECT_EQ(prepared.box(), path.box());
-    for (const double scale : {1.0, 0.7, 0.3, 1.6}) {  // the last two are other than it was prepared for
+    for (const double scale : {1.0, 0.7, 0.3, 1.6}) {  // the path wasn't prepared for the last two scales
         for (double turn = 0; turn < 6; turn += 0.4) {
             const double c = scale * std::cos(turn), s = scale * std::sin(turn);
             Canvas plain(40, 40), quick(40, 40);  // smaller than the path
@@ -167,7 +168,7 @@ TEST(Painter, GradientsMixAndExtend) {
     EXPECT_EQ(canvas.at(0, 0), 0xFF0000FFu) << "outside the rim";
     EXPECT_GT(canvas.at(50, 0) >> 16 & 255, 250u) << "1 is the centre";
 
-    // Half way from white to clear black: white when multiplied first, else grey.
+    // The middle between white and transparent black is white if the colours are premultiplied, otherwise grey.
     brush = gradient(Brush::Linear, {{0, kWhite}, {1, {0, 0, 0, 0}}}, {0, 0}, {101, 0});
     for (const bool premultiplied : {false, true}) {
         Canvas over(101, 1, 0xFFFFFFFF);
@@ -211,7 +212,7 @@ TEST(Painter, ClipsNarrowUntilRestored) {
     painter.clipOut(ellipse({15, 5, 10, 10}));
     painter.fill(Rect{0, 0, 40, 40}, Brush::solid(kRed));
     painter.restore();
-    painter.restore();  // one too many does nothing
+    painter.restore();  // an additional call does nothing
     EXPECT_EQ(canvas.alpha(5, 18), 255u);
     EXPECT_EQ(canvas.alpha(5, 21), 0u) << "below the rectangle";
     EXPECT_EQ(canvas.alpha(1, 1), 0u) << "outside the ellipse";
@@ -250,14 +251,14 @@ TEST(Painter, PicturesInAllSizes) {
     canvas.painter.draw(pair(black, white), {0, 0, 4, 1});
     EXPECT_THAT(canvas.pixels, ElementsAre(black, black, white, white));
 
-    // Every pixel counts in a thumbnail.
+    // Each pixel of a thumbnail is the average of all pixels below it.
     std::vector<uint32_t> lines(400);
     for (size_t i = 0; i < lines.size(); ++i) lines[i] = i % 4 ? black : white;
     Canvas small(10, 1);
     small.painter.draw({reinterpret_cast<uint8_t*>(lines.data()), 400, 1, 1600, PixelView::Bgra}, {0, 0, 10, 1});
     EXPECT_THAT(small.pixels, Each(0xFF404040));
 
-    // At twice the scale the finer picture is taken.
+    // At twice the scale, the image with the higher resolution is used.
     Image both = pair(black, black);
     both.addSize(pair(white, white, 2));
     EXPECT_EQ(both.size(), (Size{2, 1}));
@@ -319,7 +320,7 @@ TEST(Painter, Strokes) {
     EXPECT_GT(ink(angle, {.width = 4}), open + 3) << "only a closed corner is mitred";
 }
 
-// One composition with a bit of everything, painted whole and in tiles by all threads: no pixel may differ.
+// Paints a mixture of everything, once as a whole and then in tiles on several threads. No pixel may differ.
 TEST(Painter, ThreadsAndTilesPaintAlike) {
     const App app("test");
     Path prepared = ellipse({120, 20, 100, 120});
@@ -395,6 +396,6 @@ TEST(Painter, OutlinesMatchPaintedText) {
             difference += std::abs(int(shape.pixels[i] >> 24) - int(glyphs.pixels[i] >> 24));
         }
         EXPECT_GT(ink, 0);
-        EXPECT_LT(difference / ink, 0.1) << text;  // glyphs are hinted
+        EXPECT_LT(difference / ink, 0.1) << text;  // not 0, since glyphs are hinted
     }
 }

@@ -1,4 +1,4 @@
-// Picture files, judged against what ImageMagick writes and reads.
+// Reads and writes image files, and compares the results with ImageMagick.
 #include <algorithm>
 #include <cstring>
 
@@ -44,11 +44,12 @@ struct Picture : DecodeTarget {
     std::string pixels;
 };
 
-// What a camera stores: one colour a pixel, red and blue on every other one. The left half is bright, all is grey.
+// Returns a raw file as cameras store it, with one colour for each pixel: red and blue in every other one. The image is
+// grey, and brighter in its left half.
 std::string cameraRaw(int width, int height) {
     std::string entries, behind;
     int count = 0;
-    constexpr int room = 20 * 12 + 14;  // for the folder of entries
+    constexpr int room = 20 * 12 + 14;  // for the list of entries
     const auto number = [](uint32_t value, int size) {
         std::string text;
         for (int i = 0; i < size; ++i) text += static_cast<char>(value >> 8 * i);
@@ -86,7 +87,7 @@ std::string cameraRaw(int width, int height) {
     entry(50721, 10, 9, matrix);
     entry(50728, 5, 3, number(1, 4) + number(1, 4) + number(1, 4) + number(1, 4) + number(1, 4) + number(1, 4));
     const std::string strip = number(273, 2) + number(4, 2) + number(1, 4) + number(room + behind.size(), 4);
-    entries.insert(8 * 12, strip);  // tags stand in order
+    entries.insert(8 * 12, strip);  // entries are sorted by tag
     std::string file = std::string("II*\0", 4) + number(8, 4) + number(count + 1, 2) + entries;
     file.resize(room);
     return file + behind + pixels;
@@ -133,7 +134,8 @@ TEST(PictureFiles, AreReadToTheirPixels) {
     for (const auto& c : cases) {
         wanted.emplace_back(c.arguments, c.name);
         files.push_back("'" + folder + c.name.substr(c.name.find(':') + 1) + "[0]'");
-        if (c.bits != 32 && c.name != "keyed.png") files.back() += " -alpha opaque";  // it invents one for HEIC
+        // ImageMagick adds an alpha channel to HEIC files.
+        if (c.bits != 32 && c.name != "keyed.png") files.back() += " -alpha opaque";
     }
     WriteImages("75x50", folder, wanted);
     const std::string expected = ReadImages(files);
@@ -151,7 +153,7 @@ TEST(PictureFiles, AreReadToTheirPixels) {
     }
 }
 
-// Photos say how the camera was held, as a short number or a long one.
+// Photos store how the camera was held, as a short or as a long number.
 TEST(PictureFiles, StandUpright) {
     const char* orientations[] = {"TopRight", "BottomRight", "BottomLeft", "LeftTop",
                                   "RightTop", "RightBottom", "LeftBottom"};
@@ -276,7 +278,7 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
     EXPECT_EQ(untouched, "x");
 }
 
-// Every format cut short and with bytes changed, in all its parts. What matters is that each one ends.
+// Truncates and changes files of every format. Reading them must end, with whatever result.
 TEST(PictureFiles, DamageIsSurvived) {
     const std::string folder = ScratchFolder() + "/";
     WriteImages("40x30", folder,
@@ -296,7 +298,7 @@ TEST(PictureFiles, DamageIsSurvived) {
             if (round % 4 == 0) damaged.resize(whole.size() * static_cast<size_t>(round) / 60);
             for (int i = 0; i < 4; ++i) {
                 random = random * 1664525 + 1013904223;
-                const size_t reach = round % 2 ? 64 : damaged.size();  // headers hold what matters
+                const size_t reach = round % 2 ? 64 : damaged.size();  // changes in headers have the greatest effect
                 if (!damaged.empty())
                     damaged[random / 7 % std::min(reach, damaged.size())] = static_cast<char>(random >> 24);
             }

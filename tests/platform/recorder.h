@@ -1,4 +1,4 @@
-// A view that writes down what happens to it, and a window to put some in.
+// A view that records all events in a log, and a window for such views.
 #pragma once
 
 #include <chrono>
@@ -13,7 +13,7 @@
 
 using Log = std::vector<std::string>;
 
-// The desktop answers when it likes.
+// Runs the event loop until the condition is true, since the desktop may answer late.
 inline bool turnUntil(const std::function<bool()>& condition) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     while (!condition() && std::chrono::steady_clock::now() < end) platform::runOnce(0.01);

@@ -94,7 +94,7 @@ TEST_F(Text, OutlineHasFallbackGlyphsAndLines) {
 }
 
 TEST_F(Text, UnderlinesHaveNoHoles) {
-    for (const char* family : {"Inter", "DejaVu Sans"}) {  // their contours run in opposite directions
+    for (const char* family : {"Inter", "DejaVu Sans"}) {  // the contours of these fonts run in opposite directions
         const Font font = Font::make({.family = family, .size = 100, .underline = true, .strike = true});
         const TextLayout layout("gpйуф漢", font);
         const Path path = layout.outline();

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr const char* kEnds[] = {"focus lost", "return", "tab", "back tab"};  // by EditEnd
+constexpr const char* kEnds[] = {"focus lost", "return", "tab", "back tab"};  // in the order of EditEnd
 
 struct Field : TextField {
     Field(Log& log, Rect frame, int64_t id, bool password = false) : TextField(frame, password), log(log) { tag = id; }
@@ -53,7 +53,7 @@ protected:
     }
 };
 
-// Digits only, as many forms want them.
+// Accepts only digits.
 bool digits(TextField::Change& change) {
     change.error = "только цифры";
     return change.after.find_first_not_of("0123456789") == std::string::npos;
@@ -74,7 +74,7 @@ TEST_F(TextFields, AnEditBeginsWithTheFirstChangeAndEndsOnceWhenTheFocusLeaves) 
         << "it ends changed or not";
 }
 
-// The command of the press finds the new text, whoever reads it.
+// The edit ends first, so that the command of the pressed button finds the new text.
 TEST_F(TextFields, AnEditEndsBeforeThePressThatCausedItGoesOn) {
     const auto button = window->add(log, "button", {10, 50, 50, 20}, 2);
     button->focusable = true;
@@ -198,7 +198,7 @@ TEST_F(TextFields, PasteIsOneLineOfAnyLength) {
     });
 }
 
-// What is selected elsewhere on an X desktop; other desktops have nothing there.
+// On X desktops, the middle button pastes the text that is selected in any program.
 TEST_F(TextFields, TheMiddleButtonPastesLikeTheMenu) {
     QClipboard& clipboard = *QGuiApplication::clipboard();
     const bool known = clipboard.supportsSelection();

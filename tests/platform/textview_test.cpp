@@ -48,7 +48,7 @@ protected:
         log.clear();
         EXPECT_EQ(runDriven(script), 0);
     }
-    // "0+5 bold, 5+3": the runs of the text.
+    // Lists the runs of the text, for example "0+5 bold, 5+3".
     std::string runs() const {
         std::string list;
         Range run;
@@ -93,7 +93,7 @@ TEST_F(TextViews, ReturnAndTabMayBeTaken) {
     EXPECT_EQ(text->text(), "");
 }
 
-// As input methods do it for Chinese and Japanese, and dead keys for accents.
+// Input methods for Chinese and Japanese compose letters in this way, and so do dead keys for accents.
 TEST_F(TextViews, ComposedLettersGoThroughTheOwnerToo) {
     const auto compose = [&](const char* shown, const char* done) {
         QInputMethodEvent event(shown, {});
@@ -134,7 +134,7 @@ TEST_F(TextViews, TheOwnerMayHoldASelection) {
 }
 
 TEST_F(TextViews, TextsKeepEveryCharacterAndPosition) {
-    const std::string odd = "a😀\u00A0b\n\n\tя\n";  // a space that doesn't break, empty lines
+    const std::string odd = "a😀\u00A0b\n\n\tя\n";  // with a non-breaking space and empty lines
     text->setText(odd);
     EXPECT_EQ(text->text(), odd);
     EXPECT_EQ(text->length(), 10);

@@ -16,7 +16,7 @@ using platform::TlsClient;
 
 namespace {
 
-// An authority of our own, and a certificate by it for example.test and 10.0.0.1.
+// Creates a certificate authority, and a certificate from it for example.test and 10.0.0.1.
 class Certificates {
 public:
     Certificates() {
@@ -29,7 +29,8 @@ public:
     const std::string folder = ScratchFolder();
 };
 
-// The other end of a socket pair: sends back what it gets, then hangs up without a word.
+// The server at the other end of a socket pair. It sends back what it gets, then closes the connection without a
+// message.
 class EchoServer {
 public:
     explicit EchoServer(const Certificates& certificates) {
@@ -37,7 +38,7 @@ public:
         EXPECT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
         client = ends[0];
         thread_ = std::thread([&certificates, end = ends[1]] {
-            sigset_t pipe;  // a client that refuses us goes while we still write
+            sigset_t pipe;  // a client that refuses the certificate closes the socket while we are still writing
             sigemptyset(&pipe);
             sigaddset(&pipe, SIGPIPE);
             pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
@@ -66,7 +67,8 @@ private:
     std::thread thread_;
 };
 
-// Repeats an operation as its answers ask for; fails the test after five seconds without any.
+// Repeats the operation as long as it wants to read or write. Fails the test if the other end doesn't react for five
+// seconds.
 template <class Operation>
 int finish(int descriptor, Operation operation) {
     while (true) {
@@ -87,7 +89,7 @@ TEST(Tls, ChecksWhoAnswers) {
     const struct {
         const char* host;
         bool trusted;
-        const char* error;  // null: accepted
+        const char* error;  // null if the certificate is accepted
     } cases[] = {
         {"example.test", true, nullptr},
         {"10.0.0.1", true, nullptr},
@@ -137,13 +139,13 @@ TEST(Tls, CarriesDataAndNeverWaits) {
 
     EXPECT_EQ(client.write(".", 1), 1);
     EXPECT_EQ(finish(server.client, [&] { return client.read(&byte, 1); }), 0) << "hung up";
-    client.write(sent.data(), 1000);  // nobody listens: must not end the program
+    client.write(sent.data(), 1000);  // the connection is closed; writing must not end the program
     client.close();
     EXPECT_EQ(client.read(&byte, 1), TlsClient::Failed);
     unsetenv("SSL_CERT_FILE");
 }
 
-// Speaks something else, or nothing at all.
+// The server doesn't speak TLS, or closes the connection at once.
 TEST(Tls, ReportsABrokenServer) {
     for (const std::string answer : {"HTTP/1.0 400 Bad Request\r\n\r\n", ""}) {
         int ends[2];

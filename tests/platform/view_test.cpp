@@ -22,7 +22,7 @@ struct Painted : View {
     Painted(Rect frame, Colour colour, Log* log = nullptr) : View(frame), colour(colour), log(log) {}
     void draw(Painter& painter, Rect dirty) override {
         painter.setAntialias(false);
-        painter.fill({-100, -100, 1000, 1000}, Brush::solid(colour));  // the view's own bounds clip it
+        painter.fill({-100, -100, 1000, 1000}, Brush::solid(colour));  // clipped to the bounds of the view
         last = dirty;
         if (log) log->push_back(std::to_string(tag));
     }
@@ -55,7 +55,7 @@ Image pictureOf(int64_t tag) {
 
 }  // namespace
 
-// Qt tells a hidden widget of its new size only when it shows again.
+// Qt reports the new size of a hidden widget only when the widget is shown again.
 TEST(View, FrameChangesAreToldAtOnceAndInsideOut) {
     App app("test");
     Log log;
@@ -133,7 +133,7 @@ TEST(Painting, OncePerPassTheParentFirst) {
     outer->insert(inner);
     outer->insert(unseen);
     window->content()->insert(outer);
-    ModalSession(*window).pass();  // one is enough for a dialog that says "please wait"
+    ModalSession(*window).pass();  // a single pass must paint everything, since dialogs with "please wait" run only one
     EXPECT_THAT(log, ElementsAre("1", "2"));
     EXPECT_EQ(unseen->visibleRect(), Rect());
 
@@ -215,7 +215,7 @@ TEST(ScrollView, ScrollersTakeRoomAndTheDocumentFillsTheRest) {
     EXPECT_TRUE(view->scrollerShown(false)) << "the other one has taken the room";
 }
 
-// Text views and lists.
+// Text views and lists scroll their content themselves.
 TEST(ScrollView, DocumentsThatScrollThemselves) {
     App app("test");
     const auto window = makeRef<TestWindow>();
@@ -257,7 +257,7 @@ TEST(ScrollView, Wheel) {
     EXPECT_EQ(outer->origin(), (Point{0, 48})) << "goes on where the inner one ends";
 }
 
-// Qt asks for several rectangles at once when parts far from each other have changed.
+// If distant parts have changed, Qt asks for several rectangles at once.
 TEST(View, LettersPaintedAnewInPartsLookAsBefore) {
     struct Words : View {
         using View::View;

@@ -57,7 +57,7 @@ TEST(Window, ShowsWhereItWasPut) {
     App app("test");
     const auto show = [](Window& window) {
         window.show();
-        // It may have the keys before it is told what its title bar takes.
+        // The window may get the keyboard focus before it knows the size of its title bar.
         EXPECT_TRUE(turnUntil([&] { return window.isKey() && window.contentFor(window.frame()) != window.frame(); }));
     };
     const auto first = makeRef<TestWindow>();
@@ -72,7 +72,7 @@ TEST(Window, ShowsWhereItWasPut) {
     }
 }
 
-// Window managers may put the frame around a window elsewhere and move both then. Qt tells of that place, too.
+// While a window appears, window managers may move it temporarily. Qt reports these positions, too.
 TEST(Window, StaysWhereItWasPutWhileItAppears) {
     App app("test");
     const Rect frame{50, 60, 300, 200}, larger{50, 60, 320, 220};
@@ -108,7 +108,7 @@ TEST(Window, KeyWindowsChangeInOrder) {
                                  "first not key", "signal", "first key"));
 }
 
-// As a pop-up does when the user turns to another window.
+// Pop-up windows close when the user turns to another window.
 TEST(Window, GoesWhenItLosesTheKeys) {
     struct PopUp : TestWindow {
         void resignedKey() override { gone(); }
@@ -189,7 +189,7 @@ TEST(Window, ChildrenMoveAlongAndTipsTakeNothing) {
     tip->show();
     window->addChild(*child);
     EXPECT_TRUE(turnUntil([&] { return child->isKey(); }));
-    EXPECT_EQ(runDriven([](Driver&) {}), 0);  // until all are on the screen
+    EXPECT_EQ(runDriven([](Driver&) {}), 0);  // waits until all windows are on the screen
     EXPECT_FALSE(tip->isKey());
     const Rect before = child->frame(), at = window->frame();
     window->setFrame({at.x + 30, at.y + 40, at.w, at.h});
@@ -217,13 +217,13 @@ TEST(App, EndsWithItsLastWindowUnlessTheUserMinds) {
 TEST(App, NumbersKeepTheirPoint) {
     const RussianLocale russian;
     setenv("LC_ALL", "ru_RU.UTF-8", 1);
-    App app("test");  // Qt takes over the user's locale
+    App app("test");  // Qt sets the user's locale
     unsetenv("LC_ALL");
     EXPECT_STREQ(setlocale(LC_CTYPE, nullptr), "ru_RU.UTF-8");
     EXPECT_STREQ(localeconv()->decimal_point, ".");
 }
 
-// Qt looks at a window's modality and owner only when it shows.
+// Qt reads the modality and the owner of a window only when the window is shown.
 TEST(Modal, OnlyTheWindowAndItsChildrenTakeInput) {
     App app("test");
     Log log;

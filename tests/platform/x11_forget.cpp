@@ -1,5 +1,5 @@
-// Each test connects to the screen anew, and its first window can get the number that the last test's window had. So a
-// test under X isn't over until the window manager has forgotten its windows.
+// Each test opens a new connection to the X server, and its first window can get the same id as the last window of the
+// previous test. Under X, a test therefore ends only after the window manager has forgotten its windows.
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
@@ -18,15 +18,15 @@ std::unique_ptr<Reply, decltype(&free)> Own(Reply* reply) {
     return {reply, free};
 }
 
-// Lives as long as the program, so that its own numbers are never given to others.
+// This connection stays open until the program ends, so that its ids are never given to other connections.
 class Screen {
 public:
     explicit Screen(std::string display) : display(std::move(display)) {}
     ~Screen() { xcb_disconnect(server_); }
 
-    // The window manager does one thing after the other: once it knows a new window, it has heard of all before it.
+    // The window manager handles events in order: once it knows a new window, it has handled all earlier events.
     void WaitForWindowManager() const {
-        if (Listed("_NET_SUPPORTING_WM_CHECK").empty()) return;  // there is none
+        if (Listed("_NET_SUPPORTING_WM_CHECK").empty()) return;  // there is no window manager
         const xcb_window_t probe = xcb_generate_id(server_);
         xcb_create_window(server_, XCB_COPY_FROM_PARENT, probe, Root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
                           XCB_COPY_FROM_PARENT, 0, nullptr);

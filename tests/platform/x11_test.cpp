@@ -1,4 +1,4 @@
-// A screen, a window manager, and a hand that isn't ours.
+// Tests with a real X server, window manager and mouse input from outside of the program.
 #include <algorithm>
 #include <csignal>
 #include <cstdlib>
@@ -23,7 +23,7 @@ namespace {
 class XScreen {
 public:
     XScreen() {
-        // Each goes on as soon as the one before it answers.
+        // Each program starts after the previous one has answered.
         std::istringstream answer(RunTool("number=" + ScratchFolder() + R"(/number
             Xvfb -noreset -screen 0 1280x800x24 -displayfd 3 3>$number >/dev/null 2>&1 & echo $!
             until test -s $number; do sleep 0.05; done; export DISPLAY=:$(cat $number)
@@ -44,7 +44,7 @@ private:
     pid_t server_ = 0;
 };
 
-// A Wayland desktop in a window on that screen.
+// A Wayland desktop in a window of the X screen.
 class WaylandScreen : public XScreen {
 public:
     WaylandScreen() {
@@ -78,7 +78,7 @@ INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "2"));
 
 TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
     const XScreen screen;
-    // Not what has to paint within a certain time: here another program has a say in it.
+    // Leaves out tests that must paint within a certain time, since the X server may delay them.
     RunTool(
         FormatString("/proc/%d/exe --gtest_filter=Events.*:Loop.*:View.*:ScrollView.*:Window.*:Modal.*:Driver.*:"
                      "TextFields.*:TextViews.*:ComboBoxes.*:Menus.*:Buttons.*:Controls.*:DragTest.*:Alert.*:"
@@ -86,7 +86,7 @@ TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
                      getpid()));
 }
 
-// This desktop doesn't blend windows: what is transparent in them would be black.
+// The desktop doesn't blend windows: transparent parts would be black.
 TEST(UnderX, TipsHaveNoBlackCorners) {
     struct Disc : View {
         void draw(Painter& painter, Rect) override {
@@ -131,7 +131,7 @@ TEST(UnderX, TipsGrowWithTheirText) {
               0);
 }
 
-// The server tells of a release before each repeat, unless it is asked not to.
+// The X server reports a release before each repeat, unless it is asked not to.
 TEST(UnderX, AHeldKeyIsPressedAndReleasedOnce) {
     struct Keys : Recorder {
         using Recorder::Recorder;
@@ -251,7 +251,7 @@ TEST_P(RealInput, MenusOpenUnderTheHand) {
                   const auto heard = [&](const char* what) {
                       return user.waitFor([&] { return std::count(log.begin(), log.end(), what) > 0; });
                   };
-                  // Drawn through the menu with the button held.
+                  // Drags through the menu while the button is held.
                   RunTool("xdotool" + place({25, 25}) + "mousedown 1");
                   EXPECT_TRUE(heard("opens"));
                   user.settle();
@@ -260,7 +260,7 @@ TEST_P(RealInput, MenusOpenUnderTheHand) {
                   EXPECT_TRUE(heard("closed"));
                   EXPECT_TRUE(heard("second"));
 
-                  // A press beside it closes it, and does no more.
+                  // A press outside closes the menu, and has no other effect.
                   user.onMain([&] { log.clear(); });
                   RunTool("xdotool" + place({25, 25}) + "click 1");
                   EXPECT_TRUE(heard("opens"));
@@ -273,7 +273,7 @@ TEST_P(RealInput, MenusOpenUnderTheHand) {
               0);
 }
 
-// Wayland tells no window where it is.
+// Under Wayland, windows don't know their position on the screen.
 TEST(UnderWayland, PressesAndMenusMeetTheHand) {
     const WaylandScreen screen;
     App app("test");
@@ -305,7 +305,7 @@ TEST(UnderWayland, PressesAndMenusMeetTheHand) {
                 EXPECT_TRUE(user.waitFor([&] { return seen.has_value(); }));
                 return Point{x - seen->x, y - seen->y};
             };
-            // The window is still on its way to its new size, and earlier moves to us.
+            // Events from before the resize may still arrive, so this repeats until the result is stable.
             Point origin = originAt(640, 450), before;
             for (int i = 0; i < 50 && origin != before; ++i) {
                 before = origin;

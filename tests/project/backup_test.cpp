@@ -71,7 +71,7 @@ TEST_F(Backup, CanBeMovedAsAWhole) {
 
 TEST_F(Backup, SaysWhatIsWrong) {
     const std::string media = AddMedia("море.mp4", "");
-    std::filesystem::resize_file(media, uint64_t{10} << 40);  // sparse, so it takes no space
+    std::filesystem::resize_file(media, uint64_t{10} << 40);  // a sparse file, which needs no disk space
     EXPECT_EQ(Run(), LResult::Failed);
     EXPECT_EQ(task.message,
               "Недостаточно свободного места на выбранном диске для резервного копирования этого проекта.");

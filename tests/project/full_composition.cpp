@@ -18,7 +18,7 @@ MVSourceComposition& AddComposition(MVProject& project, std::string name) {
     return *project.compositions.emplace_back(std::move(composition));
 }
 
-// Adds the object in front, at a place in a grid of 5 x 3.
+// Adds the object in front of the others, at a position in a grid of 5 x 3.
 template <class Object>
 Object& Put(MVSourceComposition& composition, std::unique_ptr<Object> made, int column, int row) {
     Object& object = composition.InsertChild(0, std::move(made));
@@ -150,7 +150,7 @@ void FillEffects(MVSourceComposition& composition, const std::string& photo) {
     }
 }
 
-// Every effect with its default values. The last two places show the photo without effects and with several.
+// Shows every effect with its default values. The last two positions show the photo without effects and with several.
 void FillColors(MVSourceComposition& composition, const std::string& photo) {
     int place = 0;
     for (const int32_t id : {1, 2, 3, 5, 6, 7, 8, 24, 25, 26, 31, 32, 37, 0, -1}) {

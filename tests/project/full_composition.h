@@ -1,4 +1,4 @@
-// Compositions with everything that can be drawn, to compare painters and to look at.
+// Compositions with everything that can be drawn, for comparing painters and for pictures.
 #pragma once
 
 #include "model/project.h"

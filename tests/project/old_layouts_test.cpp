@@ -14,9 +14,8 @@ namespace {
 
 constexpr double kWidth = 1280, kHeight = 1024;
 
-// Writes a project in the old format 2, with objects of every kind, each once alone and once as a child of every
-// other kind.
-// Prints for each object where its corners were on the screen, in pixels, or "-" if it has no known size.
+// Writes a project in the old format 2, with objects of every kind: each one alone, and as a child of every other kind.
+// Prints for each object the positions of its corners on the screen, in pixels, or "-" if the size is unknown.
 constexpr char kWriter[] = R"(
 import math, struct, sys
 

@@ -36,7 +36,7 @@ std::unique_ptr<MVProject> MakeProject(const std::string& name) {
     return project;
 }
 
-// Panes that record the calls they get.
+// Panes that record their calls.
 class Panes : public MVProjectUi {
 public:
     mutable std::vector<std::string> calls;
@@ -107,7 +107,7 @@ TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
     EXPECT_TRUE(Saved(*open) == before);
 
     std::mt19937 random(5);
-    for (int round = 0; round < 300; ++round) {  // damaged files give a usable project or none
+    for (int round = 0; round < 300; ++round) {  // damaged files must open as a usable project or not at all
         std::string damaged = bytes;
         for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
         EXPECT_TRUE(WriteWholeFile(damagedPath, damaged, -1, false));

@@ -32,7 +32,7 @@ class Undo : public testing::Test {
 public:
     Undo() { project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена")); }
 
-    // Makes a step. The current time identifies the state.
+    // Makes an undo step. The current time identifies the state.
     void Edit(int64_t state) {
         undo.PushSnapshot(std::to_string(state), project, nullptr);
         Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
@@ -142,7 +142,7 @@ TEST_F(Undo, StepsThatChangeNothingLeaveNoTrace) {
     EXPECT_EQ(State(), 2);
 }
 
-// States share the parts that are equal.
+// States share their equal parts.
 TEST_F(Undo, KeepsWhatHasChangedAndLetsTheOldestGo) {
     for (int i = 0; i < 100; ++i) Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     const size_t before = MVSnapshot::GetMemory(), size = WriteProject(project).size();
@@ -215,7 +215,7 @@ TEST(UndoFolder, LatestSnapshot) {
 
 namespace {
 
-// The states that a crash during writing may leave behind: the previous one or one of the new ones.
+// The states that may be found after a crash during writing: the previous one or one of the new ones.
 struct Findable {
     int64_t older = -1, newer = -1, newest = -1;
 
@@ -300,7 +300,8 @@ TEST(UndoFolder, SurvivesEveryDeath) {
             if (WIFEXITED(status) && thread != worker) continue;
             ASSERT_TRUE(WIFSTOPPED(status)) << status;
             ptrace(PTRACE_SETOPTIONS, thread, nullptr, PTRACE_O_TRACECLONE);
-            for (int look = 0; look < 2; ++look) {  // another thread may replace the file during the first one
+            // Looks twice, since another thread may replace the file during the first look.
+            for (int look = 0; look < 2; ++look) {
                 const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
                 snapshot = latest.empty() ? -1 : StateOf(latest);
                 if (findable.snapshot.Has(snapshot)) break;

@@ -18,7 +18,7 @@ std::shared_ptr<const LImageBuffer> MakeImage(int width, int height) {
 }
 
 constexpr LSize kSize = {10, 10};
-constexpr size_t kBytes = 400;  // of one image
+constexpr size_t kBytes = 400;  // the size of one image
 
 // Frames of 8 x 8 pixels, 10 a second. Their blue channel is the frame's number.
 class Video : public LMediaSource {

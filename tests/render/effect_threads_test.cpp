@@ -65,7 +65,7 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     EXPECT_TRUE(Frame(render) == FinalFrame());
     EXPECT_FALSE(render.IsBusy()) << "nothing is left to do";
 
-    // The image of the older state is shown until there is a new one.
+    // The old image is shown until the new one is ready.
     render.MarkObjectChanged(shape.Serial());
     Frame(render);
     shape.GetFillColor().constant = {0, 0, 1};
@@ -76,7 +76,7 @@ TEST_F(EffectThreads, ShowTheOlderPictureMeanwhile) {
     while (render.IsBusy()) platform::runOnce(1);
     EXPECT_TRUE(Frame(render) == FinalFrame());
 
-    // An older image isn't shown if it lacks a part of the new one.
+    // The old image isn't shown if it lacks a part of the new one.
     shape.GetVertexPath().SetEllipse({}, 0.3, 0.2);
     render.MarkObjectChanged(shape.Serial());
     EXPECT_TRUE(Frame(render) == FinalFrame());
@@ -112,7 +112,7 @@ TEST_F(EffectThreads, ArriveWithoutRoomToKeepThem) {
     }
 }
 
-// Effects run on threads of their own, and the frame is painted on another one.
+// Effects run on separate threads, and the frame is painted on another one.
 TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     std::mt19937 random(5);
     for (int round = 0; round < 3; ++round) {
@@ -146,7 +146,7 @@ TEST_F(EffectThreads, ObjectsAreEditedAndDeletedMeanwhile) {
     }
 }
 
-// Asking a task may run events, so only the thread that started the frame may do it.
+// Calls of the task may handle events, so only the thread that has started the frame may call it.
 TEST_F(EffectThreads, OnlyTheCallerAsksTheTask) {
     struct Task : LPlainTaskContext {
         explicit Task(int patience) : patience(patience) {}

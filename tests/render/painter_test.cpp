@@ -14,7 +14,7 @@ namespace {
 
 LPlainTaskContext task;
 
-// The largest difference in any channel.
+// Returns the largest difference in any channel.
 int Difference(uint32_t a, uint32_t b) {
     int most = 0;
     for (int shift = 0; shift < 32; shift += 8) {
@@ -79,7 +79,7 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     drawing.AddImage({.m00 = 10, .m11 = -10, .m31 = 50}, {.pixels = photo, .isOpaque = true});
     EXPECT_TRUE(drawing.Hides(drawing.GetArea()));
 
-    // A group without effect is replaced by its content, and a clip that cuts nothing off is removed.
+    // A group without an effect is replaced by its content, and a clip that doesn't cut anything off is removed.
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .inside = {0, 0, 1, 1}};
     fill(*group.content, {}, {10, 10, 10, 10});
     MVDrawing outer(drawing.GetSize());

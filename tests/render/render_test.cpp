@@ -23,7 +23,7 @@ class Render : public testing::Test {
 public:
     Render() { composition.backgroundColor = {0, 0, 0}; }
 
-    // Adds a rectangle in front, centred.
+    // Adds a centred rectangle in front of all others.
     static MVObjectShape& AddRectangle(MVSourceComposition& composition, MVColor color, double width, double height) {
         auto& shape = composition.InsertChild(0, std::make_unique<MVObjectShape>("Прямоугольник"));
         shape.GetVertexPath().SetRectangle(-width / 2, -height / 2, width, height);
@@ -99,7 +99,7 @@ TEST_F(Render, HalfTransparentStrokesShowNoFill) {
     EXPECT_EQ(Pixel(80, 45 + 26), 0xFF000080) << "the outer one";
 }
 
-// A frame reuses what was computed for a shape, unless the shape has changed.
+// A frame reuses results that were computed for a shape, unless the shape has changed.
 TEST_F(Render, ShapesShowEveryChange) {
     MVObjectShape& shape = AddRectangle(kRed, 0.5, 0.5);
     MVVertexPath& path = shape.GetVertexPath();
@@ -211,7 +211,7 @@ TEST_F(Render, PreviewsShowWhatIsTransparent) {
                 ElementsAre(0xFFDCDCDC, 0xFFDCDCDC, 0xFFDCDCDC, 0xFFAFAFAF, 0xFFAFAFAF, 0xFFAFAFAF, 0xFFDCDCDC));
     EXPECT_EQ(row[80], 0xFFFF0000);
 
-    // The second time frames come from the cache.
+    // The second time, frames come from the cache.
     render.SetEffectThreads(false);
     const auto kept = render.RenderPreview(task, composition, 0, view, {160, 90});
     EXPECT_EQ(render.RenderPreview(task, composition, 0, view, {160, 90}), kept);
@@ -373,7 +373,7 @@ TEST_F(Render, DamagedProjectsDoNoHarm) {
     }
 }
 
-// A composition shown at another speed looks as if it had been made for that speed, and isn't changed by it.
+// A composition that is shown at another speed looks as if it had been made for that speed. It isn't changed itself.
 TEST_F(Render, NestedCompositionsAtAnySpeed) {
     const platform::App app("render_tests");
     for (const double speed : {2.0, 0.3, -1.0, -2.0}) {
@@ -406,7 +406,8 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
 TEST_F(Render, FastCompositionsLastToTheirEnd) {
     MVSourceComposition inner("Внутри", {16, 9}, 10'000);
     AddRectangle(inner, kRed, 2, 2).duration = 10'000;
-    for (const double speed : {7.0, -7.0}) {  // the last millisecond of 1429 starts after the inner objects' end
+    // The last one of 1429 milliseconds begins after the inner objects have ended.
+    for (const double speed : {7.0, -7.0}) {
         MVObject& shown = composition.AppendChild(inner.CreateObject());
         shown.ChangeSpeed(speed);
         EXPECT_EQ(Pixel(80, 45, 1429), 0xFFFF0000) << speed;

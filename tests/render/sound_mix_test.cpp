@@ -21,7 +21,7 @@ namespace {
 constexpr int kRate = 44100, kSeconds = 4;
 constexpr double kLevel = 100000;
 
-// Every second of the sound has its own frequency, so that a test can tell what it hears.
+// Each second of the sound has a different frequency, so that tests can tell which part is played.
 double ToneOfSecond(int second) { return 400.0 * (second + 1); }
 
 std::string SaveTones() {
@@ -40,7 +40,7 @@ protected:
         return composition.InsertChild(0, std::make_unique<MVObjectSound>(source));
     }
 
-    // The level of that frequency in the left channel, over a tenth of a second.
+    // Returns the level of the frequency in the left channel, measured over a tenth of a second.
     double LevelAt(const MVSourceComposition& composition, int64_t time, double hertz, int32_t rate = kRate) {
         const LSoundSource mix = CreateCompositionSoundSource(cache_, composition, rate, 2);
         mix->SetPosition(time * rate / 1000);

@@ -1,4 +1,4 @@
-// From a composition to a video file, the way that every export takes.
+// Renders compositions to video files in the same way as every export.
 #include <cmath>
 #include <span>
 

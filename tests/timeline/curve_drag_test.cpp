@@ -16,7 +16,7 @@ protected:
     MVPointParameter& Scale() { return Object(0).GetTransform().GetScale(); }
     MVNumberParameter& Rotation() { return Object(0).GetTransform().GetRotation(); }
     MVCurvePlane Plane(double minimum, double maximum) { return {time_, Object(0).origin, 100, {minimum, maximum}}; }
-    // Drags the mark through several places, given in milliseconds and units from where it was.
+    // Drags the mark through several positions. They are offsets from its start, in milliseconds and value units.
     void Drag(const MVAnimationBase& parameter, const MVCurvePlane& plane, const MVCurveMark& mark,
               std::initializer_list<MVPoint> ways, uint32_t modifiers = 0) {
         const platform::Point at{plane.ToX(0), plane.ToY(0)};

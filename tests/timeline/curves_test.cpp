@@ -41,7 +41,7 @@ TEST(Curves, GridHasRoundValues) {
     EXPECT_THAT(labels({-0.1, 1.1}, 90, 100), ElementsAre("0", "50", "100"));
     EXPECT_THAT(labels({10, 14}, 70), ElementsAre("10", "12.5"));
     EXPECT_THAT(labels({0, 1}, 29), ElementsAre());
-    for (const double far : {1e12, 1e300, -1e17}) {  // so far away that adding a step may change nothing
+    for (const double far : {1e12, 1e300, -1e17}) {  // numbers so large that adding a step may not change them
         const MVValueRange range = FitValues(MakeCurves({far}));
         EXPECT_GT(range.maximum, range.minimum);
         EXPECT_LE(ListGridValues(range, 300).size(), 11U);

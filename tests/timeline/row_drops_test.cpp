@@ -13,7 +13,7 @@ protected:
         tops_.clear();
         for (size_t i = 0; i <= lines_.size(); ++i) tops_.push_back(static_cast<double>(i) * kTimelineLineHeight);
     }
-    bool Drop(const MVDraggedRows& drag, double line) {  // `line`: counted from the first one
+    bool Drop(const MVDraggedRows& drag, double line) {  // `line` counts from the first line
         const auto drop = FindRowDrop(session, drag, lines_, tops_, line * kTimelineLineHeight);
         if (drop) DropRows(session, drag, *drop);
         return drop.has_value();

@@ -27,7 +27,7 @@ std::string SaveBurst(int after, int seconds) {
 
 class WaveformsTest : public testing::Test {
 protected:
-    // Where the waveform is loud: start and end in milliseconds of the composition.
+    // Returns the start and the end of the loud part of the waveform, in milliseconds of composition time.
     std::pair<int, int> FindLoud() {
         MVRowWaveforms waves(cache_, [] {});
         waves.Update(composition_, {composition_.ListObjects()[0]->Serial()});

@@ -1,4 +1,4 @@
-// Journey of a newcomer: from the welcome to a first exported video.
+// The journey of a new user: from the welcome to a first exported video.
 #include "tests/app/journeys/journey.h"
 #include "tests/support/videos.h"
 

@@ -47,7 +47,7 @@ const Written* FindCaption(const std::vector<Written>& captions, const std::stri
     return found == captions.end() ? nullptr : &*found;
 }
 
-// Sets an environment variable while it lives.
+// Sets an environment variable, and restores it in the destructor.
 class Variable {
 public:
     Variable(const char* name, const std::string& value) : name_(name), usual_(getenv(name)) {
@@ -62,7 +62,7 @@ private:
     const std::string usual_;
 };
 
-// Repeats the step until it succeeds. False: it didn't within the time limit.
+// Repeats the step until it succeeds. Returns false after the time limit.
 bool Try(const std::function<bool()>& step) {
     const auto end = std::chrono::steady_clock::now() + kPatience;
     auto pause = kBetweenLooks;  // grows, so that the program gets on with its work
@@ -120,7 +120,7 @@ void Journey::KillAndRecover() {
     Start();
     Press("Что-то другое");
     Press("Загрузить");
-    Await("Настройки композиции");  // this button is enabled once the project exists
+    Await("Настройки композиции");  // enabled as soon as the project exists
 }
 
 void Journey::Drag(const Place& from, const Place& to) {
@@ -196,7 +196,7 @@ void Journey::Fail(const std::string& why) {
 std::string Journey::Find(const Place& place) {
     if (place.caption.empty()) return FormatString("\"\" %d %g %g", place.pane, place.x, place.y);
     std::string before, now;
-    const auto standsStill = [&] {  // bars that appear or disappear move the place
+    const auto standsStill = [&] {  // true if the place no longer moves; it does while bars appear or disappear
         before = std::exchange(now, Look(place));
         return !now.empty() && now == before;
     };
@@ -218,7 +218,8 @@ std::string Journey::Look(const Place& place) {
 // Scrolls down a page; from the end back to the start.
 void Journey::Scroll(const std::string& rows) {
     const bool isAtEnd = std::exchange(scrolledFrom_, rows) == rows;
-    program_->Do(FormatString("wheel \"\" %d %d", kRows, isAtEnd ? 1000 : -1));  // unanswered if a dialog has opened
+    // There is no answer if a dialog has opened.
+    program_->Do(FormatString("wheel \"\" %d %d", kRows, isAtEnd ? 1000 : -1));
 }
 
 std::string ColorInVideo(const std::string& video, double seconds, int x, int y) {

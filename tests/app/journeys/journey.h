@@ -24,7 +24,7 @@ protected:
         Place(int inPane, std::string written) : pane(inPane), caption(std::move(written)) {}
         Place(int inPane, double pointsX, double pointsY) : pane(inPane), x(pointsX), y(pointsY) {}
 
-        int pane = 0;  // the id of the view
+        int pane = 0;  // the tag of the view
         std::string caption;
         double x = 0, y = 0;  // points from the pane's corner, if neither a caption nor a time gives the place
         std::string time;     // a caption of the ruler; the place is below it
@@ -41,30 +41,30 @@ protected:
     static Place Value(const std::string& name) { return AtRow(name, 255); }
 
     void Start();
-    void MakeNewProject();                          // from the welcome screen; lasts 30 seconds
-    void SetDuration(const std::string& duration);  // of the composition: "00:00:02.00"
-    void Quit();                                    // as a user does; any questions must have been answered before
-    void KillAndRecover();                          // kills the program and recovers the unsaved project
+    void MakeNewProject();                          // begins at the welcome screen; the project lasts 30 seconds
+    void SetDuration(const std::string& duration);  // for example "00:00:02.00"
+    void Quit();                                    // quits as users do; all questions must have been answered
+    void KillAndRecover();                          // kills the program, restarts it, and recovers the unsaved project
 
     void Press(const Place& place) { Point("click", place); }
-    void OpenMenu(const Place& place) { Point("menu", place); }  // the context menu of the place
+    void OpenMenu(const Place& place) { Point("menu", place); }  // opens the context menu
     void Drag(const Place& from, const Place& to);
-    void Choose(const std::string& item);  // from the menu or list that is open, else from the menu bar: "Файл/Выход"
+    void Choose(const std::string& item);  // uses the open menu or list; if there is none, the menu bar: "Файл/Выход"
     void Type(const std::string& text) { Do("type " + text); }
-    void Key(const std::string& keys) { Do("key " + keys); }  // "Ctrl+S"
+    void Key(const std::string& keys) { Do("key " + keys); }  // for example "Ctrl+S"
     void Enter(const std::string& text);  // replaces the content of a field; also works in file panels
-    void LeaveText();                     // ends typing on the canvas
+    void LeaveText();                     // ends text input on the canvas
     void Await(const Place& place) { Find(place); }
     void AwaitEndOf(const std::string& text);
-    void SignIn();  // on the service's page in the browser
+    void SignIn();  // signs in on the service's page in the browser
 
     using Choices = std::vector<std::pair<std::string, std::string>>;  // captions and values of the page's controls
     void StartExport(const std::string& name, const Choices& choices = {});
-    void ExportVideo(const std::string& name, const Choices& choices = {});  // into the folder "Videos"
+    void ExportVideo(const std::string& name, const Choices& choices = {});  // exports to the folder "Videos"
 
-    std::string PathOf(const std::string& name) const;  // in the user's home folder
+    std::string PathOf(const std::string& name) const;  // returns a path in the user's home folder
 
-    bool hasNewFeatures_ = false;  // whether the feature variants are on
+    bool hasNewFeatures_ = false;  // true if the feature variants are on
 
 private:
     static constexpr int kCanvas = 100, kRuler = 300, kCurves = 304, kRows = 320, kObjectList = 1000;
@@ -73,7 +73,7 @@ private:
     std::string Do(const std::string& command);
     bool IsSeen(const std::string& text) { return !Look(text.c_str()).empty(); }
     std::string Read(int pane) { return Do("read \"\" " + std::to_string(pane)); }
-    std::string Find(const Place& place);  // the address of the place for the driver
+    std::string Find(const Place& place);  // returns the address of the place for the driver
     std::string Look(const Place& place);
     void Scroll(const std::string& rows);
     [[noreturn]] void Fail(const std::string& why);
