@@ -1,5 +1,5 @@
-# By these files the desktop knows the program: its entry, its icon, the type of its documents. The program finds them
-# among its resources and adds itself to the user's desktop; packages put them where the system looks for them.
+# Files that make the program known to the desktop: its menu entry, its icon, and the type of its project files. The
+# program installs them for the user from its resources; packages install them for the whole system.
 set(desktop ${PROJECT_BINARY_DIR}/resources/desktop)
 configure_file(resources/desktop/morvane.desktop ${desktop}/morvane.desktop COPYONLY)
 configure_file(resources/desktop/morvane.xml ${desktop}/morvane.xml COPYONLY)

@@ -1,7 +1,7 @@
 # Turns every folder of src/ in layers.txt into a static library, its tests into `<folder>_tests` and its benchmarks
 # into `<folder>_bench`. Sources are found by name, so a new file needs no line here.
 
-# A folder that needs an outside library says so in its own libraries.cmake, which sees `target`.
+# A folder that needs an external library links it in its own libraries.cmake, which can use `target`.
 function(add_layer folder below out)
   set(target ${folder})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
@@ -32,13 +32,13 @@ function(add_layer folder below out)
     add_executable(${target}_bench EXCLUDE_FROM_ALL ${benches})
     target_include_directories(${target}_bench PRIVATE ${PROJECT_SOURCE_DIR})
     target_link_libraries(${target}_bench PRIVATE benchmark::benchmark benchmark::benchmark_main ${target})
-    target_compile_options(${target}_bench PRIVATE -Wno-unused-result)  # the tests look at results
-    include(bench/${folder}/libraries.cmake OPTIONAL)  # what the figures are compared with
+    target_compile_options(${target}_bench PRIVATE -Wno-unused-result)  # only the tests check results
+    include(bench/${folder}/libraries.cmake OPTIONAL)  # external libraries for comparison
     add_dependencies(bench ${target}_bench)
   endif()
 endfunction()
 
-# Each suite is a test of CTest's, named `<folder>.<suite>`.
+# Adds each suite of the test program to CTest, as `<folder>.<suite>`.
 function(add_suites program folder)
   set(file ${PROJECT_BINARY_DIR}/${program}.cmake)
   if(NOT EXISTS ${file})
@@ -52,7 +52,7 @@ function(add_suites program folder)
     VERBATIM)
 endfunction()
 
-# What all tests share.
+# The library that all tests share.
 function(add_test_support)
   file(GLOB support CONFIGURE_DEPENDS tests/support/*.cpp)
   add_library(test_support STATIC ${support})
@@ -60,7 +60,7 @@ function(add_test_support)
   target_link_libraries(test_support PUBLIC GTest::gtest GTest::gmock)
   precompile(test_support ${standard_headers} <gmock/gmock.h> <gtest/gtest.h>)
 
-  # For tests under a locale that writes numbers with commas, whatever this machine has installed.
+  # Tests need a locale that writes numbers with commas. It may not be installed on this machine.
   set(locales ${PROJECT_BINARY_DIR}/locales)
   file(MAKE_DIRECTORY ${locales})
   add_custom_command(
@@ -76,14 +76,14 @@ function(add_test_support)
 endfunction()
 
 function(add_layers)
-  find_package(GTest QUIET)  # benchmarks make their sounds with the tests' helpers
+  find_package(GTest QUIET)  # also for benchmarks, which use test helpers to create sounds
   find_package(benchmark QUIET)
   add_custom_target(bench)
   if(PLATFORM_DRIVER)
     add_test_support()
   endif()
 
-  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/standard_headers.cpp CONTENT "")  # written once
+  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/standard_headers.cpp CONTENT "")  # only written if it is missing
   add_library(standard_headers OBJECT ${PROJECT_BINARY_DIR}/standard_headers.cpp)
   precompile(standard_headers ${standard_headers})
 

@@ -1,5 +1,6 @@
-# The libraries that come with the program, laid out like the download host: resources/library. Users read the names of
-# files there, so clipart is called as the title in its drawing says, and its folders as folders.csv does.
+# Makes the libraries that come with the program. Their folder, resources/library, has the same structure as the
+# download host. Users see the names of these files: clipart is named after the title in its drawing, and folders are
+# named as in folders.csv.
 set(clipart ${PROJECT_SOURCE_DIR}/resources/library/components/clipart)
 set(clipart_made ${PROJECT_BINARY_DIR}/resources/library/components/clipart)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${clipart}/folders.csv)
@@ -36,7 +37,7 @@ foreach(line IN LISTS folders)
 endforeach()
 file(CONFIGURE OUTPUT ${clipart_made}/index.csv CONTENT "${root_list}" @ONLY)
 
-# Stock sounds are written by a program that describes them.
+# A program generates the stock sounds.
 set(stock ${PROJECT_BINARY_DIR}/resources/library/stock/audio)
 file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/library/stock/source/*.cpp)
 add_executable(make_stock_sounds ${sources})

@@ -1,4 +1,4 @@
-# Lists the pictures of a folder as the clipart library reads them, a line each: the name and the size in bytes.
+# Writes the index of a clipart folder. Each image has a line with its name and its size in bytes.
 file(GLOB pictures RELATIVE ${folder} ${folder}/*.png)
 set(list "")
 foreach(picture IN LISTS pictures)

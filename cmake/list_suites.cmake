@@ -1,9 +1,9 @@
-# Run after each build of a test program: writes a CTest entry for each of its suites. One for each test would start
-# the program 800 times, which takes longer than what most of them do.
+# Runs after each build of a test program, and writes a CTest entry for each of its suites. With an entry for each test,
+# the program would start 800 times, which takes longer than most tests.
 execute_process(COMMAND ${program} --gtest_list_tests OUTPUT_VARIABLE listed COMMAND_ERROR_IS_FATAL ANY)
 string(REGEX MATCHALL "(^|\n)[^ \n]+\\." suites "${listed}")
 set(entries "")
-set(idle "ENVIRONMENT OMP_WAIT_POLICY=passive")  # else the threads of picture libraries turn in circles between jobs
+set(idle "ENVIRONMENT OMP_WAIT_POLICY=passive")  # otherwise idle threads of image libraries keep the processor busy
 foreach(suite IN LISTS suites)
   string(STRIP ${suite} suite)
   string(REGEX REPLACE "\\.$" "" name "${folder}.${suite}")

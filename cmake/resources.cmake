@@ -18,8 +18,8 @@ foreach(picture IN LISTS pictures)
 endforeach()
 file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/resources/png)
 
-# Larger pictures, as videos use them: those of resources/library become JPEG files in folders of the same names, those
-# of resources/gif become GIF files.
+# Larger images for videos. Drawings in resources/library become JPEG files in folders with the same names; drawings in
+# resources/gif become GIF files.
 find_program(IMAGE_CONVERT convert REQUIRED)
 file(GLOB_RECURSE photos CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/resources
      ${PROJECT_SOURCE_DIR}/resources/library/*.svg ${PROJECT_SOURCE_DIR}/resources/gif/*.svg)
@@ -46,8 +46,8 @@ foreach(photo IN LISTS photos)
   list(APPEND made ${target})
 endforeach()
 
-# Particles are PNG files with alpha. Flakes are also painted through the styles beside them, which show them farther
-# away: flake01.svg and flake-dof1.css make flake01-dof1.png.
+# Particles become PNG files with alpha. Flakes are also rendered with each style sheet in their folder, which makes them
+# look farther away: flake01.svg and flake-dof1.css make flake01-dof1.png.
 set(sprites resources/library/components/particlesprites)
 file(GLOB drawings CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${sprites}/*.svg)
 file(GLOB styles CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${sprites}/*.css)
@@ -73,7 +73,7 @@ foreach(drawing IN LISTS drawings)
   endif()
 endforeach()
 
-# Sample projects, for the dialog that offers them. Its list ends in the names that they have in samples/.
+# Sample projects for the dialog that offers them. Each line of manifest.txt ends with the project's name in samples/.
 set(templates resources/library/components/morvanetemplates)
 file(STRINGS ${PROJECT_SOURCE_DIR}/${templates}/manifest.txt manifest ENCODING UTF-8)
 configure_file(${PROJECT_SOURCE_DIR}/${templates}/manifest.txt ${PROJECT_BINARY_DIR}/${templates}/manifest.txt COPYONLY)
@@ -93,7 +93,7 @@ foreach(file IN LISTS copied)
   configure_file(${PROJECT_SOURCE_DIR}/resources/${file} ${PROJECT_BINARY_DIR}/resources/${file} COPYONLY)
 endforeach()
 
-# What makes players start a Blu-ray disc.
+# Files that players need to start a Blu-ray disc.
 set(bdmv ${PROJECT_BINARY_DIR}/resources/bdmv)
 file(MAKE_DIRECTORY ${bdmv})
 add_executable(make_bdmv resources/bdmv/make_bdmv.cpp)
