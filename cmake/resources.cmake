@@ -46,8 +46,8 @@ foreach(photo IN LISTS photos)
   list(APPEND made ${target})
 endforeach()
 
-# Particles become PNG files with alpha. Flakes are also rendered with each style sheet in their folder, which makes them
-# look farther away: flake01.svg and flake-dof1.css make flake01-dof1.png.
+# Particles become PNG files with alpha. Flakes are also rendered with each style sheet in their folder, which makes
+# them look farther away: flake01.svg and flake-dof1.css make flake01-dof1.png.
 set(sprites resources/library/components/particlesprites)
 file(GLOB drawings CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${sprites}/*.svg)
 file(GLOB styles CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${sprites}/*.css)
