@@ -1,4 +1,4 @@
-# Without it (libswscale-dev) the benchmarks that compare with it are left out.
+# Some benchmarks compare with libswscale. They are left out if libswscale-dev is missing.
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(SWSCALE IMPORTED_TARGET libswscale libavutil)
 if(SWSCALE_FOUND)

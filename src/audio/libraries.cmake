@@ -1,3 +1,3 @@
-# Loops over samples gain several times their speed from the optimiser's vectors. Nobody looks at floating-point
-# exceptions or at errno. At this level GCC 12 takes joined strings for overlapping ones.
+# Vectorized loops over samples are several times faster. We don't use floating-point exceptions or errno, which would
+# prevent the vectorization. With -O3, GCC 12 wrongly warns that joined strings overlap.
 target_compile_options(${target} PRIVATE $<$<CONFIG:Release>:-O3 -fno-trapping-math -fno-math-errno -Wno-restrict>)

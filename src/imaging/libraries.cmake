@@ -1,6 +1,6 @@
-# Loops over pixels gain several times their speed from the optimiser's vectors. Nobody looks at floating-point
-# exceptions, which would keep it from most loops with floats.
+# Vectorized loops over pixels are several times faster. We don't use floating-point exceptions, which would prevent the
+# vectorization of most loops with floats.
 target_compile_options(${target} PRIVATE $<$<CONFIG:Release>:-O3 -fno-trapping-math>)
 
-# Functions that take or return vectors are always inlined, so nobody depends on how they are passed.
+# This warning is about functions that take or return vectors. They are always inlined, so the ABI doesn't matter.
 target_compile_options(${target} PRIVATE -Wno-psabi)

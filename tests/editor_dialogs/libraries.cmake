@@ -1,1 +1,1 @@
-add_dependencies(${target}_tests resources)  # the dialogs show some of the pictures
+add_dependencies(${target}_tests resources)  # the dialogs show some of the images

@@ -1,2 +1,2 @@
 target_sources(${target}_tests PRIVATE tests/audio/sounds.cpp)
-add_dependencies(${target}_tests resources)  # the tests look at the images of particles
+add_dependencies(${target}_tests resources)  # the tests use the images of particles

@@ -1,1 +1,1 @@
-add_dependencies(${target}_tests resources)  # the tests look at some of the pictures
+add_dependencies(${target}_tests resources)  # the tests use some of the images

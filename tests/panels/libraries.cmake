@@ -1,2 +1,2 @@
 target_sources(${target}_tests PRIVATE tests/audio/sounds.cpp)
-add_dependencies(${target}_tests resources)  # the dialogs show some of the pictures
+add_dependencies(${target}_tests resources)  # the dialogs show some of the images
