@@ -21,7 +21,7 @@ foreach(library IN ITEMS libheif libjpeg libopenjp2 libraw libtiff-4)
   string(TOUPPER ${name} name)
   pkg_check_modules(${name} IMPORTED_TARGET ${library})
   if(${name}_FOUND)
-    set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_LINK_OPTIONS "")  # removes -fopenmp for GCC, which LibRaw adds
+    set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_LINK_OPTIONS "")  # removes LibRaw's -fopenmp
     target_link_libraries(${target} PRIVATE PkgConfig::${name})
     target_compile_definitions(${target} PRIVATE HAVE_${name})
   endif()
