@@ -107,7 +107,8 @@ bool LCloudUploadPanel::IsNameFree(const std::string& name) {
     if (!FindWindow(self)) return false;
     if (result == LResult::Done && exists) ShowBubbleTip(kName, "Файл с таким именем уже существует.");
     ShowFailure(result);
-    return result == LResult::Done && !exists;  // a video that the service can't tell of must not be replaced
+    // If the service can't answer, a file might exist, and must not be replaced.
+    return result == LResult::Done && !exists;
 }
 
 bool LCloudUploadPanel::ValidateAndStore() {

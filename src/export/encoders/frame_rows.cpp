@@ -14,7 +14,7 @@ constexpr double kSlowest = 10, kFastest = 1'000'000;  // frames a second
 
 constexpr struct {
     const char* name;
-    double ratio;  // width to height
+    double ratio;  // ratio of width to height
 } kShapes[] = {
     {"4:3 (Стандартный телевизор)", 4 / 3.0},
     {"16:9 (Шир.формат. телевизор)", 16 / 9.0},

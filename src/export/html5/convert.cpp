@@ -200,7 +200,7 @@ private:
     MVHtml5Scene scene_;
     std::set<std::pair<MVSerial, std::string>> reported_;
     std::vector<MVHtml5Interval> fullScreen_;
-    std::map<std::tuple<const MVHtml5Composition*, const MVTransform*, int64_t>, int> parents_;  // their ids
+    std::map<std::tuple<const MVHtml5Composition*, const MVTransform*, int64_t>, int> parents_;  // the ids of parents
 };
 
 MVHtml5Scene Converter::Convert(const MVSourceComposition& composition) {

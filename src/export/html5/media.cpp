@@ -275,7 +275,7 @@ LResult MediaMaker::ExportObjectSound(LTaskContext& task, MVHtml5Object& object)
     const int channels = std::min<int>(sound->GetChannels(), 2);
     LSoundCopyJob job = {.title = "Кодирование mp3", .source = sound};
     job.writer = OpenMp3FileWriter(NameFile(object, ".mp3"), settings_.sound, sound->GetSampleRate(), channels);
-    if (job.writer->IsFailed()) {  // there is no encoder
+    if (job.writer->IsFailed()) {  // the MP3 encoder is missing
         job.writer = CreatePcmFileWriter(NameFile(object, ".wav"), sound->GetSampleRate(), channels, 16);
     }
     const LResult result = CopySoundToWriter(task, job);

@@ -51,7 +51,7 @@ constexpr Row kRows[] = {
 constexpr const char* kResizeTypes[] = {"Масштабировать c пропорциями", "Масштабировать и обрезать", "Растянуть"};
 constexpr char kOther[] = "Другое";  // at the end of the lists
 
-constexpr int kFirstArticle = 10230;  // of the knowledge base: one for each help button
+constexpr int kFirstArticle = 10230;  // the articles of the knowledge base for the help buttons
 constexpr int kLosslessArticle = 10288;
 enum Lossless { kLosslessWanted = 1, kLosslessImpossible };
 

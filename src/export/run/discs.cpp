@@ -149,7 +149,7 @@ LResult WaitForDisc(LWindow* owner, MVExportJob& job, LDiscType type, int64_t by
             question.detail = FormatString(
                 "Вставлен неверный тип диска. Пожалуйста, заново вставьте %s диск, затем нажмите Продолжить.",
                 type == LDiscType::BlurayVideo ? "BD" : "DVD");
-        } else if (drive->freeSectors > 0 && GetFreeBytes(*drive) < bytes) {  // 0: unknown
+        } else if (drive->freeSectors > 0 && GetFreeBytes(*drive) < bytes) {  // 0 if unknown
             question.detail =
                 "Диск, который вы вставили, меньше, чем тот, что был раньше. Это значит, что ваш фильм может не "
                 "поместиться на диск. Пожалуйста, вставьте предыдущий диск, затем нажмите Продолжить.";
@@ -176,7 +176,7 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
         const auto drive = FindDrive(owner, disc.drive);
         if (!drive) return Fail(job, kNoDrive);
         if (!FitsVideo(*drive, type, job)) return LResult::Failed;
-        if (drive->freeSectors > 0) bytes = GetFreeBytes(*drive);  // 0: unknown
+        if (drive->freeSectors > 0) bytes = GetFreeBytes(*drive);  // 0 if unknown
     }
     if (isDvd && disc.dvd.autoBitrate) {
         LOutputSettings::Dvd& video = job.output.dvd;

@@ -4,4 +4,5 @@
 #include <string>
 
 // Returns the path itself if it is free. A number at the end of its name is replaced.
-std::string MakeUniqueFileName(const std::string& path, const std::string& extension = {});  // extension: ".mp4"
+// `extension` is for example ".mp4".
+std::string MakeUniqueFileName(const std::string& path, const std::string& extension = {});
