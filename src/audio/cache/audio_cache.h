@@ -23,7 +23,8 @@
 
 class LAudioCache;
 
-// Its files are deleted with the last reference. The cache outlives its entries.
+// A reference to an entry of the cache. The entry's files are deleted with the last reference. The cache must outlive
+// its entries.
 class LAudioCacheEntry : public LCounted {
 public:
     LAudioCacheEntry(LAudioCache& cache, uint16_t number) : cache_(cache), number_(number) {}
@@ -35,9 +36,9 @@ private:
     LAudioCache& cache_;
     const uint16_t number_;
 };
-using LAudioCacheEntryRef = LCountedPtr<LAudioCacheEntry>;  // null: none
+using LAudioCacheEntryRef = LCountedPtr<LAudioCacheEntry>;  // null if there is no entry
 
-// [any thread]
+// All operations can be called on any thread.
 class LAudioCache {
 public:
     static constexpr uint16_t kLastEntry = 65533;
@@ -48,7 +49,7 @@ public:
     LAudioCache(const LAudioCache&) = delete;
     LAudioCache& operator=(const LAudioCache&) = delete;
 
-    LAudioCacheEntryRef AllocateEntry();  // null when there are too many
+    LAudioCacheEntryRef AllocateEntry();  // null if the cache has too many entries
     void CleanUpUnused();                 // deletes entries of earlier runs, and no other files
 
 private:
@@ -70,23 +71,23 @@ struct LAudioCacheInfo {
     int32_t sampleRate = 0;
     int channels = 0;
 };
-std::optional<LAudioCacheInfo> ReadEntryInfo(const std::string& path);  // of a description
+std::optional<LAudioCacheInfo> ReadEntryInfo(const std::string& path);  // `path` is that of the description
 
 LSoundWriterRef MakeAudioCacheWriter(int32_t sampleRate, int channels, const LAudioCacheEntryRef& entry);
 
-// `gain` is 2^24 for the sound as it is.
+// A `gain` of 2^24 leaves the sound unchanged.
 LSoundSource OpenAudioCacheEntry(const LAudioCacheEntryRef& entry, int32_t gain = kUnityGain);
-LSoundSource OpenAudioCacheFile(const std::string& path);  // any ".aud" file with its description beside it
+LSoundSource OpenAudioCacheFile(const std::string& path);  // opens any ".aud" file that has its description beside it
 
-// A piece of a track. Without an entry it is a gap.
+// A piece of a track. A clip without an entry is a gap.
 struct LAudioClip {
     LAudioCacheEntryRef entry;
-    int64_t length = 0;  // frames
+    int64_t length = 0;  // in frames
     int32_t gain = kUnityGain;
-    int64_t offset = 0;  // the first frame of the entry that is heard
+    int64_t offset = 0;  // the frame of the entry at which the clip starts
 };
 
-// Renders the sound into the cache. Also fails if the disk would be nearly full afterwards.
+// Renders the sound into the cache. Fails if this would leave the disk nearly full.
 LResult CacheSoundSource(LTaskContext& task, const LSoundSource& source, const LAudioCacheEntryRef& entry);
 LResult CacheClip(LTaskContext& task, const LSoundSource& source, LAudioClip& clip,
                   LAudioCache& cache = LAudioCache::Get());

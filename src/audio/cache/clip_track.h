@@ -1,4 +1,5 @@
-// A track of cached clips, one after the other. Imported projects of other sound editors are made of them.
+// A track of cached clips that are played one after the other. Projects imported from other sound editors consist of
+// such tracks.
 //
 //   LAudioTrackData track{.sampleRate = 44100};
 //   InsertClips(track, frame, {clip});
@@ -16,10 +17,11 @@ struct LAudioTrackData {
     std::string name = {};
     std::vector<LAudioClip> clips = {};  // in playing order
 
-    int64_t GetLength() const;  // frames
+    int64_t GetLength() const;  // in frames
 };
 
-// Later clips move on, and a clip that covers the position is split. A position behind the end leaves a gap.
+// Shifts later clips towards the end, and splits a clip that covers the position. If the position lies after the end of
+// the track, a gap fills the space between.
 void InsertClips(LAudioTrackData& track, int64_t position, const std::vector<LAudioClip>& clips);
 
-LSoundSource MakeTrackSource(const LAudioTrackData& track);  // Silence for a track without clips
+LSoundSource MakeTrackSource(const LAudioTrackData& track);  // silent if the track has no clips

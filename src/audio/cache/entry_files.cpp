@@ -73,7 +73,7 @@ private:
     LFile samples_, waveform_;
     std::string records_;               // for the waveform; a few hundred bytes for each second
     std::vector<LSampleRange> ranges_;  // of each channel in the current record
-    int64_t inRecord_ = 0;              // frames
+    int64_t inRecord_ = 0;              // in frames
 };
 
 class LClipGainSource : public LSoundProcessor {

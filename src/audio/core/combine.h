@@ -1,4 +1,4 @@
-// Several sounds as one: in a row, as left and right, faded into one another.
+// Combines several sounds: in a sequence, as left and right channel, or with a crossfade.
 #pragma once
 
 #include <vector>
@@ -6,17 +6,18 @@
 #include "audio/core/effect.h"
 
 struct LSoundSequenceEntry {
-    LSoundSource source;          // one that can't be used is silent
-    int64_t gapMilliseconds = 0;  // of that length
+    LSoundSource source;          // if it isn't usable, the entry is a silent gap
+    int64_t gapMilliseconds = 0;  // the length of such a gap
 };
 
 // Plays whole sounds one after the other.
 LSoundSource MakeSoundSequence(std::vector<LSoundSequenceEntry> entries, int32_t sampleRate, int channels);
 
-// Two channels, at the rate of the left sound and as long as the longer one. Sounds of several channels are mixed down.
+// Returns a stereo sound with the rate of `left` and the length of the longer sound. Sounds with several channels are
+// mixed down to one.
 LSoundSource MakeStereoSound(const LSoundSource& left, const LSoundSource& right);
 
-// Over its first frames the sound fades in from the start of `other`, over its last ones out into the end of it.
+// Fades from the start of `other` into the sound, and at the end from the sound into the end of `other`.
 class LSoundCrossfadeEffect : public LSoundEffect {
 public:
     LSoundCrossfadeEffect(LSoundSource other, int64_t fadeFrames) : other_(std::move(other)), fadeFrames_(fadeFrames) {}

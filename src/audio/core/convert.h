@@ -3,13 +3,14 @@
 
 #include "audio/core/effect.h"
 
-// Makes the source deliver that rate and number of channels. An unusable source may become silence.
+// Converts the source to that rate and number of channels. An unusable source may become the silent source.
 void ConvertSoundSource(int32_t sampleRate, int channels, LSoundSource& source);
 
-// Up to four of the usual layouts are mixed by their speakers' places; other counts repeat or drop channels.
+// Usual layouts with up to eight channels are mixed according to the positions of their speakers. For other layouts,
+// channels are repeated or left out.
 class LSoundChannelsEffect : public LSoundEffect {
 public:
-    explicit LSoundChannelsEffect(int channels) : channels_(channels) {}  // 0: leaves them as they are
+    explicit LSoundChannelsEffect(int channels) : channels_(channels) {}  // 0 keeps the channels as they are
     LSoundSource Apply(const LSoundSource& input) const override;
 
 private:
@@ -18,7 +19,7 @@ private:
 
 class LSoundResampleEffect : public LSoundEffect {
 public:
-    // An approximate ratio is off by about a thousandth of a percent, and needs a smaller table.
+    // An approximate ratio is wrong by about a thousandth of a percent, but needs a smaller table.
     explicit LSoundResampleEffect(int32_t sampleRate, bool approximateRatio = false)
         : sampleRate_(sampleRate), approximateRatio_(approximateRatio) {}
     LSoundSource Apply(const LSoundSource& input) const override;

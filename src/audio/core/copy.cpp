@@ -16,7 +16,7 @@ namespace {
 constexpr char kPleaseWait[] = "Пожалуйста, подождите.";
 constexpr size_t kMostTitleCharacters = 45;
 constexpr auto kBetweenUpdates = std::chrono::milliseconds(200);
-constexpr uint32_t kWaitForData = 150;  // milliseconds
+constexpr uint32_t kWaitForData = 150;  // in milliseconds
 
 std::string FormatHoursMinutesSeconds(int64_t milliseconds) {
     const int64_t seconds = milliseconds / 1000;

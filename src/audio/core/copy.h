@@ -8,26 +8,26 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Converts to the writer's format, and limits what is too loud for 16 bits.
+// Converts the source to the writer's format, and limits it to the level that fits into 16 bits.
 LSoundSource ConvertForWriter(LSoundSource source, const LSoundWriter& writer);
 
 struct LSoundCopyJob {
     std::string title = "Обработка звука";
-    LSoundSource source;  // from its current position on
+    LSoundSource source;  // copied from its current position
     LSoundWriterRef writer = MakeNullSoundWriter();
-    LSoundSource crossfadeSource;  // the copy fades in from this sound and out into it; silence: no fades
+    LSoundSource crossfadeSource;  // the copy fades in from this sound, and fades out into it; not used if it is silent
 };
 
-// Converts to the writer's format, and limits what is too loud for 16 bits. The writer isn't finished: others may
-// follow.
+// Converts the source to the writer's format, and limits it to the level that fits into 16 bits. Doesn't finish the
+// writer, so that more sounds can follow.
 LResult CopySoundToWriter(LTaskContext& task, const LSoundCopyJob& job);
 
 struct LSoundRenderJob {
     std::string title;
-    LSoundSource source;  // all of it
+    LSoundSource source;  // copied from its start
     LSoundWriterRef writer = MakeNullSoundWriter();
-    int64_t duration = 0;  // expected, in milliseconds; 0: unknown
+    int64_t duration = 0;  // the expected length in milliseconds; 0 if unknown
 };
 
-// The same for a sound that may still be growing: waits until it is complete.
+// Does the same for a sound that may still be growing, and waits until it is complete.
 LResult RenderSoundToWriter(LTaskContext& task, const LSoundRenderJob& job);

@@ -1,10 +1,10 @@
-// The settings of an effect on a sound. They process nothing themselves: Apply gives a source that does.
+// The settings of a sound effect. An effect processes nothing itself: Apply returns a source that does.
 //
 //   LSoundEchoEffect echo(50, 400);
 //   sound = echo.Apply(sound);
 //
-// An effect that people set up describes its settings in a table, which names them, keeps their ranges and presets and
-// says how a project stores them (LSoundTableEffect). Others only build a source.
+// Effects that users can adjust derive from LSoundTableEffect. A table describes their settings: names, ranges,
+// presets, and how projects store them. Other effects only build a source.
 #pragma once
 
 #include <cstdint>
@@ -26,13 +26,14 @@ struct LSoundEffectParamInfo {
     double minimum = 0, maximum = 0, value = 0;  // in the units shown to the user
 };
 
-constexpr uint16_t kSoundEffectCommonTag = 4096;  // the chunk with what LSoundEffect itself stores
+constexpr uint16_t kSoundEffectCommonTag = 4096;  // the chunk with the values that LSoundEffect itself stores
 
 class LSoundEffect {
 public:
     virtual ~LSoundEffect() = default;
 
-    // Gives a source over `input`, or `input` itself if the settings change nothing. It doesn't refer to this object.
+    // Returns a source that reads from `input`, or `input` itself if the settings change nothing. The source doesn't
+    // refer to this object.
     virtual LSoundSource Apply(const LSoundSource& input) const = 0;
 
     virtual std::string GetName() const { return "Безымянный эффект"; }
@@ -40,7 +41,7 @@ public:
     virtual std::unique_ptr<LSoundEffect> Clone() const { return nullptr; }
     virtual bool IsPlugin() const { return false; }
 
-    // Unknown numbers are ignored. Values aren't clamped: the dialogs keep to the range.
+    // Parameters are numbered from 0; unknown numbers are ignored. SetParameter doesn't check ranges; the dialogs do.
     virtual int GetParameterCount() const { return 0; }
     virtual void SetParameter(int /*number*/, double /*value*/) {}
     virtual LSoundEffectParamInfo GetParameterInfo(int /*number*/) const { return {}; }
@@ -48,15 +49,16 @@ public:
     virtual int GetPresetCount() const { return 0; }
     virtual std::string GetPresetName(int /*number*/) const { return {}; }
     virtual void ApplyPreset(int /*number*/) {}
-    virtual int GetCurrentPreset() const { return -1; }  // -1: the settings match no preset
+    virtual int GetCurrentPreset() const { return -1; }  // -1 if the settings match no preset
     virtual void ResetToDefaults() {}
 
     virtual void WriteChunks(LChunkFile& file) const;
-    virtual void ReadChunks(const LChunk& effect);  // settings that are missing or cut short there stay as they are
-    // The older form: values of 4 bytes, one chunk after the other, with meaningless tags.
+    // Settings that are missing or incomplete in `effect` keep their values.
+    virtual void ReadChunks(const LChunk& effect);
+    // Reads the older form: values of 4 bytes, one chunk after the other, with meaningless tags.
     virtual void ReadLegacyChunks(const LChunk& /*effect*/) {}
 
-    // Switched off, in effects that support it.
+    // True if the effect is switched off. Only some effects support it.
     bool IsBypassed() const { return bypassed_; }
     void SetBypassed(bool bypassed) { bypassed_ = bypassed; }
 
@@ -75,22 +77,22 @@ struct LSoundEffectParam {
     const char* unit;
     LSoundParamKind kind;
     double minimum, maximum, initial;
-    double presetTolerance = 0;  // how far a value may differ from a preset's and still match it
+    double presetTolerance = 0;  // a setting matches a preset if it differs by at most this
 };
 
 struct LSoundEffectPreset {
     const char* name;
-    std::initializer_list<double> values;  // one for each setting; kKeepSetting leaves it alone
+    std::initializer_list<double> values;  // one for each setting; kKeepSetting leaves the setting unchanged
 };
 
 // One row for each stored value, in the order of the file.
 struct LSoundEffectField {
     uint16_t tag;
     LChunkKind kind;                      // Int32, Int64 or Float
-    int param;                            // its row
-    double (*toFile)(double) = nullptr;   // if the file has other units than the user interface
-    double (*toShown)(double) = nullptr;  // and back
-    bool isYounger = false;               // missing in the older form without tags
+    int param;                            // the index of its setting in `params`
+    double (*toFile)(double) = nullptr;   // null if the file has the same unit as the user interface
+    double (*toShown)(double) = nullptr;  // the inverse of toFile
+    bool isYounger = false;               // true if the older form without tags doesn't have this value
 };
 
 struct LSoundEffectTable {
@@ -102,13 +104,13 @@ struct LSoundEffectTable {
 };
 
 constexpr double kKeepSetting = std::numeric_limits<double>::quiet_NaN();
-constexpr double kAnyValue = 1e300;  // a tolerance: the preset sets this value, but matches any
+constexpr double kAnyValue = 1e300;  // for presetTolerance: the setting matches every preset
 
-// For fields that hold decibels as Q24 gains.
+// These convert decibels to the Q24 gains that some fields store, and back.
 double DecibelsToStoredGain(double decibels);
 double StoredGainToDecibels(double gain);
 
-// An effect with settings for the user. A subclass gives its table (a constexpr of its .cpp), Apply and Clone.
+// An effect with settings for the user. A subclass provides a table (a constexpr in its .cpp file), Apply and Clone.
 class LSoundTableEffect : public LSoundEffect {
 public:
     std::string GetName() const override { return table_.name; }
@@ -126,7 +128,7 @@ public:
     void ReadLegacyChunks(const LChunk& effect) override;
 
 protected:
-    // The table outlives the effect: a constant of the file. Without values: the defaults.
+    // Keeps a reference to the table, which must be a constant. Without `values`, the settings have their defaults.
     explicit LSoundTableEffect(const LSoundEffectTable& table, std::initializer_list<double> values = {});
 
     double Value(int number) const { return values_[number]; }

@@ -6,7 +6,8 @@
 class LSoundLimiterEffect : public LSoundEffect {
 public:
     explicit LSoundLimiterEffect(int32_t level = kPeak16Bit) : level_(level) {}
-    LSoundSource Apply(const LSoundSource& input) const override;  // the input itself when it can't get louder
+    // Returns the input itself if it can't exceed the level.
+    LSoundSource Apply(const LSoundSource& input) const override;
 
 private:
     const int32_t level_;

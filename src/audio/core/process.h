@@ -1,5 +1,5 @@
-// Base classes of effects and decoders. Subclasses work on blocks of samples; seeking, silence and reading ahead are
-// done here.
+// Base classes for effects and decoders. Subclasses only process blocks of samples; the base classes handle seeking,
+// silence and reading ahead.
 #pragma once
 
 #include <memory>
@@ -22,14 +22,13 @@ public:
     bool Control(LSoundQuery query, int64_t& value) const final;
 
 protected:
-    // At most kSoundBlock frames. BlockStart() tells the position of the first one.
+    // Receives at most kSoundBlock frames. BlockStart() returns the position of the first one.
     virtual void Process(int32_t* samples, int64_t frames) = 0;
-    virtual void Restart() {}  // called after a seek: forget earlier samples
+    virtual void Restart() {}  // called after a seek; the effect must forget earlier samples
 
     virtual int64_t Memory() const { return 0; }  // see LSoundQuery::AddMemory
-    virtual int64_t RunUp() const {
-        return 0;
-    }  // frames before a new position that the effect processes first, unheard
+    // After a seek, the effect first processes this many frames before the new position. They aren't returned.
+    virtual int64_t RunUp() const { return 0; }
 
     int64_t BlockStart() const { return blockStart_; }
 
@@ -43,17 +42,17 @@ class LSoundBlockProcessor : public LSoundSourceFilter {
 public:
     void Read(int32_t* samples, int64_t frames) final;
     int64_t GetPosition() const final;
-    int64_t GetLength() const final;  // of a growing sound: as far as it can be given already
+    int64_t GetLength() const final;  // for a growing sound, the length that can be read already
     void SetPosition(int64_t frame) final;
     bool Control(LSoundQuery query, int64_t& value) const final;
 
 protected:
-    // With `blocksAhead` of 2 the effect sees the current block and the two after it.
+    // With a `blocksAhead` of 2, the effect sees the current block and the next two.
     LSoundBlockProcessor(LSoundSource input, int64_t blockFrames, int blocksAhead, int blocksBehind = 0);
 
-    // Called once for each block, as it is read.
+    // Called once for each block after it has been read.
     virtual void BlockArrived(const int32_t* /*samples*/) {}
-    // Changes the current block. Block(1) is the next one, Block(-1) the one before, all as they came.
+    // Changes the current block. Block(1) is the next one and Block(-1) the previous one, both unprocessed.
     virtual void ProcessBlock(int32_t* samples) = 0;
     virtual void Restart() {}
     virtual int64_t Memory() const { return 0; }  // see LSoundQuery::AddMemory
@@ -62,15 +61,15 @@ protected:
     const int32_t* Block(int offset) const { return blocks_[blocksBehind_ + offset].data(); }
 
 private:
-    int64_t ReadAhead() const;  // frames read from the input and not given yet
+    int64_t ReadAhead() const;  // the number of frames that were read from the input but not returned yet
     void NextBlock();
     void ReadBlock(std::vector<int32_t>& block);
 
     const int64_t blockFrames_;
     const int blocksBehind_;
-    std::vector<std::vector<int32_t>> blocks_;  // unchanged, the earliest first
-    std::vector<int32_t> changed_;              // the current one
-    int64_t given_ = 0;                         // frames of it
+    std::vector<std::vector<int32_t>> blocks_;  // unprocessed, in order of time
+    std::vector<int32_t> changed_;              // the current block after processing
+    int64_t given_ = 0;                         // the number of its frames that were returned
     bool primed_ = false;
 };
 
@@ -79,9 +78,11 @@ class LSoundDecoder {
 public:
     virtual ~LSoundDecoder() = default;
 
-    // Puts the next samples into `block`: one whole frame or more. False at the end, or when the rest can't be read.
+    // Puts the next samples into `block`: at least one whole frame. Returns false at the end, or if the rest can't be
+    // decoded.
     virtual bool DecodeBlock(std::vector<int32_t>& block) = 0;
-    // Goes to that frame or one before it, and returns where the next block starts. Below 0: it can't seek.
+    // Moves to `frame` or to an earlier one, and returns the frame at which the next block starts. Returns a negative
+    // number if seeking isn't possible.
     virtual int64_t Seek(int64_t frame) = 0;
 };
 
@@ -92,5 +93,5 @@ struct LDecodedSound {
     int32_t peak = kPeak16Bit;
 };
 
-// A source that reads from a decoder, at any position and in any amounts.
+// Returns a source that reads from a decoder, at any position and in blocks of any size.
 LSoundSource MakeDecoderSource(const LDecodedSound& sound, std::unique_ptr<LSoundDecoder> decoder);

@@ -155,7 +155,7 @@ private:
     std::vector<int32_t> block_;
 
     std::vector<float> buffer_;  // the input around the window, kCapacity for each channel
-    int64_t buffered_ = 0;       // frames
+    int64_t buffered_ = 0;       // in frames
     Window window_;              // in the buffer
     int64_t position_ = 0;
 };

@@ -1,5 +1,5 @@
-// Arithmetic on blocks of samples: peaks, levels, gains, the form that sound devices use. Nothing here allocates or
-// locks, so the device's thread may call all of it.
+// Arithmetic on blocks of samples: peaks, levels, gains, and the conversion for sound devices. Nothing here allocates
+// or locks, so all of it may run on the device's thread.
 //
 // See MillisecondsToSamples and UnitsToMilliseconds (corelib/base/geometry.h) for times.
 #pragma once
@@ -22,9 +22,9 @@ struct LSampleRange {
 LSampleRange GetSampleRange(const int32_t* samples, int64_t count);
 LSampleRange GetChannelRange(int channel, const int32_t* samples, int64_t frames, int channels);
 
-// `frames` of `channels` interleaved channels.
-int32_t GetSamplePeak(const int32_t* samples, int64_t frames, int channels);         // the largest distance from 0
-uint32_t GetSampleMeanSquare(const int32_t* samples, int64_t frames, int channels);  // of samples / 32
+// `samples` holds `frames` frames of `channels` interleaved channels.
+int32_t GetSamplePeak(const int32_t* samples, int64_t frames, int channels);         // the greatest absolute value
+uint32_t GetSampleMeanSquare(const int32_t* samples, int64_t frames, int channels);  // computed from samples / 32
 int32_t GetChannelPeak(int channel, const int32_t* samples, int64_t frames, int channels);
 uint32_t GetChannelMeanSquare(int channel, const int32_t* samples, int64_t frames, int channels);
 
@@ -32,9 +32,9 @@ uint32_t GetChannelMeanSquare(int channel, const int32_t* samples, int64_t frame
 using LdB = int8_t;
 constexpr LdB kSilentLevel = -127;
 
-LdB PeakToDecibels(int32_t peak);               // 0 dB is a quarter of full scale: the recorder's meter
-LdB MeanSquareToDecibels(uint32_t meanSquare);  // the player's meter: a full-scale square wave reads 15 dB
-LdB RoundDecibels(double decibels);             // half away from zero, kept within -127 to 127
+LdB PeakToDecibels(int32_t peak);               // for the recorder's meter: 0 dB is a quarter of full scale
+LdB MeanSquareToDecibels(uint32_t meanSquare);  // for the player's meter: a full-scale square wave has 15 dB
+LdB RoundDecibels(double decibels);             // rounds halves away from zero; limited to -127 to 127
 
 // The levels of all channels of a block.
 struct LDBMultiChannel {
@@ -42,15 +42,15 @@ struct LDBMultiChannel {
     std::array<LdB, 256> decibels{};
 };
 
-// Gains. Q24: 2^24 leaves a sample as it is; Q9: 512 does.
+// Gains are fixed-point numbers: in Q24, 2^24 leaves a sample unchanged; in Q9, 512 does.
 constexpr int32_t kUnityGain = 1 << 24;
 
-int32_t DecibelsToGain(int decibels);  // Q24; 0 for -127 and below
-LdB GainToDecibels(int32_t gain);      // and back
+int32_t DecibelsToGain(int decibels);  // in Q24; 0 for -127 dB and below
+LdB GainToDecibels(int32_t gain);      // the inverse of DecibelsToGain
 
-// How a sample is multiplied by a Q24 gain everywhere, so that the same gain always gives the same sample. The product
-// of the low 12 bits of both is left out. With samples cut at 32 times full scale no gain leaves 32 bits, which loops
-// over blocks need to be fast.
+// Multiplies a sample by a Q24 gain. All code uses this function, so that the same gain always gives the same sample.
+// The product of the low 12 bits of both is left out. Samples are limited to 32 times full scale, so the result always
+// fits into 32 bits, which keeps loops over blocks fast.
 inline int32_t MultiplyGain(int32_t sample, int32_t gain) {
     sample = std::clamp(sample, -(1 << 24), (1 << 24) - 1);
     const int32_t gainHigh = gain >> 12, gainLow = gain & 0xFFF, high = sample >> 12, low = sample & 0xFFF;
@@ -60,6 +60,6 @@ inline int32_t MultiplyGain(int32_t sample, int32_t gain) {
 void AddSamples(int32_t* to, const int32_t* samples, int64_t count);  // saturates on overflow
 void ApplySampleGain(int32_t gainQ9, int32_t* samples, int64_t count);
 
-// Sound devices have a full scale of 2^31. Louder samples are cut there.
+// Sound devices have a full scale of 2^31. Louder samples are clipped to it.
 void DeviceToSamples(int32_t* out, const int32_t* in, int64_t count);
 void SamplesToDevice(int32_t* out, const int32_t* in, int64_t count);

@@ -27,27 +27,28 @@ public:
     LSoundOutput(const LSoundOutput&) = delete;
     LSoundOutput& operator=(const LSoundOutput&) = delete;
 
-    void SetDevice(const LSoundPlayDevice& device);  // stops what plays on another one
+    void SetDevice(const LSoundPlayDevice& device);  // stops the current sound if the device changes
 
-    bool Open(const LSoundSource& source);  // plays from its current position
+    bool Open(const LSoundSource& source);  // plays from the source's current position
     bool Start();
-    void Stop();  // queued sound is dropped
+    void Stop();  // also drops queued sound
 
-    // On the thread that fills. It alone uses the source, unless the caller keeps it from doing so with a lock.
+    // These are called on the thread that fills the ring. While the output is open, only this thread uses the source,
+    // unless the caller protects the source with a lock.
 
     enum class Step { Filled, Full, AtEnd };
-    Step Fill();  // with a thirtieth of a second at most
+    Step Fill();  // adds at most a thirtieth of a second
     int64_t GetQueuedFrames() const;
-    bool IsHeard() const;  // everything in the ring has been played
+    bool IsHeard() const;  // true if everything in the ring has been played
     bool IsGrowing() const { return source_->IsGrowing(); }
-    // Drops the queued sound, except the part that the device may read at any moment, and moves the source back
-    // accordingly. Changes of the source are then heard at once.
+    // Drops the queued sound, except the part that the device may read at any moment, and moves the source back by the
+    // dropped frames. Later changes of the source are then heard at once.
     void DropQueued();
 
-    // [any thread]
+    // These can be called on any thread.
 
-    int64_t GetPosition() const;                                 // the frame of the source that is being heard
-    LDBMultiChannel GetLevels() const;                           // of what is being heard
+    int64_t GetPosition() const;                                 // the frame of the source that is being played
+    LDBMultiChannel GetLevels() const;                           // the levels of the sound that is being played
     const LSignalObject& Consumed() const { return consumed_; }  // set about 30 times a second while the device runs
     void DrainConsumed() { consumed_.Drain(); }
 
@@ -60,24 +61,24 @@ private:
     LSoundPlayDevice device_;
     LSoundSource source_;
     int channels_ = 2;
-    int64_t block_ = 1;  // frames written by one Fill, and between two reports of the levels
+    int64_t block_ = 1;  // the most frames that one Fill writes, and the frames between two updates of the levels
 
-    // Frames are counted from Open on: `written_` by the thread that fills, `read_` by the device.
+    // Both count frames since Open. The filling thread changes `written_`, and the device's thread changes `read_`.
     std::vector<int32_t> ring_;
     int64_t capacity_ = 0;
     std::atomic<int64_t> written_ = 0, read_ = 0;
 
-    mutable std::mutex markLock_;  // never taken by the device
+    mutable std::mutex markLock_;  // the device's thread never takes it
     struct Mark {
-        int64_t position = 0;  // of the source,
-        int64_t written = 0;   // when so much had been filled in
+        int64_t position = 0;  // the position of the source when ...
+        int64_t written = 0;   // ... this number of frames had been written
     } mark_;
-    mutable int64_t heard_ = 0;  // never goes back
+    mutable int64_t heard_ = 0;  // the highest number of played frames so far, so that GetPosition never goes back
 
-    std::array<double, 255> amplitudes_{};  // of each channel, times frames
+    std::array<double, 255> amplitudes_{};  // the sum of amplitudes of each channel, weighted by frames
     int64_t metered_ = 0;
     std::array<std::atomic<LdB>, 255> levels_{};
     LSignalObject consumed_;
 
-    std::unique_ptr<platform::AudioOutput> output_;  // last: its callback uses everything else
+    std::unique_ptr<platform::AudioOutput> output_;  // declared last, since its callback uses all other members
 };

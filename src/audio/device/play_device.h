@@ -1,5 +1,5 @@
-// Which sound device plays, and on which of its channels. The devices are looked up afresh each time, so that one that
-// was plugged in or pulled out is noticed.
+// The choice of a sound device for playback, and of the channels that it plays. The list of devices is read at each
+// call, so that devices can be connected and disconnected at any time.
 #pragma once
 
 #include <cstdint>
@@ -7,11 +7,13 @@
 #include <string>
 
 struct LSoundPlayDevice {
-    int device = 0;           // 0: the system's default one; from 1: as the system lists them; -1: none
-    int left = 0, right = 0;  // channels of the sound; two equal ones choose a neighbour for the right side
+    int device = 0;  // 0: the system's default device; from 1: a place in the system's list; -1: none
+    // The channels of the sound to play; if both are equal, the right side plays a neighbouring channel.
+    int left = 0, right = 0;
 
     bool operator==(const LSoundPlayDevice&) const = default;
 };
 
-// Its name for the platform, "" for the default one; none when it isn't there.
+// Returns the device's identifier for platform::audio(), "" for the default device, or nothing if the device doesn't
+// exist.
 std::optional<std::string> GetOutputDeviceId(int device);

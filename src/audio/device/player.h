@@ -1,18 +1,18 @@
-// Plays a sound, on a thread of its own, from its position to its end.
+// Plays a sound from its current position to its end, on a separate thread.
 //
-//   LSoundPlayer player_{this};         a listener, or none
-//   if (!player_.Play(sound)) ...       nothing to hear, or no device
+//   LSoundPlayer player_{this};         the listener is optional
+//   if (!player_.Play(sound)) ...       the sound isn't usable, or there is no device
 #pragma once
 
 #include "audio/device/output.h"
 #include "corelib/threads/queued_notify.h"
 #include "corelib/threads/thread.h"
 
-// Notifications on the main thread. They may start or stop the player.
+// Called on the main thread. The listener may start or stop the player in these functions.
 class LSoundPlayerNotify {
 public:
     virtual void OnPlayStarted() {}
-    virtual void OnPlayStopped() {}  // also at the end of the sound
+    virtual void OnPlayStopped() {}  // also called at the end of the sound
     virtual void OnPlayPosition(int64_t /*milliseconds*/) {}
     virtual void OnPlayLevels(const LDBMultiChannel& /*levels*/) {}
 
@@ -27,13 +27,15 @@ public:
 
     void SetDevice(const LSoundPlayDevice& device);
 
-    // Stops the current sound, even if the new one can't be played. The player now owns the source.
+    // Always stops the current sound, even if the new one can't be played. Afterwards only the player may use the
+    // source.
     bool Play(const LSoundSource& source);
     void Stop();
     bool IsPlaying() const { return isPlaying_; }
-    int64_t GetTime() const;  // milliseconds of the source, as heard
+    int64_t GetTime() const;  // the time of the source that is being played, in milliseconds
 
-    // Runs `change`, which alters the source while it plays. Queued sound is dropped, so that it is heard at once.
+    // Calls `change`, which can change the source during playback. Queued sound is dropped, so that the change is heard
+    // at once.
     void ChangeSource(const std::function<void()>& change);
 
 private:

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double kLongestDelay = 100;  // milliseconds
+constexpr double kLongestDelay = 100;  // in milliseconds
 
 constexpr LSoundEffectTable kChorusTable = {
     "Хор",
@@ -87,7 +87,7 @@ private:
     void Restart() override { std::ranges::fill(ring_, 0); }
     int64_t Memory() const override { return ringFrames_; }
 
-    const int64_t delay_, depth_;  // frames
+    const int64_t delay_, depth_;  // in frames
     const int64_t ringFrames_;
     std::vector<int32_t> ring_;  // the latest input
     int64_t place_ = 0;

@@ -55,7 +55,7 @@ private:
 
     const int32_t bend_, level_;
     const int mixPercent_;
-    int32_t slopes_[3];  // Q24
+    int32_t slopes_[3];  // in Q24
     int32_t offsets_[3] = {};
 };
 

@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr double kShortest = 1, kLongest = 4000;  // milliseconds
+constexpr double kShortest = 1, kLongest = 4000;  // in milliseconds
 constexpr int64_t kFewestSamples = 20;            // in the shortest delay line
 constexpr double kInaudible = 1e-4;               // -80 dB
-constexpr int64_t kLongestMemory = 10;            // seconds
+constexpr int64_t kLongestMemory = 10;            // in seconds
 
 constexpr LSoundEffectTable kTable = {"Эхо",
                                       3,

@@ -1,5 +1,5 @@
-// The sound effects that users choose: their settings, presets and stored form. Apply gives the source that processes
-// the sound (audio/core/effect.h).
+// The sound effects that users can choose, with their settings and presets. Apply returns the source that processes the
+// sound (see audio/core/effect.h).
 //
 //   LSoundEchoEffect echo(50, 400);
 //   sound = echo.Apply(sound);
@@ -14,7 +14,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundAmplifyEffect>(*this); }
 };
 
-// Repeats the sound after a delay, again and again. Each repetition has a percentage of the level of the one before.
+// Repeats the sound after a delay, again and again. Each repetition has `percent` of the previous level.
 class LSoundEchoEffect : public LSoundTableEffect {
 public:
     explicit LSoundEchoEffect(double percent = 50, double milliseconds = 1000);
@@ -22,7 +22,8 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundEchoEffect>(*this); }
 };
 
-// The echo of a room. The levels, in dB, are those of the echo and of the sound itself.
+// Adds the reverberation of a room. `roomLevel` is the level of the reverberation and `ownLevel` that of the sound
+// itself, both in dB.
 class LSoundReverbEffect : public LSoundTableEffect {
 public:
     explicit LSoundReverbEffect(double decayMilliseconds = 100, double diffusionPercent = 20, double roomLevel = 0,
@@ -31,7 +32,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundReverbEffect>(*this); }
 };
 
-// Adds two copies of the sound with varying delays: by `depthPercent` of the delay, `hertz` times a second.
+// Adds two copies of the sound with varying delays. The delays change by up to `depthPercent`, `hertz` times a second.
 class LSoundChorusEffect : public LSoundTableEffect {
 public:
     explicit LSoundChorusEffect(double delayMilliseconds = 40, double hertz = 0.5, double depthPercent = 5,
@@ -40,7 +41,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundChorusEffect>(*this); }
 };
 
-// The same with one copy and short delays: a comb filter that sweeps through the spectrum.
+// Like the chorus, but with one copy and short delays: a comb filter that sweeps through the spectrum.
 class LSoundFlangerEffect : public LSoundTableEffect {
 public:
     explicit LSoundFlangerEffect(double delayMilliseconds = 5, double hertz = 0.5, double depthPercent = 70,
@@ -49,8 +50,9 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundFlangerEffect>(*this); }
 };
 
-// Between `threshold` and `limit` a sound that gets 1 dB louder comes out louder by 1 - `slope` dB; above the limit it
-// doesn't. Quieter sounds are lifted by as much as those at the limit lose. 0 dB is a quarter of full scale.
+// Reduces differences of loudness. Between `threshold` and `limit`, 1 dB more at the input gives only 1 - `slope` dB
+// more at the output; above the limit, the output doesn't become louder. Quieter sounds are raised by the amount that
+// is taken from sounds at the limit. 0 dB is a quarter of full scale.
 class LSoundCompressorEffect : public LSoundTableEffect {
 public:
     explicit LSoundCompressorEffect(double threshold = -48, double slope = 1, double attackMilliseconds = 20,
@@ -60,7 +62,7 @@ public:
     LSoundEffectParamInfo GetParameterInfo(int number) const override;
 };
 
-// Bends the wave: steeper near 0, flatter above the level. 0 dB is a quarter of full scale.
+// Distorts the waveform: it becomes steeper near 0, and flatter above `level`. 0 dB is a quarter of full scale.
 class LSoundDistortionEffect : public LSoundTableEffect {
 public:
     explicit LSoundDistortionEffect(double degreePercent = 50, double level = -8, int mixPercent = 100);
@@ -68,7 +70,7 @@ public:
     std::unique_ptr<LSoundEffect> Clone() const override { return std::make_unique<LSoundDistortionEffect>(*this); }
 
 private:
-    int mixPercent_;  // of the bent wave; the rest is the sound as it came
+    int mixPercent_;  // the share of the distorted sound; the rest is the original sound
 };
 
 class LSoundLowPassEffect : public LSoundTableEffect {
@@ -87,7 +89,8 @@ private:
     int hertz_;
 };
 
-// Splits the sound into four bands, and mutes those that aren't louder than the noise. Its level is in dB.
+// Splits the sound into four bands, and mutes the bands that aren't louder than the noise. `level` is the noise level
+// in dB.
 class LSoundNoiseRemovalEffect : public LSoundEffect {
 public:
     explicit LSoundNoiseRemovalEffect(int level) : level_(level) {}

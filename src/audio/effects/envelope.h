@@ -1,8 +1,8 @@
-// Volume and panning that change along a line through points in time.
+// Volume and panning that change linearly between points in time.
 //
 //   source = MakeCounted<LSoundEnvelopeSource>(source, std::vector<LSoundEnvelopePoint>{{0, 0.0}, {1000, -1.0}});
 //
-// fades out within a second. Before the first and after the last point the volume stays as it is.
+// This example fades out within a second. Before the first and after the last point, the sound is unchanged.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +12,13 @@
 #include "audio/effects/gain_curve.h"
 
 struct LSoundEnvelopePoint {
-    int64_t time;  // milliseconds of the source
-    double value;  // -1: silence, 0: unchanged, 1: 12 dB louder; straight in dB on both sides of 0, 48 dB below it
+    int64_t time;  // in milliseconds of the source
+    // From 0 to 1, the level rises linearly to 12 dB. From 0 to -1, it falls linearly to -48 dB; -1 itself is silence.
+    double value;
 };
 
-constexpr double kEnvelopeSilence = -48, kEnvelopeLoudest = 12;  // dB, of the values -1 and 1
-int32_t EnvelopeGain(double value);                              // Q24
+constexpr double kEnvelopeSilence = -48, kEnvelopeLoudest = 12;  // the levels of the values -1 and 1, in dB
+int32_t EnvelopeGain(double value);                              // in Q24
 
 class LSoundEnvelopeSource : public LSoundProcessor {
 public:
@@ -30,11 +31,11 @@ private:
 };
 
 struct LSoundPanningPoint {
-    int64_t time;  // milliseconds of the source
-    double pan;    // 1: only the left channel is heard, -1: only the right one
+    int64_t time;  // in milliseconds of the source
+    double pan;    // 1 plays only the left channel, -1 only the right one
 };
 
-// A sound of one channel becomes one of two.
+// Converts a mono sound to stereo.
 class LSoundPanSource : public LSoundProcessor {
 public:
     LSoundPanSource(LSoundSource input, std::vector<LSoundPanningPoint> points);
@@ -42,5 +43,5 @@ public:
 private:
     void Process(int32_t* samples, int64_t frames) override;
 
-    std::vector<LGainCurve> curves_;  // of each channel
+    std::vector<LGainCurve> curves_;  // one for each channel
 };

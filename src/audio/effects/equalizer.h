@@ -1,4 +1,4 @@
-// Makes frequencies louder or quieter, along a curve that all channels share.
+// Makes frequencies louder or quieter. All channels use the same curve.
 //
 //   sound = LSoundEqualizerEffect(BuildEqualizerResponse(points, bands, sound->GetSampleRate())).Apply(sound);
 #pragma once
@@ -11,19 +11,19 @@
 constexpr int kMostEqualizerPoints = 64, kMostEqualizerBands = 20;
 
 struct LEqualizerPoint {
-    float frequency, gain;  // Hz, dB
+    float frequency, gain;  // in Hz and dB
 };
 
 struct LEqualizerBand {
-    int frequency, gain;  // Hz, dB; the frequency is the centre
-    float quality;        // the higher, the narrower
+    int frequency, gain;  // the centre in Hz, and the gain in dB
+    float quality;        // a higher quality makes the band narrower
 };
 
-// The centres of `count` bands, which together cover 20 Hz to 20,480 Hz.
+// Returns the centre frequencies of `count` bands, which together cover 20 Hz to 20,480 Hz.
 std::vector<int> GetDefaultEqualizerBands(int count);
 
-// The gain of each frequency from 0 to half the sample rate, in percent. The bands count when there are at least three
-// of them, otherwise the line through the points, by frequency. Without either it is flat.
+// Returns the gains, in percent, for frequencies from 0 to half the sample rate. Uses the bands if there are at least
+// three, otherwise a line through the points, which must be sorted by frequency. Without either, the response is flat.
 std::vector<double> BuildEqualizerResponse(std::span<const LEqualizerPoint> points,
                                            std::span<const LEqualizerBand> bands, int32_t sampleRate);
 

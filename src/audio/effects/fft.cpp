@@ -11,7 +11,7 @@ namespace {
 using std::numbers::pi;
 
 constexpr int kSmallestOrder = 3;
-constexpr int kQuietest = -127;  // dB
+constexpr int kQuietest = -127;  // in dB
 
 size_t ReversedBits(size_t value, int count) {
     size_t reversed = 0;

@@ -10,12 +10,12 @@ class LGainCurve {
 public:
     struct Point {
         int64_t frame;
-        int32_t gain;  // Q24
+        int32_t gain;  // in Q24
     };
-    explicit LGainCurve(std::vector<Point> points)
-        : points_(std::move(points)) {}  // by frame; two points at one frame make a jump
+    // `points` must be sorted by frame. Two points at the same frame make a jump.
+    explicit LGainCurve(std::vector<Point> points) : points_(std::move(points)) {}
 
-    // Changes a block of interleaved samples that starts at that frame.
+    // Changes a block of interleaved samples that starts at frame `start`.
     void Apply(int32_t* samples, int64_t frames, int channels, int64_t start) const {
         Apply(samples, frames, channels, channels, start);
     }
@@ -23,10 +23,10 @@ public:
         Apply(samples + channel, frames, channels, 1, start);
     }
 
-    int32_t Loudest() const;  // its highest gain; 0 without points
+    int32_t Loudest() const;  // the highest gain; 0 without points
 
 private:
-    // Changes the first `width` samples out of every `stride`.
+    // Changes the first `width` of every `stride` samples.
     void Apply(int32_t* samples, int64_t frames, int stride, int width, int64_t start) const;
 
     std::vector<Point> points_;

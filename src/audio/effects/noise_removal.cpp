@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kBands = 4;
 constexpr std::array<double, kBands> kCorners = {50, 400, 1100, 2600};  // Hz; what is below the first is dropped
-constexpr std::array<int, kBands> kLevelOffsets = {3, 0, -3, 0};        // dB
+constexpr std::array<int, kBands> kLevelOffsets = {3, 0, -3, 0};        // in dB
 
 struct Band {
     std::vector<int32_t> samples;
@@ -116,7 +116,7 @@ private:
     Bands current_, next_;
     bool isFirst_ = true;
     std::array<int32_t, kBands> factors_;  // Q24, from a level to how far its band is open
-    std::array<int32_t, kBands> gains_{};  // Q24
+    std::array<int32_t, kBands> gains_{};  // in Q24
     std::array<int32_t, kBands> steps_{};  // of each frame
 };
 

@@ -3,6 +3,6 @@
 
 #include "audio/core/source.h"
 
-// The loudest sample between the two frames becomes `percent` of full scale. This part of the sound is read once,
-// before the first samples are returned.
+// Scales the sound so that the loudest sample between the frames `start` and `end` has `percent` of full scale. The
+// first Read measures this part.
 LSoundSource NormalizeSound(const LSoundSource& input, int64_t start, int64_t end, double percent);

@@ -120,7 +120,7 @@ private:
 
     const double speed_;
     const int grainFrames_;
-    std::vector<int32_t> fade_;  // Q24
+    std::vector<int32_t> fade_;  // in Q24
     std::vector<int32_t> last_, next_;
     int64_t position_;
     int64_t start_ = 0;    // in the input, of the first grain since the last seek

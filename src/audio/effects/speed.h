@@ -1,19 +1,19 @@
-// Plays a sound faster, slower or backwards. Positions and lengths are those of the output.
+// Plays a sound faster, slower or backwards. Positions and lengths of the returned sources count output frames.
 #pragma once
 
 #include "audio/core/source.h"
 
-double ValidSpeed(double speed);  // gives 1 for 0 and for NaN
+double ValidSpeed(double speed);  // returns 1 if `speed` is 0 or not a finite number
 
-// Keeps the pitch. Below 0 the sound is played backwards.
+// Keeps the pitch. A negative speed plays the sound backwards.
 LSoundSource ApplySpeedChange(const LSoundSource& source, double speed);
 
-// The pitch follows the speed, as on a tape. Less than 0.1 counts as that.
+// The pitch changes with the speed, as on a tape. The slowest speed is 0.1.
 LSoundSource ApplyVarispeed(const LSoundSource& source, double speed);
 
-LSoundSource ReverseSound(const LSoundSource& source);  // starts at its end
+LSoundSource ReverseSound(const LSoundSource& source);  // starts at the end of the sound
 
-// The parts of ApplySpeedChange: overlapping windows, and short grains for speeds above their limit.
+// ApplySpeedChange uses these two: StretchTime up to kFastestStretch, and StretchGrains for higher speeds.
 constexpr double kFastestStretch = 8;
 LSoundSource StretchTime(const LSoundSource& source, double speed);
 LSoundSource StretchGrains(const LSoundSource& source, double speed);

@@ -1,4 +1,4 @@
-// Surround sound: mixes channels with places in a plane for speakers at other places.
+// Surround sound: places the channels of a sound in a plane, and mixes them for speakers in other places.
 #pragma once
 
 #include <vector>
@@ -8,17 +8,17 @@
 struct LSpeaker {
     double x = 0, y = 0;
     double weight = 1;
-    bool isLowFrequency = false;  // gets only the channels that are assigned to it
+    bool isLowFrequency = false;  // plays only the channels that are assigned to it
 };
 
 // The place of one channel of the sound.
 struct LSoundPlace {
     double x = 0, y = 0;
-    int speaker = -1;  // plays this channel alone; below 0: all speakers play it, near ones louder
+    int speaker = -1;  // the only speaker that plays this channel; if negative, all speakers play it, near ones louder
     bool isHeard = true;
 
-    // A moving channel follows paths instead. Times go from 0 to `duration`, at the end of the sound; values from 0,
-    // which lies at 1, to `grid`, at -1.
+    // Moving channels follow these paths instead of x and y. The times run from 0 to `duration`, which is the end of
+    // the sound. The values run from 0 to `grid`, which stand for the coordinates 1 and -1.
     struct PathPoint {
         int time, value;
     };
@@ -29,12 +29,12 @@ struct LSoundPlace {
 
 class LSoundSurroundEffect : public LSoundEffect {
 public:
-    // A place for each channel; channels without one aren't heard. `distance` lies between the plane of the sounds and
-    // that of the speakers.
+    // `places` has an element for each channel; channels without a place aren't heard. `distance` is the distance
+    // between the plane of the channels and the plane of the speakers.
     LSoundSurroundEffect(std::vector<LSoundPlace> places, std::vector<LSpeaker> speakers, double distance = 0)
         : places_(std::move(places)), speakers_(std::move(speakers)), distance_(distance) {}
 
-    LSoundSource Apply(const LSoundSource& input) const override;  // one channel for each speaker
+    LSoundSource Apply(const LSoundSource& input) const override;  // returns a source with one channel for each speaker
 
 private:
     std::vector<LSoundPlace> places_;

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
-constexpr int kPeakThreshold = -40;  // dB
+constexpr int kPeakThreshold = -40;  // in dB
 constexpr double kOnset = 0.7;       // of the window: a tone whose energy lies behind this has just begun
 
 double WrapPhase(double phase) { return phase - kTurn * std::floor(phase / kTurn + 0.5); }  // to half a turn around 0

@@ -17,12 +17,12 @@ struct LDctDocument {
     int version = 0;
     Cipher cipher = Cipher::Plain;
     LDateTime time = 0;
-    std::array<std::string, 11> texts;  // about the recording and who made it
+    std::array<std::string, 11> texts;  // descriptions of the recording and its author
     std::string notes;
     std::vector<Attachment> attachments;
-    std::vector<std::string> channels;  // each a sound file
+    std::vector<std::string> channels;  // each channel is a complete sound file
 };
 
-// Returns "", or an error message for the user. Without a key, an encrypted recording gives only its texts.
+// Returns "" or an error message for the user. Without the key of an encrypted recording, only the texts are loaded.
 std::string LoadDctDocument(LTaskContext& task, const std::string& path, const std::string& key,
                             LDctDocument& document);

@@ -1,6 +1,6 @@
-// Where the decoder of dictation recorders (".ds2") finds the tables of their codec: numbers with spaces between them,
-// for 12 kHz and then for 16 kHz the reflection coefficients one after the other, the pitch gains and the pulse gains.
-// Without this file such dictations can't be heard.
+// The file with the codec tables for recordings of dictation devices (".ds2"). It contains numbers separated by spaces:
+// for 12 kHz and then for 16 kHz, all reflection coefficients, the pitch gains and the pulse gains. Without this file,
+// such recordings can't be decoded.
 #pragma once
 
 #include <string>

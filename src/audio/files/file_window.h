@@ -1,4 +1,4 @@
-// Reads the bytes of a file at any place, for decoders that go through it frame by frame.
+// Reads bytes at any position of a file, through a buffer. For decoders that go through a file frame by frame.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ public:
 
     uint64_t Size() const { return size_; }
 
-    // Fewer at the end of the file. They are valid until the next call.
+    // Returns fewer bytes at the end of the file. They are valid until the next call.
     std::span<const uint8_t> Bytes(uint64_t offset, size_t count) {
         if (offset < start_ || offset + count > start_ + bytes_.size()) Move(offset, count);
         const size_t at = size_t(std::min<uint64_t>(offset - start_, bytes_.size()));
@@ -41,7 +41,7 @@ inline std::string_view AsText(std::span<const uint8_t> bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// Returns the place behind ID3 tags, which hold titles and pictures before the sound.
+// Returns the position after any ID3 tags, which hold titles and images before the sound.
 inline uint64_t SkipTags(LFileWindow& file, uint64_t start) {
     for (;;) {
         const auto tag = file.Bytes(start, 10);

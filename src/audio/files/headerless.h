@@ -1,4 +1,4 @@
-// Sound files without a header: the user has to name their format.
+// Sound files without a header. The user has to specify their format.
 //
 //   const LSoundSource sound = OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
 #pragma once
@@ -9,16 +9,16 @@
 
 #include "audio/core/source.h"
 
-enum class LRawAudioKind { Raw, Vox };  // ".vox" files have settings of their own
+enum class LRawAudioKind { Raw, Vox };  // ".vox" files have separate settings
 
 struct LRawAudioSettings {
-    // Stored in settings; also the order in the dialog.
+    // The numbers are stored in settings, and are the order of the list in the dialog.
     enum Codec { DialogicAdpcm, MuLaw, ALaw, Int16, UInt8, Int8, Int16Big, Float32, Float32Big, kCodecs };
 
     int32_t sampleRate = 44100;
     int channels = 1;
     int codec = Int16;
-    bool matchSourceChannels = false, matchSourceSampleRate = false;  // as chosen in the dialog
+    bool matchSourceChannels = false, matchSourceSampleRate = false;  // choices of the dialog
 
     bool operator==(const LRawAudioSettings&) const = default;
 };

@@ -1,4 +1,5 @@
-// Files whose sound must be converted first, which may take a while. Use ImportSoundFile (media/import_sound.h).
+// Opens files whose sound must be converted first, which may take a while. Use ImportSoundFile (media/import_sound.h)
+// instead.
 #pragma once
 
 #include <string>
@@ -6,11 +7,11 @@
 #include "audio/core/source.h"
 #include "corelib/threads/task_context.h"
 
-// All tracks of a project of another sound editor (".aup"), mixed into one channel.
+// Opens a project of another sound editor (".aup"), and mixes all its tracks into one channel.
 LSoundSource ImportMultitrackProject(LTaskContext& task, const std::string& path);
 
-// Dictations (".dct"). The task is told what is wrong with a damaged one.
+// Opens a dictation (".dct"). If the file is damaged, the task gets the error message.
 LSoundSource OpenDctFile(LTaskContext& task, const std::string& path);
 
-// Decodes it with an external program, if one for this kind of file is installed.
+// Decodes the file with an external program, if one for this format is installed.
 LSoundSource DecodeWithComponent(LTaskContext& task, const std::string& path);

@@ -32,7 +32,7 @@ public:
     bool ReadTrack(const LXmlNode& element, LAudioTrackData& track) {
         track.sampleRate = std::max(element.attributes.GetInt("rate", 44100), 1);
         return ForEachChild(element, "waveclip", [&](const LXmlNode& clip) {
-            const double offset = clip.attributes.GetNumber("offset");  // seconds
+            const double offset = clip.attributes.GetNumber("offset");  // in seconds
             return ForEachChild(clip, "sequence", [&](const LXmlNode& sequence) {
                 return ForEachChild(sequence, "waveblock", [&](const LXmlNode& block) {
                     const double start = offset * track.sampleRate + block.attributes.GetNumber("start");

@@ -1,4 +1,4 @@
-// Opens a sound file of any format that we read ourselves. The formats are one table, in open.cpp.
+// Opens sound files of all formats that have a decoder in this folder. The table of formats is in open.cpp.
 #pragma once
 
 #include <optional>
@@ -7,8 +7,9 @@
 #include "audio/core/source.h"
 #include "audio/files/headerless.h"
 
-// UnknownEncoding for all other formats: another decoder may know them.
+// The status is UnknownEncoding for all other formats, since another decoder may support them.
 LSoundSource OpenSoundFile(const std::string& path);
 
-// The kind of a file without a header, whose format the user has to name. Nothing for all others.
+// Returns the kind of a file without a header, for which the user has to specify the format. Returns nothing for all
+// other files.
 std::optional<LRawAudioKind> FindRawAudioKind(const std::string& path);

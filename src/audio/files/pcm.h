@@ -1,9 +1,10 @@
-// Uncompressed samples as files store them, and the one-byte codes of telephony (A-law, µ-law).
+// Converts uncompressed samples from and to their form in files, and decodes the one-byte codes of telephony (A-law,
+// µ-law).
 #pragma once
 
 #include <cstdint>
 
-// "Big" has the highest byte first; the others the lowest.
+// "Big" formats are big-endian, all others are little-endian.
 enum class LPcmFormat : uint8_t {
     Int8,
     UInt8,
@@ -18,17 +19,18 @@ enum class LPcmFormat : uint8_t {
     Float64Big,
     ALaw,
     MuLaw,
-    Samples,  // as they are in memory, for files of the cache
+    Samples,  // the same form as in memory, for files of the cache
 };
 
 int GetPcmSampleSize(LPcmFormat format);  // in bytes
-int32_t GetPcmPeak(LPcmFormat format);    // for LSoundSourceBase::GetPeak
+int32_t GetPcmPeak(LPcmFormat format);    // the value for LSoundSourceBase::GetPeak
 
 void PcmToSamples(LPcmFormat format, int32_t* samples, const void* data, int64_t count);
 void ExpandALaw(int32_t* samples, const uint8_t* codes, int64_t count);
 void ExpandMuLaw(int32_t* samples, const uint8_t* codes, int64_t count);
 
-// Samples beyond full scale are cut.
+// Samples above full scale are clipped.
 void SamplesToPcm16(int16_t* data, const int32_t* samples, int64_t count);
 void SamplesToPcmU8(uint8_t* data, const int32_t* samples, int64_t count);
-void SamplesToFloat(float* data, const int32_t* samples, int64_t count);  // 1 is full scale; nothing is cut
+// 1 is full scale; louder samples aren't clipped.
+void SamplesToFloat(float* data, const int32_t* samples, int64_t count);

@@ -14,7 +14,7 @@ struct LPcmLayout {
     int channels = 0;
 };
 
-// The places of the samples in a file.
+// The parts of a file that contain samples.
 struct LSoundData {
     struct Piece {
         uint64_t start = 0, bytes = 0;
@@ -25,9 +25,9 @@ struct LSoundData {
 
 class LRawSoundReader : public LSoundSourceBase {
 public:
-    // Reads from the file's current position, at most `dataBytes`.
+    // Reads at most `dataBytes` from the file's current position.
     LRawSoundReader(LFile file, const LPcmLayout& layout, uint64_t dataBytes = UINT64_MAX);
-    // `findData` is asked again for as long as the data grows.
+    // `findData` is called again as long as the data grows.
     LRawSoundReader(LFile file, const LPcmLayout& layout, std::function<LSoundData(LFile&)> findData);
 
     void Read(int32_t* samples, int64_t frames) override;

@@ -1,4 +1,4 @@
-// The readers of single file formats. Use OpenSoundFile (open.h), which knows which one a file needs.
+// The readers of the individual file formats. Use OpenSoundFile (open.h), which chooses the right one.
 #pragma once
 
 #include <string>
@@ -7,19 +7,19 @@
 #include "corelib/files/file.h"
 
 LSoundSource OpenMp3Reader(const std::string& path);
-LSoundSource OpenFlacReader(const std::string& path);     // UnknownEncoding when the file doesn't tell its length
+LSoundSource OpenFlacReader(const std::string& path);     // the status is UnknownEncoding if the header has no length
 LSoundSource OpenAiffReader(const std::string& path);     // also AIFF-C
-LSoundSource OpenBigWaveReader(const std::string& path);  // WAVE with the highest byte of each number first
+LSoundSource OpenBigWaveReader(const std::string& path);  // big-endian WAVE files
 LSoundSource OpenAuReader(const std::string& path);
 LSoundSource OpenGsmReader(const std::string& path);
 LSoundSource OpenVocReader(const std::string& path);  // Creative Voice
 LSoundSource OpenMohFile(const std::string& path);
-LSoundSource OpenMidiSound(const std::string& path);  // NoInput when no instruments are installed
+LSoundSource OpenMidiSound(const std::string& path);  // the status is NoInput if no instruments are installed
 
-LSoundSource OpenDssReader(const std::string& path);  // ".ds2"; NoInput without the tables of dss.h
+LSoundSource OpenDssReader(const std::string& path);  // ".ds2"; the status is NoInput without the tables of dss.h
 
-// For sound within other files: reads from the file's current position, at most `bytes`.
+// These read sound inside other files: at most `bytes` from the file's current position.
 LSoundSource OpenMp3Data(LFile file, uint64_t bytes = UINT64_MAX);
-LSoundSource OpenGsmWaveReader(LFile file, uint64_t bytes, int32_t sampleRate);  // as it stands in WAVE files
+LSoundSource OpenGsmWaveReader(LFile file, uint64_t bytes, int32_t sampleRate);  // GSM as stored in WAVE files
 LSoundSource OpenImaAdpcmReader(LFile file, uint64_t bytes, int32_t sampleRate, int channels, size_t blockBytes);
 LSoundSource OpenVoxReader(LFile file, int32_t sampleRate);

@@ -1,11 +1,11 @@
-// Files of the stock sound library: a WAVE or MP3 file behind a header, with every byte combined with a key. The key
-// hides nothing; it keeps other programs from taking these for files of their own.
+// Files of the stock sound library: a WAVE or MP3 file after a header, with every byte combined with a key.
+// The key isn't a protection; it only prevents other programs from taking these files for normal sounds.
 #pragma once
 
 #include <string>
 
-bool IsStockFile(const std::string& path);  // the header is right
+bool IsStockFile(const std::string& path);  // checks the first bytes of the sound
 
-// Each leaves what is at `to` alone unless it succeeds.
+// If these fail, an existing file at `to` remains unchanged.
 bool DecodeStockFile(const std::string& from, const std::string& to);
 bool EncodeStockFile(const std::string& from, const std::string& to);

@@ -1,6 +1,6 @@
-// WAVE files: what cameras, recorders and editors exchange, and the form in which the cache keeps every sound.
+// WAVE files. The media cache (project/file_cache.h) also stores sounds in this format.
 //
-// Files of ours may hold more than 4 GB: what doesn't fit into one "data" chunk continues in others behind it.
+// Our files may contain more than 4 GB: sound that doesn't fit into the first "data" chunk continues in further ones.
 #pragma once
 
 #include <optional>
@@ -9,14 +9,15 @@
 #include "audio/core/source.h"
 #include "audio/core/writer.h"
 
-// A file that is still being written can be read, as a growing sound. 8, 16 and 32 bits, the telephone codes, IMA
-// ADPCM, GSM and MP3; others give UnknownEncoding.
+// Supports 8, 16 and 32 bits, A-law, µ-law, IMA ADPCM, GSM and MP3; for other encodings the status is UnknownEncoding.
+// A file that is still being written is a growing sound.
 LSoundSource OpenWaveReader(const std::string& path);
 
-// Deletes the file with the last use of the source. Until then it is locked, so that nobody takes its name.
+// Deletes the file when the source is destroyed. Until then the file is locked, so that nobody else uses its name.
 LSoundSource OpenTempWaveSource(const std::string& path);
 
-// Up to 16 bits for each sample. `framesToKeep` of a file that was written like this stay, and the rest is replaced.
+// `bits` per sample can be at most 16. To continue a file that was written by this function, pass the number of frames
+// to keep; the rest is replaced.
 LSoundWriterRef CreatePcmFileWriter(const std::string& path, int32_t sampleRate, int channels, int bits,
                                     int64_t framesToKeep = 0);
 
@@ -30,14 +31,14 @@ struct LWaveFormat {
         ImaAdpcm = 0x11,
         Gsm = 0x31,
         Mp3 = 0x55,
-        Extensible = 0xFFFE,  // the real tag is in the extension
+        Extensible = 0xFFFE,  // the actual tag is in the extension
     };
 
-    uint16_t tag = 0;  // the encoding, also if it is in the extension
+    uint16_t tag = 0;  // the encoding; for Extensible files, the one from the extension
     uint16_t channels = 0;
     uint32_t sampleRate = 0, byteRate = 0;
     uint16_t blockBytes = 0, bits = 0;
-    std::string extra;  // more settings of the encoding
+    std::string extra;  // further settings of the encoding
 };
 
 std::optional<LWaveFormat> ReadWaveFormat(const std::string& path);

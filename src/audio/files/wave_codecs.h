@@ -1,4 +1,4 @@
-// The names of the codecs of WAVE files, to tell the user which one is missing.
+// The names of codecs in WAVE files, to tell the user which one is missing.
 #pragma once
 
 #include <string>
@@ -6,4 +6,4 @@
 
 constexpr std::string_view kUnknownWaveCodec = "Microsoft Unknown Wave Format";
 
-std::string GetWaveCodecName(const std::string& path);  // kUnknownWaveCodec also when it is no WAVE file
+std::string GetWaveCodecName(const std::string& path);  // returns kUnknownWaveCodec also for other files than WAVE

@@ -1,22 +1,24 @@
-// How a WAVE file of ours divides its sound into "data" chunks, whose sizes have 32 bits. For reader and writer.
+// How our WAVE files divide sound into "data" chunks, whose sizes have only 32 bits. The reader and the writer share
+// this.
 #pragma once
 
 #include "audio/files/raw_reader.h"
 
 constexpr uint64_t kWaveHeaderBytes = 46;
-constexpr uint64_t kFirstWaveChunk = 0xFFFFFFD8;    // the most that the first one holds
-constexpr uint64_t kFurtherWaveChunk = 0xFFFFFFF0;  // and each of the others, behind headers of 8 bytes
+constexpr uint64_t kFirstWaveChunk = 0xFFFFFFD8;  // the most bytes of sound in the first chunk
+// The most bytes of sound in each further chunk, which has a header of 8 bytes.
+constexpr uint64_t kFurtherWaveChunk = 0xFFFFFFF0;
 
-// The sizes in the headers while the file is being written.
+// The sizes in the headers while a file is being written.
 constexpr uint32_t kOpenWaveSize = 0xFFFFFFFF, kOpenWaveChunk = 0xFFFFFFD9;
 
-// The place of a byte of the sound, counted from where the sound starts.
+// Converts a position in the sound to a position in the file, counted from the start of the first chunk's data.
 constexpr uint64_t PlaceOfWaveByte(uint64_t byte) {
     if (byte < kFirstWaveChunk) return byte;
     return byte + 8 * (1 + (byte - kFirstWaveChunk) / kFurtherWaveChunk);
 }
 
-// The pieces of sound between the start of the sound and the end of the file.
+// Lists the parts of the file that contain sound, from the start of the sound to the end of the file.
 inline std::vector<LSoundData::Piece> WavePieces(uint64_t start, uint64_t end) {
     std::vector<LSoundData::Piece> pieces;
     for (uint64_t room = kFirstWaveChunk; start < end; room = kFurtherWaveChunk) {

@@ -1,4 +1,4 @@
-// Decodes FLAC frames out of memory.
+// Decodes FLAC frames in memory.
 #pragma once
 
 #include <cstdint>
@@ -9,32 +9,33 @@
 #include "corelib/files/bit_reader.h"
 
 struct LFlacStreamInfo {
-    int sampleRate = 0, channels = 0, bits = 0;  // of each sample
+    int sampleRate = 0, channels = 0, bits = 0;  // `bits` of each sample
     int64_t length = 0;
-    int blockSize = 0;  // of the first block
+    int blockSize = 0;  // the number of frames in the first block
 };
 
 struct LFlacFrameHeader {
     enum Stereo { Independent, LeftSide, RightSide, MiddleSide };
 
-    size_t bytes = 0;   // of the header itself
-    int64_t start = 0;  // of its samples in the stream
+    size_t bytes = 0;   // the size of this header
+    int64_t start = 0;  // the position of the first sample in the stream
     int blockSize = 0;
     int sampleRate = 0, channels = 0, bits = 0;
     Stereo stereo = Independent;
 
-    // Of the frame: encoders store samples as they are before coding makes them any longer.
+    // The greatest possible size of the frame. Encoders store samples uncompressed if compression would need more
+    // bytes.
     size_t MostBytes() const { return size_t(blockSize) * size_t(channels) * size_t(bits / 8 + 2) + 1024; }
 };
 constexpr size_t kMostFlacHeaderBytes = 16;
-// Nothing when this is no header of a frame of that stream, or a damaged one. A stream that isn't known yet has no
-// channels.
+// Returns nothing if the bytes aren't a valid frame header of the given stream. Set info.channels to 0 if the stream
+// isn't known yet.
 std::optional<LFlacFrameHeader> ReadFlacFrameHeader(const LFlacStreamInfo& info, std::span<const uint8_t> bytes);
 
 class LFlacDecoder {
 public:
-    // `frame` starts at the header. Gives header.blockSize samples for each channel, interleaved, and moves `frame`
-    // behind what it has read. False: it is damaged or cut.
+    // `frame` must start at the header. Stores header.blockSize samples for each channel, interleaved, and moves the
+    // start of `frame` after the decoded bytes. Returns false if the frame is damaged or incomplete.
     bool DecodeFrame(const LFlacFrameHeader& header, std::span<const uint8_t>& frame, std::vector<int32_t>& samples);
 
 private:
@@ -46,5 +47,5 @@ private:
                                Channels<Sample>& channels, std::vector<int32_t>& samples);
 
     Channels<int32_t> channels_;
-    Channels<int64_t> wideChannels_;  // the difference of two channels of 32 bits has 33
+    Channels<int64_t> wideChannels_;  // for 32-bit sound, since the difference of two channels has 33 bits
 };

@@ -1,10 +1,10 @@
-// MIDI files in memory: the events of each track, the tempo and the signatures, which can be changed and written again.
+// MIDI files in memory: the events of each track, the tempo and the signatures. They can be changed and written again.
 //
 //   LMidiFile song;
 //   if (song.Read(file, task) != LResult::Done) ...
 //   for (const LMidiTrack& track : song.tracks) ...
 //
-// A tick is a part of a quarter note; only the tempo says how long it lasts.
+// Ticks are fractions of a quarter note. Their length in time depends on the tempo.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@
 #include "corelib/files/file.h"
 #include "corelib/threads/task_context.h"
 
-struct LMidiEvent {  // of a channel
+struct LMidiEvent {  // an event of one of the 16 channels
     enum Kind : uint8_t {
         NoteOff = 0x80,
         NoteOn = 0x90,
@@ -29,8 +29,9 @@ struct LMidiEvent {  // of a channel
     };
 
     int32_t tick = 0;
-    uint8_t status = 0, data1 = 0, data2 = 0;  // the kind and the channel; programs and channel pressure have one byte
-    bool isSkipped = false;                    // neither played nor written
+    // `status` is the kind and the channel; Program and ChannelPressure don't use `data2`.
+    uint8_t status = 0, data1 = 0, data2 = 0;
+    bool isSkipped = false;  // skipped events are neither played nor written
 
     uint8_t GetKind() const { return status & 0xF0; }
     uint8_t GetChannel() const { return status & 0x0F; }
@@ -39,42 +40,42 @@ struct LMidiEvent {  // of a channel
 
 struct LMidiTrack {
     std::string name;
-    std::vector<LMidiEvent> events;  // by their ticks
+    std::vector<LMidiEvent> events;  // in order of their ticks
 
-    // Of playing it with LMidiFile::GetEvents.
-    std::vector<LMidiEvent> chased = {};  // what the last Seek has added to the events
+    // The state of playback with LMidiFile::GetEvents.
+    std::vector<LMidiEvent> chased = {};  // the events that the last Seek has added
     size_t next = 0;
 };
 
 struct LMidiTempoChange {
     int32_t tick = 0;
-    int32_t tempo = 500'000;  // microseconds per quarter note
+    int32_t tempo = 500'000;  // in microseconds per quarter note
 };
 
 struct LMidiTimeSignature {
     int32_t tick = 0;
-    uint8_t numerator = 4, denominator = 2;  // the latter as a power of 2
+    uint8_t numerator = 4, denominator = 2;  // the denominator is stored as a power of 2
     uint8_t clocksPerClick = 24, thirtySecondsPerQuarter = 8;
 };
 
 struct LMidiKeySignature {
     int32_t tick = 0;
-    int8_t sharps = 0;  // below 0: flats
+    int8_t sharps = 0;  // negative for flats
     bool isMinor = false;
 };
 
-// What GetEvents hands out: an event of a channel, a new tempo, or the end of what was asked for.
+// A result of GetEvents: an event of a channel, a new tempo, or the end of the requested time span.
 struct LMidiPlayEvent {
     enum Kind : uint8_t { End, Tempo, Channel };
 
     Kind kind = End;
     int32_t tick = 0;
-    uint32_t message = 0;  // the tempo, or the event's bytes with its status lowest
+    uint32_t message = 0;  // the new tempo, or the bytes of the event with the status in the lowest byte
 };
 
 class LMidiFile;
 
-// Tells when ticks happen, for ticks that are asked for in their order.
+// Converts ticks to times. The ticks must be passed in ascending order.
 class LMidiClock {
 public:
     explicit LMidiClock(const LMidiFile& file) : file_(file) {}
@@ -83,7 +84,7 @@ public:
 private:
     const LMidiFile& file_;
     size_t nextTempo_ = 0;
-    double tempo_ = 500'000, start_ = 0;  // the tempo and the time of the last change before the tick
+    double tempo_ = 500'000, start_ = 0;  // the tempo before the tick, and the time at which it began
     int32_t startTick_ = 0;
 };
 
@@ -96,9 +97,9 @@ public:
     std::string notice, title;
     int division = 48;  // ticks per quarter note
 
-    // Failed: it isn't a MIDI file, or it is damaged. What came before that is there.
+    // Returns Failed if the file isn't a MIDI file or is damaged. The contents before the damage are kept.
     LResult Read(LFile& file, LTaskContext& task);
-    bool Write(LFile& file) const;  // at its present position
+    bool Write(LFile& file) const;  // writes at the file's current position
 
     int32_t GetLastTick() const;
     int64_t GetLength() const { return TicksToMilliseconds(GetLastTick()); }
@@ -108,11 +109,12 @@ public:
     int64_t TicksToMilliseconds(int32_t tick) const { return TicksToNanoseconds(tick) / 1'000'000; }
     int32_t MillisecondsToTicks(int64_t milliseconds) const;
 
-    // Playing piece by piece. Seek sends the pedals and other controllers again that are in force there.
-    int64_t GetPosition() const { return position_; }  // milliseconds
+    // These play the file step by step. Seek repeats the controller events, such as pedals, that are in effect at the
+    // new position.
+    int64_t GetPosition() const { return position_; }  // in milliseconds
     void Seek(int64_t milliseconds);
-    // The events of the next so many milliseconds, with an End behind them; returns how many there are. Without the End
-    // there was no room for more: ask again. The volume isn't among them.
+    // Stores the events of the next `milliseconds`, followed by an End event, and returns their number. If `events` is
+    // too short, the End is missing, and the next call continues. Volume events are left out.
     int GetEvents(std::span<LMidiPlayEvent> events, int64_t milliseconds);
 
 private:

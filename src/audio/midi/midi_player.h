@@ -6,8 +6,8 @@
 #include "audio/core/source.h"
 #include "audio/midi/midi_file.h"
 
-bool HasMidiInstruments();  // false: the synthesizer or its sounds aren't installed
+bool HasMidiInstruments();  // false if the synthesizer or its sounds aren't installed
 
-// In stereo, as long as the song's events. NoInput when there are no instruments. `soloTrack`: the only one that plays;
-// one that doesn't exist changes nothing.
+// Returns a stereo source that ends with the last event of the song. Its status is NoInput if no instruments are
+// installed. With `soloTrack`, only this track is played; a track that doesn't exist is ignored.
 LSoundSource MakeMidiPlayer(const LMidiFile& song, int32_t sampleRate, std::optional<size_t> soloTrack = {});

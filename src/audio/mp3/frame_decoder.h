@@ -1,4 +1,4 @@
-// Decodes the frames of an MPEG Layer III stream, one after the other.
+// Decodes the frames of an MPEG Layer III stream in sequence.
 #pragma once
 
 #include <array>
@@ -13,25 +13,27 @@
 
 class LMp3FrameDecoder {
 public:
-    // `frame` is all of it, with its header. Gives header.Samples() for each channel, interleaved. A frame may begin in
-    // the ones before it: false when those weren't decoded, and then only their sound fades away.
+    // `frame` is the whole frame with its header. Stores header.Samples() samples for each channel, interleaved. The
+    // data of a frame may begin in earlier frames. If these weren't decoded, returns false, and the samples only
+    // contain the end of the earlier sound.
     bool DecodeFrame(const LMp3FrameHeader& header, std::span<const uint8_t> frame, int32_t* samples);
-    void Reset();  // the next frame doesn't follow the last one
+    void Reset();  // call it if the next frame doesn't follow the last one
 
 private:
     static constexpr int kMaxBands = 39;
 
-    // How a granule of one channel is coded.
+    // The coding of one granule of one channel.
     struct Granule {
-        size_t bits = 0;  // of scales and lines
-        int pairs = 0;    // of lines, before those that are at most 1
+        size_t bits = 0;  // the size of the scales and the lines
+        int pairs = 0;    // the number of pairs of lines; lines after them have values of at most 1
         int gain = 0, scaleFormat = 0;
         LMp3BlockType blockType = kMp3NormalBlock;
         bool isMixed = false;
-        int tables[3] = {}, regionEnds[3] = {};  // of the pairs, in lines
+        // The code tables for three regions of pairs, and the line at which each region ends.
+        int tables[3] = {}, regionEnds[3] = {};
         int windowGains[3] = {};
         bool hasPretab = false, hasLargeScales = false, usesTableB = false;
-        uint8_t reusedScales = 0;  // a bit for each group that is that of the first granule
+        uint8_t reusedScales = 0;  // one bit for each group of scales that is the same as in the first granule
 
         LMp3DecoderTables::Layout Layout() const {
             if (blockType != kMp3ShortBlocks) return LMp3DecoderTables::Normal;
@@ -40,7 +42,7 @@ private:
     };
     struct Scales {
         std::array<uint8_t, kMaxBands> values{};
-        std::array<uint8_t, kMaxBands> noPosition{};  // the value that means no place between the speakers
+        std::array<uint8_t, kMaxBands> noPosition{};  // the position value that turns off intensity stereo for the band
     };
 
     bool AddMainData(size_t earlierBytes, std::span<const uint8_t> data);
@@ -54,7 +56,7 @@ private:
                            LMp3Spectrum& spectrum);
     void ProcessStereo(const LMp3FrameHeader& header, const Granule& granule);
 
-    std::vector<uint8_t> mainData_;  // of the last frame, behind what it kept of earlier ones
+    std::vector<uint8_t> mainData_;  // the data of the last frame, after the bytes that were kept from earlier ones
     std::array<Scales, 2> scales_;
     std::array<LMp3Spectrum, 2> spectra_;
     std::array<LMp3Synthesis, 2> synthesis_;

@@ -1,6 +1,6 @@
-// The Huffman codes of MPEG Layer III. Each code is a number 0xLLxy: its length in bits, and the pair of values x and y
-// that it stands for (or which of four values are 1). They stand in the order of the codes themselves, the one of zeros
-// first, so each code follows from the lengths before it.
+// The Huffman codes of MPEG Layer III. Each number has the form 0xLLxy: the length of the code in bits, and the pair of
+// values x and y for which it stands (or four bits that tell which of four values are 1). The tables are sorted by
+// code, starting with the code of zeros, so the codes can be computed from the lengths.
 #pragma once
 
 #include <cstdint>

@@ -1,11 +1,12 @@
-// A sound plug-in as an effect like any other. Its parameters go from 0 to 1, whatever the plug-in makes of that.
+// A sound plug-in that is used like any other effect. All parameters range from 0 to 1; the plug-in scales them to its
+// own ranges.
 //
 //   LSPAudioUnitPlugin plugin(ListSoundPlugins()[0]);
 //   plugin.SetParameter(0, 0.5);
 //   sound = plugin.Apply(sound);
 //
-// One that isn't installed has neither name nor parameters, changes nothing, and keeps its state for machines that have
-// it.
+// A plug-in that isn't installed has no name and no parameters, and doesn't change the sound. Its stored state is kept
+// for computers on which it is installed.
 #pragma once
 
 #include <optional>
@@ -22,7 +23,7 @@ public:
     bool IsInstrument() const { return info_.IsInstrument(); }
 
     LSoundSource Apply(const LSoundSource& input) const override;
-    // Of an instrument; another plug-in gives a source that can't be used.
+    // Only for instruments; for other plug-ins, the returned source isn't usable.
     LSoundSource CreateMidiPlayer(const LMidiFile& song, int32_t sampleRate,
                                   std::optional<size_t> soloTrack = {}) const;
 
@@ -39,16 +40,16 @@ public:
     void WriteChunks(LChunkFile& file) const override;
     void ReadChunks(const LChunk& effect) override;
 
-    // Presets. Those with a name lie in a folder for each plug-in, which our programs share.
-    LSPAudioUnitPreset GetCurrentState() const;                // with its name, while nothing has been changed since
-    void ApplyPresetObject(const LSPAudioUnitPreset& preset);  // of another plug-in: nothing happens
+    // Presets. Named presets are files in a folder for each plug-in, which our other programs also use.
+    LSPAudioUnitPreset GetCurrentState() const;  // has the preset's name if nothing has changed since it was applied
+    void ApplyPresetObject(const LSPAudioUnitPreset& preset);  // ignores presets of other plug-ins
     bool PresetMatches(const LSPAudioUnitPreset& preset) const { return info_.Equals(preset.plugin); }
-    std::string GetPresetFolder() const;                  // "": it can't be made
-    bool SaveNamedPreset(const std::string& name) const;  // false also when there is one of that name
+    std::string GetPresetFolder() const;                  // "" if the folder can't be created
+    bool SaveNamedPreset(const std::string& name) const;  // also false if the name is already in use
     bool DeleteNamedPreset(const std::string& name) const;
     std::vector<LSPAudioUnitPreset> ListPresets() const;
 
-    std::string presetNameText;  // stored with the effect, for those who show it
+    std::string presetNameText;  // the name to show in the user interface; stored with the effect
 
 private:
     void SetInfo(const LSoundPluginInfo& info);
@@ -56,7 +57,7 @@ private:
     bool ReadState(const std::string& text);
 
     LSoundPluginInfo info_;
-    std::vector<float> values_;   // as the plug-in counts
-    std::string foreignState_;    // of a plug-in that isn't installed
-    LSPAudioUnitPreset current_;  // the last one that was applied
+    std::vector<float> values_;   // the parameters in the plug-in's own ranges
+    std::string foreignState_;    // the stored state of a plug-in that isn't installed
+    LSPAudioUnitPreset current_;  // the last preset that was applied
 };

@@ -1,9 +1,9 @@
-// What an input device hears, as a source: to play it or to process it while it comes in.
+// The sound of an input device as a source, which can be played or processed while it is captured.
 //
 //   const auto voice = MakeCounted<LCaptureSoundSource>(GetDefaultInputDevice(), 44100, 1);
 //   if (!voice->IsUsable()) ...
 //
-// It grows until Stop. What nobody has read in time for four seconds is lost.
+// The source grows until Stop. It keeps at most four seconds that haven't been read; further sound is lost.
 #pragma once
 
 #include <atomic>
@@ -20,9 +20,9 @@ public:
     LCaptureSoundSource(const LSoundRecordDevice& device, int32_t sampleRate, int channels);
     ~LCaptureSoundSource() override { Stop(); }
 
-    void Stop();  // what was captured can still be read
+    void Stop();  // captured sound can still be read afterwards
 
-    // There is no way back: a position can't be set.
+    // Sound can only be read once, in order: SetPosition does nothing.
     void Read(int32_t* samples, int64_t frames) override;
     int64_t GetPosition() const override { return read_; }
     int64_t GetLength() const override { return captured_; }
@@ -33,8 +33,8 @@ private:
     void Capture(const int32_t* from, int64_t frames);
 
     std::vector<int32_t> ring_;
-    int64_t capacity_;                              // frames
-    std::atomic<int64_t> captured_ = 0, read_ = 0;  // frames so far
+    int64_t capacity_;                              // in frames
+    std::atomic<int64_t> captured_ = 0, read_ = 0;  // the number of frames since the start
     std::atomic<bool> isCapturing_ = false;
     LSignalObject arrived_;
     std::unique_ptr<platform::AudioInput> input_;

@@ -1,4 +1,4 @@
-// Which sound device records, and which of its channels. The devices are looked up afresh each time.
+// The choice of a sound device for recording, and of its channels. The list of devices is read at each call.
 #pragma once
 
 #include <string>
@@ -7,21 +7,25 @@
 #include "audio/core/samples.h"
 
 struct LSoundRecordDevice {
-    int device = -1;  // from 0, as the system lists them; -1: none
+    int device = -1;  // an index in the system's list; -1 for none
     int channel = 0;
-    bool isStereo = false;  // this channel and the next one; else a stereo recording has the same on both sides
+    // Records this channel and the next one; if false, all channels of the recording are the same.
+    bool isStereo = false;
 
     bool operator==(const LSoundRecordDevice&) const = default;
 };
 
-std::vector<std::string> EnumerateInputDevices();        // their names
-std::vector<std::string> ListInputChannels(int device);  // as people choose them; empty when the device isn't there
+std::vector<std::string> EnumerateInputDevices();  // returns their names
+// The names to show in a list; empty if the device doesn't exist.
+std::vector<std::string> ListInputChannels(int device);
 
 LSoundRecordDevice GetDefaultInputDevice();
-// As it was stored: `text` is the device's identifier, which outlives a change of its number, or its name.
+// Reads a stored choice. `text` is the identifier of the device, which doesn't depend on its place in the list, or its
+// name.
 LSoundRecordDevice ParseRecordDevice(const std::string& text, int channel);
-std::string GetInputDeviceUID(const LSoundRecordDevice& device);  // "": it isn't there
+std::string GetInputDeviceUID(const LSoundRecordDevice& device);  // "" if the device doesn't exist
 
-// How much louder the recorder makes a channel, in decibels. Kept as long as the program runs. [any thread]
+// The gain that the recorder applies to a channel, in decibels. It isn't stored when the program ends. Can be called on
+// any thread.
 LdB GetInputChannelGain(const std::string& deviceUid, int channel);
 void SetInputChannelGain(const std::string& deviceUid, int channel, LdB gain);

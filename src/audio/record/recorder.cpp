@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int kBlocksPerSecond = 10;
-constexpr int kShortestBlock = 512, kLongestBlock = 8192;  // frames
+constexpr int kShortestBlock = 512, kLongestBlock = 8192;  // in frames
 constexpr int kSecondsAhead = 4;
 constexpr int kDeviceTimeout = 3000;  // milliseconds without any sound: the device is gone
 constexpr int kFirstBlocks = 5;       // with the clicks of the device's start

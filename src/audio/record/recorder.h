@@ -1,10 +1,10 @@
-// Records from an input device into a writer, on a thread of its own. It can wait for sound before it writes, and
-// pause while there is silence.
+// Records from an input device into a writer, on a separate thread. It can wait for sound before it starts writing, and
+// pause during silence.
 //
 //   recorder_.device = ParseRecordDevice(...);
-//   if (!recorder_.Start(writer, {})) ...   no device, or the writer has failed
+//   if (!recorder_.Start(writer, {})) ...   there is no device, or the writer has failed
 //   recorder_.Stop();
-//   if (!writer->Finish()) ...              the recording isn't whole
+//   if (!writer->Finish()) ...              the recording is incomplete
 #pragma once
 
 #include <memory>
@@ -16,12 +16,13 @@
 #include "corelib/threads/thread.h"
 #include "platform/audio.h"
 
-// What is told on the main thread. Each of these may stop the recorder.
+// Called on the main thread. The listener may stop the recorder in each of these functions.
 class LSoundRecorderNotify {
 public:
-    virtual void OnRecordingStarted() {}  // it writes
-    virtual void OnWaitingForSound() {}   // it listens
-    virtual void OnRecordingStopped() {}  // also when the device is gone, the time is over or the disk is full
+    virtual void OnRecordingStarted() {}  // the recorder begins to write
+    virtual void OnWaitingForSound() {}   // the recorder listens, but doesn't write yet
+    // Also called if the device was disconnected, the time limit is reached or the disk is full.
+    virtual void OnRecordingStopped() {}
     virtual void OnRecordPosition(int64_t /*milliseconds*/) {}
     virtual void OnRecordLevels(const LDBMultiChannel& /*levels*/) {}
 
@@ -30,10 +31,10 @@ protected:
 };
 
 struct LRecordingOptions {
-    int64_t timeLimit = 0;               // milliseconds; 0: none
-    LdB threshold = kSilentLevel;        // from here on it is sound; the default takes everything
-    int64_t silenceLimit = 216'000'000;  // milliseconds after which it pauses
-    bool startsAtOnce = false;           // without waiting for sound, and with the clicks that devices start with
+    int64_t timeLimit = 0;               // in milliseconds; 0 for no limit
+    LdB threshold = kSilentLevel;        // quieter sound counts as silence; the default records everything
+    int64_t silenceLimit = 216'000'000;  // pauses after this many milliseconds of silence
+    bool startsAtOnce = false;           // records at once, including the clicks that some devices make when they start
 };
 
 class LSoundRecorder {
@@ -41,7 +42,7 @@ public:
     explicit LSoundRecorder(LSoundRecorderNotify* listener = nullptr) : listener_(listener) {}
     ~LSoundRecorder() { Close(); }
 
-    LSoundRecordDevice device = GetDefaultInputDevice();  // for the next start
+    LSoundRecordDevice device = GetDefaultInputDevice();  // used by the next Start
 
     bool Start(const LSoundWriterRef& writer, const LRecordingOptions& options);
     void Stop();
@@ -54,7 +55,7 @@ private:
     };
     struct Progress {
         bool isWriting = false, hasNewState = false;
-        int64_t time = 0;  // milliseconds
+        int64_t time = 0;  // in milliseconds
         LDBMultiChannel levels;
     };
 
@@ -82,13 +83,13 @@ private:
     bool isRunning_ = false;
     std::atomic<bool> ended_ = false;
 
-    // Four seconds of blocks, which the device fills and the thread takes.
+    // A ring of blocks for four seconds. The device's thread fills it, and the recorder's thread empties it.
     std::vector<Block> blocks_;
     std::atomic<uint64_t> filled_ = 0, taken_ = 0;
     LSignalObject captured_;
 
     bool isWriting_ = false;
-    int64_t lastLoud_ = 0;  // milliseconds of the recording
+    int64_t lastLoud_ = 0;  // the time of the last sound in the recording, in milliseconds
     std::mutex progressLock_;
     Progress progress_;
 
