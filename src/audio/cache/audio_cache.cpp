@@ -16,7 +16,8 @@
 
 namespace {
 
-constexpr int kLockMs = 3000;  // writing a description takes less; one that is locked for longer is read anyway
+// In milliseconds; writing a description takes less, so after this time it is read without the lock.
+constexpr int kLockMs = 3000;
 
 // Accepts only names of cache entries: "17", but not "017", "notes" or "99999".
 std::optional<uint16_t> EntryNumber(const std::string& title) {
@@ -63,7 +64,7 @@ std::string LAudioCacheEntry::GetFileName(std::string_view extension) const {
 }
 
 LAudioCache& LAudioCache::Get() {
-    static auto* const cache = [] {  // never destroyed: sounds may end after the program's statics
+    static auto* const cache = [] {  // never destroyed, since sounds may outlive static objects
         const std::string folder = JoinPath(GetCachesFolder(), "Audio");
         CreateFolderTree(folder, 0700);
         return new LAudioCache(folder);

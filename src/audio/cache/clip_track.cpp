@@ -53,10 +53,10 @@ private:
     }
 
     const std::vector<LAudioClip> clips_;
-    std::vector<int64_t> ends_;  // where each clip ends
+    std::vector<int64_t> ends_;  // the position at which each clip ends
     int64_t position_ = 0;
     size_t open_ = SIZE_MAX;
-    LSoundSource sound_;  // the current clip
+    LSoundSource sound_;  // the sound of the clip with index `open_`
 };
 
 }  // namespace
@@ -76,7 +76,7 @@ void InsertClips(LAudioTrackData& track, int64_t position, const std::vector<LAu
         rest.length -= position;
         next->length = position;
         next = track.clips.insert(next + 1, std::move(rest));
-    } else if (position > 0 || (position < 0 && !track.clips.empty())) {  // a gap behind the end or before the start
+    } else if (position > 0 || (position < 0 && !track.clips.empty())) {  // a gap after the end or before the start
         next = track.clips.insert(next, {.length = std::abs(position)});
         if (position > 0) ++next;
     }

@@ -1,4 +1,4 @@
-// Writing and reading the files of a cache entry.
+// Writes and reads the files of a cache entry.
 #include <algorithm>
 #include <filesystem>
 #include <utility>
@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr int64_t kWaveformFrames = 256;     // described by one record
-constexpr uint64_t kSpareBytes = 100 << 20;  // left free on the disk
+constexpr int64_t kWaveformFrames = 256;     // the number of frames that one record describes
+constexpr uint64_t kSpareBytes = 100 << 20;  // remain free on the disk
 
 class LAudioCacheWriter : public LSoundWriter {
 public:
@@ -71,8 +71,8 @@ private:
 
     const LAudioCacheEntryRef entry_;
     LFile samples_, waveform_;
-    std::string records_;               // for the waveform; a few hundred bytes for each second
-    std::vector<LSampleRange> ranges_;  // of each channel in the current record
+    std::string records_;               // for the waveform file; a few hundred bytes per second
+    std::vector<LSampleRange> ranges_;  // one for each channel, for the current record
     int64_t inRecord_ = 0;              // in frames
 };
 

@@ -90,8 +90,8 @@ private:
     }
 
     std::vector<LSoundSequenceEntry> entries_;
-    size_t current_ = 0;   // the current entry; their number at the end
-    int64_t inEntry_ = 0;  // frames of it already played
+    size_t current_ = 0;   // index of the current entry; the number of entries at the end of the sound
+    int64_t inEntry_ = 0;  // the number of frames of the current entry that were played
     int64_t position_ = 0;
 };
 
@@ -150,7 +150,8 @@ private:
         Fade(samples, frames, input_->GetLength() - fade_, other_->GetLength() - fade_, false);
     }
 
-    // Mixes both sounds where the block reaches into the fade that starts at those frames of them.
+    // Mixes both sounds where the block overlaps a fade. The fade starts at frame `start` of this sound and at frame
+    // `otherStart` of the other one.
     void Fade(int32_t* samples, int64_t frames, int64_t start, int64_t otherStart, bool fadesIn) {
         const int64_t from = std::max(BlockStart(), start), to = std::min(BlockStart() + frames, start + fade_);
         if (from >= to) return;

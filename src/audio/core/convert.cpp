@@ -8,10 +8,10 @@
 
 namespace {
 
-// From `frames` frames of `in` channels to as many of `out` channels.
+// Converts `frames` frames from `in` to `out` channels.
 using MixChannels = void (*)(const int32_t* from, int in, int32_t* to, int out, int64_t frames);
 
-// A channel that goes to two speakers gets 0.707 of its level in each.
+// The level of a channel that is divided between two speakers: 0.707 for each.
 inline int64_t Shared(int64_t sample) { return (sample * 362) >> 9; }
 
 template <int kIn, int kOut, class Mix>
@@ -30,7 +30,7 @@ L_VECTORIZED void StereoToMono(const int32_t* from, int, int32_t* to, int, int64
     MixFrames<2, 1>(from, to, frames, [](const int32_t* x) { return std::array{int64_t{x[0]} + x[1]}; });
 }
 
-// Six and eight channels stand in this order: left, right, centre, lowest tones, back left and right, side left and
+// The order of six and eight channels: left, right, centre, low frequencies, back left, back right, side left, side
 // right.
 L_VECTORIZED void SixToMono(const int32_t* from, int, int32_t* to, int, int64_t frames) {
     MixFrames<6, 1>(from, to, frames, [](const int32_t* x) {
@@ -88,9 +88,9 @@ void RepeatChannels(const int32_t* from, int in, int32_t* to, int out, int64_t f
 }
 
 constexpr struct {
-    int in, out;  // 0: any
+    int in, out;  // 0 stands for any number
     MixChannels mix;
-    bool adds;  // may get louder than what it reads
+    bool adds;  // true if the result can be louder than the input
 } kMixes[] = {
     {8, 6, EightToSix, true},    {1, 2, MonoToStereo, false},   {4, 2, FourToStereo, true}, {6, 2, SixToStereo, true},
     {8, 2, EightToStereo, true}, {8, 1, EightToMono, true},     {6, 1, SixToMono, true},    {2, 1, StereoToMono, true},
@@ -133,7 +133,7 @@ LSoundSource LSoundChannelsEffect::Apply(const LSoundSource& input) const {
 }
 
 void ConvertSoundSource(int32_t sampleRate, int channels, LSoundSource& source) {
-    // The rate is changed where there are fewer channels.
+    // The sample rate is changed before channels are added and after channels are removed, which is faster.
     const LSoundChannelsEffect toChannels(channels);
     if (channels < source->GetChannels()) source = toChannels.Apply(source);
     source = LSoundResampleEffect(sampleRate).Apply(source);

@@ -68,7 +68,7 @@ private:
     std::vector<int32_t> buffer_;
 };
 
-// Samples that were written and not yet read, as a growing sound.
+// A growing sound that contains the samples that were written but not yet read.
 class LSoundQueue : public LSoundSourceBase {
 public:
     LSoundQueue(int32_t sampleRate, int channels) : LSoundSourceBase(sampleRate, channels, kUnknownPeak) {}
@@ -92,7 +92,7 @@ public:
 
 private:
     std::vector<int32_t> samples_;
-    int64_t position_ = 0;  // beyond the length once the end has been read
+    int64_t position_ = 0;  // lies after the length once the end has been read
     int64_t length_ = 0;
     bool isGrowing_ = true;
 };
@@ -142,7 +142,7 @@ private:
         PassOn();
     }
 
-    // Converts and writes all samples that have arrived.
+    // Converts and writes all samples that have arrived so far.
     void PassOn() {
         while (const int64_t count = std::min(resampled_->GetLength() - resampled_->GetPosition(), kSoundBlock)) {
             if (count < 0) break;
@@ -169,7 +169,7 @@ LSoundWriterRef MakeChannelWriter(const LSoundWriterRef& writer, int channels) {
 }  // namespace
 
 void ConvertSoundWriter(int32_t sampleRate, int channels, LSoundWriterRef& writer) {
-    // The rate is changed where there are fewer channels.
+    // The sample rate is changed before channels are added and after channels are removed, which is faster.
     if (channels < writer->GetChannels()) writer = MakeChannelWriter(writer, channels);
     if (sampleRate != writer->GetSampleRate()) writer = MakeCounted<LSoundResamplingWriter>(sampleRate, writer);
     writer = MakeChannelWriter(writer, channels);

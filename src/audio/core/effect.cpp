@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr uint16_t kBypassedTag = 8192;  // in the common chunk; outside it the tag belongs to the effect's settings
+// Only in the common chunk; elsewhere the tag belongs to a setting of the effect.
+constexpr uint16_t kBypassedTag = 8192;
 
 double InRange(double value) { return std::isfinite(value) ? value : 0; }
 
@@ -71,7 +72,7 @@ int LSoundTableEffect::GetCurrentPreset() const {
         for (int i = 0; i < GetParameterCount(); i++) {
             const double difference = std::abs(values_[i] - preset.values.begin()[i]);
             if (difference > table_.params.begin()[i].presetTolerance)
-                return false;  // kKeepSetting is no number, so this is false for it
+                return false;  // never reached for kKeepSetting: it is a NaN, which makes the comparison false
         }
         return true;
     };

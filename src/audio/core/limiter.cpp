@@ -10,7 +10,8 @@ namespace {
 
 constexpr int32_t kHighestLevel = 0x3FFFFF;
 
-// About 29 ms. A sound that is being recorded is heard with half of that delay.
+// Returns the number of frames in about 29 ms. For a sound that is being recorded, half of that, to keep the delay
+// short.
 int64_t BlockLength(const LSoundSource& input) {
     return std::clamp<int64_t>(input->GetSampleRate() / (input->IsGrowing() ? 70 : 35), 16, kSoundBlock);
 }
@@ -39,7 +40,8 @@ private:
         if (isFirst_) gain_ = previous = current;
         isFirst_ = false;
 
-        // Down to what this block and the next one need; up only as fast as the gains around rise.
+        // The gain falls as far as this block and the next one need. It rises only as fast as the average of the
+        // surrounding blocks.
         const int64_t average = (int64_t{previous} + current + next + afterNext) / 4;
         const int64_t change = std::min<int64_t>(std::min(current, next), average) - gain_;
         const int32_t step = int32_t(change / BlockFrames());
@@ -51,7 +53,7 @@ private:
                 *samples = MultiplyGain(*samples, gain_);
     }
 
-    std::array<int32_t, 4> gains_{};  // of the previous, the current and the next two blocks
+    std::array<int32_t, 4> gains_{};  // for the previous, the current and the next two blocks
     int32_t gain_ = 0;
     bool isFirst_ = true;
 };

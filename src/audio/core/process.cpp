@@ -135,7 +135,7 @@ private:
     int64_t BlockEnd() const { return blockStart_ + int64_t(block_.size()) / GetChannels(); }
     int64_t SilentFrames() const { return position_ < 0 ? -position_ : std::numeric_limits<int64_t>::max(); }
 
-    // Decodes until the block holds the current position. False at the end.
+    // Decodes until the block contains the current position. Returns false at the end.
     bool FindBlock() {
         const bool isFarAhead = !atEnd_ && position_ > BlockEnd() + GetSampleRate();
         if (position_ < blockStart_ || isFarAhead) {
@@ -157,7 +157,7 @@ private:
     int64_t position_ = 0;
     std::vector<int32_t> block_;
     int64_t blockStart_ = 0;
-    bool atEnd_ = false;  // of what the decoder gives from here on
+    bool atEnd_ = false;  // true if the decoder has nothing more to return from its position
 };
 
 }  // namespace

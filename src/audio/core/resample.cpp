@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr int kMaxPhases = 8192;  // an exact ratio that needs more would fill the processor's cache with taps
+constexpr int kMaxPhases = 8192;  // more taps wouldn't fit into the processor's cache; the ratio is then approximated
 
-// Finds the ratio of the rates as a fraction of whole numbers.
+// Expresses the ratio of the rates as a fraction of two integers.
 void FindExactRatio(int32_t inputRate, int32_t outputRate, LResampleFilterTable& table) {
     const int32_t divisor = std::gcd(inputRate, outputRate);
     table.phases = outputRate / divisor;
@@ -31,7 +31,7 @@ void FindApproximateRatio(double ratio, LResampleFilterTable& table) {
     table.step = std::max(1, int(ratio * table.phases + 0.5));
 }
 
-// The modified Bessel function of order 0, of the root of `square`.
+// The modified Bessel function of order 0 for the square root of `square`.
 double Bessel(double square) {
     double sum = 1, term = 1;
     for (int k = 1; k < 7; k++) sum += term *= square / (4.0 * k * k);
@@ -48,7 +48,7 @@ LResampleFilterTable BuildResampleFilter(int32_t inputRate, int32_t outputRate, 
     if (!approximateRatio) FindExactRatio(inputRate, outputRate, table);
     if (approximateRatio || table.phases > kMaxPhases) FindApproximateRatio(double(inputRate) / outputRate, table);
 
-    // A sine over its argument, which lets pass what is below the cut-off, faded out by a Kaiser window.
+    // The filter is a sinc function, which removes frequencies above the cut-off, multiplied by a Kaiser window.
     const bool isFaster = inputRate < outputRate;
     const double ratio = double(outputRate) / inputRate;
     const double cutOff = isFaster ? 0.975 : std::max(ratio - (wideMargin ? 0.09375 : 0.046875), ratio / 2);
@@ -69,8 +69,9 @@ LResampleFilterTable BuildResampleFilter(int32_t inputRate, int32_t outputRate, 
 namespace {
 
 constexpr int kTaps = 63, kHalf = kTaps / 2;
-constexpr int kRow = 64;                         // taps with a 0 behind them, for the wide registers
-constexpr int32_t kMaxRise = 128, kMaxFall = 4;  // of the rate in one stage: more would need other filters
+constexpr int kRow = 64;  // the taps and a final 0, so that a row fills whole vector registers
+// The greatest change of the rate in one stage; larger ones would need other filters.
+constexpr int32_t kMaxRise = 128, kMaxFall = 4;
 constexpr int64_t kCapacity = kSoundBlock + kRow;
 
 typedef float Floats __attribute__((vector_size(32)));
@@ -79,10 +80,10 @@ typedef float UnalignedFloats __attribute__((vector_size(32), aligned(4), may_al
 inline const UnalignedFloats& Load(const float* values) { return *reinterpret_cast<const UnalignedFloats*>(values); }
 
 int64_t FloorDivide(int64_t value, int64_t divisor) {
-    return value / divisor - (value % divisor < 0);  // the divisor is above 0
+    return value / divisor - (value % divisor < 0);  // requires a positive divisor
 }
 
-// Where the next frame is made: the first frame of the input under the taps, and the row of taps.
+// The place in the input for the next output frame: the first input frame under the taps, and the row of taps to use.
 struct Window {
     int64_t start = 0;
     int phase = 0;
@@ -102,7 +103,7 @@ public:
         SetSampleRate(sampleRate);
         if (input->GetPeak() <= kUnknownPeak / 2) SetPeak(input->GetPeak() * 2);
 
-        // Nothing before the input's current position is read: it may not be able to go back.
+        // Reads nothing before the input's current position, since the input may not be able to seek back.
         const int64_t start = input->GetPosition();
         position_ = -ToOutput(-start);
         buffered_ = kHalf;
@@ -125,7 +126,8 @@ public:
     int64_t GetLength() const override {
         const int64_t length = input_->GetLength();
         if (!input_->IsGrowing()) return ToOutput(length);
-        return std::max<int64_t>(ToOutput(length - kHalf - 2) - 1, 0);  // as far as the taps reach already
+        // The frames for which all taps have input already.
+        return std::max<int64_t>(ToOutput(length - kHalf - 2) - 1, 0);
     }
 
     void SetPosition(int64_t frame) override {
@@ -154,13 +156,13 @@ private:
     std::vector<float> rows_;  // kRow taps for each phase
     std::vector<int32_t> block_;
 
-    std::vector<float> buffer_;  // the input around the window, kCapacity for each channel
+    std::vector<float> buffer_;  // the input around the window, with kCapacity frames for each channel
     int64_t buffered_ = 0;       // in frames
-    Window window_;              // in the buffer
+    Window window_;              // relative to the start of the buffer
     int64_t position_ = 0;
 };
 
-// Reads the input for that many output frames, or as much as fits into the buffer.
+// Reads as much input as is needed for `wantedFrames` output frames, or as fits into the buffer.
 void LSoundResampler::Refill(int64_t wantedFrames) {
     const int channels = GetChannels();
     const int64_t kept = buffered_ - window_.start;
@@ -176,7 +178,7 @@ void LSoundResampler::Refill(int64_t wantedFrames) {
     window_.start = 0;
 }
 
-// Converts frames until the buffer is used up, and returns how many.
+// Converts frames until the buffer is used up. Returns the number of output frames.
 L_VECTORIZED int64_t LSoundResampler::Resample(int32_t* samples, int64_t frames) {
     const int channels = GetChannels();
     const int wholeStep = step_ / phases_, partStep = step_ % phases_;
@@ -186,7 +188,7 @@ L_VECTORIZED int64_t LSoundResampler::Resample(int32_t* samples, int64_t frames)
         const float* const row = &rows_[size_t(window.phase) * kRow];
         for (int channel = 0; channel < channels; channel++) {
             const float* const input = &buffer_[channel * kCapacity + window.start];
-            Floats even = {}, odd = {};  // two sums, which needn't wait for each other
+            Floats even = {}, odd = {};  // two independent sums, which the processor can compute at the same time
             for (int tap = 0; tap < kRow; tap += 16) {
                 even += Load(row + tap) * Load(input + tap);
                 odd += Load(row + tap + 8) * Load(input + tap + 8);

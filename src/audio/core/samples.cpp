@@ -6,7 +6,7 @@
 
 namespace {
 
-// Every `stride`th of the samples. Called with a constant where it can be: then the loop has wide registers.
+// Examines every `stride`th sample. If `stride` is a constant, the compiler can use wide registers for the loop.
 inline LSampleRange Range(const int32_t* samples, int64_t count, int stride) {
     LSampleRange range;
     for (int64_t i = 0; i < count; i++) {
@@ -22,7 +22,7 @@ inline uint32_t MeanSquare(const int32_t* samples, int64_t count, int stride) {
     if (count <= 0) return 0;
     uint64_t sum = 0;
     for (int64_t i = 0; i < count; i++) {
-        const int64_t value = std::clamp(samples[i * stride] >> 5, -0x10000, 0x10000);  // 4 times full scale
+        const int64_t value = std::clamp(samples[i * stride] >> 5, -0x10000, 0x10000);  // limited to 4 times full scale
         sum += uint64_t(value * value);
     }
     return uint32_t(std::min<uint64_t>(sum / uint64_t(count), std::numeric_limits<uint32_t>::max()));
@@ -63,7 +63,7 @@ LdB MeanSquareToDecibels(uint32_t meanSquare) {
 int32_t DecibelsToGain(int decibels) {
     if (decibels <= kSilentLevel) return 0;
     static const auto gains = [] {
-        std::array<int32_t, 254> table;  // from -126 dB on
+        std::array<int32_t, 254> table;  // starts at -126 dB
         for (int i = 0; i < int(table.size()); i++)
             table[i] = SaturateSample(int64_t(std::pow(10, (i - 126) / 20.0) * kUnityGain + 0.5));
         return table;
@@ -75,7 +75,8 @@ LdB GainToDecibels(int32_t gain) {
     return gain > 0 ? RoundDecibels(20 * std::log10(double(gain) / kUnityGain)) : kSilentLevel;
 }
 
-// Without 64 bits, which would halve the pace of every mix: a sum has overflowed when its sign is that of neither.
+// Uses only 32-bit arithmetic, since 64 bits would take twice as long. A sum has overflowed if its sign differs from
+// the signs of both values.
 L_VECTORIZED void AddSamples(int32_t* to, const int32_t* samples, int64_t count) {
     for (int64_t i = 0; i < count; i++) {
         const uint32_t a = uint32_t(to[i]), b = uint32_t(samples[i]), sum = a + b;

@@ -17,7 +17,7 @@ public:
 };
 
 LSoundSourceBase* GetSilence() {
-    static const auto* const silence =  // never deleted: sounds may end after the program's statics
+    static const auto* const silence =  // never deleted, since sounds may outlive static objects
         new LCountedPtr<LSoundSourceBase>(new LSilentSoundSource(LSoundStatus::Silence));
     return silence->get();
 }

@@ -18,7 +18,8 @@ bool ComputeWaveformPeaks(LTaskContext& task, const LSoundSource& sound, int64_t
     const auto points = int64_t(peaks.size());
     const int channels = sound->GetChannels();
     std::vector<int32_t> samples(kSoundBlock * channels);
-    int64_t done = 0, held = 0, used = 0;  // frames: in all, of the block that was read, and of these
+    // Frames: processed in total, read into the block, and processed from the block.
+    int64_t done = 0, held = 0, used = 0;
     for (int64_t i = 0; i < points; i++) {
         LSampleRange range;
         for (const int64_t next = (end - start) * (i + 1) / points; done < next;) {

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr int64_t kRingSamples = 1 << 18;  // three seconds of stereo
+constexpr int64_t kRingSamples = 1 << 18;  // three seconds of stereo sound
 constexpr int kReportsPerSecond = 30;
-constexpr int kKeptBlocks = 4;  // of the device, when queued sound is dropped
+constexpr int kKeptBlocks = 4;  // the number of device blocks that remain when queued sound is dropped
 
 }  // namespace
 
@@ -31,7 +31,7 @@ bool LSoundOutput::Open(const LSoundSource& source) {
     const int last = channels_ - 1, left = std::clamp(device_.left, 0, last);
     const int right = device_.right != device_.left ? device_.right : left > 0 ? left - 1 : 1;
     if (!output_->setFormat(source->GetSampleRate(), channels_, left, std::clamp(right, 0, last))) {
-        output_.reset();  // the device may be gone; the next Open looks it up again
+        output_.reset();  // the device may be disconnected; the next Open looks for it again
         return false;
     }
 
@@ -61,7 +61,7 @@ void LSoundOutput::Stop() {
     source_.Reset();
 }
 
-// Filling
+// Filling the ring
 
 LSoundOutput::Step LSoundOutput::Fill() {
     const int64_t left = source_->GetLength() - source_->GetPosition();
@@ -95,14 +95,15 @@ void LSoundOutput::MarkPosition() {
     mark_ = {source_->GetPosition(), written_};
 }
 
-// Sound in the device's own buffer counts as not heard yet. While it takes a block, the two numbers don't match.
+// Sound in the device's own buffer isn't heard yet. While the device fetches a block, `read_` and pending() may not
+// match, so the result is limited by `heard_`.
 int64_t LSoundOutput::GetPosition() const {
     const std::scoped_lock guard(markLock_);
     if (output_) heard_ = std::max(heard_, read_ - output_->pending());
     return std::max<int64_t>(0, mark_.position - std::max<int64_t>(0, mark_.written - heard_));
 }
 
-// The device's thread: neither waits nor allocates
+// The device's thread. These functions must not wait or allocate memory.
 
 int64_t LSoundOutput::Render(int32_t* to, int64_t frames) {
     const int64_t read = read_, count = std::clamp<int64_t>(written_ - read, 0, frames);

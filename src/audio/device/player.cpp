@@ -5,8 +5,9 @@
 
 namespace {
 
-constexpr int kLead = 10;       // a tenth of a second is ready before the device starts
-constexpr uint32_t kPause = 5;  // milliseconds between two fillings, during which other threads can use the source
+constexpr int kLead = 10;  // the device starts when a tenth of a second is ready
+// In milliseconds; the pause between two fillings, during which other threads can use the source.
+constexpr uint32_t kPause = 5;
 constexpr uint32_t kGrowthWait = 150;
 constexpr int kLongestWait = 1000;
 constexpr int kEndWait = 10;
@@ -84,7 +85,7 @@ void LSoundPlayer::Run(LTaskContext& task) {
     news_.Notify();
 }
 
-// Several reports may arrive as one, and one may come after the player was stopped or started anew.
+// Several notifications may arrive as one. A notification may also arrive after the player was stopped or restarted.
 void LSoundPlayer::Report() {
     if (!isPlaying_) return;
     const bool ended = ended_;

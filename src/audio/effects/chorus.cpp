@@ -1,4 +1,4 @@
-// Chorus and flanger: copies of the sound whose delays swing.
+// Chorus and flanger: add copies of the sound whose delays vary periodically.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -39,10 +39,10 @@ constexpr LSoundEffectTable kFlangerTable = {
      {8194, LChunkKind::Int32, 2},
      {8195, LChunkKind::Int32, 3}}};
 
-// A copy of the sound.
+// A delayed copy of the sound.
 struct Voice {
-    double hertz;     // of its swing
-    double gains[2];  // of even and odd channels
+    double hertz;     // the frequency at which the delay varies
+    double gains[2];  // for even and odd channels
 };
 
 class LSoundSwingingDelay : public LSoundProcessor {
@@ -63,7 +63,7 @@ private:
         for (int64_t i = 0; i < frames; i++, samples += channels) {
             std::copy_n(samples, channels, &ring_[place_ * channels]);
             for (const Voice& voice : voices_) {
-                // The swing follows the position, so that it is the same wherever playing started.
+                // The delay depends only on the position, so the result is the same wherever playback starts.
                 const double turns = voice.hertz * double(BlockStart() + i) / GetSampleRate();
                 const double delay = double(delay_) + double(depth_) * std::sin(2 * std::numbers::pi * turns);
                 const auto whole = int64_t(delay);
@@ -89,7 +89,7 @@ private:
 
     const int64_t delay_, depth_;  // in frames
     const int64_t ringFrames_;
-    std::vector<int32_t> ring_;  // the latest input
+    std::vector<int32_t> ring_;  // the most recent input
     int64_t place_ = 0;
     const std::vector<Voice> voices_;
 };

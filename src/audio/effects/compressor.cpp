@@ -11,7 +11,7 @@ constexpr int32_t kPeak = 0x3FFFFF;
 constexpr int64_t kLongestBlock = 4096;
 constexpr double kBlockMilliseconds = 20;
 
-constexpr double kHighestGain = 42;  // dB; a Q24 gain holds no more
+constexpr double kHighestGain = 42;  // in dB; the greatest gain that Q24 can hold
 
 constexpr int kRatio = 1;
 constexpr double kLeastRatio = 1, kGreatestRatio = 5;
@@ -37,14 +37,14 @@ constexpr LSoundEffectTable kTable = {
 struct Settings {
     double threshold, slope, attack, limit, release;
 
-    // The gain in dB for a sound of that level.
+    // Returns the gain in dB for a sound with the given level.
     double Gain(int level) const {
         const double bent = slope * (limit - std::max(std::min<double>(level, limit), threshold));
         return std::min(bent - std::max(level - limit, 0.0), kHighestGain);
     }
 };
 
-// Measures blocks of 20 ms, and glides to the gain of the block that comes next.
+// Measures blocks of 20 ms. Within each block, the gain changes gradually to that of the next block.
 class LSoundCompressorSource : public LSoundBlockProcessor {
 public:
     LSoundCompressorSource(const LSoundSource& input, const Settings& settings)
@@ -64,7 +64,7 @@ private:
         }
         isFirst_ = false;
         const int64_t start = target_;
-        // Near the end of the sound the gain goes on changing at the same pace.
+        // At the end of the sound, the gain continues to change at the same rate.
         if (input_->GetPosition() <= input_->GetLength()) {
             const double most = 10 * kBlockMilliseconds / settings_.release;
             const double least = -10 * kBlockMilliseconds / settings_.attack;
@@ -75,7 +75,8 @@ private:
                                     : ((target_ + start) / 2 - gain_) / (2 * frames);
         }
         for (int64_t i = 0; i < BlockFrames(); i++) {
-            const int32_t gain = SaturateSample(std::max<int64_t>(gain_, 0));  // which may lead beyond the limits
+            // The steps may lead outside the valid range.
+            const int32_t gain = SaturateSample(std::max<int64_t>(gain_, 0));
             for (int channel = 0; channel < GetChannels(); channel++, samples++)
                 *samples = MultiplyGain(*samples, gain);
             gain_ += step_;
@@ -87,12 +88,12 @@ private:
     }
     static int64_t ToGain(double decibels) { return int64_t(std::pow(10, decibels / 20) * kUnityGain); }
 
-    int64_t Memory() const override { return GetSampleRate(); }  // enough for the gain to rise again by 20 dB
+    int64_t Memory() const override { return GetSampleRate(); }  // in this time the gain can rise by 20 dB
 
     const Settings settings_;
     bool isFirst_ = true;
-    double decibels_ = 0;                       // of the gain at the end of the last block
-    int64_t gain_ = 0, target_ = 0, step_ = 0;  // Q24; the step is that of a frame
+    double decibels_ = 0;                       // the gain at the end of the last block
+    int64_t gain_ = 0, target_ = 0, step_ = 0;  // in Q24; `step_` is the change per frame
 };
 
 }  // namespace

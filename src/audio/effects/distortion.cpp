@@ -25,7 +25,8 @@ constexpr LSoundEffectTable kTable = {
     {{8192, LChunkKind::Float, 0, [](double percent) { return percent / 100; }, [](double part) { return part * 100; }},
      {8193, LChunkKind::Int32, 1, LevelToSamples, SamplesToLevel}}};
 
-// Three straight pieces, which meet at a quarter of the level and at the level; the same below 0.
+// Maps samples with a curve of three straight lines, which meet at a quarter of the level and at the level. Negative
+// samples are treated symmetrically.
 class LSoundDistortionSource : public LSoundProcessor {
 public:
     LSoundDistortionSource(const LSoundSource& input, double degree, int32_t level, int mixPercent)

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double kShortest = 1, kLongest = 4000;  // in milliseconds
-constexpr int64_t kFewestSamples = 20;            // in the shortest delay line
+constexpr int64_t kFewestSamples = 20;            // the minimum length of the delay line
 constexpr double kInaudible = 1e-4;               // -80 dB
 constexpr int64_t kLongestMemory = 10;            // in seconds
 
@@ -56,7 +56,7 @@ private:
     }
 
     const int gainQ9_;
-    std::vector<int32_t> delayLine_;  // the latest output, all channels interleaved
+    std::vector<int32_t> delayLine_;  // the most recent output of all channels, interleaved
     int64_t place_ = 0;
 };
 
@@ -66,7 +66,7 @@ LSoundEchoEffect::LSoundEchoEffect(double percent, double milliseconds)
     : LSoundTableEffect(kTable, {percent, std::clamp(milliseconds, kShortest, kLongest)}) {}
 
 LSoundSource LSoundEchoEffect::Apply(const LSoundSource& input) const {
-    const int gain = int(std::clamp(Value(0), 0.0, 99.0));  // with more the echoes would never end
+    const int gain = int(std::clamp(Value(0), 0.0, 99.0));  // with 100 % or more, echoes would never end
     const auto milliseconds = int64_t(std::clamp(Value(1), kShortest, kLongest));
     return MakeCounted<LSoundEchoSource>(input, gain, MillisecondsToSamples(milliseconds, input->GetSampleRate()));
 }

@@ -8,7 +8,7 @@
 
 namespace {
 
-// `gain` tells the gain of a point.
+// `gain` is a function that returns the gain of a point.
 template <class Point, class Gain>
 LGainCurve MakeCurve(std::vector<Point> points, int32_t sampleRate, Gain gain) {
     SortEnvelopePoints(points);
@@ -20,7 +20,8 @@ LGainCurve MakeCurve(std::vector<Point> points, int32_t sampleRate, Gain gain) {
     return LGainCurve(std::move(curve));
 }
 
-// Panning to one side turns down these channels of the other, each in sounds of at least so many channels.
+// The channels that panning to the other side makes quieter. Each entry applies to sounds with at least `channels`
+// channels.
 struct SideChannel {
     int channel, channels;
 };

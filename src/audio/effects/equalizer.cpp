@@ -11,12 +11,12 @@
 namespace {
 
 constexpr int kBins = 2049;
-constexpr double kGreatestGain = 127;  // dB, of a point or band from a file
+constexpr double kGreatestGain = 127;  // in dB; limits the points and bands from files
 
-// The length of the filter's impulse response in frames, with the impulse in the middle.
+// The filter's impulse response has kTaps frames, with the centre at index kCentre.
 constexpr int kCentre = 2047, kTaps = 2 * kCentre + 1;
 constexpr int kBlock = 4096;
-constexpr int kOrder = 13;  // of the transform, which holds a block and half the taps on both sides of it
+constexpr int kOrder = 13;  // of the transform, which contains a block and half of the taps on both sides
 
 double ToPercent(double decibels) { return 100 * std::pow(10, decibels / 20); }
 double LimitGain(double gain) { return std::clamp(gain, -kGreatestGain, kGreatestGain); }
@@ -24,7 +24,7 @@ double LimitGain(double gain) { return std::clamp(gain, -kGreatestGain, kGreates
 std::vector<double> ResponseOfBands(std::span<const LEqualizerBand> bands, int32_t sampleRate) {
     std::vector<double> response(kBins);
     for (const LEqualizerBand& band : bands) {
-        // Each band is a bell, as wide at half its height as its centre divided by its quality.
+        // Each band has the shape of a bell. Its width at half height is the centre frequency divided by the quality.
         const double width = std::max(band.frequency / std::max(double(band.quality), 0.01), 1.0);
         const double narrowness = 4 * std::log(2.0) / (width * width);
         for (int bin = 0; bin < kBins; bin++) {
@@ -49,7 +49,7 @@ std::vector<double> ResponseOfPoints(std::span<const LEqualizerPoint> points, in
     return response;
 }
 
-// Multiplies spectra.
+// Multiplies two spectra, and stores the result in the first one.
 L_VECTORIZED void Multiply(double* __restrict re, double* __restrict im, const double* __restrict otherRe,
                            const double* __restrict otherIm, size_t size) {
     for (size_t i = 0; i < size; i++) {
@@ -66,7 +66,7 @@ public:
         SetPeak(std::max(GetPeak(), kUnknownPeak));
         for (auto* values : {&filterRe_, &filterIm_, &re_, &im_}) values->resize(plan_.Size());
 
-        // The response without phases gives a click at 0; there and back it is moved to the middle of the taps.
+        // The response has no phases, so its impulse lies at 0. The second loop moves it to the middle of the taps.
         const LFftPlan clickPlan(12);
         const auto size = int(clickPlan.Size());
         std::vector<double> click(size), zero(size);
@@ -79,7 +79,8 @@ public:
 private:
     void ProcessBlock(int32_t* samples) override {
         const int channels = GetChannels();
-        // Two channels at once, as real and imaginary part: the filter is real, so the result keeps them apart.
+        // Transforms two channels at once, one as real and one as imaginary part. The filter is real, so they remain
+        // separate.
         for (int channel = 0; channel < channels; channel += 2) {
             const bool isPair = channel + 1 < channels;
             Load(channel, re_);
@@ -97,7 +98,7 @@ private:
         }
     }
 
-    // The current block of a channel, with its surroundings.
+    // Copies the current block of a channel, with the surrounding samples that the filter needs.
     void Load(int channel, std::vector<double>& values) const {
         const int channels = GetChannels();
         const auto copy = [&](int offset, int first, int count, int place) {
@@ -113,7 +114,7 @@ private:
     static int32_t ToSample(double value) { return SaturateSample(std::llrint(std::clamp(value, -1e10, 1e10))); }
 
     const LFftPlan plan_;
-    std::vector<double> filterRe_, filterIm_;  // its spectrum
+    std::vector<double> filterRe_, filterIm_;  // the spectrum of the filter
     std::vector<double> re_, im_;
 };
 

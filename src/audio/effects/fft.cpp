@@ -19,7 +19,7 @@ size_t ReversedBits(size_t value, int count) {
     return reversed;
 }
 
-// One stage of butterflies, each between `half` values and the next `half`.
+// Performs one stage of butterflies between the first `half` values and the next `half` values.
 L_VECTORIZED void JoinHalves(double* __restrict re, double* __restrict im, size_t half, double cosine, double sine) {
     double* const lowerRe = re + half;
     double* const lowerIm = im + half;
@@ -67,7 +67,7 @@ void LFftPlan::Transform(double* re, double* im) const {
             JoinHalves(re + start, im + start, half, twiddle->cosine, twiddle->sine);
         }
     }
-    // The last two stages in one pass: their halves are too short for a loop.
+    // The last two stages are combined, since their halves are too short for a loop.
     for (size_t i = 0; i < size_; i += 4) {
         const auto join = [&](size_t upper, size_t lower, const Twiddle& twiddle) {
             const double turnedRe = re[lower] * twiddle.cosine + im[lower] * twiddle.sine;
@@ -111,7 +111,7 @@ void LoadFrame(double* re, double* im, const int32_t* samples, size_t stride, st
 
 L_VECTORIZED void ToPolar(const double* __restrict re, const double* __restrict im, double* __restrict magnitudes,
                           double* __restrict phases, size_t size) {
-    constexpr double kTanOfEighth = 0.41421356237309503;  // the series is short below an eighth of half a turn
+    constexpr double kTanOfEighth = 0.41421356237309503;  // tan(pi / 8); the series converges quickly below it
     for (size_t i = 0; i < size; i++) {
         const double width = std::abs(re[i]), height = std::abs(im[i]);
         const double longer = std::max(width, height), slope = std::min(width, height) / std::max(longer, 1e-300);
@@ -130,7 +130,8 @@ L_VECTORIZED void ToPolar(const double* __restrict re, const double* __restrict 
 L_VECTORIZED void FromPolar(const double* __restrict magnitudes, const double* __restrict phases, double* __restrict re,
                             double* __restrict im, size_t size) {
     for (size_t i = 0; i < size; i++) {
-        // The series of half the angle, which lies within a quarter turn, and from there to the whole one.
+        // Computes sine and cosine of half the angle by series, which are accurate within a quarter turn, and from them
+        // those of the whole angle.
         const double x = (phases[i] / (2 * pi) - std::floor(phases[i] / (2 * pi) + 0.5)) * pi, xx = x * x;
         double sine = 1, cosine = 1;
         for (int power = 14; power > 0; power -= 2) {
@@ -153,7 +154,7 @@ void CompleteSpectrum(double* re, double* im, size_t size) {
 void FindSpectralPeaks(std::span<const double> magnitudes, int threshold, std::vector<int>& peaks) {
     peaks.clear();
     if (magnitudes.size() < 3) return;
-    // Levels are compared in whole dB: this is where rounding reaches the next one above the threshold.
+    // Levels are compared in whole dB. This is the magnitude that is rounded to the first level above the threshold.
     const double faintest =
         threshold < kQuietest ? -1 : std::ranges::max(magnitudes) * std::pow(10, (threshold + 0.5) / 20);
     double before = 0, slope = 0;

@@ -12,15 +12,15 @@ namespace {
 
 using std::numbers::pi;
 
-// How long a filter rings: two periods of its frequency.
+// Returns for how many frames a filter rings: two periods of its frequency.
 int64_t Ringing(double hertz, int32_t sampleRate) { return int64_t(2 * sampleRate / hertz); }
 
-// The output of a filter fades to tiny numbers after the sound has ended. Processors take a hundred times as long for
-// denormal numbers, so each block starts without them.
+// After the end of a sound, the output of a filter decays to denormal numbers, which make processors a hundred times
+// slower. So each block starts without them.
 double DropTiny(double value) { return std::abs(value) < 1e-30 ? 0 : value; }
 
-// The second-order filter of Butterworth's shape. Its memory needs more than 32 bits: rounded there, a filter at 10 Hz
-// adds a constant that is as loud as the sound.
+// A Butterworth filter of second order. Its state must have more than 32 bits: with rounded values, a filter at 10 Hz
+// would add an offset as loud as the sound.
 class LBiquadHighPass {
 public:
     LBiquadHighPass(double hertz, int32_t sampleRate, int channels) : histories_(channels) {
@@ -52,7 +52,7 @@ private:
         double x1 = 0, x2 = 0, y1 = 0, y2 = 0;  // the last two samples of input and output
     };
     double a1_, a2_, b0_, b1_;
-    std::vector<History> histories_;  // of each channel
+    std::vector<History> histories_;  // one for each channel
 };
 
 class LSoundHighPassSource : public LSoundProcessor {
@@ -84,7 +84,7 @@ constexpr LSoundEffectTable kLowPassTable = {"ФНЧ",
                                               {"Обрезать неслышимые высокие частоты", {20000}}},
                                              {{8192, LChunkKind::Int32, 0}}};
 
-// First order: 6 dB less for each octave above the frequency.
+// A filter of first order: the level falls by 6 dB for each octave above the frequency.
 class LSoundLowPassSource : public LSoundProcessor {
 public:
     LSoundLowPassSource(const LSoundSource& input, double hertz)
@@ -109,8 +109,8 @@ private:
     int64_t Memory() const override { return Ringing(hertz_, GetSampleRate()); }
 
     const double hertz_;
-    const double share_;          // of the way to each sample that the output goes
-    std::vector<double> levels_;  // of each channel
+    const double share_;          // how far the output moves towards each sample, from 0 to 1
+    std::vector<double> levels_;  // the last output of each channel
 };
 
 }  // namespace

@@ -7,14 +7,14 @@ namespace {
 
 constexpr int kRampFrames = 256;
 
-// Called with constants for mono and stereo: then the loops have wide registers.
+// Called with constants for mono and stereo, so that the compiler can use wide registers for the loops.
 inline void Multiply(int32_t* samples, const int32_t* gains, int frames, int stride, int width) {
     for (int i = 0; i < frames; i++)
         for (int channel = 0; channel < width; channel++)
             samples[i * stride + channel] = MultiplyGain(samples[i * stride + channel], gains[i]);
 }
 
-// A piece of a ramp: its gain is `from` at `offset` 0 and changes by `step` a frame.
+// Applies a part of a ramp. The gain is `from` at `offset` 0, and changes by `step` for each frame.
 L_VECTORIZED void MultiplyRamp(int32_t* samples, int frames, int stride, int width, double from, double step,
                                double offset) {
     int32_t gains[kRampFrames];

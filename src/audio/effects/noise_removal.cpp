@@ -11,8 +11,9 @@
 namespace {
 
 constexpr int kBands = 4;
-constexpr std::array<double, kBands> kCorners = {50, 400, 1100, 2600};  // Hz; what is below the first is dropped
-constexpr std::array<int, kBands> kLevelOffsets = {3, 0, -3, 0};        // in dB
+// In Hz; frequencies below the first one are removed.
+constexpr std::array<double, kBands> kCorners = {50, 400, 1100, 2600};
+constexpr std::array<int, kBands> kLevelOffsets = {3, 0, -3, 0};  // in dB
 
 struct Band {
     std::vector<int32_t> samples;
@@ -20,7 +21,7 @@ struct Band {
 };
 using Bands = std::array<Band, kBands>;
 
-// Cuts a sound at the corners with filters of the first order, one after the other.
+// Splits a sound into bands with a sequence of first-order filters.
 class Splitter {
 public:
     Splitter(int32_t sampleRate, int channels) : states_(channels) {
@@ -51,9 +52,9 @@ public:
     void Clear() { std::ranges::fill(states_, State{}); }
 
 private:
-    using State = std::array<int64_t, kBands>;  // 256 times the output of each filter
-    std::array<int32_t, kBands> shares_;        // of 256: how far each filter follows a sample
-    std::vector<State> states_;                 // of each channel
+    using State = std::array<int64_t, kBands>;  // the output of each filter, multiplied by 256
+    std::array<int32_t, kBands> shares_;        // how far each filter follows a sample, in 256ths
+    std::vector<State> states_;                 // one for each channel
 };
 
 class LSoundNoiseRemovalSource : public LSoundBlockProcessor {
@@ -94,9 +95,9 @@ private:
         }
     }
 
-    // A band opens within one block and closes within two, the lowest band within four.
+    // A band opens within one block and closes within two; the lowest band closes within four.
     void FindSteps() {
-        // The level of a band is its peak without the part that leaks in from its neighbours.
+        // The level of a band is its peak without the sound that leaks in from the neighbouring bands.
         const int32_t peaks[] = {next_[0].peak, next_[1].peak, next_[2].peak, next_[3].peak};
         const int32_t levels[kBands] = {peaks[0] - peaks[1] / 4, peaks[1] - peaks[0] / 16 - peaks[2] / 4,
                                         peaks[2] - peaks[1] / 8 - peaks[3] / 16, peaks[3] - peaks[2] / 8};
@@ -115,9 +116,9 @@ private:
     Splitter splitter_;
     Bands current_, next_;
     bool isFirst_ = true;
-    std::array<int32_t, kBands> factors_;  // Q24, from a level to how far its band is open
+    std::array<int32_t, kBands> factors_;  // in Q24; converts the level of a band to how far it is open
     std::array<int32_t, kBands> gains_{};  // in Q24
-    std::array<int32_t, kBands> steps_{};  // of each frame
+    std::array<int32_t, kBands> steps_{};  // the change of `gains_` per frame
 };
 
 }  // namespace

@@ -43,7 +43,7 @@ public:
 private:
     const int64_t start_, end_;  // in frames
     const double wanted_;
-    int32_t gainQ9_ = 0;  // 0: not measured yet
+    int32_t gainQ9_ = 0;  // 0 if the peak hasn't been measured yet
 };
 
 }  // namespace

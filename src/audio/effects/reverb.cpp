@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr double kLongestDecay = 4000;  // milliseconds; beyond about 4300 the room would get louder by itself
+// In milliseconds; above about 4300 the reverberation would become louder by itself.
+constexpr double kLongestDecay = 4000;
 constexpr int kCombs = 8, kAllPasses = 4;
 
 constexpr LSoundEffectTable kTable = {"Реверберация",
@@ -28,12 +29,12 @@ constexpr LSoundEffectTable kTable = {"Реверберация",
                                        {8195, LChunkKind::Int32, 2, DecibelsToStoredGain, StoredGainToDecibels},
                                        {8196, LChunkKind::Int32, 3, DecibelsToStoredGain, StoredGainToDecibels}}};
 
-// Lengths at 44100 Hz, of each side.
+// The lengths of the delay lines at 44100 Hz, for each side.
 constexpr int kCombLengths[2][kCombs] = {{1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617},
                                          {1139, 1211, 1300, 1379, 1455, 1514, 1580, 1640}};
 constexpr int kAllPassLengths[2][kAllPasses] = {{556, 441, 341, 225}, {579, 464, 364, 248}};
 
-// Sound that fades away ends in numbers so small that processors take a hundred times as long for them.
+// Decaying sound ends in denormal numbers, which make processors a hundred times slower.
 inline float DropTiny(float value) { return std::abs(value) < std::numeric_limits<float>::min() ? 0 : value; }
 
 class DelayLine {
@@ -52,7 +53,7 @@ private:
 };
 
 struct Comb : DelayLine {
-    float stored = 0;  // its output, smoothed
+    float stored = 0;  // the smoothed output
 
     float Process(float input, float feedback, float damping) {
         const float output = DropTiny(Current());
@@ -72,7 +73,7 @@ struct AllPass : DelayLine {
     }
 };
 
-// The reverberation on one side.
+// The reverberation of one side.
 struct Side {
     std::array<Comb, kCombs> combs;
     std::array<AllPass, kAllPasses> allPasses;
@@ -125,7 +126,7 @@ private:
 
     int64_t RunUp() const override { return kSoundBlock; }
 
-    int64_t Memory() const override {  // until the output of the slowest comb filter has fallen by 80 dB
+    int64_t Memory() const override {  // the time until the output of the slowest comb filter has fallen by 80 dB
         return int64_t(std::log(1e-4) / std::log(settings_.feedback) * kCombLengths[1][kCombs - 1] / 44100 *
                        GetSampleRate());
     }

@@ -11,15 +11,16 @@
 namespace {
 
 constexpr double kSlowestVarispeed = 0.1;
-constexpr double kFastestGrains = 1e6;  // positions at higher speeds wouldn't fit into 64 bits
+constexpr double kFastestGrains = 1e6;  // at higher speeds, positions wouldn't fit into 64 bits
 
 void ReadInBlocks(LSoundSourceBase& source, int32_t* samples, int64_t frames) {
     for (int64_t done = 0; done < frames; done += kSoundBlock)
         source.Read(samples + done * source.GetChannels(), std::min(kSoundBlock, frames - done));
 }
 
-// Reads pieces of its input forwards and returns them backwards. An input with a memory, such as an echo, is first read
-// for that time before each piece. The pieces have fixed places, so the result doesn't depend on where playing starts.
+// Reads pieces of the input forwards and returns them backwards. If the input has a memory, such as an echo, that much
+// sound before each piece is read first. Pieces have fixed positions, so the result doesn't depend on where playback
+// starts.
 class LSoundReverseSource : public LSoundSourceFilter {
 public:
     explicit LSoundReverseSource(const LSoundSource& input) : LSoundSourceFilter(input) {
@@ -44,7 +45,8 @@ public:
 
     int64_t GetPosition() const override { return position_; }
     void SetPosition(int64_t frame) override { position_ = frame; }
-    bool Control(LSoundQuery, int64_t&) const override { return false; }  // the piece has been read completely
+    // The input's delays don't matter, since each piece is read completely.
+    bool Control(LSoundQuery, int64_t&) const override { return false; }
 
 private:
     void ReadPiece(int64_t frame) {
@@ -58,11 +60,11 @@ private:
     int64_t position_ = 0;
     int64_t memory_ = 0;
     int64_t pieceFrames_;
-    int64_t pieceStart_ = std::numeric_limits<int64_t>::min() / 2;  // none yet
+    int64_t pieceStart_ = std::numeric_limits<int64_t>::min() / 2;  // no piece has been read yet
     std::vector<int32_t> piece_;
 };
 
-// Plays a short grain, jumps ahead, plays the next one, and so on, with soft changes.
+// Plays a short grain, jumps ahead, plays the next grain, and so on, with crossfades between them.
 class LSoundGrainStretchSource : public LSoundSourceFilter {
 public:
     LSoundGrainStretchSource(const LSoundSource& input, double speed)
@@ -71,7 +73,7 @@ public:
           grainFrames_(GetSampleRate() < 1800 ? 20 : std::min(GetSampleRate() / 90, 2730)),
           position_(int64_t(double(input->GetPosition()) / speed_)) {
         for (auto* grain : {&last_, &next_}) grain->resize(2 * grainFrames_ * GetChannels());
-        // The first half of a grain is heard alone; during the second half the next one fades in.
+        // The first half of a grain is played alone; during the second half, the next grain fades in.
         const int alone = grainFrames_ / 2, fading = grainFrames_ - alone;
         for (int i = 0; i < grainFrames_; i++) {
             const double part = std::max(i - alone, 0) / double(fading);
@@ -98,10 +100,11 @@ public:
         grains_ = -1;
         place_ = grainFrames_;
     }
-    bool Control(LSoundQuery, int64_t&) const override { return false; }  // frames here are none of the input's
+    // Frames of this source don't correspond to frames of the input.
+    bool Control(LSoundQuery, int64_t&) const override { return false; }
 
 private:
-    // Each grain is read with the frames after it, which are heard while the next one fades in.
+    // Each grain is read together with the frames after it, which are needed while the next grain fades in.
     void NextGrain() {
         if (grains_ < 0) {
             start_ = int64_t(double(position_) * speed_);
@@ -123,12 +126,12 @@ private:
     std::vector<int32_t> fade_;  // in Q24
     std::vector<int32_t> last_, next_;
     int64_t position_;
-    int64_t start_ = 0;    // in the input, of the first grain since the last seek
-    int64_t grains_ = -1;  // since then
+    int64_t start_ = 0;    // the input frame of the first grain after the last seek
+    int64_t grains_ = -1;  // the number of grains since the last seek; -1 directly after it
     int place_ = grainFrames_;
 };
 
-// Converts to a lower rate for a higher speed, and plays that at the sound's own rate.
+// Converts the sound to a lower sample rate for a higher speed, and plays the result at the original rate.
 class LVarispeedSource : public LSoundSourceFilter {
 public:
     LVarispeedSource(const LSoundSource& converted, int32_t sampleRate)
@@ -136,7 +139,7 @@ public:
         SetSampleRate(sampleRate);
     }
 
-    // Nothing is converted behind the end, which would take long at high speeds.
+    // After the end, nothing is converted, since this would take long at high speeds.
     void Read(int32_t* samples, int64_t frames) override {
         const int64_t heard = std::clamp<int64_t>(GetLength() - position_, 0, frames);
         if (heard > 0) input_->Read(samples, heard);

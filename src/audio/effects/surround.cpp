@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr double kNearest = 1e-6;      // a sound at the place of a speaker is played by that one alone
-constexpr size_t kMostSpeakers = 255;  // channels of a sound
+constexpr double kNearest = 1e-6;      // the smallest distance, at which only one speaker plays a sound
+constexpr size_t kMostSpeakers = 255;  // the greatest number of channels that a sound can have
 
-// Between -1 and 1.
+// Returns a coordinate between -1 and 1.
 double PlaceOnPath(const std::vector<LSoundPlace::PathPoint>& path, double time, int grid) {
     const int half = grid / 2;
     if (half < 1 || path.empty()) return 0;
@@ -71,7 +71,7 @@ private:
         }
     }
 
-    // The speakers together are as loud as the sound itself.
+    // Scales the gains so that all speakers together are as loud as the original sound.
     void FindGains(const LSoundPlace& place, double x, double y, std::vector<double>& gains) const {
         double power = 0;
         for (size_t i = 0; i < speakers_.size(); i++) {
@@ -88,11 +88,11 @@ private:
         for (double& gain : gains) gain = isAudible ? gain / std::sqrt(power) : 0;
     }
 
-    std::vector<LSoundPlace> places_;  // of the input's channels
+    std::vector<LSoundPlace> places_;  // one for each channel of the input
     const std::vector<LSpeaker> speakers_;
     const double distance_;
     std::vector<int32_t> block_;
-    std::vector<std::vector<double>> gains_;  // of each channel, for each speaker
+    std::vector<std::vector<double>> gains_;  // for each channel, one gain for each speaker
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// A phase vocoder: overlapping windows of the sound are transformed into frequencies, and put together again at other
-// distances. The bins around a peak belong to one tone and keep the differences between their phases.
+// A phase vocoder: transforms overlapping windows of the sound into spectra, and combines them again at other
+// distances. The bins around a spectral peak belong to one tone, and keep the differences between their phases.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -13,17 +13,19 @@ namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
 constexpr int kPeakThreshold = -40;  // in dB
-constexpr double kOnset = 0.7;       // of the window: a tone whose energy lies behind this has just begun
+// As a fraction of the window; if the energy of a tone lies after it, the tone has just begun.
+constexpr double kOnset = 0.7;
 
-double WrapPhase(double phase) { return phase - kTurn * std::floor(phase / kTurn + 0.5); }  // to half a turn around 0
+// Returns the phase in the range from -pi to pi.
+double WrapPhase(double phase) { return phase - kTurn * std::floor(phase / kTurn + 0.5); }
 
-// Constants and windows shared by the vocoders of all channels.
+// Constants and windows that the vocoders of all channels share.
 struct Windows {
     LFftPlan plan;
-    int bins, hop;  // half the size of a window; output frames for each window
+    int bins, hop;  // half the size of a window; the output frames for each window
     double speed;
     LFftWindow shape = HannWindow(plan.Size());
-    std::vector<double> fadeIn, fadeOut;  // for the window at hand and the last one, over one hop
+    std::vector<double> fadeIn, fadeOut;  // for the current and the previous window, over one hop
 
     Windows(int32_t sampleRate, double wantedSpeed)
         : plan(LFftPlan::OrderForLength(sampleRate / 32)),
@@ -31,8 +33,8 @@ struct Windows {
           hop(int(plan.Size()) / 8),
           speed(std::max(wantedSpeed, 1.0 / hop)) {
         for (int i = 0; i < hop; i++) {
-            // The output still has the shape of the window. It is multiplied by the window once more, and then divided
-            // by both.
+            // The output still has the shape of the window. It is multiplied by the window again, and divided by the
+            // weighted sum of the squared windows.
             const double part = double(i) / hop, current = shape[bins + i], last = shape[bins + hop + i];
             const double sum = part * current * current + (1 - part) * last * last;
             fadeIn.push_back(part * current / sum);
@@ -57,7 +59,8 @@ public:
 
     void Clear() { isFirst_ = true; }
 
-    // The next window, `advance` frames after the last one; its samples stand `stride` apart.
+    // Adds the next window, which begins `advance` frames after the last one. `stride` is the distance between its
+    // samples.
     void Add(const int32_t* samples, int stride, int advance) {
         std::swap(current_, last_);
         std::swap(tail_, lastTail_);
@@ -76,31 +79,31 @@ public:
         Synthesise();
     }
 
-    double Output(int frame) const {  // of this hop
+    double Output(int frame) const {  // `frame` counts from the start of the hop
         return head_[frame] * windows_.fadeIn[frame] + lastTail_[frame] * windows_.fadeOut[frame];
     }
 
 private:
     struct Spectrum {
         std::vector<double> magnitudes, phases;
-        std::vector<double> frequencies;  // in radians for each frame
-        std::vector<double> output;       // the phases of the last output
-        std::vector<int> peaks;           // bins
-        std::vector<int> regions;         // which of the peaks each bin belongs to
-        std::vector<uint8_t> isOnset;     // of each peak: the tone is just beginning
+        std::vector<double> frequencies;  // in radians per frame
+        std::vector<double> output;       // the phases of the output
+        std::vector<int> peaks;           // the indices of the peak bins
+        std::vector<int> regions;         // for each bin, the index of the peak to which it belongs
+        std::vector<uint8_t> isOnset;     // for each peak, 1 if its tone has just begun
     };
 
     double BinFrequency(int bin) const { return kTurn * bin / double(windows_.plan.Size()); }
 
-    // The frequency of a bin, from the change of its phase since the last window.
+    // Computes the frequency of a bin from the change of its phase since the last window.
     double Frequency(int bin, double lastPhase, int advance) const {
         const double expected = BinFrequency(bin) * advance;
         return BinFrequency(bin) + WrapPhase(current_.phases[bin] - lastPhase - expected) / advance;
     }
 
     void Analyse(const int32_t* samples, int stride) {
-        // The imaginary part carries the same window once more, weighted by time. Its centre comes first, so that a
-        // sound in the middle has phases near 0.
+        // The imaginary part contains the same window, weighted by time. The centre of the window comes first, so that
+        // a sound in the middle has phases near 0.
         const int size = int(re_.size()), bins = windows_.bins;
         for (int i = 0; i < size; i++) {
             const int place = i < bins ? i + bins : i - bins;
@@ -110,7 +113,7 @@ private:
         windows_.plan.Forward(re_.data(), im_.data());
         edges_[0] = re_[0];
         edges_[1] = re_[bins];
-        // What both have in common at mirrored bins is the window itself, what they differ in is the weighted one.
+        // Each pair of mirrored bins is divided into the spectra of the window itself and of the weighted window.
         for (int bin = 0; bin < bins; bin++) {
             const int mirrored = bin ? size - bin : 0;
             const double re = (re_[bin] + re_[mirrored]) / 2, im = (im_[bin] - im_[mirrored]) / 2;
@@ -127,7 +130,7 @@ private:
             current_.frequencies[bin] = isFirst_ ? BinFrequency(bin) : Frequency(bin, last_.phases[bin], advance);
     }
 
-    // Each bin belongs to the peak whose frequency is nearer.
+    // Assigns each bin to the peak with the nearest frequency.
     void FindRegions() {
         FindSpectralPeaks(current_.magnitudes, kPeakThreshold, current_.peaks);
         const std::vector<int>& peaks = current_.peaks;
@@ -150,7 +153,8 @@ private:
 
     void ContinueRegions(int advance) {
         UnwrapPhases(current_.phases, unwrapped_.data());
-        const double spread = 2.0 / 3 + 1 / (3 * windows_.speed);  // of the phases around a peak
+        // Scales the differences between the phases around a peak.
+        const double spread = 2.0 / 3 + 1 / (3 * windows_.speed);
         for (int i = 0, bin = 0; i < std::ssize(current_.peaks); i++) {
             int end = bin;
             double energy = 0, moment = 0;
@@ -165,7 +169,7 @@ private:
             current_.isOnset[i] = isOnset;
             for (; bin < end; bin++) {
                 double& output = current_.output[bin];
-                if (isOnset) {  // the earlier sound goes on until the new one is near the middle
+                if (isOnset) {  // the earlier sound continues until the new tone is near the middle of the window
                     output = WrapPhase(last_.output[bin] + last_.frequencies[bin] * windows_.hop);
                     heights_[bin] = last_.magnitudes[bin];
                 } else if (last_.isOnset[lastRegion]) {
@@ -196,11 +200,11 @@ private:
     std::vector<double> head_, tail_, lastTail_;  // the first and second hop after the middle of a window
 
     std::vector<double> re_, im_;
-    std::vector<double> spectrumRe_, spectrumIm_;  // its lower half
-    std::vector<double> moments_;                  // the energy of each bin times the place in the window where it is
-    std::vector<double> unwrapped_;                // the phases
-    std::vector<double> heights_;                  // the magnitudes of the output
-    double edges_[2] = {};  // of the spectrum: the lowest and the highest frequency, which have no phase
+    std::vector<double> spectrumRe_, spectrumIm_;  // the lower half of the spectrum
+    std::vector<double> moments_;    // the energy of each bin, multiplied by the place in the window where it occurs
+    std::vector<double> unwrapped_;  // the phases of the input without jumps
+    std::vector<double> heights_;    // the magnitudes of the output
+    double edges_[2] = {};           // the real values of the lowest and the highest frequency, which have no phase
 };
 
 class LSoundTimeStretchSource : public LSoundSourceFilter {
@@ -234,11 +238,12 @@ public:
         given_ = windows_.hop;
         hops_ = -1;
     }
-    bool Control(LSoundQuery, int64_t&) const override { return false; }  // frames here are none of the input's
+    // Frames of this source don't correspond to frames of the input.
+    bool Control(LSoundQuery, int64_t&) const override { return false; }
 
 private:
     void NextHop() {
-        if (hops_ < 0) {  // the window before is heard in the first hop, too
+        if (hops_ < 0) {  // the first hop also contains the end of the previous window
             start_ = int64_t(std::floor(double(position_) * windows_.speed));
             for (Vocoder& vocoder : vocoders_) vocoder.Clear();
             middle_ = MiddleOf(-1);
@@ -257,7 +262,8 @@ private:
         given_ = 0;
     }
 
-    // In the input. Counted from the last seek, so that roundings don't add up.
+    // Returns the middle of a window in the input. It is computed from the last seek, so that rounding errors don't add
+    // up.
     int64_t MiddleOf(int64_t hop) const { return start_ + std::llrint(double(hop * windows_.hop) * windows_.speed); }
 
     void AddWindow(int advance) {
@@ -266,11 +272,11 @@ private:
 
     const Windows windows_;
     std::vector<Vocoder> vocoders_;  // one for each channel
-    std::vector<int32_t> window_;    // of the input, around `middle_`
+    std::vector<int32_t> window_;    // the input around `middle_`
     int64_t start_ = 0, middle_ = 0;
     int64_t position_;
-    int64_t hops_ = -1;  // since the last seek
-    int given_;          // frames of this hop
+    int64_t hops_ = -1;  // the number of hops since the last seek; -1 directly after it
+    int given_;          // the number of frames of the current hop that were returned
 };
 
 }  // namespace

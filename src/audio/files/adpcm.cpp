@@ -1,4 +1,4 @@
-// ADPCM codecs: they store the difference of each sample from the one before, in steps that adapt to the sound.
+// ADPCM codecs. They store the difference between successive samples, in steps that adapt to the sound.
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
@@ -8,7 +8,7 @@
 
 namespace {
 
-// IMA ADPCM, as WAVE files have it: each block begins with a whole sample.
+// IMA ADPCM as used in WAVE files: each block begins with a complete sample.
 class LImaAdpcmCodec : public LBlockCodec {
 public:
     explicit LImaAdpcmCodec(size_t blockBytes) : LBlockCodec(blockBytes, 0) {}
@@ -44,7 +44,7 @@ private:
     };
 };
 
-// Dialogic ADPCM of telephone machines: one long row of codes, which can only be decoded from its start.
+// Dialogic ADPCM, used by telephone systems. It is a single sequence of codes that can only be decoded from its start.
 class LVoxCodec : public LBlockCodec {
 public:
     LVoxCodec() : LBlockCodec(4096, kFromStart) {}

@@ -17,7 +17,7 @@ constexpr size_t kHeaderBytes = 12, kFormatBytes = 22;
 
 constexpr struct {
     std::string_view compression;
-    int bits;  // 0: as the file says
+    int bits;  // 0 if the file tells it
     LPcmFormat format;
 } kEncodings[] = {
     {"NONE", 8, LPcmFormat::Int8},       {"NONE", 16, LPcmFormat::Int16Big},  {"NONE", 24, LPcmFormat::Int24Big},
@@ -39,7 +39,7 @@ constexpr struct {
     {LWaveFormat::Float, 32, LPcmFormat::Float32Big}, {LWaveFormat::Float, 64, LPcmFormat::Float64Big},
 };
 
-// Moves the file to the chunk's contents, and returns their size. Chunks may come in any order.
+// Moves to the contents of the chunk, and returns their size. Chunks may have any order.
 std::optional<uint32_t> FindChunk(LFile& file, std::string_view name) {
     file.Seek(kHeaderBytes);
     for (int i = 0; i < kMaxChunks; i++) {
@@ -52,7 +52,7 @@ std::optional<uint32_t> FindChunk(LFile& file, std::string_view name) {
     return {};
 }
 
-// A number of 80 bits: 15 of them are the exponent, the upper 32 of the mantissa are enough here.
+// Reads an 80-bit number. It has 15 bits of exponent; the upper 32 bits of the mantissa are enough here.
 int32_t ReadSampleRate(LByteReader& reader) {
     const int exponent = int(reader.Big(2)) - 16383 - 31;
     const double rate = std::ldexp(reader.Big(4), exponent);
@@ -76,7 +76,7 @@ LSoundSource OpenAiffReader(const std::string& path) {
     LByteReader reader({format, sizeof format});
     LPcmLayout layout;
     layout.channels = int(reader.Big(2));
-    reader.Skip(4);  // the number of frames, which follows from the size of the data
+    reader.Skip(4);  // skips the number of frames, which is computed from the size of the data
     const int bits = int(reader.Big(2));
     layout.sampleRate = ReadSampleRate(reader);
     const std::string_view compression = kind == "AIFC" ? std::string_view(format + 18, 4) : "NONE";

@@ -1,4 +1,4 @@
-// AU files, also those in which a multitrack editor stores its blocks of sound.
+// AU files, including those in which a multitrack editor stores its blocks of sound.
 #include <utility>
 
 #include "audio/files/raw_reader.h"

@@ -96,7 +96,7 @@ private:
         return bytes ? std::string(reinterpret_cast<const char*>(bytes), static_cast<size_t>(size)) : "";
     }
 
-    // Every kind of line end becomes a single one.
+    // Converts all kinds of line ends to \n.
     static std::string JoinLines(const std::string& text) {
         std::string lines;
         for (size_t i = 0; i < text.size(); ++i) {
@@ -115,7 +115,7 @@ private:
     uint32_t flags_ = 0;
 };
 
-// Several sounds side by side, each one channel.
+// Combines several sounds, each of which becomes one channel.
 class LDctFileSource : public LSoundSourceBase {
 public:
     LDctFileSource(std::vector<LSoundSource> channels, int32_t sampleRate)
@@ -146,7 +146,7 @@ LSoundSource OpenChannel(const std::string& data) {
     const std::string path = MakeTemporaryFile(".wav");
     if (path.empty()) return MakeFailedSoundSource(LSoundStatus::NoInput);
     const bool isWritten = WriteWholeFile(path, data, -1, false);
-    const LSoundSource sound = OpenTempWaveSource(path);  // which deletes the file
+    const LSoundSource sound = OpenTempWaveSource(path);  // the source deletes the file
     return isWritten ? sound : MakeFailedSoundSource(LSoundStatus::NoInput);
 }
 

@@ -1,4 +1,4 @@
-// External programs for formats that our libraries don't decode. They are used if they are installed.
+// Uses external programs, if installed, for formats that our libraries can't decode.
 #include <algorithm>
 #include <string_view>
 

@@ -1,5 +1,5 @@
-// Dictations of recorders (".ds2"): speech as a filter of the mouth, excited by its own echo and a few pulses. The
-// tables of the codec belong to its makers; the decoder takes them from a file.
+// Recordings of dictation devices (".ds2"). The codec models speech as a filter for the mouth; its input is an echo of
+// earlier input and a few pulses. The codec tables belong to its makers, so they are read from a separate file.
 #include "audio/files/dss.h"
 
 #include <algorithm>
@@ -23,11 +23,12 @@ constexpr size_t kSubframes = 4, kMostPulses = 11, kMostPositions = 72, kMostLag
 constexpr int kPulseGainBits = 6, kAmplitudeBits = 3;
 
 struct Mode {
-    uint8_t number;  // in the headers of blocks
+    uint8_t number;  // identifies the mode in the headers of blocks
     int32_t sampleRate;
-    size_t frameBytes, subframe;  // the latter in samples
+    size_t frameBytes, subframe;  // `subframe` is a number of samples
     int shortestLag, longestLag, lagWindow;
-    int lagBits, gainBits, positionBits;  // no bits for the lag: all four are stored together at the frame's end
+    // If lagBits is 0, the lags of all four subframes are stored together at the end of the frame.
+    int lagBits, gainBits, positionBits;
     size_t pulses;
     std::array<uint8_t, kMostReflections> reflectionBits;
     std::array<double, 8> amplitudes;
@@ -68,12 +69,12 @@ const Mode* FindMode(uint8_t number) {
     return mode == std::end(kModes) ? nullptr : mode;
 }
 
-// The bytes of each word are swapped.
+// The file stores the two bytes of each word in reverse order.
 uint8_t ByteAt(const std::string& file, size_t offset) { return static_cast<uint8_t>(file[offset ^ 1]); }
 
 struct Block {
-    const Mode* mode;  // null: not a known kind of speech
-    uint8_t frames;    // that begin in it
+    const Mode* mode;  // null if the mode is unknown
+    uint8_t frames;    // the number of frames that begin in this block
 
     Block(const std::string& file, size_t at) : mode(FindMode(ByteAt(file, at + 5))), frames(ByteAt(file, at + 3)) {}
 };
@@ -106,7 +107,7 @@ bool ReadTables(Tables& tables) {
     return true;
 }
 
-// The number of ways to place some pulses on the first n positions.
+// [n][k] is the number of ways to place k pulses on the first n positions.
 using Binomials = std::array<std::array<int64_t, kMostPulses + 1>, kMostPositions + 1>;
 constexpr Binomials kWays = [] {
     Binomials ways{};
@@ -126,7 +127,7 @@ public:
             if (next_ + kBlockBytes > file_.size()) return false;
             const Block header(file_, next_);
             if (!header.mode) return false;
-            if (header.mode != mode_) pending_.clear();  // the rest of a frame of another length
+            if (header.mode != mode_) pending_.clear();  // the rest of a frame in the previous mode
             mode_ = header.mode;
             DecodeFrames(header.frames, block);
             next_ += kBlockBytes;
@@ -134,7 +135,7 @@ public:
         return true;
     }
 
-    // The output depends on everything before it, so decoding starts anew.
+    // The output depends on all earlier frames, so decoding always restarts at the beginning.
     int64_t Seek(int64_t) override {
         next_ = static_cast<uint8_t>(file_[0]) * kBlockBytes;
         mode_ = nullptr;
@@ -146,7 +147,7 @@ public:
     }
 
 private:
-    // The last frame of a block may end in the next one, which doesn't count it again.
+    // The last frame of a block may end in the next block, whose header doesn't count it again.
     void DecodeFrames(int frames, std::vector<int32_t>& block) {
         size_t at = kBlockHeaderBytes;
         const auto fill = [&] {
@@ -208,7 +209,7 @@ private:
         }
     }
 
-    // Within a frame the lags lie near one another.
+    // The lags of successive subframes are close to each other.
     int GetLag(int code, int before) const {
         if (before == 0) return mode_->shortestLag + code;
         const int half = mode_->lagWindow / 2;
@@ -242,15 +243,15 @@ private:
             value -= reflections[i] * filter_[i];
             filter_[i + 1] = filter_[i] + reflections[i] * value;
         }
-        if (!std::isfinite(value) || std::abs(value) > 1e12) value = 0;  // only with damaged tables or files
+        if (!std::isfinite(value) || std::abs(value) > 1e12) value = 0;  // only happens with damaged tables or files
         return filter_[0] = value;
     }
 
     const std::string file_;
     const Tables tables_;
-    size_t next_ = 0;  // block
+    size_t next_ = 0;  // the position of the next block
     const Mode* mode_ = nullptr;
-    std::vector<uint8_t> pending_;  // of a frame
+    std::vector<uint8_t> pending_;  // the bytes of an incomplete frame
     std::array<double, kMostLag> history_;
     std::array<double, kMostReflections> filter_;
     double last_ = 0;

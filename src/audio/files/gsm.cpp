@@ -1,4 +1,4 @@
-// The speech codec of mobile telephones, GSM 06.10, in files of its own and in WAVE files.
+// GSM 06.10, the speech codec of mobile telephones, in separate files and in WAVE files.
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -15,14 +15,14 @@ constexpr int32_t kGsmPeak = 0xFFFE0;
 
 struct GsmFrame {
     std::array<int, 8> filter;
-    struct Part {  // of 40 samples
+    struct Part {  // 40 samples
         int lag, gain, grid, level;
         std::array<int, 13> pulses;
     };
     std::array<Part, 4> parts;
 };
 
-// `read` gives the next so many bits.
+// `read` is a function that returns the next bits; its argument is their number.
 template <class Read>
 GsmFrame ReadFrame(Read read) {
     constexpr int filterBits[8] = {6, 6, 5, 5, 4, 4, 3, 3};
@@ -38,7 +38,7 @@ GsmFrame ReadFrame(Read read) {
     return frame;
 }
 
-// All sums wrap in 16 bits.
+// All sums overflow at 16 bits, as the codec requires.
 class LGsmDecoder {
 public:
     void DecodeFrame(const GsmFrame& frame, int32_t* samples) {
@@ -47,7 +47,7 @@ public:
         std::array<int16_t, 8> now;
         for (size_t i = 0; i < 8; i++)
             now[i] = int16_t(((frame.filter[i] + kLeast[i]) * 512 - kOffsets[i]) * 32768 / kScales[i]);
-        // The filter changes smoothly from the last frame's to this one's.
+        // The filter changes gradually from that of the last frame to that of this one.
         for (int start = 0; start < kFrameSamples;) {
             constexpr int ends[4] = {13, 27, 40, kFrameSamples};
             const int stretch = start == 0 ? 0 : start == 13 ? 1 : start == 27 ? 2 : 3;
@@ -64,7 +64,7 @@ private:
     static constexpr int kOffsets[8] = {0, 0, 2048, -2560, 94, -1792, -341, -1144};
     static constexpr int kScales[8] = {20480, 20480, 20480, 20480, 13964, 15360, 8534, 9036};
 
-    // Repeats the samples `lag` earlier, and adds the pulses.
+    // Repeats earlier samples at a distance of `lag_`, and adds the pulses.
     void AddPart(const GsmFrame::Part& part, int16_t* residual) {
         constexpr int gains[4] = {3277, 11469, 21299, 32767};
         constexpr int levels[8] = {18432, 20480, 22528, 24576, 26624, 28672, 30720, 32768};
@@ -112,7 +112,7 @@ private:
         return deemphasis_ = 32 * value + int32_t((880 * int64_t{deemphasis_} + 512) >> 10);
     }
 
-    std::array<int16_t, 8> last_{};  // logarithmic area ratios of the last frame
+    std::array<int16_t, 8> last_{};  // the logarithmic area ratios of the last frame
     std::array<int16_t, kMemory + kFrameSamples> residual_{};
     std::array<int16_t, 9> memory_{};
     int lag_ = 40;
@@ -130,11 +130,11 @@ public:
     void Decode(std::span<const uint8_t> bytes, int32_t* samples) override {
         if (bytes.size() == 33) {
             LBitReader bits(bytes.data(), bytes.size());
-            bits.Read(4);  // a signature
+            bits.Read(4);  // skips the signature
             decoder_.DecodeFrame(ReadFrame([&](int count) { return int(bits.Read(unsigned(count))); }), samples);
             return;
         }
-        size_t at = 0;  // the lowest bits come first in WAVE files
+        size_t at = 0;  // WAVE files store the lowest bits first
         for (int frame = 0; frame < 2; frame++) {
             const auto read = [&](int count) {
                 int value = 0;

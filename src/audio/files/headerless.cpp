@@ -10,7 +10,7 @@
 namespace {
 
 constexpr LPcmFormat kFormats[] = {
-    // from MuLaw on
+    // In the order of LRawAudioSettings::Codec, starting with MuLaw.
     LPcmFormat::MuLaw, LPcmFormat::ALaw,     LPcmFormat::Int16,   LPcmFormat::UInt8,
     LPcmFormat::Int8,  LPcmFormat::Int16Big, LPcmFormat::Float32, LPcmFormat::Float32Big,
 };

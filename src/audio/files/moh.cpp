@@ -1,5 +1,5 @@
-// MOH files of old games and answering machines: each sample is predicted from the two before it, and only the error is
-// stored, in groups of eight samples with their own number of bits.
+// MOH files of old games and answering machines. Each sample is predicted from the previous two, and only the error is
+// stored. Groups of eight samples share the number of bits for their errors.
 #include <algorithm>
 #include <numeric>
 #include <utility>
@@ -17,13 +17,13 @@ constexpr uint64_t kMostBytes = 256 << 20;
 constexpr int kGroup = 8;
 
 struct MohSegment {
-    size_t start = 0, end = 0;  // of its data
+    size_t start = 0, end = 0;  // of the data in the file
     int64_t samples = 0;
-    bool hasWords = false;  // 16 bits, else 8
+    bool hasWords = false;  // 16-bit samples if true, otherwise 8-bit
 };
 
-// Finds the end of a segment by adding up the widths of its groups. False if the file ends earlier; the segment then
-// has the samples that are there.
+// Finds the end of a segment by adding up the bits of its groups. Returns false if the file ends earlier; the segment
+// then has only the samples that exist.
 bool MeasureSegment(std::string_view file, MohSegment& segment) {
     LBitReader bits(reinterpret_cast<const uint8_t*>(file.data()), file.size());
     size_t at = segment.start * 8;
@@ -45,7 +45,7 @@ public:
     explicit LMohDecoderState(bool hasWords) : hasWords_(hasWords) {}
 
     int32_t Decode(int error) {
-        // The encoder's products wrapped in 32 bits, so these must, too.
+        // The product must overflow at 32 bits, as it does in the encoder.
         const auto adapt = [&](int16_t weight, int16_t before) {
             const auto product = int32_t(uint32_t(24 * error) * uint32_t(before));
             return int16_t(weight + product / (error * error + before * before + 1));
@@ -78,7 +78,8 @@ public:
             state_ = LMohDecoderState(segment.hasWords);
         }
         bits.SeekBit(at_);
-        const int64_t end = std::min(done_ + kSoundBlock, segment.samples);  // a whole number of groups, or the last
+        // A whole number of groups, except at the end of the segment.
+        const int64_t end = std::min(done_ + kSoundBlock, segment.samples);
         unsigned width = 0;
         for (; done_ < end; done_++) {
             if (done_ % kGroup == 0) width = bits.Read(4);
@@ -103,9 +104,9 @@ public:
 private:
     const std::string file_;
     const std::vector<MohSegment> segments_;
-    size_t next_ = 0;   // segment
-    int64_t done_ = 0;  // samples of it
-    size_t at_ = 0;     // bit
+    size_t next_ = 0;   // index of the current segment
+    int64_t done_ = 0;  // the number of its samples that were decoded
+    size_t at_ = 0;     // the position in the file, in bits
     LMohDecoderState state_{false};
 };
 
@@ -132,7 +133,7 @@ LSoundSource OpenMohFile(const std::string& path) {
         const auto sum =
             std::accumulate(bytes.begin() + ptrdiff_t(segment.start), bytes.begin() + ptrdiff_t(segment.end),
                             uint8_t{125}, [](uint8_t all, char byte) { return uint8_t(all + uint8_t(byte)); });
-        if (sum != uint8_t(bytes[segment.end])) break;  // what follows is no segment
+        if (sum != uint8_t(bytes[segment.end])) break;  // the data isn't a valid segment
         at = segment.end + 1;
     }
     int64_t length = 0;

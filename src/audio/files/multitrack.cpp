@@ -1,4 +1,4 @@
-// Projects of a sound editor (".aup"): XML that names thousands of small files in a folder beside it.
+// Projects of a sound editor (".aup"): an XML file that refers to thousands of small files in a folder beside it.
 #include <algorithm>
 
 #include "audio/cache/clip_track.h"
@@ -11,14 +11,14 @@
 
 namespace {
 
-constexpr int64_t kLongestTrack = 24 * 3600;  // seconds; what claims to be longer is damaged
+constexpr int64_t kLongestTrack = 24 * 3600;  // in seconds; longer tracks indicate a damaged file
 
 template <class Call>
 bool ForEachChild(const LXmlNode& node, std::string_view name, Call call) {
     return std::ranges::all_of(node.children, [&](const LXmlNode& child) { return child.name != name || call(child); });
 }
 
-// "e0a1b2c3.au" is in "e0a/d1b". Only plain names are accepted, so that no other file can be reached.
+// For example, "e0a1b2c3.au" is in "e0a/d1b". Names with folders are rejected, so that no other files can be read.
 std::string FindBlockFile(const std::string& folder, const std::string& name) {
     if (name.size() < 5 || GetFileName(name) != name) return {};
     return JoinPath(JoinPath(JoinPath(folder, name.substr(0, 3)), "d" + name.substr(3, 2)), name);
@@ -28,7 +28,7 @@ class ProjectReader {
 public:
     ProjectReader(LTaskContext& task, std::string folder) : task_(task), folder_(std::move(folder)) {}
 
-    // False: cancelled, or there is no room for the sound.
+    // Returns false if the task was stopped, or the disk has no space for the sound.
     bool ReadTrack(const LXmlNode& element, LAudioTrackData& track) {
         track.sampleRate = std::max(element.attributes.GetInt("rate", 44100), 1);
         return ForEachChild(element, "waveclip", [&](const LXmlNode& clip) {
@@ -49,7 +49,7 @@ private:
             if (task_.ShouldStop()) return false;
             const std::string path = FindBlockFile(folder_, file.attributes.GetString("filename"));
             LSoundSource sound = path.empty() ? LSoundSource() : OpenAuReader(path);
-            if (!sound->IsUsable()) return true;  // a missing block is silent
+            if (!sound->IsUsable()) return true;  // a missing block is replaced by silence
             ConvertSoundSource(sound->GetSampleRate(), 1, sound);
             LAudioClip clip;
             if (CacheClip(task_, sound, clip) != LResult::Done) return false;
@@ -84,7 +84,7 @@ LSoundSource ImportMultitrackProject(LTaskContext& task, const std::string& path
         if (!sound->IsUsable()) return true;
         if (mix->IsUsable()) {
             mix = MakeStereoSound(mix, sound);
-            ConvertSoundSource(mix->GetSampleRate(), 1, mix);  // the sum of both
+            ConvertSoundSource(mix->GetSampleRate(), 1, mix);  // adds both sounds
         } else {
             mix = sound;
         }

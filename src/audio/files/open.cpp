@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr size_t kHeadBytes = 64;  // enough to recognise any format
+constexpr size_t kHeadBytes = 64;  // enough to recognise all formats
 
 struct Candidate {
     std::string_view head;
@@ -31,7 +31,7 @@ LSoundSource OpenRawSound(const std::string& path) {
     return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
 }
 
-// Formats that are recognised by the extension, since they have no header or may have other data before it.
+// Some formats are recognised by the extension, because they have no header or may begin with other data.
 constexpr struct {
     bool (*probe)(const Candidate& file);
     LSoundSource (*open)(const std::string& path);
@@ -54,7 +54,7 @@ constexpr struct {
     {[](const Candidate& file) { return file.IsNamed(".vox"); }, OpenVoxSound},
     {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); }, OpenRawSound},
     {[](const Candidate& file) { return file.IsNamed(".wav"); },
-     OpenWaveReader},  // for its error: it is damaged, or has another encoding
+     OpenWaveReader},  // returns the right error status: the file is damaged, or has an unknown encoding
 };
 
 LSoundSource OpenNothing(const std::string&) { return MakeFailedSoundSource(LSoundStatus::CannotOpen); }

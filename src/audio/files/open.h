@@ -1,4 +1,4 @@
-// Opens sound files of all formats that have a decoder in this folder. The table of formats is in open.cpp.
+// Opens sound files of all formats that our own code can decode. The table of formats is in open.cpp.
 #pragma once
 
 #include <optional>

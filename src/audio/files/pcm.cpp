@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr int32_t kFloatPeak = 1048744;  // floats may be louder than full scale
+constexpr int32_t kFloatPeak = 1048744;  // floating-point samples may exceed full scale
 constexpr int32_t kLawPeak = 0x7E000;
 
-// Loops over stored values of one type. What `convert` does is inlined, so that the loop has wide registers.
+// Converts an array of stored values. `convert` is inlined, so that the compiler can use wide registers for the loop.
 template <class Stored, class Convert>
 inline void ConvertAll(int32_t* samples, const void* data, int64_t count, Convert convert) {
     const auto* bytes = static_cast<const uint8_t*>(data);
@@ -33,7 +33,7 @@ template <class Float>
 inline int32_t FromFloat(Float value, Float scale, int32_t peak) {
     const Float scaled = value * scale;
     return scaled == scaled ? int32_t(std::clamp<Float>(scaled, Float(-peak), Float(peak)))
-                            : 0;  // files hold NaNs, too
+                            : 0;  // files may contain NaNs
 }
 
 L_VECTORIZED void FromPcm8(int32_t* to, const void* data, int64_t count) {
@@ -81,7 +81,7 @@ void FromPcm24Big(int32_t* to, const void* data, int64_t count) {
     });
 }
 
-// Both codes hold a sign, the place of the highest bit, and the four bits after it.
+// In both codes, a byte contains the sign, the position of the highest bit, and the four bits after it.
 constexpr int32_t ALawValue(int code) {
     code ^= 0x55;
     const int segment = code >> 4 & 7, low = (code & 15) << 4;
@@ -110,7 +110,7 @@ void FromMuLaw(int32_t* to, const void* data, int64_t count) {
 
 void FromSamples(int32_t* to, const void* data, int64_t count) { std::memcpy(to, data, size_t(count) * sizeof *to); }
 
-// In the order of LPcmFormat.
+// One row for each LPcmFormat, in the same order.
 constexpr struct {
     int bytes;
     int32_t peak;

@@ -52,7 +52,7 @@ void LRawSoundReader::FindDataAgain() const {
     if (data_.isGrowing) data_ = findData_(file_);
 }
 
-// Fills the buffer. A frame may be divided between two pieces.
+// Fills the buffer. A frame may begin in one piece and end in the next.
 size_t LRawSoundReader::ReadData(uint64_t offset, size_t bytes) {
     size_t done = 0;
     for (const auto& piece : data_.pieces) {

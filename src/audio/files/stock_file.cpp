@@ -15,7 +15,7 @@ void Combine(char* bytes, size_t count) {
     for (char& byte : std::span(bytes, count)) byte = static_cast<char>(byte ^ kKey);
 }
 
-// Copies the rest of the file, combining every byte with the key.
+// Copies the rest of the file, and combines each byte with the key.
 bool CopyCombined(LFile& from, LSaveFile& to) {
     std::vector<char> piece(1 << 16);
     while (const size_t count = from.ReadBytes(piece.data(), piece.size())) {

@@ -1,4 +1,4 @@
-// Creative Voice files: blocks of sound and of silence, some of them repeated.
+// Creative Voice files. They consist of blocks with sound or silence, which can be repeated.
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -12,8 +12,8 @@
 namespace {
 
 constexpr size_t kHeaderBytes = 26, kMaxBlocks = 50;
-constexpr int kEndless = 0xFFFF;                // an endless repetition is played once
-constexpr int64_t kMostRepeatedSeconds = 3600;  // a few bytes could fill the disk
+constexpr int kEndless = 0xFFFF;                // blocks with an endless repetition are played once
+constexpr int64_t kMostRepeatedSeconds = 3600;  // without a limit, a few bytes could fill the disk
 enum BlockType : uint8_t { kEnd, kSound, kContinued, kSilence, kRepeat = 6, kRepeatEnd, kExtended, kNewSound };
 enum Codec : int {
     kNoCodec = 255,
@@ -28,7 +28,7 @@ enum Codec : int {
 };
 
 struct VocBlock {
-    uint64_t start = 0;  // of its data
+    uint64_t start = 0;  // the position of the data in the file
     uint32_t bytes = 0;
     int64_t frames = 0;
     int repeats = 0;
@@ -43,8 +43,8 @@ struct VocSound {
     std::vector<VocBlock> blocks;
 };
 
-// Two to four codes in each byte change a sample of 8 bits, and the first byte of a block is a sample itself. Samples
-// of 16 bits have two codes in each byte, and start from silence.
+// In the 8-bit codecs, the first byte of a block is a sample, and each further byte contains two to four codes. In the
+// 16-bit codec, all bytes contain two codes, and the sound starts at 0.
 class VocAdpcm {
 public:
     explicit VocAdpcm(int codec) : codec_(codec) {}
@@ -124,7 +124,8 @@ public:
         char header[kHeaderBytes];
         if (file.ReadBytes(header, sizeof header) < sizeof header) return LSoundStatus::Malformed;
         const std::string_view text(header, sizeof header);
-        if (text.substr(6).starts_with("_VOC_File")) return LSoundStatus::UnknownEncoding;  // of voice recorders
+        // A different format, used by voice recorders.
+        if (text.substr(6).starts_with("_VOC_File")) return LSoundStatus::UnknownEncoding;
         if (!text.starts_with("Creative Voice File")) return LSoundStatus::Malformed;
         for (uint64_t at = kHeaderBytes;;) {
             char start[4 + 12] = {};
@@ -148,7 +149,7 @@ private:
         if (sound.codec == kNoCodec && codec != kNoCodec) sound.codec = codec;
     }
 
-    // False when the block is shorter than what it must hold.
+    // Returns false if the block is too short for its type.
     bool AddBlock(VocSound& sound, uint8_t type, uint32_t bytes, std::string_view contents, uint64_t start,
                   uint64_t end) {
         constexpr uint32_t least[] = {0, 2, 0, 3, 0, 0, 2, 0, 4, 12};
@@ -199,7 +200,7 @@ private:
             {.start = start, .bytes = bytes, .frames = samples / sound.channels, .repeats = repeats_});
     }
 
-    int repeats_ = 0;  // of the following blocks
+    int repeats_ = 0;  // applies to the following blocks
 };
 
 class LVocSoundReader : public LSoundDecoder {
@@ -265,12 +266,12 @@ private:
     LFile file_;
     const VocSound sound_;
     VocAdpcm adpcm_;
-    uint32_t left_ = 0;  // bytes of a compressed block
+    uint32_t left_ = 0;  // the remaining bytes of a compressed block
     std::vector<uint8_t> bytes_;
 
-    size_t current_ = 0;  // block
+    size_t current_ = 0;  // index of the current block
     int repeated_ = 0;
-    int64_t frame_ = 0;  // the next one of it
+    int64_t frame_ = 0;  // the next frame in the current block
 };
 
 }  // namespace

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMaxChunks = 10'000;  // before the sound: a file of many tiny ones isn't worth the time
+constexpr int kMaxChunks = 10'000;  // the most chunks to search, so that damaged files don't take long
 constexpr uint32_t kMaxFormatBytes = 8192;
 constexpr int32_t kMaxSampleRate = 196000;
 
@@ -28,7 +28,7 @@ std::optional<Chunk> ReadChunkHeader(LFile& file) {
     return Chunk{std::string(header, 4), LByteReader(std::string_view(header + 4, 4)).Little(4)};
 }
 
-// Moves the file to the chunk's contents.
+// Moves to the contents of the chunk.
 std::optional<Chunk> FindChunk(LFile& file, std::string_view name) {
     for (int i = 0; i < kMaxChunks; i++) {
         const auto chunk = ReadChunkHeader(file);
@@ -38,7 +38,7 @@ std::optional<Chunk> FindChunk(LFile& file, std::string_view name) {
     return {};
 }
 
-// Other chunks may stand before the one that holds the sound.
+// Skips other chunks before the one that contains the sound.
 bool FindWave(LFile& file) {
     for (int i = 0; i < kMaxChunks; i++) {
         const auto chunk = ReadChunkHeader(file);
@@ -50,7 +50,7 @@ bool FindWave(LFile& file) {
     return false;
 }
 
-// An extensible format names its encoding in the first bytes of an identifier whose rest is always this.
+// An extensible format contains an identifier. Its first bytes are the encoding, and its rest always has this value.
 uint16_t HiddenTag(std::string_view extra) {
     constexpr std::string_view rest("\0\0\0\0\x10\0\x80\0\0\xAA\0\x38\x9B\x71", 14);
     if (extra.size() < 22 || extra.substr(8, 14) != rest) return 0;
@@ -79,7 +79,7 @@ std::optional<LWaveFormat> ReadFormatChunk(LFile& file) {
     return format;
 }
 
-// "data" chunks directly behind the first one continue it.
+// "data" chunks directly after the first one continue the sound.
 LSoundData FindData(LFile& file, uint64_t start) {
     const uint64_t end = file.Size();
     const auto present = [end](uint64_t at, uint64_t bytes) {
@@ -89,14 +89,14 @@ LSoundData FindData(LFile& file, uint64_t start) {
     file.Seek(start - 8);
     const auto first = ReadChunkHeader(file);
     if (!first) return {};
-    // Of the sizes that no chunk can have, one is that of a file which is still being written. Others come from
-    // programs that write into a pipe.
+    // These sizes are impossible for a real chunk. kOpenWaveChunk means that our program is still writing the file.
+    // Other programs use greater values if they write into a pipe.
     if (first->bytes >= kOpenWaveChunk) return {WavePieces(start, end), first->bytes == kOpenWaveChunk};
 
     LSoundData data;
     uint64_t at = start;
     for (auto chunk = first; chunk && chunk->name == "data" && data.pieces.size() < kMaxChunks;) {
-        // Without a size it was cut off while it was written.
+        // A size of 0 means that writing was interrupted. The sound then continues to the end of the file.
         data.pieces.push_back(present(at, chunk->bytes ? chunk->bytes : UINT64_MAX));
         at += chunk->bytes;
         if (!chunk->bytes || !file.Seek(at)) break;
@@ -106,15 +106,18 @@ LSoundData FindData(LFile& file, uint64_t start) {
     return data;
 }
 
-// One row for each encoding that we read ourselves.
+// One row for each encoding that this file decodes.
 constexpr struct {
     uint16_t tag;
     int minBits, maxBits;
     LPcmFormat format;
 } kEncodings[] = {
-    {LWaveFormat::Pcm, 0, 8, LPcmFormat::UInt8},      {LWaveFormat::Pcm, 9, 16, LPcmFormat::Int16},
-    {LWaveFormat::Pcm, 32, 32, LPcmFormat::Int32},  // FFmpeg takes them for floats if only 24 bits are used
-    {LWaveFormat::ALaw, 0, 0xFFFF, LPcmFormat::ALaw}, {LWaveFormat::MuLaw, 0, 0xFFFF, LPcmFormat::MuLaw},
+    {LWaveFormat::Pcm, 0, 8, LPcmFormat::UInt8},
+    {LWaveFormat::Pcm, 9, 16, LPcmFormat::Int16},
+    // FFmpeg reads such files as floating-point numbers if they use only 24 bits.
+    {LWaveFormat::Pcm, 32, 32, LPcmFormat::Int32},
+    {LWaveFormat::ALaw, 0, 0xFFFF, LPcmFormat::ALaw},
+    {LWaveFormat::MuLaw, 0, 0xFFFF, LPcmFormat::MuLaw},
 };
 
 LSoundSource OpenData(LFile file, const LWaveFormat& format) {
@@ -140,7 +143,7 @@ LSoundSource OpenData(LFile file, const LWaveFormat& format) {
         case LWaveFormat::Mp3: return OpenMp3Data(std::move(file), bytes);
         default: break;
     }
-    const bool isLost = format.tag == 0x22 || format.tag == 0x45;  // encodings that no current program reads
+    const bool isLost = format.tag == 0x22 || format.tag == 0x45;  // no current decoder supports these encodings
     return MakeFailedSoundSource(isLost ? LSoundStatus::UnknownCompression : LSoundStatus::UnknownEncoding);
 }
 

@@ -20,9 +20,10 @@ public:
           sampleBytes_(sampleBytes),
           frameBytes_(uint64_t(sampleBytes) * GetChannels()),
           buffer_(kSoundBlock * frameBytes_) {
-        // A file that ends early keeps what it has: the header must not promise more.
+        // If the existing file is shorter, the number of frames must match its actual length.
         if (framesToKeep > 0) framesWritten_ = std::min(framesToKeep, OpenWaveReader(path)->GetLength());
-        if (file_.Open(path, LFile::Update) && !file_.Lock(false, 0)) file_.Close();  // somebody else writes it
+        // Fails if another program is writing the file.
+        if (file_.Open(path, LFile::Update) && !file_.Lock(false, 0)) file_.Close();
         if (!file_.IsOpen() || !WriteHeader(kOpenWaveSize, kOpenWaveChunk) || !Cut()) SetFailed();
     }
     ~LWaveFileWriter() override { LWaveFileWriter::Finish(); }
@@ -36,7 +37,7 @@ public:
                 samples += count * GetChannels();
             } else {
                 SetFailed();
-                Cut();  // the part written before is complete and can be played
+                Cut();  // the part that was written before remains valid
             }
         }
     }
@@ -75,7 +76,7 @@ private:
         return file_.Seek(0) && file_.WriteText(header + ChunkHeader("data", dataBytes));
     }
 
-    // Cuts the file behind the last valid frame, and moves there.
+    // Truncates the file after the last valid frame, and moves there.
     bool Cut() {
         const uint64_t bytes = DataBytes();
         const uint64_t end = kWaveHeaderBytes + (bytes > 0 ? PlaceOfWaveByte(bytes - 1) + 1 : 0);
@@ -89,14 +90,14 @@ private:
             SamplesToPcm16(reinterpret_cast<int16_t*>(buffer_.data()), samples, count);
     }
 
-    // From the buffer, into as many chunks as it takes.
+    // Writes the buffer, and begins new chunks where necessary.
     bool WriteData(uint64_t bytes) {
         uint64_t at = DataBytes();
         const uint8_t* data = buffer_.data();
         while (bytes > 0) {
             const uint64_t inFurther = at < kFirstWaveChunk ? 0 : (at - kFirstWaveChunk) % kFurtherWaveChunk;
             const bool startsChunk = at >= kFirstWaveChunk && inFurther == 0;
-            if (startsChunk && !file_.WriteText(ChunkHeader("data", 0))) return false;  // the size comes at the end
+            if (startsChunk && !file_.WriteText(ChunkHeader("data", 0))) return false;  // Finish writes the size
             const uint64_t room = at < kFirstWaveChunk ? kFirstWaveChunk - at : kFurtherWaveChunk - inFurther;
             const uint64_t count = std::min(bytes, room);
             if (!file_.WriteBytes(data, count)) return false;

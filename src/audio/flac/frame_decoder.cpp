@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr int kSampleBits = 20;  // of our samples
+constexpr int kSampleBits = 20;  // the bits of a sample in memory
 constexpr int kLargestOrder = 32;
 
-constexpr auto kChecksums = [] {  // of a header, by byte
+constexpr auto kChecksums = [] {  // for headers, computed byte by byte
     std::array<uint8_t, 256> table{};
     for (int i = 0; i < 256; i++) {
         int value = i;
@@ -20,7 +20,7 @@ constexpr auto kChecksums = [] {  // of a header, by byte
     return table;
 }();
 
-// Of a whole frame: a table for each of eight bytes that are taken at once.
+// For whole frames. There are eight tables, since eight bytes are processed at once.
 constexpr auto kFrameChecksums = [] {
     std::array<std::array<uint16_t, 256>, 8> tables{};
     for (int i = 0; i < 256; i++) {
@@ -37,7 +37,7 @@ constexpr auto kFrameChecksums = [] {
     return tables;
 }();
 
-// Right when it's 0, with its own two bytes at the end.
+// The bytes include the stored checksum at their end. The result is 0 if it is correct.
 uint16_t GetFrameChecksum(std::span<const uint8_t> bytes) {
     const auto& tables = kFrameChecksums;
     uint16_t sum = 0;
@@ -49,7 +49,7 @@ uint16_t GetFrameChecksum(std::span<const uint8_t> bytes) {
     return sum;
 }
 
-// Numbers are written like characters in UTF-8, but up to 36 bits.
+// Numbers have the same form as characters in UTF-8, but can have up to 36 bits.
 std::optional<int64_t> ReadNumber(LBitReader& bits) {
     const uint32_t first = bits.Read(8);
     if (first < 0x80) return first;
@@ -64,7 +64,7 @@ std::optional<int64_t> ReadNumber(LBitReader& bits) {
     return number;
 }
 
-// Adds the prediction from the earlier samples to each residual.
+// Adds the prediction from earlier samples to each residual.
 template <class Sample, int Order>
 void Predict(Sample* samples, int64_t count, const int32_t* coefficients, int shift) {
     int64_t factors[Order];
@@ -87,7 +87,7 @@ constexpr int32_t kFixedCoefficients[5][4] = {{}, {1}, {2, -1}, {3, -3, 1}, {4, 
 
 template <class Sample>
 void JoinStereo(LFlacFrameHeader::Stereo stereo, Sample* left, Sample* right, int count) {
-    using Unsigned = std::make_unsigned_t<Sample>;  // damaged frames may overflow
+    using Unsigned = std::make_unsigned_t<Sample>;  // values of damaged frames may overflow
     for (int i = 0; i < count; i++) {
         const Unsigned a = Unsigned(left[i]), b = Unsigned(right[i]);
         switch (stereo) {
@@ -161,7 +161,8 @@ template <class Sample>
 bool ReadSubframe(LBitReader& bits, int sampleBits, std::vector<Sample>& samples) {
     if (bits.Read(1)) return false;
     const int type = int(bits.Read(6));
-    const int unused = bits.Read(1) ? int(std::min(bits.ReadUnary(), 64u)) + 1 : 0;  // low bits that are all zeros
+    // The number of lowest bits that are 0 in all samples.
+    const int unused = bits.Read(1) ? int(std::min(bits.ReadUnary(), 64u)) + 1 : 0;
     sampleBits -= unused;
     if (sampleBits < 1 || sampleBits > 33) return false;
 
@@ -214,7 +215,7 @@ std::optional<LFlacFrameHeader> ReadFlacFrameHeader(const LFlacStreamInfo& info,
     header.bytes = bits.BitPosition() / 8 + 1;
     if (header.bytes > bytes.size() || (info.channels && header.channels != info.channels)) return {};
     for (size_t i = 0; i < header.bytes; i++) checksum = kChecksums[checksum ^ bytes[i]];
-    if (checksum != 0) return {};  // with its own checksum at the end
+    if (checksum != 0) return {};  // the bytes include the stored checksum
     return header;
 }
 

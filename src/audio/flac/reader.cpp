@@ -1,4 +1,4 @@
-// FLAC files.
+// Reads FLAC files.
 #include <algorithm>
 #include <string_view>
 #include <utility>
@@ -11,14 +11,14 @@
 
 namespace {
 
-constexpr int64_t kNearBytes = 128 << 10;      // from here on it's faster to decode than to search
-constexpr int64_t kUnknownLength = INT64_MAX;  // until the frames are measured
+constexpr int64_t kNearBytes = 128 << 10;      // below this distance, decoding is faster than searching
+constexpr int64_t kUnknownLength = INT64_MAX;  // used until MeasureLength has counted the frames
 enum BlockType : uint8_t { kStreamInfo = 0 };
 
 struct Stream {
     LFlacStreamInfo info;
-    uint64_t start = 0;      // of its frames in the file
-    int64_t firstFrame = 0;  // what was cut out of a longer stream goes on counting
+    uint64_t start = 0;      // the position of the first frame in the file
+    int64_t firstFrame = 0;  // above 0 if the file is a part of a longer stream
 };
 
 std::optional<Stream> ReadStreamInfo(LFileWindow& file) {
@@ -60,7 +60,7 @@ class LFlacReader : public LSoundDecoder {
 public:
     LFlacReader(LFileWindow file, const Stream& stream) : file_(std::move(file)), stream_(stream), at_(stream.start) {}
 
-    // A frame that can't be decoded becomes silence, so that later frames keep their places.
+    // Frames that can't be decoded are replaced by silence, so that later frames keep their positions.
     bool DecodeBlock(std::vector<int32_t>& block) override {
         if (!hasFrame_ && !DecodeFrame()) return false;
         const int64_t gap = frameStart_ - position_;
@@ -77,7 +77,7 @@ public:
     }
 
     int64_t Seek(int64_t frame) override {
-        // Halves the part of the file in which the frame must start.
+        // Binary search: each step halves the part of the file in which the frame must start.
         uint64_t first = stream_.start, last = file_.Size();
         position_ = 0;
         while (last - first > kNearBytes) {
@@ -95,7 +95,7 @@ public:
         return position_;
     }
 
-    // The number of frames that are really there, which may be less than the header says.
+    // Returns the number of frames that actually exist, which may be less than the header says.
     int64_t MeasureLength() {
         int64_t end = Seek(stream_.info.length - 1);
         for (; DecodeFrame(); position_ = end) end = frameStart_ + int64_t(frame_.size()) / stream_.info.channels;
@@ -104,7 +104,8 @@ public:
     }
 
 private:
-    // The next one that is undamaged and doesn't lie before the current position. It starts before `end` in the file.
+    // Finds and decodes the next undamaged frame that doesn't start before the current position. Its header must begin
+    // before `end` in the file.
     bool DecodeFrame(uint64_t end = UINT64_MAX) {
         for (end = std::min(end, file_.Size()); at_ < end; at_++) {
             const auto header = ReadFlacFrameHeader(stream_.info, file_.Bytes(at_, kMostFlacHeaderBytes));
@@ -124,13 +125,13 @@ private:
     LFileWindow file_;
     const Stream stream_;
     LFlacDecoder decoder_;
-    uint64_t at_;  // in the file
+    uint64_t at_;  // the position in the file at which the search for the next frame begins
 
-    std::vector<int32_t> frame_;  // decoded, and not given yet
+    std::vector<int32_t> frame_;  // the samples of a decoded frame that weren't returned yet
     bool hasFrame_ = false;
-    uint64_t frameAt_ = 0;  // in the file
+    uint64_t frameAt_ = 0;  // the position of the decoded frame in the file
     int64_t frameStart_ = 0;
-    int64_t position_ = 0;  // of what is given next
+    int64_t position_ = 0;  // the position of the next sample to return
 };
 
 }  // namespace
@@ -142,7 +143,8 @@ LSoundSource OpenFlacReader(const std::string& path) {
     const auto stream = ReadStreamInfo(file);
     if (!stream || stream->info.sampleRate == 0) return MakeFailedSoundSource(LSoundStatus::Malformed);
     const LFlacStreamInfo& info = stream->info;
-    if (info.length == 0) return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);  // some recorders don't write it
+    // Some recorders don't store the length.
+    if (info.length == 0) return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);
     auto reader = std::make_unique<LFlacReader>(std::move(file), *stream);
     const LDecodedSound sound{info.sampleRate, info.channels, reader->MeasureLength()};
     if (sound.length == 0) return MakeFailedSoundSource(LSoundStatus::Malformed);

@@ -11,10 +11,10 @@ namespace {
 
 constexpr std::string_view kFileHead = "MThd", kTrackHead = "MTrk";
 constexpr uint32_t kHeaderBytes = 6;
-constexpr int kSingleTrack = 0, kTracks = 1;  // forms of the file
-constexpr uint32_t kSmpteTime = 0x8000;       // a division that counts frames
+constexpr int kSingleTrack = 0, kTracks = 1;  // the formats of MIDI files
+constexpr uint32_t kSmpteTime = 0x8000;       // set if the division counts frames of a video
 constexpr int32_t kUsualTempo = 500'000;
-constexpr double kLongestTime = 9e18;  // nanoseconds; only damaged files get there
+constexpr double kLongestTime = 9e18;  // in nanoseconds; only damaged files reach it
 
 enum Status : uint8_t { kSysEx = 0xF0, kSysExGoesOn = 0xF7, kMeta = 0xFF };
 enum MetaType : uint8_t {
@@ -35,7 +35,7 @@ enum Controller : uint8_t {
     kPortamento = 65,
 };
 
-// Groups of seven bits, the highest first.
+// Reads a number that is stored in groups of seven bits, the highest group first.
 uint32_t ReadLength(LByteReader& reader) {
     uint32_t value = 0;
     uint8_t byte = 0;
@@ -75,7 +75,7 @@ int32_t LastTickOf(const Changes& changes) {
     return changes.empty() ? 0 : changes.back().tick;
 }
 
-// At the same tick instruments are chosen first, then controllers are set, and notes come last.
+// Events at the same tick are ordered: programs, then controllers, then notes.
 void SortEvents(std::vector<LMidiEvent>& events) {
     std::ranges::stable_sort(events, {}, [](const LMidiEvent& event) {
         return std::tuple(event.tick, event.GetKind() < LMidiEvent::KeyPressure, event.GetKind() != LMidiEvent::Program,
@@ -89,9 +89,9 @@ void SortEvents(std::vector<LMidiEvent>& events) {
 
 struct LMidiFile::Chunk {
     LByteReader bytes;
-    int track;  // -1: each channel has its own
+    int track;  // -1 if each channel gets a separate track
     int64_t tick = 0;
-    uint8_t status = 0;  // of the last event: the next one may leave it out
+    uint8_t status = 0;  // the status of the last event; the next event may omit its status
     bool isOver = false;
 };
 
@@ -109,7 +109,7 @@ LResult LMidiFile::Read(LFile& file, LTaskContext& task) {
     return form == kSingleTrack ? ReadSingleTrack(file, task) : ReadTracks(file, task);
 }
 
-// False: it is no track, or the file ends within it.
+// Returns false if the chunk isn't a track, or the file ends within it.
 bool LMidiFile::ReadChunk(LFile& file, std::string& chunk, bool& isEnd) const {
     char head[kTrackHead.size() + 4];
     const size_t got = file.ReadBytes(head, sizeof(head));
@@ -136,7 +136,7 @@ LResult LMidiFile::ReadSingleTrack(LFile& file, LTaskContext& task) {
     return LResult::Done;
 }
 
-// Tracks without notes or other events aren't kept: the tempo of the song usually stands in one of its own.
+// Tracks without events are dropped. Often the first track contains only the tempo of the song.
 LResult LMidiFile::ReadTracks(LFile& file, LTaskContext& task) {
     const size_t count = tracks.size();
     int filled = 0;
@@ -162,7 +162,7 @@ LResult LMidiFile::ReadTracks(LFile& file, LTaskContext& task) {
         if (task.ShouldStop()) result = LResult::Cancelled;
     }
     tracks.resize(static_cast<size_t>(filled));
-    const auto sort = [](auto& changes) {  // they may come from several tracks
+    const auto sort = [](auto& changes) {  // needed since they may come from several tracks
         std::ranges::stable_sort(changes, {}, [](const auto& change) { return change.tick; });
     };
     sort(tempos);
@@ -171,7 +171,7 @@ LResult LMidiFile::ReadTracks(LFile& file, LTaskContext& task) {
     return result;
 }
 
-// False: the rest of the chunk makes no sense.
+// Returns false if the rest of the chunk can't be decoded.
 bool LMidiFile::ReadEvent(Chunk& chunk) {
     LByteReader& bytes = chunk.bytes;
     chunk.tick += ReadLength(bytes);
@@ -197,7 +197,7 @@ bool LMidiFile::ReadEvent(Chunk& chunk) {
     return true;
 }
 
-// What is too short for its kind is left out.
+// Events that are too short for their type are ignored.
 void LMidiFile::ReadMetaEvent(Chunk& chunk, std::string_view data, uint8_t type) {
     LByteReader bytes(data);
     const auto tick = static_cast<int32_t>(chunk.tick);
@@ -225,7 +225,7 @@ void LMidiFile::ReadMetaEvent(Chunk& chunk, std::string_view data, uint8_t type)
 
 // Writing
 
-// The song's texts, tempo and time signatures go into a track of their own, the first one.
+// Writes the texts, tempo and time signatures of the song into a separate first track.
 bool LMidiFile::Write(LFile& file) const {
     std::string header, song;
     AppendBig(header, kTracks, 2);
@@ -352,7 +352,8 @@ void LMidiFile::Seek(int64_t milliseconds) {
     nextTempo_ = static_cast<size_t>(std::max<ptrdiff_t>(after - 1, 0));
 }
 
-// The track whose next event is the earliest, at the same tick the later track. Null: all are over.
+// Returns the track whose next event is the earliest. For events at the same tick, the last track wins. Returns null if
+// all tracks have ended.
 LMidiTrack* LMidiFile::FindNextTrack() {
     const auto isPlayed = [](const LMidiEvent& event) {
         return !event.isSkipped && (event.GetKind() != LMidiEvent::Control || event.data1 != kVolume);

@@ -12,8 +12,8 @@
 namespace {
 
 constexpr int kSampleRate = 44100, kChannels = 2;
-constexpr int kBlock = 1024;                        // frames that are rendered at once
-constexpr int64_t kLongestSong = 24 * 3'600'000LL;  // milliseconds; what claims to be longer is damaged
+constexpr int kBlock = 1024;                        // the most frames to render at once
+constexpr int64_t kLongestSong = 24 * 3'600'000LL;  // in milliseconds; longer songs indicate a damaged file
 
 class LMidiPlayer : public LSoundDecoder {
 public:
@@ -45,7 +45,7 @@ public:
         return true;
     }
 
-    // Instruments and controllers are as they should be there. Notes that began before it aren't heard.
+    // Applies all earlier programs and controllers. Notes that began before `frame` aren't played.
     int64_t Seek(int64_t frame) override {
         synthesizer_->reset();
         for (next_ = 0; next_ < events_.size() && events_[next_].frame < frame; ++next_)
@@ -55,7 +55,7 @@ public:
 
 private:
     struct Event {
-        int64_t frame;  // where it happens
+        int64_t frame;  // the time of the event
         LMidiEvent event;
     };
 
@@ -89,7 +89,7 @@ LSoundSource OpenMidiSound(const std::string& path) {
     LFile file;
     if (!file.Open(path, LFile::Read)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
     LMidiFile song;
-    LPlainTaskContext task;  // it takes no longer than reading the file
+    LPlainTaskContext task;  // needs no progress, since it takes no longer than reading the file
     if (song.Read(file, task) != LResult::Done) return MakeFailedSoundSource(LSoundStatus::Malformed);
     return MakeMidiPlayer(song, kSampleRate);
 }

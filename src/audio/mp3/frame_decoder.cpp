@@ -10,19 +10,20 @@
 namespace {
 
 constexpr size_t kMostEarlierBytes = 511;
-constexpr int kNoPosition = 7;  // in MPEG-1
+constexpr int kNoPosition = 7;  // for MPEG-1
 constexpr uint8_t kPretab[22] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 3, 3, 3, 2, 0};
 constexpr int kScaleBits[2][16] = {{0, 0, 0, 0, 3, 1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4},
                                    {0, 1, 2, 3, 0, 1, 2, 3, 1, 2, 3, 1, 2, 3, 2, 3}};
 
-// How many scales have the same number of bits in MPEG-2, by the form of the scales and the layout of the bands.
+// The number of scales with the same number of bits in MPEG-2, for each form of the scales and each layout of the
+// bands.
 constexpr uint8_t kScaleGroups[6][3][4] = {
     {{6, 5, 5, 5}, {9, 9, 9, 9}, {6, 9, 9, 9}},       {{6, 5, 7, 3}, {9, 9, 12, 6}, {6, 9, 12, 6}},
     {{11, 10, 0, 0}, {18, 18, 0, 0}, {15, 18, 0, 0}}, {{7, 7, 7, 0}, {12, 12, 12, 0}, {6, 15, 12, 0}},
     {{6, 6, 6, 3}, {12, 9, 9, 6}, {6, 12, 9, 6}},     {{8, 8, 5, 0}, {15, 12, 9, 0}, {6, 18, 9, 0}},
 };
 
-// What of the left channel goes to each speaker.
+// The share of the left channel that each speaker plays.
 struct Place {
     float left = 1, right = 1;
 };
@@ -46,7 +47,8 @@ void MixMidSide(float* left, float* right, int count) {
     }
 }
 
-// The lines of the three windows come band by band, window by window; the filters want them to alternate.
+// The lines of short blocks are stored by band and window, but the filters need the lines of the three windows to
+// alternate.
 void InterleaveWindows(const LMp3Bands& bands, LMp3Spectrum& spectrum) {
     float ordered[kMp3Lines];
     int start = std::accumulate(&bands.widths[0], &bands.widths[bands.normal], 0);
@@ -119,7 +121,7 @@ void LMp3FrameDecoder::Reset() {
     for (LMp3Synthesis& synthesis : synthesis_) synthesis.Reset();
 }
 
-// False when the bytes of earlier frames that this one begins with aren't there.
+// Returns false if the frame needs data of earlier frames that is missing.
 bool LMp3FrameDecoder::AddMainData(size_t earlierBytes, std::span<const uint8_t> data) {
     const size_t kept = std::min(mainData_.size(), kMostEarlierBytes);
     mainData_.erase(mainData_.begin(), mainData_.end() - ptrdiff_t(kept));
@@ -191,7 +193,7 @@ void LMp3FrameDecoder::ReadScales(const LMp3FrameHeader& header, Granule& granul
     std::fill(scales.values.begin() + band, scales.values.end(), 0);
 }
 
-// MPEG-2 packs four sizes into one number, in one of six ways. Returns which.
+// MPEG-2 stores the four sizes as one number, in one of six ways. Returns the index of the way that was used.
 int LMp3FrameDecoder::SplitScaleFormat(Granule& granule, bool isPosition, int (&sizes)[4]) {
     const auto split = [&](int a, int b, int c, int d) {
         const int all[] = {a, b, c, d};
@@ -239,7 +241,7 @@ void LMp3FrameDecoder::ReadLines(const Granule& granule, LBitReader& bits, size_
     while (line <= kMp3Lines - 4 && bits.BitPosition() < endBit) {
         const int values = granule.usesTableB ? 15 - int(bits.Read(4)) : tables.quadruples.Read(bits);
         for (int bit = 8; bit > 0; bit /= 2) add((values & bit) != 0);
-        if (bits.BitPosition() > endBit) line -= 4;  // what was stuffed into the rest
+        if (bits.BitPosition() > endBit) line -= 4;  // these values were read from padding
     }
     spectrum.usedLines = line;
     std::fill(spectrum.lines.begin() + line, spectrum.lines.end(), 0);
@@ -261,8 +263,8 @@ void LMp3FrameDecoder::ScaleLines(const LMp3FrameHeader& header, const Granule& 
     }
 }
 
-// Intensity stereo has the sound of both speakers in the left channel, in the bands above the last ones that the right
-// channel has something in. There the scales of the right channel say where it is heard.
+// In intensity stereo, higher bands are stored only in the left channel. These are the bands above the last one in
+// which the right channel has any lines. For them, the scales of the right channel tell the position of the sound.
 void LMp3FrameDecoder::ProcessStereo(const LMp3FrameHeader& header, const Granule& granule) {
     LMp3Spectrum &left = spectra_[0], &right = spectra_[1];
     const int used = std::max(left.usedLines, right.usedLines);
@@ -284,9 +286,9 @@ void LMp3FrameDecoder::ProcessStereo(const LMp3FrameHeader& header, const Granul
         const auto isEmpty = [&](int other) {
             return other > (other < bands.normal ? lastOfAll : last[windowOf(other)]);
         };
-        int scale = band, position = header.version == 0 ? 3 : 0;  // in the middle
+        int scale = band, position = header.version == 0 ? 3 : 0;  // the position in the middle
         const int windows = band < bands.normal ? 1 : 3;
-        if (band + windows >= bands.count) scale -= windows;  // the last band has none of its own
+        if (band + windows >= bands.count) scale -= windows;  // the last band has no scale, and uses the one before it
         if (isEmpty(scale)) position = scales_[1].values[scale];
         const bool isPlaced = isEmpty(band) && (!isEmpty(scale) || position != scales_[1].noPosition[scale]);
         if (isPlaced) {

@@ -1,5 +1,5 @@
-// MP3 files. Their frames are counted when a file is opened: what it says about its length, or its bit rate, is too
-// often wrong, and every seek needs to know where the frames are.
+// Reads MP3 files. All frames are counted when a file is opened, because the stored length and bit rate are often
+// wrong, and seeking needs the positions of the frames.
 #include <algorithm>
 #include <string_view>
 #include <utility>
@@ -11,14 +11,14 @@
 
 namespace {
 
-constexpr int kDecoderDelay = 529;             // samples that come out before the first one
-constexpr int64_t kRunUp = 25;                 // frames: the shortest ones need so many before them to be whole
-constexpr size_t kLongestFreeFrame = 4608;     // in bytes
-constexpr int kFramesToTrust = 3;              // in a row behind the first one
-constexpr size_t kTagBytes = 128;              // at the end: title and singer
-constexpr int64_t kMostUnusableFrames = 1000;  // at the start, before giving up
+constexpr int kDecoderDelay = 529;          // the number of samples that the decoder returns before the first real one
+constexpr int64_t kRunUp = 25;              // the number of earlier frames that the shortest frames need to be complete
+constexpr size_t kLongestFreeFrame = 4608;  // in bytes
+constexpr int kFramesToTrust = 3;           // the number of successive frames that must follow the first one
+constexpr size_t kTagBytes = 128;           // a tag at the end of the file with title and artist
+constexpr int64_t kMostUnusableFrames = 1000;  // the most frames to skip at the start
 
-// Finds frames in a file, from any place on.
+// Finds frames in a file, starting at any position.
 class FrameFinder {
 public:
     struct Frame {
@@ -41,10 +41,10 @@ public:
         first_ = {};
     }
 
-    const Frame& First() const { return first_; }  // without bytes: there is none
+    const Frame& First() const { return first_; }  // has 0 bytes if there is no frame
     std::span<const uint8_t> Bytes(const Frame& frame) { return window_.Bytes(frame.start, frame.bytes); }
 
-    // What stands between frames is passed over. False at the end.
+    // Skips anything between frames. Returns false at the end.
     bool FindNext(Frame& frame) {
         const uint64_t expected = frame.End();
         for (uint64_t start = expected; start + kMp3HeaderBytes <= end_; start++) {
@@ -59,8 +59,8 @@ public:
     }
 
 private:
-    // True if so many frames follow, or all that there is room for. Four bytes look like a header now and then; another
-    // one in the right place is no accident.
+    // True if `count` frames follow this one, or as many as fit into the file. Any four bytes can look like a header by
+    // chance, but not several times at the right distance.
     bool IsFollowed(Frame frame, int count = 1) {
         if (frame.End() > end_) return false;
         for (; count > 0 && frame.End() + kMp3HeaderBytes <= end_; count--) {
@@ -71,7 +71,8 @@ private:
         return true;
     }
 
-    // Pictures in tags, and files that only have the name of an MP3 file, are full of what looks like a frame or two.
+    // Requires several frames, since images in tags and files of other formats often contain something that looks like
+    // one or two.
     bool StartsStream() {
         first_.bytes = first_.header.FrameBytes(freeBytes_);
         return IsFollowed(first_, kFramesToTrust);
@@ -95,7 +96,7 @@ private:
     size_t freeBytes_ = 0;
 };
 
-// Where every few frames start: enough to be at any of them at once.
+// The positions of frames at regular distances, from which any other frame is found quickly.
 class LMp3SeekTable {
 public:
     using Frame = FrameFinder::Frame;
@@ -178,7 +179,7 @@ private:
         if (++next_ < seekTable_.Frames()) finder_.FindNext(frame_);
     }
 
-    // Encoders may begin with a frame without sound, which tells how much silence they have added at both ends.
+    // Encoders may begin with a silent frame that tells how much silence they have added at both ends.
     bool ReadInfoFrame(const Frame& frame, int64_t& padding) {
         const std::string_view bytes = AsText(finder_.Bytes(frame));
         const std::string_view info = bytes.substr(std::min(bytes.size(), 4 + header_.SideInfoBytes()));
@@ -193,8 +194,8 @@ private:
         return true;
     }
 
-    // A stream that was cut out of a longer one begins with frames that need what is missing. The first usable one may
-    // still need bytes of them.
+    // Counts the frames at the start that can't be decoded. If the file is a part of a longer stream, its first frames
+    // need data that is missing.
     int64_t CountUnusableFrames(Frame frame) {
         std::vector<int32_t> unheard(size_t(header_.Samples()) * 2);
         for (int64_t count = 0; count < kMostUnusableFrames; count++) {
@@ -207,12 +208,12 @@ private:
     FrameFinder finder_;
     LMp3FrameHeader header_;  // of the first frame
     int encoderDelay_ = 0;
-    int64_t unusableFrames_ = 0;  // at the start
+    int64_t unusableFrames_ = 0;  // the number of frames at the start that can't be decoded
     LMp3SeekTable seekTable_;
     int64_t length_ = 0;
 
     LMp3FrameDecoder decoder_;
-    Frame frame_;  // the next one, and its number
+    Frame frame_;  // the next frame and its index
     int64_t next_ = 0;
 };
 

@@ -13,13 +13,13 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr float kLoudest = kUnknownPeak;  // damaged frames may hold any numbers
-constexpr int kRow = 24;                  // the slots of a subband, filled up to whole vectors
+constexpr float kLoudest = kUnknownPeak;  // damaged frames may contain any values
+constexpr int kRow = 24;                  // the slots of a subband, rounded up to whole vectors
 typedef float Vector __attribute__((vector_size(32)));
 constexpr int kLanes = 8, kRowVectors = kRow / kLanes;
 #define INLINE __attribute__((always_inline)) inline
 
-// The first half of the window of the filter bank, in 65536ths. The second half mirrors it.
+// The first half of the window of the filter bank, in 65536ths. The second half is symmetrical.
 constexpr int32_t kHalfWindow[257] = {
     0,      -1,     -1,     -1,     -1,     -1,     -1,     -2,     -2,     -2,     -2,     -3,     -3,     -4,
     -4,     -5,     -5,     -6,     -7,     -7,     -8,     -9,     -10,    -11,    -13,    -14,    -16,    -17,
@@ -46,11 +46,12 @@ constexpr double kAntialias[] = {-0.6, -0.535, -0.33, -0.185, -0.095, -0.041, -0
 
 struct Tables {
     alignas(32) float window[512];
-    // What each line of a subband adds to the 18 slots of its granule, and to those of the next one: the transform, the
-    // window and, in odd subbands, the changed sign of every other slot, all in one.
+    // The contribution of each line of a subband to the 18 slots of its granule, and to those of the next one. It
+    // combines the transform, the window and, for odd subbands, the inverted sign of every other slot.
     alignas(32) float transform[2][4][kMp3Slots][2][kRow];
     float antialiasSame[8], antialiasOther[8];
-    float cosines[32];  // of the transforms of 2, 4, 8, 16 and 32 values, from half their length on
+    // For the transforms of 2, 4, 8, 16 and 32 values; the factors for n values start at index n / 2.
+    float cosines[32];
 
     Tables() : transform{} {
         for (int i = 0; i <= 256; i++) {
@@ -77,7 +78,8 @@ struct Tables {
     }
 
     static double LongValue(int type, int line, int slot) {
-        const int fromEdge = type == kMp3StartBlock ? slot : 35 - slot;  // where these two differ from a normal one
+        // The distance from the side on which the window is that of a normal block.
+        const int fromEdge = type == kMp3StartBlock ? slot : 35 - slot;
         double window = std::sin(pi / 36 * (slot + 0.5));
         if (type == kMp3StartBlock || type == kMp3StopBlock) {
             if (fromEdge >= 30) window = 0;
@@ -88,7 +90,7 @@ struct Tables {
     }
 
     static double ShortValue(int line, int slot) {
-        const int at = slot - 6 - line % 3 * 6;  // in its own window
+        const int at = slot - 6 - line % 3 * 6;  // the place in the line's own window
         if (at < 0 || at >= 12) return 0;
         return std::sin(pi / 12 * (at + 0.5)) * std::cos(pi / 24 * (2 * at + 7) * (2 * (line / 3) + 1));
     }
@@ -113,8 +115,8 @@ void RemoveAliases(const Tables& tables, LMp3Spectrum& spectrum) {
     }
 }
 
-// Makes the sum of values[k] * cos(pi / Count * (k + 1/2) * i) for each i, in all lanes, out of two transforms of half
-// the length.
+// Computes the sum of values[k] * cos(pi / Count * (k + 1/2) * i) for each i, in all lanes. It is composed of two
+// transforms of half the length.
 template <int Count>
 INLINE void CosineTransform(const Tables& tables, Vector* values) {
     if constexpr (Count > 1) {
@@ -133,7 +135,7 @@ INLINE void CosineTransform(const Tables& tables, Vector* values) {
     }
 }
 
-// The spectrum of each subband becomes its values in 18 slots of time.
+// Converts the lines of each subband to 18 slots of time.
 L_VECTORIZED void ToSubbands(const Tables& tables, const LMp3Spectrum& spectrum, float* overlap, float* subbands) {
     for (int subband = 0; subband < kMp3Subbands; subband++) {
         auto* const saved = reinterpret_cast<Vector*>(overlap + subband * kRow);
@@ -159,7 +161,7 @@ L_VECTORIZED void ToSubbands(const Tables& tables, const LMp3Spectrum& spectrum,
     }
 }
 
-// The 32 subbands of each slot become 64 values, of which the window makes samples.
+// Converts the 32 subbands of each slot to 64 values, which ToSamples multiplies by the window.
 L_VECTORIZED void ToSlots(const Tables& tables, const float* subbands, float* slots) {
     for (int group = 0; group < kRowVectors; group++) {
         Vector values[kMp3Subbands];

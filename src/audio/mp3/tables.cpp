@@ -19,7 +19,7 @@ constexpr uint16_t kNormalBands[9][23] = {
     {0, 12, 24, 36, 48, 60, 72, 88, 108, 132, 160, 192, 232, 280, 336, 400, 476, 566, 568, 570, 572, 574, 576},
 };
 constexpr uint8_t kShortBands[9][14] = {
-    // of one window
+    // The limits of the bands in one window.
     {0, 4, 8, 12, 16, 22, 30, 40, 52, 66, 84, 106, 136, 192},
     {0, 4, 8, 12, 16, 22, 28, 38, 50, 64, 80, 100, 126, 192},
     {0, 4, 8, 12, 16, 22, 30, 42, 58, 78, 104, 138, 180, 192},
@@ -30,17 +30,17 @@ constexpr uint8_t kShortBands[9][14] = {
     {0, 4, 8, 12, 18, 26, 36, 48, 62, 80, 104, 134, 174, 192},
     {0, 8, 16, 24, 36, 52, 72, 96, 124, 160, 162, 164, 166, 192},
 };
-constexpr int kFirstShortOfMixed = 3;  // the bands before it are replaced by normal ones
+constexpr int kFirstShortOfMixed = 3;  // in mixed blocks, normal bands replace the short ones before this one
 
 constexpr struct {
-    int first, last;  // that use these codes
+    int first, last;  // the numbers of the code tables that use these codes
     std::span<const uint16_t> codes;
 } kCodes[] = {
     {1, 1, kMp3Codes1},    {2, 2, kMp3Codes2},    {3, 3, kMp3Codes3},    {5, 5, kMp3Codes5},    {6, 6, kMp3Codes6},
     {7, 7, kMp3Codes7},    {8, 8, kMp3Codes8},    {9, 9, kMp3Codes9},    {10, 10, kMp3Codes10}, {11, 11, kMp3Codes11},
     {12, 12, kMp3Codes12}, {13, 13, kMp3Codes13}, {15, 15, kMp3Codes15}, {16, 23, kMp3Codes16}, {24, 31, kMp3Codes24},
 };
-constexpr int kExtraBits[] = {1, 2, 3, 4, 6, 8, 10, 13, 4, 5, 6, 7, 8, 9, 11, 13};  // from 16 on
+constexpr int kExtraBits[] = {1, 2, 3, 4, 6, 8, 10, 13, 4, 5, 6, 7, 8, 9, 11, 13};  // for the tables from 16 on
 
 std::array<LMp3Bands, 3> MakeBands(const uint16_t* normal, const uint8_t* shorts) {
     std::array<LMp3Bands, 3> layouts;
@@ -65,7 +65,7 @@ std::array<LMp3Bands, 3> MakeBands(const uint16_t* normal, const uint8_t* shorts
 
 LMp3CodeTable::LMp3CodeTable(std::span<const uint16_t> codes) : entries_(1 << kFirstBits) {
     constexpr int kRestBits = kLongest - kFirstBits;
-    uint32_t next = 0;  // code, followed by zeros up to the longest one
+    uint32_t next = 0;  // the current code, extended with zeros to the longest length
     for (size_t i = 0; i < codes.size(); i++) {
         const Entry entry{uint16_t(codes[i] & 0xFF), uint8_t(codes[i] >> 8)};
         const uint32_t end = next + (1u << (kLongest - entry.length));
@@ -73,7 +73,7 @@ LMp3CodeTable::LMp3CodeTable(std::span<const uint16_t> codes) : entries_(1 << kF
             std::fill(&entries_[next >> kRestBits], &entries_[0] + (end >> kRestBits), entry);
         } else {
             Entry& first = entries_[next >> kRestBits];
-            if (!first.moreBits) {  // of all codes that start alike, the longest decides
+            if (!first.moreBits) {  // the longest code with the same first bits determines the size
                 int longest = 0;
                 uint32_t other = next;
                 for (size_t j = i; j < codes.size() && other >> kRestBits == next >> kRestBits; j++) {

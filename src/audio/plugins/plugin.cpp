@@ -45,7 +45,7 @@ private:
     }
     void Restart() override { plugin_->reset(); }
 
-    // Whatever somebody else's code computes.
+    // Limits the samples, since plug-ins may return any values.
     static int32_t ToSample(float value) {
         constexpr float kLoudest = 64;
         return value == value ? static_cast<int32_t>(std::clamp(value, -kLoudest, kLoudest) * kFullScale) : 0;
@@ -56,7 +56,7 @@ private:
 };
 static_assert(kSoundBlock <= platform::SoundPlugin::kMostFrames);
 
-// Names of plug-ins and makers may hold anything.
+// The names of plug-ins and makers may contain any characters.
 std::string MakeFolderName(std::string_view text) {
     while (!text.empty() && static_cast<unsigned char>(text.front()) <= ' ') text.remove_prefix(1);
     return SanitizeFileName(text);

@@ -28,7 +28,7 @@ void LCaptureSoundSource::Stop() {
     isCapturing_ = false;
 }
 
-// On the device's thread. The newest frames are dropped when there is no room.
+// Called on the device's thread. If the ring is full, the newest frames are dropped.
 void LCaptureSoundSource::Capture(const int32_t* from, int64_t frames) {
     const int64_t captured = captured_, count = std::min(frames, capacity_ - (captured - read_));
     for (int64_t done = 0; done < count;) {

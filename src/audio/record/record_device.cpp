@@ -10,7 +10,7 @@ namespace {
 
 constexpr char kOnlyChannel[] = "Сбросить";
 
-// Of one stream: a device may have several.
+// Adds the names of the channels of one stream. A device may have several streams.
 void AppendChannels(const std::vector<std::string>& names, std::vector<std::string>& labels) {
     for (size_t i = 0; i < names.size(); i++) {
         const int number = static_cast<int>(i) + 1;
@@ -31,7 +31,7 @@ int FindInputDeviceByName(const std::string& text) {
 
 struct GainTable {
     std::mutex lock;
-    std::map<std::pair<std::string, int>, LdB> gains;  // by device and channel
+    std::map<std::pair<std::string, int>, LdB> gains;  // by the device's identifier and the channel
 };
 
 GainTable& Gains() {

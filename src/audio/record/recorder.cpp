@@ -10,10 +10,11 @@ namespace {
 constexpr int kBlocksPerSecond = 10;
 constexpr int kShortestBlock = 512, kLongestBlock = 8192;  // in frames
 constexpr int kSecondsAhead = 4;
-constexpr int kDeviceTimeout = 3000;  // milliseconds without any sound: the device is gone
-constexpr int kFirstBlocks = 5;       // with the clicks of the device's start
-constexpr int64_t kTail = 450;        // milliseconds that are kept behind the last sound
-constexpr LdB kSoundRange = 4;        // decibels by which a sound that goes on may be softer than one that starts it
+// In milliseconds; without any sound for this time, the device is considered disconnected.
+constexpr int kDeviceTimeout = 3000;
+constexpr int kFirstBlocks = 5;  // skipped, since they contain the clicks that devices make when they start
+constexpr int64_t kTail = 450;   // in milliseconds; the silence to keep after the last sound
+constexpr LdB kSoundRange = 4;   // in decibels; a continuing sound may be this much quieter than the threshold
 
 }  // namespace
 
@@ -65,7 +66,7 @@ bool LSoundRecorder::OpenInput() {
     return input_->start();
 }
 
-// On the device's thread. What finds no room is lost.
+// Called on the device's thread. If the ring is full, further sound is lost.
 void LSoundRecorder::Capture(const int32_t* from, int64_t frames) {
     const int channels = writer_->GetChannels();
     while (frames > 0 && filled_ - taken_ < blocks_.size()) {
@@ -134,7 +135,8 @@ void LSoundRecorder::Run(LTaskContext& task) {
     news_.Notify();
 }
 
-// A sound that begins with its block may have begun at the end of the one before.
+// If the first half of the block is already loud, the sound may have begun in the previous block. So the second half of
+// that block is also written.
 void LSoundRecorder::WaitForSound(const Block& block, Block& leadIn) {
     if (MeasureLevel(block, block.frames) < options_.threshold) {
         leadIn = block;
@@ -149,7 +151,7 @@ void LSoundRecorder::WaitForSound(const Block& block, Block& leadIn) {
     SetWriting(true);
 }
 
-// False: this was the last one.
+// Returns false if recording has to end after this block.
 bool LSoundRecorder::WriteBlock(const Block& block, Block& leadIn) {
     writer_->Write(block.samples.data(), block.frames);
     if (writer_->IsFailed()) return false;
