@@ -1,5 +1,5 @@
-// Plays videos backwards. Decoding a frame needs those before it, so a whole stretch is decoded at once and returned
-// in reverse order.
+// Plays videos backwards. A frame can only be decoded after the frames before it. So several frames are decoded at
+// once, and returned in reverse order.
 #include <algorithm>
 #include <deque>
 #include <utility>
@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr size_t kMostBytes = size_t{96} << 20;  // of the decoded frames that are kept
-constexpr int64_t kFewest = 3, kMost = 60;       // frames in a stretch
-constexpr int64_t kShortStep = 500;              // milliseconds; a longer step back is a seek, not playing backwards
+constexpr size_t kMostBytes = size_t{96} << 20;  // the most memory for decoded frames
+constexpr int64_t kFewest = 3, kMost = 60;       // the number of frames to decode at once
+constexpr int64_t kShortStep = 500;  // in milliseconds; longer steps back count as seeking, not as playing backwards
 
 class BackwardNode : public LMediaFilter {
 public:
@@ -20,7 +20,7 @@ public:
         const int64_t step = last_ - milliseconds;
         if (step != 0) steps_ = step > 0 && step <= kShortStep ? steps_ + 1 : 0;
         last_ = milliseconds;
-        isFromStretch_ = steps_ > 1;  // a single step back needs no stretch
+        isFromStretch_ = steps_ > 1;  // for a single step back, normal seeking is enough
         if (isFromStretch_) return true;
         stretch_.clear();
         isElsewhere_ = false;
@@ -37,7 +37,7 @@ public:
             frame.duration = found->duration;
             return true;
         }
-        if (std::exchange(isElsewhere_, false)) {  // the frame after the last one that was asked for
+        if (std::exchange(isElsewhere_, false)) {  // continues after the last requested frame
             if (!LMediaFilter::Seek(last_) || !LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;
         }
         return LMediaFilter::ReadFrame(task, frame, timeoutMs);
@@ -49,7 +49,7 @@ private:
         return after == stretch_.begin() ? nullptr : &*(after - 1);
     }
 
-    // Decodes the frames of a stretch up to the wanted one.
+    // Decodes several frames, up to the requested one.
     bool Decode(LTaskContext& task, uint32_t timeoutMs) {
         stretch_.clear();
         const auto bytes = std::max<size_t>(format_.GetByteSize(), 1);
@@ -67,10 +67,10 @@ private:
     }
 
     std::deque<LVideoFrame> stretch_;
-    int64_t last_ = 0;            // milliseconds that were asked for
-    int steps_ = 0;               // consecutive steps back
-    bool isFromStretch_ = false;  // so is the next frame
-    bool isElsewhere_ = false;    // the video's position has changed since the last frame
+    int64_t last_ = 0;            // the last requested time, in milliseconds
+    int steps_ = 0;               // the number of successive steps back
+    bool isFromStretch_ = false;  // true if the next frame is taken from `stretch_`
+    bool isElsewhere_ = false;    // true if decoding `stretch_` has changed the position of the video
 };
 
 }  // namespace

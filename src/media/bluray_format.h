@@ -1,5 +1,5 @@
-// Common parts of the files of Blu-ray discs: big-endian numbers, blocks that begin with their length, and the codes of
-// streams.
+// Common parts of the files on Blu-ray discs: big-endian numbers, blocks that begin with their length, and the codes
+// for streams.
 #pragma once
 
 #include <cmath>
@@ -35,11 +35,12 @@ private:
     std::string bytes_;
 };
 
-constexpr uint32_t kBlurayVideoId = 0x1011, kBluraySoundId = 0x1100;  // the same in every stream
-constexpr uint32_t kBlurayH264 = 0x1B, kBlurayPcm = 0x80;             // their codecs
-constexpr uint32_t kBlurayStereo48 = 0x31;                            // two channels at 48 kHz
+constexpr uint32_t kBlurayVideoId = 0x1011, kBluraySoundId = 0x1100;  // all our streams use these ids
+constexpr uint32_t kBlurayH264 = 0x1B, kBlurayPcm = 0x80;             // the codecs of these streams
+constexpr uint32_t kBlurayStereo48 = 0x31;                            // the code for two channels at 48 kHz
 
-// The code for frames with 1080 rows. From 25 frames a second on they are interlaced.
+// Returns the code for the frame size and rate. The frames have 1080 rows; from 25 frames a second on, they are
+// interlaced.
 inline uint32_t GetBlurayPictureCode(double frameRate) {
     const auto isRate = [frameRate](double rate) { return std::abs(frameRate - rate) < 0.001; };
     const uint32_t rate = isRate(24000 / 1001.0) ? 1 : isRate(25) ? 3 : isRate(30000 / 1001.0) ? 4 : 0;

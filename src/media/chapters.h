@@ -1,4 +1,4 @@
-// The chapter marks of a title or of one of its clips, in milliseconds from its start. Viewers can skip to them.
+// The chapter marks of a title or a clip. Times are in milliseconds from its start. Viewers can jump to the marks.
 #pragma once
 
 #include <cstdint>
@@ -7,18 +7,18 @@
 
 class LChapterList {
 public:
-    static constexpr size_t kMost = 99;  // the limit of discs
+    static constexpr size_t kMost = 99;  // the most chapters that a disc allows
 
     explicit LChapterList(double frameRate = 25) : frameRate_(frameRate) {}
 
-    // False: the list is full, or has a mark in the same frame.
+    // Returns false if the list is full or already has a mark in the same frame.
     bool Insert(int64_t time);
     bool Contains(int64_t time) const;
 
-    const std::vector<int64_t>& GetTimes() const { return times_; }  // ascending
+    const std::vector<int64_t>& GetTimes() const { return times_; }  // in ascending order
     bool IsEmpty() const { return times_.empty(); }
 
-    std::string FormatTime(int64_t time) const;  // "1:02:03.01": hours, minutes, seconds and frame
+    std::string FormatTime(int64_t time) const;  // hours, minutes, seconds and frame, for example "1:02:03.01"
 
 private:
     double frameRate_;

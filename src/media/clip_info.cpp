@@ -10,23 +10,23 @@
 
 namespace {
 
-constexpr size_t kPacketBytes = 192;  // of a transport stream, with its time in front
+constexpr size_t kPacketBytes = 192;  // a packet of a transport stream, with a time stamp before it
 constexpr size_t kPacketsAtOnce = 8192;
 constexpr uint32_t kMapId = 0x0100;
 
-// Places where a player can start.
+// A point at which playback can start.
 struct EntryPoint {
-    int64_t time;     // of 90 kHz
-    uint32_t packet;  // its number in the file
+    int64_t time;     // in 1/90000 s
+    uint32_t packet;  // the index of the packet in the file
 };
 
 struct StreamContent {
     std::vector<EntryPoint> entries;
-    int64_t firstTime = 0, lastTime = 0;  // of frames, 90 kHz
+    int64_t firstTime = 0, lastTime = 0;  // the times of the first and last frame, in 1/90000 s
     uint32_t packets = 0;
 };
 
-// The time of the frame that begins in the packet.
+// Returns the time of the frame that begins in the packet.
 std::optional<int64_t> PictureTime(const uint8_t* packet) {
     const uint8_t* const header = packet + 4;
     const uint32_t id = (header[1] & 0x1F) << 8 | header[2];
@@ -40,7 +40,7 @@ std::optional<int64_t> PictureTime(const uint8_t* packet) {
 
 bool IsEntryPoint(const uint8_t* packet) {
     const bool hasFlags = packet[7] & 0x20 && packet[8] > 0;
-    return hasFlags && packet[9] & 0x40;  // "random access"
+    return hasFlags && packet[9] & 0x40;  // the flag "random access"
 }
 
 LResult ReadStream(LTaskContext& task, const std::string& path, StreamContent& content) {
@@ -74,7 +74,7 @@ std::string SequenceBlock(const StreamContent& content, double frameRate) {
     const int64_t end = content.lastTime + std::llround(90000 / frameRate);
     LBlurayBlock block;
     block.Add({0, 1}, 1).Add({0}, 4).Add({1, 0}, 1).Add({kBlurayVideoId}, 2);
-    block.Add({0, static_cast<uint32_t>(content.firstTime / 2), static_cast<uint32_t>(end / 2)}, 4);  // of 45 kHz
+    block.Add({0, static_cast<uint32_t>(content.firstTime / 2), static_cast<uint32_t>(end / 2)}, 4);  // in 1/45000 s
     return block.WithLength();
 }
 
@@ -92,7 +92,7 @@ std::string ProgramBlock(double frameRate) {
     return block.WithLength();
 }
 
-// Two tables: each entry of the first holds the high bits of several entries of the second.
+// Writes two tables. Each entry of the first one contains the high bits for several entries of the second one.
 std::string EntryBlock(const std::vector<EntryPoint>& entries) {
     LBlurayBlock coarse, fine;
     uint32_t coarseCount = 0;
@@ -108,7 +108,7 @@ std::string EntryBlock(const std::vector<EntryPoint>& entries) {
     const auto fineCount = static_cast<uint32_t>(entries.size());
     LBlurayBlock block;
     block.Add({1}, 2).Add({0, 1}, 1).Add({kBlurayVideoId}, 2);
-    // 10 bits 0, 4 bits 1, 16 bits and 18 bits for both counts
+    // 10 bits with 0, 4 bits with 1, then both counts with 16 and 18 bits.
     const uint64_t counts = uint64_t{1} << 34 | uint64_t{coarseCount} << 18 | fineCount;
     block.Add({static_cast<uint32_t>(counts >> 32)}, 2)
         .Add({static_cast<uint32_t>(counts), 14, 4 + 8 * coarseCount}, 4);

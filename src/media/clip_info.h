@@ -1,4 +1,4 @@
-// Clip information for players of Blu-ray discs: the content of a stream, and the places where playing can start.
+// Clip information for Blu-ray players: describes the content of a stream, and the points at which playback can start.
 #pragma once
 
 #include <string>
@@ -6,6 +6,6 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Writes the ".clpi" file of a stream that was exported for a disc, with one video and one sound. Fails if the stream
-// can't be read, or has no frame to start at.
+// Writes the ".clpi" file for a stream that was exported for a disc, with one video and one sound stream. Fails if the
+// stream can't be read, or has no point at which playback can start.
 LResult WriteClipInformation(LTaskContext& task, const std::string& stream, double frameRate, const std::string& path);

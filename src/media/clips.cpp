@@ -9,14 +9,14 @@
 
 namespace {
 
-// The clips and their times, shared by the video and the sound.
+// The list of clips with their times. The video and the sound share it.
 class ClipList : public LCounted {
 public:
     struct Clip {
         LClipSegment from;
-        int64_t start = -1;  // milliseconds; -1: not known until the clips before it have been read
+        int64_t start = -1;  // in milliseconds; -1 until the durations of all previous clips are known
         int64_t length = kUnknownDuration;
-        LMediaSourceRef video;  // ready to be read; null while it isn't open
+        LMediaSourceRef video;  // the converted video; null if it isn't open
     };
 
     ClipList(std::vector<LClipSegment> segments, const LImageFormat& format, int sampleRate, int channels)
@@ -47,8 +47,9 @@ public:
         Clip& clip = clips_[number];
         if (!clip.video) {
             LMediaSourceRef source = clip.from.video ? clip.from.video : OpenMediaSource(clip.from.path);
-            if (clip.from.video && !source->Seek(0)) source = GetNullMediaSource();  // it may have been read before
-            // Planes are scaled faster than packed pixels.
+            // The caller may have read from it before.
+            if (clip.from.video && !source->Seek(0)) source = GetNullMediaSource();
+            // Planar pixel types are faster to scale than packed ones.
             source = MakePixelFormatNode(CreateExportFrameNode(source), format_.GetType());
             clip.video = CreateScaleNode(source, format_.GetSize(), LResizeType::Bars, format_.GetPixelAspect());
         }
@@ -89,7 +90,7 @@ public:
 
     int64_t GetDuration() const override { return clips_->GetLength(); }
     bool IsAtEnd() const override { return current_ == clips_->GetCount(); }
-    bool Seek(int64_t milliseconds) override;  // only back to the start
+    bool Seek(int64_t milliseconds) override;  // only supports seeking to the start
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
         while (!IsFailed() && !IsAtEnd()) {
@@ -119,8 +120,8 @@ private:
     const ClipListRef clips_;
     const std::function<void(size_t, int64_t)> begins_;
     size_t current_ = 0;
-    size_t begun_ = 0;  // clips for which `begins` was called
-    int64_t end_ = 0;   // of the last frame, in the time of its clip
+    size_t begun_ = 0;  // the number of clips for which `begins` was called
+    int64_t end_ = 0;   // the end of the last frame, counted from the start of its clip
 };
 
 bool JoinedVideo::Seek(int64_t milliseconds) {
@@ -169,8 +170,8 @@ private:
 
     const ClipListRef clips_;
     size_t current_ = 0;
-    LSoundSource sound_;  // its own
-    bool isNew_ = true;   // the current one hasn't been read yet
+    LSoundSource sound_;  // the sound of the current clip
+    bool isNew_ = true;   // true if nothing was read from the current clip yet
     int64_t position_ = 0;
 };
 

@@ -15,7 +15,7 @@ namespace {
 constexpr uint64_t kHeadBytes = 1024, kMostBytes = 1 << 30;
 constexpr uint32_t kFormatBytes = 50;
 
-// The codec is one that WAVE files may have: TrueSpeech.
+// The sound uses the codec TrueSpeech, which WAVE files can also contain.
 std::string MakeWaveHead(uint32_t bytes) {
     std::string wave = "RIFF";
     AppendLittle(wave, bytes + kFormatBytes + 20, 4);
@@ -50,6 +50,6 @@ LSoundSource OpenDartFile(LTaskContext& task, const std::string& path) {
     const std::string copy = MakeTemporaryFile(".wav");
     if (copy.empty()) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
     const LSoundSource sound = WriteWholeFile(copy, wave, -1, false) ? OpenMediaSound(copy) : LSoundSource();
-    unlink(copy.c_str());  // the source keeps it open
+    unlink(copy.c_str());  // the source has opened the file, so its data remains readable
     return sound;
 }

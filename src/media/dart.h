@@ -1,4 +1,4 @@
-// Dictations of a computer's voice recorder (".dart"), which FFmpeg decodes.
+// Opens dictations of a voice recording program (".dart"). FFmpeg decodes them.
 #pragma once
 
 #include <string>

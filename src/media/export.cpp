@@ -9,7 +9,7 @@
 
 namespace {
 
-// Converts the video to the encoder's size, pixel shape and frame rate.
+// Converts the video to the size, pixel aspect ratio and frame rate of the encoder.
 LMediaSourceRef FitVideo(LMediaSourceRef video, const LVideoPlan& plan, LResizeType resizeType) {
     const LMediaVideoFormat& encoded = plan.video.format;
     video = encoded.HasSquarePixels() ? CreateScaleNode(video, plan.shownSize, resizeType)
@@ -29,7 +29,7 @@ constexpr struct {
     bool isTransparent;
 } kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif", true}, {"tif"}, {"png", true}};
 
-// The format of a GIF file, which is written without FFmpeg.
+// Returns the format of a GIF file, which is written without FFmpeg.
 LMediaVideoFormat GetGifFormat(const LOutputSettings& settings, const LMediaVideoFormat& video) {
     LMediaVideoFormat format = video;
     if (settings.resize) format.SetSize({settings.width, settings.height});

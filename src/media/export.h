@@ -21,18 +21,18 @@ struct LSubtitleTrack;
 // Writes the frames of a video to a file, which is complete only after Finish.
 class LVideoWriter : public LCounted {
 public:
-    virtual LMediaStatus GetStatus() const { return status_; }  // NoComponent: the encoder is missing
+    virtual LMediaStatus GetStatus() const { return status_; }  // NoComponent if the encoder is missing
     bool IsFailed() const { return GetStatus() != LMediaStatus::Working; }
     const LMediaVideoFormat& GetFormat() const { return format_; }
-    int64_t GetFinalTime() const { return finalTime_; }  // milliseconds written
+    int64_t GetFinalTime() const { return finalTime_; }  // the length of the written video in milliseconds
 
-    // Chapters become places where players can start. Announce each one before its frame, and earlier if possible.
+    // Players can start at chapters. Pass each chapter before its frame is written, and earlier if possible.
     virtual void SetChapters(const std::vector<int64_t>& /*times*/) {}
     [[nodiscard]] virtual bool WriteFrame(LTaskContext& task, const LVideoFrame& frame) = 0;
     [[nodiscard]] virtual bool WriteSubtitle(size_t /*track*/, const LSubtitleEntry& /*entry*/) { return true; }
     virtual LResult Finish(LTaskContext& task) = 0;
-    virtual bool IsInFirstPass() const { return false; }  // after its Finish the video must be written again
-    virtual void Abort() = 0;  // deletes the unfinished file; an older file of that name stays
+    virtual bool IsInFirstPass() const { return false; }  // if true, the whole video must be written again after Finish
+    virtual void Abort() = 0;  // deletes the unfinished file, but keeps an older file with the same name
 
 protected:
     void Fail(LMediaStatus status) { status_ = status; }
@@ -46,7 +46,7 @@ private:
 
 using LVideoWriterRef = LCountedPtr<LVideoWriter>;
 
-// Stands in for a file that can't be written.
+// The writer for files that can't be written.
 class LNullVideoWriter : public LVideoWriter {
 public:
     LNullVideoWriter() { Fail(LMediaStatus::Failed); }
@@ -61,35 +61,36 @@ struct LExportSession {
     LVideoWriterRef videoWriter = MakeCounted<LNullVideoWriter>();
     LSoundWriterRef soundWriter = MakeNullSoundWriter();
 
-    // Both belong to the caller, who may add later chapters and subtitles while the video is being read.
+    // The caller owns both lists, and may add later chapters and subtitles while the video is being read.
     const LChapterList* chapters = nullptr;
-    const std::vector<LSubtitleTrack>* subtitles = nullptr;  // the number of tracks is fixed at the start
+    const std::vector<LSubtitleTrack>* subtitles = nullptr;  // the number of tracks must not change
 
-    uint64_t fileLimit = 0;    // bytes; a longer video is continued in the next file, so "video_1.vob" needs its number
-    int64_t lengthLimit = 0;   // milliseconds; 0: as long as the video
-    bool endWithVideo = true;  // the sound is cut or padded to the video
-    int64_t writtenLength = 0;  // milliseconds, after the pump
+    // In bytes; longer videos continue in further files, so the name needs a number, as in "video_1.vob".
+    uint64_t fileLimit = 0;
+    int64_t lengthLimit = 0;    // in milliseconds; 0 exports the whole video
+    bool endWithVideo = true;   // if true, the sound is cut or padded to the length of the video
+    int64_t writtenLength = 0;  // in milliseconds; set by EncodePump
 };
 
-// Opens the writers for the settings, and converts the session's video and the sound for them. False: nothing was made;
-// the video writer's status tells whether an encoder is missing.
+// Opens the writers for the given settings, and converts the session's video and the sound to their formats. Returns
+// false if this fails; the status of the video writer then tells whether an encoder is missing.
 bool BuildAudioConversionChain(LTaskContext& task, LExportSession& session, LSoundSource sound, const std::string& path,
                                const LOutputSettings& settings);
 
-// Writes numbered images into an existing folder, one for each frame of the session's video, without sound.
+// Writes each frame of the session's video as a numbered image into an existing folder. Sound is ignored.
 struct LImageSequenceSettings {
-    int format = 0;  // as stored: JPEG, PNG, JPEG 2000, GIF, TIFF, PNG with transparency
+    int format = 0;  // the stored numbers stand for JPEG, PNG, JPEG 2000, GIF, TIFF, and PNG with transparency
     int quality = 85;
     LSize size;
 };
 bool OpenImageSequence(LExportSession& session, const std::string& folder, const LImageSequenceSettings& settings);
 
-// Writes the whole video and finishes the file. If it is cancelled or fails, no file is left.
+// Writes the whole video and finishes the file. Deletes the unfinished file on errors, and if the task is stopped.
 LResult EncodePump(LTaskContext& task, LExportSession& session,
                    const std::string& text = "Видео файл конвертируется...");
 
-// A writer for frames that the caller makes one by one.
+// Opens a writer for frames that the caller creates itself.
 LVideoWriterRef OpenVideoFileWriter(LTaskContext& task, const std::string& path, const LMediaVideoFormat& format,
                                     const LOutputSettings& settings);
 
-bool CanEncode(int storedCodec);  // one of LCodec; false when FFmpeg lacks the encoder
+bool CanEncode(int storedCodec);  // takes a number of LCodec; false if FFmpeg doesn't have the encoder

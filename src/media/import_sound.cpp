@@ -20,7 +20,7 @@ namespace {
 constexpr std::string_view kMidiExtensions[] = {".mid", ".midi", ".smf"};
 constexpr char kMidiMessage[] = "Не удалось декодировать файл MIDI.";
 
-// Messages for single formats, in place of the general ones.
+// Messages for certain formats, which replace the general ones.
 constexpr struct {
     std::string_view extension;
     const char* message;
@@ -61,7 +61,7 @@ void ReportSoundOpenFailure(LTaskContext& task, const std::string& path, LSoundS
 constexpr struct {
     std::string_view extension;
     LSoundSource (*open)(LTaskContext& task, const std::string& path);
-    bool tellsWhatIsWrong;  // about damaged files
+    bool tellsWhatIsWrong;  // true if `open` itself reports why a file is damaged
 } kConverted[] = {
     {".aup", ImportMultitrackProject, false},
     {".dct", OpenDctFile, true},

@@ -1,4 +1,4 @@
-// Opens a sound file of any format, with our own readers or with FFmpeg.
+// Opens sound files of all formats, with our own decoders or with FFmpeg.
 //
 //   LSoundSource sound;
 //   if (ImportSoundFile(task, path, sound) != LResult::Done) return;
@@ -10,8 +10,8 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// On a failure the task gets a message, and the source is unusable, with the reason as its status.
+// On failure, the task gets an error message, and the status of the source tells the reason.
 LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSource& sound);
 
-// Names the component that must be installed to play the file; "": none.
+// Tells the user which component must be installed to play the file; "" if none is missing.
 std::string DescribeMissingPart(const std::string& path);

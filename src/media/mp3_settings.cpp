@@ -5,7 +5,7 @@ namespace {
 
 constexpr const char* kSection = "MP3Encoder";
 
-// Visits all settings with their keys, in the order of the file.
+// Calls `field` for each setting with its key, in the order of the settings file.
 template <class Settings, class Field>
 void VisitFields(Settings& settings, Field field) {
     field("ConstantBitRate", settings.constantBitrate);
@@ -33,7 +33,7 @@ void LMp3EncoderSettings::Load() {
             value = ReadSettingInt(kSection, key, value);
         }
     });
-    if (maxBitrate > 160 && minBitrate < 32) minBitrate = 32;  // no sample rate supports both
+    if (maxBitrate > 160 && minBitrate < 32) minBitrate = 32;  // no sample rate supports both limits
 }
 
 void WriteMp3EncoderSettings(const LMp3EncoderSettings& settings) {

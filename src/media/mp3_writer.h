@@ -10,27 +10,27 @@
 #include "audio/core/writer.h"
 
 struct LMp3EncoderSettings {
-    // In the order of the dialog.
+    // The order of the list in the dialog.
     enum ChannelMode { Stereo, Joint, MidSide, Mono, Auto };
 
     bool constantBitrate = true;
-    int bitrate = 224;        // kbit/s, like all bit rates here
-    bool highQuality = true;  // slower; with a constant bit rate
+    int bitrate = 224;        // all bit rates are in kbit/s
+    bool highQuality = true;  // slower; only for constant bit rates
     int minBitrate = 32, maxBitrate = 320;
-    int variableQuality = 3;  // 0, the best, to 9
+    int variableQuality = 3;  // from 0 (best) to 9
     bool errorProtection = false;
     int channelMode = Auto;
 
-    // Stored for older versions, and not used.
+    // These settings aren't used, but stored for older versions.
     int quality = 3, lowpass = 0, averageBitrate = 224;
-    int controlMethod = 1;  // 2: the two limits are independent
+    int controlMethod = 1;  // 2 means that both limits are independent
 
     void Load();
     bool operator==(const LMp3EncoderSettings&) const = default;
 };
 void WriteMp3EncoderSettings(const LMp3EncoderSettings& settings);
 
-// One or two channels. The writer is failed if LAME is missing or the file can't be created. An older file stays until
-// Finish.
+// `channels` must be 1 or 2. The writer fails if LAME is missing or the file can't be created. An older file is only
+// replaced by Finish.
 LSoundWriterRef OpenMp3FileWriter(const std::string& path, const LMp3EncoderSettings& settings, int sampleRate,
                                   int channels);

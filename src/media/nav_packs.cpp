@@ -11,20 +11,20 @@
 namespace {
 
 constexpr int kTicksPerMs = 90;
-constexpr size_t kPciBytes = 980, kDsiBytes = 1018;  // with the byte for the kind of packet
+constexpr size_t kPciBytes = 980, kDsiBytes = 1018;  // include the byte with the type of the packet
 constexpr size_t kCellInDsi = 27;
 
 std::string_view AsText(std::span<const uint8_t> bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// 33 bits in three groups, each followed by a one.
+// Reads a time of 33 bits. It is stored in three groups, each followed by a bit of 1.
 int64_t ReadTime(LByteReader reader) {
     const int64_t high = reader.Byte() >> 1 & 7, middle = reader.Big(2) >> 1, low = reader.Big(2) >> 1;
     return high << 30 | middle << 15 | low;
 }
 
-// Moves the reader to the payload.
+// Returns the time in the header, or -1, and moves the reader to the payload.
 int64_t ReadPacketHeader(LByteReader& reader) {
     if (reader.Peek() >> 6 == 2) {
         reader.Skip(1);
@@ -34,9 +34,9 @@ int64_t ReadPacketHeader(LByteReader& reader) {
         reader.Skip(size);
         return time;
     }
-    while (reader.Peek() == 0xFF) reader.Skip(1);  // MPEG-1
+    while (reader.Peek() == 0xFF) reader.Skip(1);  // from here on, the header is that of MPEG-1
     if (reader.Peek() >> 6 == 1) reader.Skip(2);
-    const int times = reader.Peek() >> 4 & 3;  // 2: a playing time; 3: also a decoding time
+    const int times = reader.Peek() >> 4 & 3;  // 2: only a playing time, 3: also a decoding time
     const int64_t time = times >= 2 ? ReadTime(reader) : -1;
     reader.Skip(times == 3 ? 10 : times == 2 ? 5 : 1);
     return time;
@@ -58,11 +58,11 @@ private:
 
     const double frameTicks_;
     LVobuTable& units_;
-    uint32_t sector_ = 0;  // of the next pack
+    uint32_t sector_ = 0;  // the position of the next pack
 
-    // Of the current unit.
-    std::string video_;       // the end of what came before, then the packet's
-    uint32_t lastVideo_ = 0;  // in sectors from the unit's start
+    // These describe the current unit.
+    std::string video_;       // the end of the previous packet, followed by the current one
+    uint32_t lastVideo_ = 0;  // the distance of the last pack with video, in sectors from the start of the unit
     int pictures_ = 0;
     size_t references_ = 0;
     bool isInReference_ = false;
@@ -95,7 +95,7 @@ void UnitScanner::AddPack(std::span<const uint8_t> pack, int file, uint64_t offs
 
 void UnitScanner::AddVideo(std::span<const uint8_t> payload) {
     constexpr std::string_view kStart("\0\0\1", 3);
-    constexpr size_t kStartBytes = 6;  // up to the type of frame
+    constexpr size_t kStartBytes = 6;  // a start code up to the byte with the type of the frame
     const size_t before = video_.size();
     video_ += AsText(payload);
     const uint32_t current = sector_ - 1 - units_.back().sector;
@@ -136,7 +136,7 @@ void AddChapters(const LVobuTable& units, LChapterList& chapters) {
 
 void FillCells(LVobuTable& units, const LChapterList& chapters) {
     const std::vector<int64_t>& marks = chapters.GetTimes();
-    auto mark = std::ranges::upper_bound(marks, 0);  // the first cell begins without a mark
+    auto mark = std::ranges::upper_bound(marks, 0);  // the first cell needs no mark
     int cell = 1;
     for (size_t i = 0; i < units.size(); ++i) {
         if (i > 0) units[i - 1].end = units[i].start;
@@ -148,7 +148,7 @@ void FillCells(LVobuTable& units, const LChapterList& chapters) {
     }
 }
 
-// Fills the navigation pack of a unit. The offsets are those of the DVD format's tables.
+// Fills the navigation pack of a unit. The DVD format defines the offsets.
 class UnitDescription {
 public:
     UnitDescription(const LVobuTable& units, size_t unit, uint32_t endSector, uint32_t cellTime)
@@ -191,7 +191,7 @@ void UnitDescription::FillPci(LNavPack& pack) const {
     pack.SetPci(16, static_cast<uint32_t>(unit_.end));
     pack.SetPci(20, isLast ? static_cast<uint32_t>(unit_.end) : 0);
     pack.SetPci(24, cellTime_);
-    pack.SetPci(98, static_cast<uint32_t>(unit_.start));  // of the buttons
+    pack.SetPci(98, static_cast<uint32_t>(unit_.start));  // the time from which the buttons are shown
 }
 
 void UnitDescription::FillDsi(LNavPack& pack) const {
@@ -218,7 +218,7 @@ void UnitDescription::FillNeighbours(LNavPack& pack) const {
     pack.SetDsi(398, previous | kHasVideo);
 }
 
-// The units at which players stop during fast search.
+// Stores the units at which players stop during fast search.
 void UnitDescription::FillSearch(LNavPack& pack, int step) const {
     constexpr double kSeconds[] = {0.5, 1, 1.5, 2, 2.5, 3, 3.5, 4, 4.5, 5, 5.5, 6, 6.5, 7, 7.5, 10, 30, 60, 120};
     constexpr size_t kForwards = 238, kBackwards = 322, kCount = std::size(kSeconds);
@@ -238,7 +238,7 @@ uint64_t GetSize(const std::string& path) {
     return file.Open(path, LFile::Read) ? file.Size() : 0;
 }
 
-// Returns the sizes of a title's files.
+// Returns the sizes of the files of a title.
 std::vector<uint64_t> GetSizes(const LVobFiles& files) {
     std::vector<uint64_t> sizes;
     const size_t most = files.isMenu || files.title == 0 ? 1 : kMostVobFiles;

@@ -1,5 +1,5 @@
-// The units of VOB files. They are found after the files have been written; then their navigation packs, which the
-// writer leaves empty, are filled.
+// Fills the navigation packs of VOB files. While a video is written, these packs remain empty. Afterwards the files are
+// scanned for their units, and the packs are filled.
 //
 //   LVobuTable units;
 //   LResult result = ScanVobFiles(task, files, frameRate, units, chapters);
@@ -17,12 +17,13 @@
 
 // One packet of a pack.
 struct LVobPacket {
-    // Private streams begin with a byte for their kind: sound from 0x80 on, subtitles from 0x20 on.
+    // The payload of private streams begins with a byte for the type: from 0x80 on for sound, from 0x20 on for
+    // subtitles.
     enum Stream : uint8_t { Private = 0xBD, Navigation = 0xBF, FirstSound = 0xC0, FirstVideo = 0xE0, LastVideo = 0xEF };
 
     uint8_t stream = 0;
     std::span<const uint8_t> payload;
-    // 1/90000 s: the playing time of the first frame or sound that begins in it; -1: none is given.
+    // In 1/90000 s: when the first frame or sound that begins in this packet is played. -1 if the packet has no time.
     int64_t time = -1;
 
     bool IsVideo() const { return stream >= FirstVideo && stream <= LastVideo; }
@@ -32,17 +33,18 @@ struct LVobPacket {
     }
 };
 
-// Returns the packet at `offset`, and moves `offset` behind it. Nothing at the end of the pack, or if it is damaged.
+// Returns the packet at `offset`, and moves `offset` to the next one. Returns nothing at the end of the pack, or if the
+// pack is damaged.
 std::optional<LVobPacket> ParseVobPack(std::span<const uint8_t> pack, size_t& offset);
 
-// A navigation pack in memory. Its first packet, the PCI, holds the times and buttons of the unit; the second one, the
-// DSI, the places of its data and of other units. `at` counts from behind the byte that tells them apart.
+// A navigation pack in memory. It has two packets: the PCI contains the times and buttons of the unit, and the DSI
+// contains the positions of its data and of other units. `at` counts from the byte after the packet's type.
 class LNavPack {
 public:
-    bool Read(LFile& file, uint64_t offset);  // also false if it is another kind of pack
+    bool Read(LFile& file, uint64_t offset);  // also false if the pack isn't a navigation pack
     [[nodiscard]] bool Write(LFile& file) const;
 
-    uint32_t GetClock() const;  // 1/90000 s: the time at which a player reads the pack
+    uint32_t GetClock() const;  // the time at which a player reads the pack, in 1/90000 s
     void SetPci(size_t at, uint32_t value, int bytes = 4) { Set(pci_ + at, value, bytes); }
     void SetDsi(size_t at, uint32_t value, int bytes = 4) { Set(dsi_ + at, value, bytes); }
 
@@ -54,10 +56,11 @@ private:
     size_t pci_ = 0, dsi_ = 0;
 };
 
-// Fills the table. If the navigation packs were filled before, also the chapters.
+// Fills `units`. If the navigation packs already contain chapters, also adds these to `chapters`.
 LResult ScanVobFiles(LTaskContext& task, const LVobFiles& files, double frameRate, LVobuTable& units,
                      LChapterList& chapters);
 
-// Each chapter becomes a cell that begins with the first unit at or after its time. The table gets the cells, too.
+// Each chapter becomes a cell, which begins with the first unit at or after the chapter's time. The cells are also
+// stored in `units`.
 LResult UpdateVobNavPacks(LTaskContext& task, const LVobFiles& files, LVobuTable& units, const LChapterList& chapters,
                           double frameRate);

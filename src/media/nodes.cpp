@@ -28,7 +28,7 @@ public:
     }
 };
 
-// Converts to a constant frame rate, and plays the source faster, slower or backwards.
+// Converts the source to a constant frame rate, and changes its speed or direction.
 class RetimingNode : public LMediaFilter {
 public:
     RetimingNode(LMediaSourceRef source, double rate, double speed) : LMediaFilter(std::move(source)), speed_(speed) {
@@ -44,7 +44,7 @@ public:
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
         const int64_t time = TimeOf(number_), next = TimeOf(number_ + 1);
         if (IsFailed() || IsAtEnd() || !ShowAt(task, SourceTime(time), timeoutMs)) return false;
-        // Readers may change a frame, so one that is shown again is copied.
+        // Readers may change a frame. So if a frame is needed again, a copy is returned.
         if (speed_ > 0 && hasNext_ && IsDue(next_, SourceTime(next))) {
             frame.image.Swap(current_.image);
             hasCurrent_ = false;
@@ -78,7 +78,7 @@ private:
         return std::max<int64_t>(upstream_->GetDuration() - 1 - static_cast<int64_t>(time * -speed_), 0);
     }
 
-    // Makes the source's frame of that time the current one.
+    // Reads from the source until `current_` is the frame shown at `time`.
     bool ShowAt(LTaskContext& task, int64_t time, uint32_t timeoutMs) {
         if (!sought_ || speed_ < 0) {
             hasCurrent_ = hasNext_ = false;
@@ -98,7 +98,7 @@ private:
         return true;
     }
 
-    // The last frame stays until the video ends; if the end isn't known, for as long as the other frames.
+    // The last frame is shown until the video ends. If the end isn't known, it is shown only for its own duration.
     bool MayGoOn(int64_t time) {
         if (upstream_->GetDuration() != kUnknownDuration || time <= current_.time + current_.duration) return true;
         hasCurrent_ = false;
@@ -106,8 +106,8 @@ private:
     }
 
     const double speed_;
-    int64_t number_ = 0;   // of the next frame
-    bool sought_ = false;  // the source is at the current frame
+    int64_t number_ = 0;   // the number of the next frame
+    bool sought_ = false;  // true if the source continues after the current frame
     LVideoFrame current_, next_;
     bool hasCurrent_ = false, hasNext_ = false;
 };
@@ -137,7 +137,7 @@ private:
         if (scaled == size) {
             if (!ScaleTo(image, fitted, size, false)) return false;
         } else {
-            // Even, since two pixels share a colour in most pixel types.
+            // The offsets must be even, since in most pixel types two pixels share a colour value.
             const int left = (scaled.width - size.width) / 2 & ~1, top = (scaled.height - size.height) / 2 & ~1;
             LImageBuffer whole;
             if (!ScaleTo(image, whole, scaled, false) ||
@@ -167,7 +167,7 @@ private:
     }
 
     const LResizeType type_;
-    LSize shown_;  // with square pixels
+    LSize shown_;  // the size in square pixels
     LVideoFrame source_;
 };
 

@@ -1,26 +1,26 @@
-// Nodes that convert the frames of a video: pixel type, size, speed and frame rate.
+// Nodes that convert the frames of a video: their pixel type, size, speed and frame rate.
 #pragma once
 
 #include "media/source.h"
 
-// Converts frames to a pixel type.
+// Converts frames to the given pixel type.
 LMediaSourceRef MakePixelFormatNode(LMediaSourceRef source, LPixelType type);
 
-// Plays the video at a speed such as 2 or 0.5; below 0 it runs backwards.
+// Plays the video at a speed such as 2 or 0.5. A negative speed plays it backwards.
 LMediaSourceRef MakeSpeedNode(LMediaSourceRef source, double speed);
 
-// Makes stepping back through a video, frame by frame, as fast as playing forwards.
+// Makes it as fast to step backwards through a video, frame by frame, as to play it forwards.
 LMediaSourceRef CreateBackwardNode(LMediaSourceRef source);
 
-// As stored; bars are transparent, or black if there is no alpha channel.
+// The numbers are stored. Bars are transparent, or black if the pixel type has no alpha channel.
 enum class LResizeType { Bars, Crop, Stretch };
 
-// Scales frames to a size and a pixel shape (width to height).
+// Scales frames to the given size and pixel aspect ratio (width to height).
 LMediaSourceRef CreateScaleNode(LMediaSourceRef source, LSize size, LResizeType type = LResizeType::Bars,
                                 LRational pixelAspect = {1, 1});
 
-// Makes frames opaque, on black, for files without alpha.
+// Draws the frames over black, for files without an alpha channel.
 LMediaSourceRef CreateExportFrameNode(LMediaSourceRef source);
 
-// Converts to a constant frame rate: each frame is the one that the source shows at its time.
+// Converts the video to a constant frame rate. Each new frame is the one that the source shows at that time.
 LMediaSourceRef MapFrameRate(LMediaSourceRef source, double rate);

@@ -55,8 +55,8 @@ LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const s
         if (BuildAudioConversionChain(task, session, OpenMediaSound(path), converted, settings))
             result = EncodePump(task, session);
         if (result == LResult::Cancelled) return result;
-        video =
-            OpenMediaSource(result == LResult::Done ? converted : path);  // without the copy, seeking is only slower
+        // Without the converted copy, seeking is slower, but works.
+        video = OpenMediaSource(result == LResult::Done ? converted : path);
         if (video->IsFailed()) return LResult::Failed;
         if (result == LResult::Done) info.path = converted;
     }

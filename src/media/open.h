@@ -3,7 +3,7 @@
 //   const LMediaSourceRef video = OpenMediaSource(path);
 //   const LSoundSource sound = OpenMediaSound(path);
 //
-// FFmpeg's libraries do the work. Without them no file can be read, and EnsureFFmpegComponent tells why.
+// All this needs FFmpeg's libraries. If they are missing, EnsureFFmpegComponent returns false.
 #pragma once
 
 #include <string>
@@ -14,29 +14,30 @@
 #include "corelib/settings/output_settings.h"
 #include "media/source.h"
 
-bool EnsureFFmpegComponent();  // false: the libraries are missing, or too old
+bool EnsureFFmpegComponent();  // false if the libraries are missing or too old
 
 bool IsVideoExtension(std::string_view path);
-bool HoldsVideoOrSound(const std::string& path);        // whatever its name
-int64_t ProbeMediaDurationMs(const std::string& path);  // 0 when it isn't known
+bool HoldsVideoOrSound(const std::string& path);        // checks the contents; the name doesn't matter
+int64_t ProbeMediaDurationMs(const std::string& path);  // 0 if the duration is unknown
 
-LMediaSourceRef OpenMediaSource(const std::string& path);  // a failed one when it can't be read
+LMediaSourceRef OpenMediaSource(const std::string& path);  // returns a failed source if the file can't be read
 
-// Its first sample is heard together with the video's first frame. Channels: 0 leaves as many as there are, else they
-// are mixed by their speakers' places. Stream -1: the best one. Not usable when there is none.
+// The first sample is heard together with the first frame of the video. If `channels` is 0, all channels are kept,
+// otherwise they are mixed according to the positions of their speakers. `stream` -1 chooses the best stream. The
+// source isn't usable if the file has no sound.
 LSoundSource OpenMediaSound(const std::string& path, int channels = 0, int stream = -1);
 
-// Opens both at once. Changes nothing if the file is missing, is empty, or has the extension of another kind of file.
+// Opens video and sound. Changes nothing if the file is missing or empty, or has the extension of another kind of file.
 void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSource& sound);
 
-// Facts about a video, which are stored since it takes a while to find them.
+// Information about a video. It is stored, since it takes a while to determine.
 struct LMediaInfoRecord {
-    std::string path;      // the file to read: the video, or a converted copy
+    std::string path;      // the file to read, which is the video itself or a converted copy
     int64_t duration = 0;  // milliseconds
     LMediaVideoFormat format;
 };
 
-// A video that can't seek is first converted into a new file in `folder`.
+// If the video doesn't support seeking, converts it to a new file in `folder`.
 LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const std::string& folder,
                             const LOutputSettings& settings, LMediaInfoRecord& info);
 

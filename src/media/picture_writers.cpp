@@ -16,7 +16,7 @@
 
 namespace {
 
-// Encodes several frames at once, one on each core.
+// The base class of both writers. It encodes several frames at the same time, one on each core.
 class PictureWriter : public LVideoWriter {
 public:
     explicit PictureWriter(const LMediaVideoFormat& format) : pictures_(static_cast<size_t>(ParallelThreads())) {
@@ -33,13 +33,13 @@ public:
 protected:
     struct Picture {
         LImageBuffer image;
-        int64_t number = 0;  // from 0
-        std::string file;    // encoded
+        int64_t number = 0;  // counts from 0
+        std::string file;    // the encoded image
     };
 
-    virtual bool Encode(Picture& picture) = 0;       // on any thread
-    virtual bool Store(const Picture& picture) = 0;  // in order
-    virtual bool Complete() = 0;                     // called after all of them are stored
+    virtual bool Encode(Picture& picture) = 0;       // called on any thread
+    virtual bool Store(const Picture& picture) = 0;  // called in order
+    virtual bool Complete() = 0;                     // called after all images have been stored
     virtual void Discard() = 0;                      // deletes everything that was written
 
 private:
@@ -100,7 +100,8 @@ public:
     }
 
 private:
-    // GIF counts in hundredths of a second: rounded one by one, the frames' times would drift.
+    // GIF stores durations in hundredths of a second. They are computed from rounded times, since rounding each
+    // duration would add up errors.
     int64_t TimeOf(int64_t number) const {
         return std::llround(static_cast<double>(number) * 100 / format_.frameRate) * 10;
     }
@@ -109,7 +110,7 @@ private:
         LPlainTaskContext task;
         return writer_.EncodeFrame(task, picture.image, 0, picture.file) == LResult::Done;
     }
-    // While nothing moves, one frame stays: the file would grow by a whole image with each.
+    // Identical frames are written only once with a longer duration, since each frame of the file is a whole image.
     bool Store(const Picture& picture) override {
         const bool isSame = picture.file == shown_ && TimeOf(picture.number) - TimeOf(shownFrom_) < kLongestFrame;
         if (!isSame) {
@@ -135,15 +136,15 @@ private:
     }
     void Discard() override { file_ = nullptr; }
 
-    static constexpr int64_t kLongestFrame = 600'000;  // milliseconds; GIF ends at 655,350
+    static constexpr int64_t kLongestFrame = 600'000;  // in milliseconds; GIF allows up to 655,350
 
     std::unique_ptr<LSaveFile> file_;
     LGifWriter writer_;
-    std::string shown_;  // the last frame, until another one follows
+    std::string shown_;  // the last image, which is written when a different one follows
     int64_t shownFrom_ = 0, end_ = 0;
 };
 
-// The frames are in a temporary folder until all of them are complete.
+// Writes the images into a temporary folder, and moves them when all are complete.
 class NumberedPicturesWriter : public PictureWriter {
 public:
     NumberedPicturesWriter(const std::string& folder, const LMediaVideoFormat& format, const std::string& extension,

@@ -1,11 +1,11 @@
-// Writes animated GIF files, and folders of numbered images.
+// Writers for animated GIF files, and for folders of numbered images.
 #pragma once
 
 #include "media/export.h"
 
-// loops: as in LGifWriter. Transparent places stay so.
+// `loops` has the same meaning as in LGifWriter. Transparent pixels remain transparent.
 LVideoWriterRef CreateGifFile(const std::string& path, const LMediaVideoFormat& format, int loops);
 
-// 00001.png and so on. `extension` and `quality` choose how they are encoded.
+// The files are named 00001.png and so on. `extension` determines the format, and `quality` the compression.
 LVideoWriterRef CreateNumberedPictures(const std::string& folder, const LMediaVideoFormat& format,
                                        const std::string& extension, int quality);

@@ -1,4 +1,4 @@
-// EncodePump: the caller's thread renders frames and sound, another one encodes and writes them.
+// Implements EncodePump. The caller's thread renders frames and sound; another thread encodes and writes them.
 #include <cmath>
 #include <deque>
 #include <mutex>
@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr size_t kMostPictures = 4;  // between rendering and encoding
-constexpr size_t kMostItems = 64;    // with the blocks of sound
-// How far sound is ahead of its frame, for files that are played while they load.
+constexpr size_t kMostPictures = 4;  // the most frames that wait for the encoder
+constexpr size_t kMostItems = 64;    // the most items that wait, including blocks of sound
+// How far sound is written before its frame. This helps players that play a file while loading it.
 constexpr int64_t kSoundAheadMs = 500;
 
 using Samples = std::vector<int32_t>;
@@ -25,7 +25,7 @@ struct Subtitle {
     LSubtitleEntry entry;
 };
 
-// The thread that encodes and writes, in the order of the file.
+// The thread that encodes and writes all items in the order in which they are added.
 class EncoderThread {
 public:
     EncoderThread(LExportSession& session, bool hasSound) : session_(session), hasSound_(hasSound) {}
@@ -36,7 +36,7 @@ public:
     LWait WaitForRoom(LTaskContext& task);
     bool IsFailed() const { return thread_.Finished().IsSet() && result_ != LResult::Done; }
 
-    LVideoFrame TakeUsedFrame();  // to reuse its memory
+    LVideoFrame TakeUsedFrame();  // returns an old frame, so that its memory can be reused
     void Add(LVideoFrame frame);
     void Add(Samples samples) { Push(std::move(samples)); }
     void Add(Subtitle subtitle) { Push(std::move(subtitle)); }
@@ -165,7 +165,7 @@ bool EncoderThread::WriteItem(LTaskContext& task, Item& item) {
     return isWritten;
 }
 
-// Reads the video and its sound, and passes them to the encoder.
+// Reads the video and the sound, and passes them to the encoder.
 class Feeder {
 public:
     Feeder(LExportSession& session, EncoderThread& encoder, bool hasSound)
@@ -174,7 +174,7 @@ public:
     LResult Run(LTaskContext& task);
 
 private:
-    int64_t GetLength() const;  // milliseconds; kUnknownDuration: nobody knows yet
+    int64_t GetLength() const;  // in milliseconds, or kUnknownDuration
     LResult ReadPictures(LTaskContext& task);
     LResult AddSound(LTaskContext& task, int64_t untilMs);
     void AddChapters();
@@ -183,10 +183,10 @@ private:
     LExportSession& session_;
     EncoderThread& encoder_;
     const bool hasSound_;
-    int64_t pictureEnd_ = 0;         // milliseconds
-    int64_t soundFrames_ = 0;        // that were read
-    size_t chapters_ = 0;            // announced to the encoder
-    std::vector<size_t> subtitles_;  // of each track, likewise
+    int64_t pictureEnd_ = 0;         // the end of the last frame, in milliseconds
+    int64_t soundFrames_ = 0;        // the number of sound frames that were read
+    size_t chapters_ = 0;            // the number of chapters that the encoder knows
+    std::vector<size_t> subtitles_;  // for each track, the number of entries that were passed to the encoder
 };
 
 int64_t Feeder::GetLength() const {
@@ -268,7 +268,7 @@ LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
 LResult RunPass(LTaskContext& task, LExportSession& session) {
     if (session.videoWriter->IsFailed() || session.video->IsFailed()) return LResult::Failed;
     const bool hasSound = !session.videoWriter->IsInFirstPass() && !session.soundWriter->IsFailed();
-    EncoderThread encoder(session, hasSound);  // only its thread uses the writers until it stops
+    EncoderThread encoder(session, hasSound);  // until it stops, only this thread uses the writers
     if (!encoder.Start()) return LResult::Failed;
     LResult result = Feeder(session, encoder, hasSound).Run(task);
     if (result == LResult::Done) result = encoder.Finish(task);

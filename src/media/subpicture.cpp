@@ -6,7 +6,8 @@ namespace {
 
 constexpr size_t kHeader = 4, kMostBytes = 0xFFFF;
 
-// Run-length coding: a run of equal pixels takes one to four half bytes, and each line begins with a whole byte.
+// Run-length encodes the lines of an image. A run of equal pixels takes one to four half bytes, and each line begins at
+// a whole byte.
 class LineCoder {
 public:
     explicit LineCoder(std::string& to) : to_(to) {}
@@ -17,7 +18,7 @@ public:
             int end = x + 1;
             while (end < width && pixels[end] == pixels[x]) ++end;
             const uint32_t color = 3 - (pixels[x] & 3U);
-            if (end == width && end - x > kLongestOfThree) {  // the rest of the line
+            if (end == width && end - x > kLongestOfThree) {  // a special code for the rest of the line
                 HalfBytes(color, 4);
                 break;
             }
@@ -46,7 +47,7 @@ private:
     bool hasHalf_ = false;
 };
 
-void AppendRange(std::string& to, int first, int count) {  // twice 12 bits
+void AppendRange(std::string& to, int first, int count) {  // writes the first and the last position with 12 bits each
     AppendBig(to, static_cast<uint32_t>(first << 12 | (first + count - 1)), 3);
 }
 
@@ -65,11 +66,11 @@ std::string EncodeSubpictureUnit(const LImageBuffer& image, LPoint position, int
 
     enum Command : uint8_t { kForcedStart, kStart, kStop, kColors, kContrasts, kArea, kFields, kEnd = 0xFF };
     constexpr uint32_t kPalette = 0x0123, kAllButFirst = 0x0FFF;  // four bits for each colour
-    constexpr uint32_t kFirstCommands = 24;                       // bytes
+    constexpr uint32_t kFirstCommands = 24;                       // the size of the first commands, in bytes
     const bool isVisible = duration > 0;
     const auto commands = static_cast<uint32_t>(unit.size());
-    AppendBig(unit, 0, 2);  // at once
-    // The place of the next commands; their own place if there are none.
+    AppendBig(unit, 0, 2);  // the delay before these commands
+    // The position of the next commands. If there are none, it is the position of these commands.
     AppendBig(unit, commands + (isVisible ? kFirstCommands : 0), 2);
     AppendBig(unit, isVisible ? kStart : kForcedStart, 1);
     AppendBig(unit, kColors << 16 | (isVisible ? kPalette : 0), 3);

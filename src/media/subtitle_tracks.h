@@ -1,4 +1,4 @@
-// Subtitles of a title or of one of its clips, as texts or as images.
+// The subtitles of a title or a clip, as texts or as images.
 #pragma once
 
 #include <cstdint>
@@ -9,17 +9,17 @@
 #include "imaging/core/image_buffer.h"
 
 struct LSubtitleEntry {
-    int64_t start = 0, duration = 0;  // milliseconds
+    int64_t start = 0, duration = 0;  // in milliseconds
     std::string text;
     std::shared_ptr<const LImageBuffer> image;  // may be null
-    LPoint position;                            // of the image in the encoded frame
+    LPoint position;                            // the position of the image in the encoded frame
 };
 
 struct LSubtitleTrack {
     int kind = 0;
-    std::string language;  // two letters: "ru"
+    std::string language;  // two letters, for example "ru"
     std::string name, text;
-    std::vector<LSubtitleEntry> entries;  // by start
+    std::vector<LSubtitleEntry> entries;  // in order of their start
 
-    void Insert(LSubtitleEntry entry);  // after entries with the same start
+    void Insert(LSubtitleEntry entry);  // places it after entries with the same start
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Codecs that users can't choose, numbered like those of LCodec.
+// Codecs that users can't choose. Their numbers follow the same scheme as those of LCodec.
 enum : int {
     WindowsVideo = 19,
     DvVideo = 25,
@@ -27,14 +27,14 @@ void AddOption(std::string& options, std::string_view option) {
 
 constexpr double kMpegRates[] = {24000 / 1001.0, 24, 25, 30000 / 1001.0, 30, 50, 60000 / 1001.0, 60};
 
-// The kind of quality setting of an encoder.
+// The setting that determines the quality of an encoder.
 enum class Scale { RateFactor, Quantiser, Bitrate, None };
 
 struct VideoCodec {
     int number;
     const char* encoder;
     Scale scale = Scale::None;
-    int steps[5] = {};  // from the lowest quality to the best
+    int steps[5] = {};  // the values for the five levels of quality, starting with the lowest
     const char* options = "";
     std::span<const double> frameRates = {};
     LPixelType pixels = PixelYUV420P;
@@ -66,18 +66,23 @@ struct SoundCodec {
     int number;
     const char* encoder;
     int mostChannels;
-    std::span<const int> sampleRates = {};  // none: any
+    std::span<const int> sampleRates = {};  // empty if all rates are allowed
     std::span<const int> bitrates = {};
 };
 constexpr SoundCodec kSoundCodecs[] = {
-    {LCodec::Aac, "aac", 6, kAacRates},       {LCodec::Mp3, "libmp3lame", 2, kMp3Rates},
-    {LCodec::Ac3, "ac3", 6, kMpegSoundRates}, {LCodec::Vorbis, "libvorbis", 2},
-    {LCodec::AmrNarrow, "aac", 1, kAacRates},  // FFmpeg has no encoder for AMR; players of 3GP files also support AAC
-    {LCodec::BlurayPcm, "pcm_bluray", 2},     {LCodec::Mp2, "mp2", 2, kMpegSoundRates, kMp2Bitrates},
-    {WindowsSound, "wmav2", 2, kMp3Rates},    {Pcm16, "pcm_s16le", 2},
+    {LCodec::Aac, "aac", 6, kAacRates},
+    {LCodec::Mp3, "libmp3lame", 2, kMp3Rates},
+    {LCodec::Ac3, "ac3", 6, kMpegSoundRates},
+    {LCodec::Vorbis, "libvorbis", 2},
+    // Replaces AMR, for which FFmpeg has no encoder; players of 3GP files also support AAC.
+    {LCodec::AmrNarrow, "aac", 1, kAacRates},
+    {LCodec::BlurayPcm, "pcm_bluray", 2},
+    {LCodec::Mp2, "mp2", 2, kMpegSoundRates, kMp2Bitrates},
+    {WindowsSound, "wmav2", 2, kMp3Rates},
+    {Pcm16, "pcm_s16le", 2},
     {AmvSound, "adpcm_ima_amv", 1},
 };
-constexpr int kSoundQualities[] = {64, 96, 128, 192, 256};  // kbit/s
+constexpr int kSoundQualities[] = {64, 96, 128, 192, 256};  // in kbit/s
 constexpr int kAmrReplacementBitrate = 64;
 
 template <class Codec, size_t count>
@@ -86,18 +91,18 @@ const Codec* Find(const Codec (&codecs)[count], int number) {
     return found == std::end(codecs) ? nullptr : found;
 }
 
-// The settings of all kinds of files in common terms.
+// The settings for one kind of file, converted to a common form.
 struct Choice {
     int videoCodec = LCodec::H264;
     LVideoQuality video;
-    int peakBitrate = 0;  // kbit/s, as all here
+    int peakBitrate = 0;  // all bit rates are in kbit/s
     int soundCodec = LCodec::Aac;
     int soundBitrate = kSoundQualities[3];
-    int sampleRate = 0, channels = 0;  // 0: as in the video
-    LSize size;                        // the only one that the format allows
-    double frameRate = 0;              // likewise
-    int buffer = 0;                    // kbit; 0: a second of the peak rate
-    double shape = 0;                  // width to height of the whole frame; 0: pixels are square
+    int sampleRate = 0, channels = 0;  // 0 keeps the values of the source
+    LSize size;                        // set if the format allows only one size
+    double frameRate = 0;              // set if the format allows only one frame rate
+    int buffer = 0;                    // in kbit; 0 stands for one second at the peak rate
+    double shape = 0;                  // the aspect ratio of the whole frame; 0 if pixels are square
     bool isInterlaced = false, hasTwoPasses = false;
     std::string containerOptions, videoOptions;
 };
@@ -204,7 +209,7 @@ Choice ChooseDvd(const LOutputSettings& settings) {
             .hasTwoPasses = s.twoPass};
 }
 
-// The playlist of a disc expects its first stream to begin at exactly ten minutes.
+// The playlist of a disc expects the first stream to begin at exactly ten minutes.
 std::string BlurayOptions(int64_t offsetMs) {
     const int64_t start = 600'000 + std::max<int64_t>(offsetMs, 0);
     return FormatString("mpegts_m2ts_mode=1:max_delay=0:output_ts_offset=%d.%03d", start / 1000, start % 1000);
@@ -214,9 +219,10 @@ constexpr struct {
     int index;
     double frameRate;
     bool isInterlaced;
-} kBlurayFormats[] = {{1, 24000 / 1001.0, false}, {3, 25, true}, {4, 30000 / 1001.0, true}};  // else as the video is
+    // Other indices keep the frame rate of the video.
+} kBlurayFormats[] = {{1, 24000 / 1001.0, false}, {3, 25, true}, {4, 30000 / 1001.0, true}};
 
-// The limits of all disc players: frames in four slices, and a key frame each second.
+// Settings that all disc players support: four slices in each frame, and a key frame in each second.
 constexpr char kBlurayVideo[] =
     "bluray-compat=1:level=4.1:slices=4:aud=1:nal-hrd=vbr:maxrate=40000000:bufsize=30000000";
 constexpr int kBlurayKeyFrames = 24;
@@ -252,7 +258,8 @@ Choice ChooseAmv(const LOutputSettings& settings) {
             .sampleRate = 22050,
             .channels = 1,
             .size = {s.width, s.height},
-            .frameRate = s.frameRate > 12 ? 15.0 : 10.0};  // the sound of a frame must be a whole number of samples
+            // With these rates, each frame has a whole number of sound samples.
+            .frameRate = s.frameRate > 12 ? 15.0 : 10.0};
 }
 
 Choice ChooseApng(const LOutputSettings&) { return {.videoCodec = Apng, .soundCodec = 0}; }
@@ -265,8 +272,8 @@ struct Kind {
     const char* container;
     Choice (*choose)(const LOutputSettings&);
     const char* options = "";
-    std::span<const int> sampleRates = {};  // that the container allows; empty: any
-    bool isOld = false;                     // the container supports neither B-frames nor delays of the sound
+    std::span<const int> sampleRates = {};  // the rates that the container allows; empty if it allows all
+    bool isOld = false;                     // true if the container supports neither B-frames nor delayed sound
     const char* mpeg4Tag = "";
     int sideMultiple = 2;
 };
@@ -308,8 +315,9 @@ Number Nearest(std::span<const Number> numbers, Number to) {
     return *std::ranges::min_element(numbers, {}, [&](Number number) { return std::abs(number - to); });
 }
 
-constexpr int kVp8Threads = 4;         // more threads only wait for each other
-constexpr int kRealVideoBuffer = 480;  // kbit; without it frames exceed the size of a RealMedia packet
+constexpr int kVp8Threads = 4;  // more threads wouldn't be faster
+// In kbit; with a larger buffer, frames could exceed the size of a RealMedia packet.
+constexpr int kRealVideoBuffer = 480;
 
 void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choice) {
     const int step = std::clamp(choice.video.quality, 0, 4);
@@ -330,7 +338,7 @@ void SetRate(LVideoEncoding& video, const VideoCodec& codec, const Choice& choic
     if (codec.number == LCodec::RealVideo) video.buffer = kRealVideoBuffer;
 }
 
-// The smallest buffer of all players, closed groups of frames with equal lengths, and interlaced fields.
+// Limits for all players: the smallest buffer, closed groups of equal length, and interlaced fields.
 constexpr char kDvdOptions[] =
     "bufsize=1835008:rc_init_occupancy=1376256:strict=1:"
     "flags=+ildct+cgop:mpv_flags=+strict_gop:sc_threshold=1000000000";
@@ -356,7 +364,7 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
     }
     if (codec.number == LCodec::Mpeg4) video.tag = kind.mpeg4Tag;
     if (codec.number == LCodec::H265 && (kind.kind == LOutputKind::Mp4 || kind.kind == LOutputKind::Mov))
-        video.tag = "hvc1";  // the only tag that players of these containers accept
+        video.tag = "hvc1";  // players of these containers accept no other tag
     if (codec.number == DvVideo && size.height == 480) video.pixelFormat = "yuv411p";
     AddOption(video.options, codec.options);
     AddOption(video.options, choice.videoOptions);
@@ -374,7 +382,7 @@ LSoundEncoding PlanSound(const Kind& kind, const Choice& choice, int sampleRate,
     sound.channels = std::clamp(choice.channels > 0 ? choice.channels : channels, 1, codec->mostChannels);
     sound.bitrate = Nearest(codec->bitrates, choice.soundBitrate);
     sound.isLate = kind.isOld;
-    if (kind.kind == LOutputKind::Amv)  // a block of sound for each frame
+    if (kind.kind == LOutputKind::Amv)  // each frame needs one block of sound
         sound.options = FormatString("block_size=%d", static_cast<int>(sound.sampleRate / frameRate));
     return sound;
 }
@@ -420,7 +428,7 @@ std::string GetEncoderName(int storedCodec) {
 }
 
 LRational GetExactFrameRate(double frameRate) {
-    constexpr int kMostParts = 65535;  // the finest time unit of MPEG-4, in parts of a second
+    constexpr int kMostParts = 65535;  // the smallest time unit of MPEG-4 is 1/65535 s
     const double whole = std::round(frameRate), ofTelevision = std::round(frameRate * 1.001);
     if (std::abs(frameRate - whole) < 0.0005 && whole > 0) return {static_cast<int>(whole), 1};
     if (std::abs(frameRate * 1.001 - ofTelevision) < 0.005 && ofTelevision * 1000 <= kMostParts)

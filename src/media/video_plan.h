@@ -1,5 +1,5 @@
-// Turns the user's settings for a video into FFmpeg's terms: the container, the encoders and their options. Each kind
-// of file and each codec is a row of a table.
+// Converts the user's settings for a video to those of FFmpeg: the container, the encoders and their options. The kinds
+// of files and the codecs are rows of tables.
 #pragma once
 
 #include <optional>
@@ -10,40 +10,40 @@
 #include "imaging/core/video_format.h"
 
 struct LVideoEncoding {
-    std::string encoder;  // "libx264"
-    std::string options;  // "deadline=good:cpu-used=2"
+    std::string encoder;  // for example "libx264"
+    std::string options;  // for example "deadline=good:cpu-used=2"
     LMediaVideoFormat format;
     LRational frameRate;
-    std::string pixelFormat;  // for types that we don't have: "yuv411p"
-    std::string tag;          // of the codec in the file, four letters; "": the usual one
+    std::string pixelFormat;  // for pixel types that LPixelType doesn't have, for example "yuv411p"
+    std::string tag;          // the four letters that identify the codec in the file; "" for the usual ones
 
-    // The quality, by one of these. All bit rates are in kbit/s.
-    int rateFactor = 0;  // "crf": of H.264 and later codecs
+    // Only one of rateFactor, quantiser and bitrate determines the quality. All bit rates are in kbit/s.
+    int rateFactor = 0;  // the option "crf" of H.264 and later codecs
     int quantiser = 0;
     int bitrate = 0, peakBitrate = 0;
-    int buffer = 0;  // kbit that a player buffers
+    int buffer = 0;  // the size of a player's buffer, in kbit
 
-    int keyFrameInterval = 0;          // frames; 0: the encoder decides
-    std::optional<int> betweenFrames;  // the number of B-frames in a row
-    int threads = 0;                   // 0: the encoder decides
-    bool isInterlaced = false;         // as fields for television
-    bool hasTwoPasses = false;         // the first one measures where bits are needed
+    int keyFrameInterval = 0;          // in frames; 0 lets the encoder decide
+    std::optional<int> betweenFrames;  // the greatest number of successive B-frames
+    int threads = 0;                   // 0 lets the encoder decide
+    bool isInterlaced = false;         // true if frames consist of two fields, for television
+    bool hasTwoPasses = false;         // the first pass measures which parts need more bits
 };
 
 struct LSoundEncoding {
-    std::string encoder;  // "": no sound
+    std::string encoder;  // "" for a video without sound
     std::string options;
     int sampleRate = 0, channels = 0;
     int bitrate = 0;
-    bool isLate = false;  // the container can't store the encoder's delay, so it is cut off at the start
+    bool isLate = false;  // true if the container can't store the encoder's delay, which is then cut off at the start
 };
 
 struct LSubtitleEncoding {
-    enum Kind { Pictures = 1, Text, StyledText };  // the last one with ASS styles
+    enum Kind { Pictures = 1, Text, StyledText };  // StyledText uses ASS styles
 
     int kind = Pictures;
     std::string language, name;
-    bool isMenu = false;  // its images are invisible until the highlights of a DVD's menu colour them
+    bool isMenu = false;  // if true, the images are invisible until the highlights of a DVD menu colour them
 };
 
 struct LVideoPlan {
@@ -52,14 +52,14 @@ struct LVideoPlan {
     LVideoEncoding video;
     LSoundEncoding sound;
     std::vector<LSubtitleEncoding> subtitles;
-    LSize shownSize;         // with square pixels; the video is fitted into this size
-    uint64_t fileLimit = 0;  // bytes; a longer video is continued in the next file
+    LSize shownSize;         // the size in square pixels to which the video is fitted
+    uint64_t fileLimit = 0;  // in bytes; longer videos continue in further files
 };
 
-// A sample rate of 0: without sound. Returns nothing for kinds of files that FFmpeg doesn't write.
+// A `sampleRate` of 0 means no sound. Returns nothing for kinds of files that FFmpeg doesn't write.
 std::optional<LVideoPlan> PlanVideo(const LOutputSettings& settings, const LMediaVideoFormat& source, int sampleRate,
                                     int channels);
 
-std::string GetEncoderName(int storedCodec);  // one of LCodec; "" for unknown numbers
+std::string GetEncoderName(int storedCodec);  // takes a number of LCodec; "" for unknown numbers
 
-LRational GetExactFrameRate(double frameRate);  // 29.97 is 30000/1001
+LRational GetExactFrameRate(double frameRate);  // for example 30000/1001 for 29.97

@@ -9,7 +9,7 @@ LFFmpegPtr<AVCodecContext> FindEncoder(const std::string& name) {
 
 bool OpenEncoder(AVCodecContext& encoder, const std::string& options, const AVOutputFormat& container) {
     if (container.flags & AVFMT_GLOBALHEADER) encoder.flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-    const AVCodec& codec = *encoder.codec;  // a failed avcodec_open2 resets encoder.codec
+    const AVCodec& codec = *encoder.codec;  // stored here, since avcodec_open2 resets encoder.codec if it fails
     AVDictionary* dictionary = nullptr;
     ffmpeg.av_dict_parse_string(&dictionary, options.c_str(), "=", ":", 0);
     const int result = ffmpeg.avcodec_open2(&encoder, &codec, &dictionary);

@@ -1,4 +1,4 @@
-// Helpers for FFmpeg's encoders. They may return packets much later than the frames went in.
+// Helpers for FFmpeg's encoders, which may return packets much later than they receive the frames.
 #pragma once
 
 #include <functional>
@@ -6,13 +6,14 @@
 
 #include "media/ffmpeg/library.h"
 
-// An encoder, not opened yet; null if this FFmpeg lacks it.
+// Returns an encoder that isn't opened yet, or null if FFmpeg doesn't have it.
 LFFmpegPtr<AVCodecContext> FindEncoder(const std::string& name);
 
-// Fails on unknown options in lists such as "crf=21:preset=fast". The container decides where headers go.
+// `options` is a list such as "crf=21:preset=fast"; unknown options are errors. The container determines where the
+// encoder writes its headers.
 bool OpenEncoder(AVCodecContext& encoder, const std::string& options, const AVOutputFormat& container);
 
-// Encodes a frame and passes finished packets to `take`; without a frame, all that remain. False if either of them
-// fails.
+// Encodes a frame, and passes the finished packets to `take`. Without a frame, passes all remaining packets. Returns
+// false if encoding or `take` fails.
 using LTakePacket = std::function<bool(AVPacket& packet)>;
 bool EncodeFrame(AVCodecContext& encoder, const AVFrame* frame, const LTakePacket& take);

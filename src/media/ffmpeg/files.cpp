@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kBufferBytes = 256 << 10;
 
-// Repeats interrupted and partial transfers. Returns the number of bytes, or one of FFmpeg's errors below 0.
+// Repeats interrupted and partial transfers. Returns the number of bytes, or a negative FFmpeg error.
 template <class Transfer, class Byte>
 int TransferAll(Transfer transfer, int descriptor, Byte* bytes, int count, int64_t position) {
     int done = 0;
@@ -79,14 +79,15 @@ int64_t LFFmpegFiles::NewFile::GetSize() {
 }
 
 bool LFFmpegFiles::NewFile::Commit() {
-    const bool isWhole =
-        limit_ == INT64_MAX;  // files in parts are temporary files for a disc: they needn't survive a crash
+    // Files in several parts are temporary files for a disc, so they needn't survive a crash.
+    const bool isWhole = limit_ == INT64_MAX;
     return std::ranges::all_of(parts_, [&](const auto& part) { return part->Commit(isWhole); });
 }
 
 LFFmpegFiles::Stream::~Stream() {
     if (!context) return;
-    ffmpeg.av_freep(static_cast<void*>(&context->buffer));  // FFmpeg may have replaced the buffer
+    // This may be another buffer than the original one, since FFmpeg can replace it.
+    ffmpeg.av_freep(static_cast<void*>(&context->buffer));
     ffmpeg.avio_context_free(&context);
 }
 
@@ -101,7 +102,7 @@ bool LFFmpegFiles::Open(AVFormatContext& container, const std::string& path, uin
     container.io_close2 = [](AVFormatContext* context, AVIOContext* opened) {
         return static_cast<LFFmpegFiles*>(context->opaque)->CloseStream(opened) ? 0 : AVERROR(EIO);
     };
-    if (container.oformat->flags & AVFMT_NOFILE) return true;  // it opens its files itself
+    if (container.oformat->flags & AVFMT_NOFILE) return true;  // this container opens its files itself
     container.pb = OpenStream(path, true);
     return container.pb != nullptr;
 }
@@ -115,7 +116,8 @@ bool LFFmpegFiles::Commit() {
 AVIOContext* LFFmpegFiles::OpenStream(const std::string& path, bool toWrite) {
     if (IsStopped()) return nullptr;
     if (toWrite) {
-        std::erase_if(files_, [&](const auto& file) { return file->path == path; });  // it is written again
+        // The file is written again from the start.
+        std::erase_if(files_, [&](const auto& file) { return file->path == path; });
         files_.push_back(std::make_shared<NewFile>(path, limit_));
     }
     const auto found = std::ranges::find(files_, path, [](const auto& file) { return file->path; });
@@ -150,7 +152,7 @@ int LFFmpegFiles::Write(void* opaque, uint8_t* from, int count) {
     Stream& stream = *static_cast<Stream*>(opaque);
     if (stream.files->IsStopped()) return AVERROR_EXIT;
     const int done = stream.file->Write(from, count, stream.position);
-    if (done != count) stream.file->isFailed = true;  // FFmpeg doesn't always pass on that the disk was full
+    if (done != count) stream.file->isFailed = true;  // needed because FFmpeg doesn't always report a full disk
     if (done < 0 && IsOutOfSpace(AVUNERROR(done))) stream.files->isDiskFull_ = true;
     stream.position += std::max(done, 0);
     return done;

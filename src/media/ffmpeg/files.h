@@ -1,4 +1,4 @@
-// Files that FFmpeg writes. They replace older files only after all of them are complete.
+// The files that FFmpeg writes. They replace older files only when all of them are complete.
 #pragma once
 
 #include <list>
@@ -15,19 +15,20 @@ public:
     LFFmpegFiles(const LFFmpegFiles&) = delete;
     LFFmpegFiles& operator=(const LFFmpegFiles&) = delete;
 
-    // The container writes into such a file and opens others through this object, which has to outlive it. With a limit
-    // for its bytes "video_1.vob" goes on in "video_2.vob".
+    // Lets the container write its files through this object, which must outlive the container. With a `limit` in
+    // bytes, "video_1.vob" is continued in "video_2.vob".
     bool Open(AVFormatContext& container, const std::string& path, uint64_t limit = 0);
 
-    // Writing fails once the task is stopped: finishing a video can take as long as copying all of it.
+    // Writing fails as soon as the task is stopped. This matters at the end, since finishing a video can take as long
+    // as copying it.
     void StopWith(LTaskContext& task) { task_ = &task; }
 
-    // From now on everything fails.
+    // Makes all further reading and writing fail.
     void Reject() { isRejected_ = true; }
 
-    bool IsDiskFull() const { return isDiskFull_; }  // the reason of the failure
+    bool IsDiskFull() const { return isDiskFull_; }  // true if writing failed because the disk is full
 
-    // Call it after the container's trailer has been written. Without Commit, the new files are deleted.
+    // Call it after writing the container's trailer. Without Commit, the new files are deleted.
     [[nodiscard]] bool Commit();
 
 private:
@@ -51,7 +52,7 @@ private:
         const int64_t limit_;
         std::vector<std::unique_ptr<LSaveFile>> parts_;
     };
-    // An opened file: a container may open its file again to read what it has written.
+    // An opened file. A container may open a file several times, for example to read what it has written.
     struct Stream {
         ~Stream();
         LFFmpegFiles* files;
@@ -69,7 +70,7 @@ private:
     static int64_t Seek(void* stream, int64_t offset, int whence);
 
     uint64_t limit_ = 0;
-    std::vector<std::shared_ptr<NewFile>> files_;  // playlists come after the files that they name
+    std::vector<std::shared_ptr<NewFile>> files_;  // a playlist comes after the files to which it refers
     std::list<Stream> streams_;
     LTaskContext* task_ = nullptr;
     bool isRejected_ = false, isDiskFull_ = false;

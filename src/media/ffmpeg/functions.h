@@ -1,4 +1,4 @@
-// The functions of FFmpeg's libraries that the program uses. Add missing ones here.
+// The functions of FFmpeg's libraries that the program uses. To use another function, add it here.
 #pragma once
 
 // clang-format off

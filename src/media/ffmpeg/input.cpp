@@ -16,10 +16,10 @@ constexpr int64_t kMaxThreads = 8, kPixelsPerThread = 640 * 360;
 constexpr int kMaxErrorsAtEnd = 1000;
 constexpr int64_t kFewBytesPerSecond = 1000;
 constexpr int64_t kLateStart = AV_TIME_BASE;
-constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged ones claim more
+constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged packets may claim to be longer
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
 
-// Playlists could open any of the user's files, so only the file itself is opened.
+// Opens only the file itself. Otherwise a playlist could make FFmpeg open any of the user's files.
 int OpenFirst(AVFormatContext* file, AVIOContext** opened, const char* url, int flags, AVDictionary** options) {
     if (!std::exchange(file->opaque, nullptr)) return AVERROR(EPERM);
     return ffmpeg.avio_open2(opened, url, flags, &file->interrupt_callback, options);
@@ -31,7 +31,7 @@ bool IsReasonable(const AVCodecParameters& stream) {
     return stream.sample_rate > 0 && stream.ch_layout.nb_channels > 0 && stream.ch_layout.nb_channels <= kMaxChannels;
 }
 
-// FFmpeg's own decoders of VP8 and VP9 ignore alpha.
+// Prefers the libvpx decoders for videos with alpha, because FFmpeg's own decoders of VP8 and VP9 ignore it.
 const AVCodec* FindDecoder(const AVStream& stream) {
     const AVCodecID id = stream.codecpar->codec_id;
     const AVDictionaryEntry* const alpha = ffmpeg.av_dict_get(stream.metadata, "alpha_mode", nullptr, 0);
@@ -43,13 +43,14 @@ const AVCodec* FindDecoder(const AVStream& stream) {
     return decoder ? decoder : ffmpeg.avcodec_find_decoder(id);
 }
 
-// What was cut out of a longer recording may keep its times. Then some files tell their end instead of their length.
+// A file that was cut out of a longer recording may keep the original times. Some of these files store their end time
+// in place of their length.
 bool MayTellItsEnd(const AVFormatContext& file) {
     return file.start_time != AV_NOPTS_VALUE && file.start_time > kLateStart &&
            file.duration_estimation_method != AVFMT_DURATION_FROM_PTS;
 }
 
-// The end of a video, read from its last key frame on. Nothing if the file can't seek there.
+// Reads the last packets of the file to find its end. Returns nothing if the file doesn't support seeking.
 std::optional<int64_t> ReadEnd(const std::string& path, int stream) {
     const LInputFile file = OpenInputFile(path);
     const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
@@ -86,7 +87,8 @@ bool HoldsVideoOrSound(const std::string& path) {
     const AVInputFormat* format = nullptr;
     const int score = ffmpeg.av_probe_input_buffer2(file, &format, "", nullptr, 0, 0);
     ffmpeg.avio_closep(&file);
-    return score > AVPROBE_SCORE_RETRY && !std::string_view(format->name).ends_with("_pipe");  // that is an image
+    // Formats whose name ends with "_pipe" are images.
+    return score > AVPROBE_SCORE_RETRY && !std::string_view(format->name).ends_with("_pipe");
 }
 
 LInputFile OpenInputFile(const std::string& path) {
@@ -95,7 +97,7 @@ LInputFile OpenInputFile(const std::string& path) {
     if (!opening) return nullptr;
     opening->opaque = opening;
     opening->io_open = OpenFirst;
-    // With the protocol in front, since a path may contain a colon. A failure frees the context.
+    // The path needs the prefix "file:", since it may contain a colon. If opening fails, FFmpeg frees the context.
     if (ffmpeg.avformat_open_input(&opening, ("file:" + path).c_str(), nullptr, nullptr) < 0) return nullptr;
     LInputFile file(opening);
     if (ffmpeg.avformat_find_stream_info(file.get(), nullptr) < 0) return nullptr;
@@ -117,7 +119,8 @@ bool IsOgg(const AVFormatContext& file) { return std::string_view(file.iformat->
 std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatContext& file) {
     if (LJoinedParts::Find(path, file)) return {};
     if (file.duration <= 0 || file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return {};
-    // Damaged files may claim to last for days. With so few bytes for its length, the file can be read through quickly.
+    // Damaged files may claim to last for days. The file is then small for its length, so it can quickly be read
+    // completely.
     if (ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond) return {};
     const int64_t start = file.start_time == AV_NOPTS_VALUE ? 0 : file.start_time;
     if (MayTellItsEnd(file)) return {};
@@ -141,7 +144,8 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
     for (; ffmpeg.av_read_frame(file.get(), packet.get()) >= 0; ffmpeg.av_packet_unref(packet.get())) {
         if (packet->stream_index != stream) continue;
         int64_t time = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
-        // The last packet of an Ogg file may be cut to less than nothing, which reads as a huge length.
+        // The duration of the last packet in an Ogg file may be negative because of a cut, which is read as a huge
+        // number.
         const bool isLikely = !isSound || packet->duration <= kLongestSoundPacket * second;
         const int64_t duration = isLikely ? packet->duration : 0;
         unstamped += duration;
@@ -155,7 +159,8 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
         end = std::max(end, time + duration);
     }
     if (start > end) return {0, ToMicroseconds(unstamped, measured.time_base)};
-    // Gaps between packets are limited by the file's size: a few damaged bytes must not become days of silence.
+    // Limits gaps between packets according to the file's size. Otherwise a few damaged bytes could produce days of
+    // silence.
     const int64_t silence = ffmpeg.avio_size(file->pb) / kFewBytesPerSecond * second;
     if (isSound) end = std::min(end, start + unstamped + silence);
     return {ToMicroseconds(start, measured.time_base), ToMicroseconds(end, measured.time_base), earlierFiles > 0};
@@ -185,7 +190,8 @@ bool LStreamDecoder::OpenCodec() {
     if (!codec_ || ffmpeg.avcodec_parameters_to_context(codec_.get(), stream_->codecpar) < 0) return false;
     codec_->pkt_timebase = stream_->time_base;
     codec_->max_pixels = kMaxSide * kMaxSide / 2;
-    // Each thread delays the output by a frame, which slows down seeking. Small frames are faster without threads.
+    // Each thread delays the output by one frame, which makes seeking slower. Small frames are decoded faster without
+    // threads.
     const int64_t useful = int64_t{codec_->width} * codec_->height / kPixelsPerThread + 1;
     const int64_t cores = std::max<int64_t>(std::thread::hardware_concurrency(), 1);
     codec_->thread_count = static_cast<int>(std::min({useful, cores, kMaxThreads}));
@@ -216,7 +222,7 @@ void LStreamDecoder::SendPacket() {
     const bool isSkipped =
         !atEnd_ && packet_->pts != AV_NOPTS_VALUE && ToMicroseconds(packet_->pts, stream_->time_base) < firstWanted_;
     codec_->skip_frame = isSkipped ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-    // Damaged packets give an error, and are skipped.
+    // For damaged packets, this returns an error, and the packet is skipped.
     ffmpeg.avcodec_send_packet(codec_.get(), atEnd_ ? nullptr : packet_.get());
     ffmpeg.av_packet_unref(packet_.get());
 }
@@ -240,6 +246,6 @@ bool LStreamDecoder::SeekBefore(int64_t time) {
     if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, how) < 0) return false;
     ffmpeg.avcodec_flush_buffers(codec_.get());
     atEnd_ = false;
-    firstWanted_ = INT64_MIN;  // left over from a seek that was stopped
+    firstWanted_ = INT64_MIN;  // may still be set if the last seek was stopped
     return true;
 }

@@ -1,10 +1,10 @@
-// A media file with one decoded stream, for the readers of video and of sound.
+// A media file from which one stream is decoded. The readers of video and sound use it.
 //
 //   LStreamDecoder decoder;
 //   if (!decoder.Open(path, AVMEDIA_TYPE_VIDEO)) ...
 //   while (decoder.ReadFrame(*frame)) ...  // decoder.GetTime(*frame)
 //
-// All times are the file's own, in microseconds.
+// All times are in microseconds, as stored in the file.
 #pragma once
 
 #include <cstdint>
@@ -17,19 +17,20 @@ struct LCloseInput {
 };
 using LInputFile = std::unique_ptr<AVFormatContext, LCloseInput>;
 
-// Null if it isn't a media file. References to other files aren't followed.
+// Returns null if the file isn't a media file. Files to which it refers aren't opened.
 LInputFile OpenInputFile(const std::string& path);
 
-AVStream* FindStream(AVFormatContext& file, AVMediaType type, int index = -1);  // -1: the best one; null: none
+// -1 chooses the best stream; null if there is none.
+AVStream* FindStream(AVFormatContext& file, AVMediaType type, int index = -1);
 
 int64_t ToMicroseconds(int64_t time, AVRational base);
 
 bool IsOgg(const AVFormatContext& file);
 
-// The start and the end of the file. Nothing if only reading all packets would tell.
+// Returns the start and the end of the file, or nothing if this would require reading all packets.
 struct LTimeSpan {
     int64_t start = 0, end = 0;
-    bool restarts = false;  // times start again within it, as in joined files
+    bool restarts = false;  // true if the times begin again within the file, as in joined files
 };
 std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatContext& file);
 LTimeSpan MeasureTimeSpan(const std::string& path, int stream);
@@ -39,14 +40,15 @@ class LJoinedParts;
 class LStreamDecoder {
 public:
     bool Open(const std::string& path, AVMediaType type, int index = -1);
-    bool Reopen();  // at the start
+    bool Reopen();  // continues at the start of the file
 
-    bool ReadFrame(AVFrame& frame);  // skips damaged frames; false at the end
+    bool ReadFrame(AVFrame& frame);  // skips damaged frames; returns false at the end
     std::optional<int64_t> GetTime(const AVFrame& frame) const;
 
-    // Seeks to a place before that time; in some files it ends up later. False if the file can't seek.
+    // Moves to a position before `time`; in some files, it may lie after `time`. Returns false if the file doesn't
+    // support seeking.
     bool SeekBefore(int64_t time);
-    // Earlier frames may be skipped if no later one needs them.
+    // Frames before `time` may be skipped if no later frame depends on them.
     void SetFirstWanted(int64_t time) { firstWanted_ = time; }
 
     AVFormatContext& GetFile() const { return *file_; }
@@ -60,11 +62,11 @@ private:
 
     std::string path_;
     LInputFile file_;
-    AVStream* stream_ = nullptr;  // the file's
+    AVStream* stream_ = nullptr;  // owned by `file_`
     LFFmpegPtr<AVCodecContext> codec_;
     LFFmpegPtr<AVPacket> packet_;
-    std::shared_ptr<const LJoinedParts> parts_;  // of most files null
-    int64_t place_ = 0;                          // of the last packet that tells it, in bytes
-    bool atEnd_ = false;                         // of the packets
+    std::shared_ptr<const LJoinedParts> parts_;  // null for most files
+    int64_t place_ = 0;   // the position of the last packet in the file, in bytes; some packets have no position
+    bool atEnd_ = false;  // true if there are no more packets
     int64_t firstWanted_ = INT64_MIN;
 };

@@ -8,20 +8,20 @@
 namespace {
 
 constexpr int64_t kSecond = AV_TIME_BASE;
-constexpr int64_t kLongestGap = 10 * kSecond;  // longer ones aren't caused by bad reception
+constexpr int64_t kLongestGap = 10 * kSecond;  // longer gaps aren't caused by bad reception
 constexpr int64_t kBetweenEntries = kSecond / 2;
-constexpr int64_t kProbes = 64, kSmallFile = 16 << 20;  // bytes
+constexpr int64_t kProbes = 64, kSmallFile = 16 << 20;  // `kSmallFile` is in bytes
 constexpr size_t kMostRemembered = 16;
 
 bool IsJump(int64_t step) { return step < -kSecond || step > kLongestGap; }
 
-// Other streams may belong to other programmes, with clocks of their own.
+// Uses the times of one stream, since other streams may belong to other programmes with separate clocks.
 const AVStream* FindLeadingStream(AVFormatContext& file) {
     const AVStream* const video = FindStream(file, AVMEDIA_TYPE_VIDEO);
     return video ? video : FindStream(file, AVMEDIA_TYPE_AUDIO);
 }
 
-// Of the stream's next packet that has a time, if there is one before byte `end`.
+// Returns the time of the stream's next packet that has one, or nothing if there is none before byte `end`.
 std::optional<int64_t> ReadTime(AVFormatContext& file, const AVStream& stream, int64_t end, AVPacket& packet) {
     std::optional<int64_t> time;
     for (bool isOver = false; !time && !isOver && ffmpeg.av_read_frame(&file, &packet) >= 0;) {
@@ -33,7 +33,7 @@ std::optional<int64_t> ReadTime(AVFormatContext& file, const AVStream& stream, i
     return time;
 }
 
-// Compares the times at a few places, since such files may have many gigabytes.
+// Compares the times at only a few positions, since such files may have many gigabytes.
 bool MayBeJoined(const std::string& path) {
     const LInputFile file = OpenInputFile(path);
     const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
@@ -61,7 +61,7 @@ std::shared_ptr<const LJoinedParts> LJoinedParts::Find(const std::string& path, 
     const std::string_view format = file.iformat->name;
     if (format != "mpeg" && format != "mpegts") return nullptr;
 
-    // Several decoders read the same file, one after the other.
+    // Results are remembered, since several decoders open the same file.
     struct Known {
         std::string path;
         int64_t bytes;
@@ -96,11 +96,11 @@ int64_t LJoinedParts::FindPlaceBefore(int64_t time) const {
     return after == entries_.begin() ? 0 : (after - 1)->place;
 }
 
-// False if there is only one part.
+// Returns false if the file has only one part.
 bool LJoinedParts::Measure(const std::string& path) {
     struct Stream {
-        int64_t place = 0;           // of its last packet: not every one tells it
-        std::optional<int64_t> end;  // of that packet
+        int64_t place = 0;           // the position of the last packet that has one
+        std::optional<int64_t> end;  // the end time of the last packet
     };
     const LInputFile file = OpenInputFile(path);
     const LFFmpegPtr<AVPacket> packet(ffmpeg.av_packet_alloc());
@@ -123,7 +123,8 @@ bool LJoinedParts::Measure(const std::string& path) {
         int64_t delay = GetDelay(stream.place);
         if (stream.end && IsJump(time + delay - *stream.end)) {
             if (!IsJump(time + parts_.back().delay - *stream.end)) {
-                parts_.back().place = stream.place;  // another stream's packet was read first, but stands behind it
+                // A packet of another stream was read earlier, although it lies after this one.
+                parts_.back().place = stream.place;
             } else if (stream.place > parts_.back().place) {
                 parts_.push_back({stream.place, span_.end - shown});
             }

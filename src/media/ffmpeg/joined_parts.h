@@ -1,5 +1,5 @@
-// MPEG streams that were joined from several: the episodes of a DVD, or the clips of a camera. The times of each part
-// start anew, and FFmpeg sees only one of them. Here they follow one another.
+// MPEG streams that were joined from several parts, for example the episodes of a DVD or the clips of a camera. The
+// times begin again with each part, so FFmpeg finds only one of them. This class makes the times continuous.
 #pragma once
 
 #include <memory>
@@ -10,12 +10,12 @@
 
 class LJoinedParts {
 public:
-    // Null if there is only one part. To find out, large files are read through once.
+    // Returns null if the file has only one part. To find the parts, large files are read completely once.
     static std::shared_ptr<const LJoinedParts> Find(const std::string& path, const AVFormatContext& file);
 
     const LTimeSpan& GetTimeSpan() const { return span_; }
-    int64_t GetDelay(int64_t place) const;        // of packets at that byte of the file, in microseconds
-    int64_t FindPlaceBefore(int64_t time) const;  // the byte at which decoding can start
+    int64_t GetDelay(int64_t place) const;        // in microseconds; must be added to the times of packets at that byte
+    int64_t FindPlaceBefore(int64_t time) const;  // returns the byte at which decoding can start
 
 private:
     struct Part {

@@ -10,8 +10,8 @@ namespace {
 
 LFFmpegLibrary functions;
 
-// The headers describe one major version of each library, and only that one is loaded. Libraries that are older than
-// the headers may lack the last fields of structures.
+// Only the library versions for which the headers were written are loaded. In older minor versions, the last members of
+// structures may be missing.
 #define LIBRARY_NAME(name, major) "lib" name ".so." AV_STRINGIFY(major)
 bool IsNewEnough(unsigned version, unsigned built) { return version >> 16 == built >> 16 && version >= built; }
 
@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    void* const library_;  // stays loaded
+    void* const library_;  // never unloaded
 };
 
 void WriteToLog(void* object, int level, const char* format, va_list arguments) {
@@ -43,7 +43,7 @@ void WriteToLog(void* object, int level, const char* format, va_list arguments) 
 
 bool BindAll() {
     bool complete = true;
-    // In this order, since each library needs the ones before it.
+    // The order matters, since each library depends on the previous ones.
     const auto bind = [&](const char* file, auto bindFunctions) {
         Binder binder(file);
         if (complete) bindFunctions(binder);

@@ -1,10 +1,10 @@
-// FFmpeg's libraries. They are loaded on first use, so the program also starts without them.
+// FFmpeg's libraries. They are loaded on first use, so that the program also starts without them.
 //
 //   if (!LoadFFmpeg()) return GetNullMediaSource();
 //   const LFFmpegPtr<AVFrame> frame(ffmpeg.av_frame_alloc());
 //
-// Each function is a member of `ffmpeg` under its own name (functions.h lists them). Macros and inline functions of the
-// headers that call one of them don't link: av_err2str, for instance.
+// `ffmpeg` has a member with the same name for each function (functions.h lists them). Macros and inline functions of
+// FFmpeg's headers can't be used if they call such a function, as av_err2str does.
 #pragma once
 
 #include <memory>
@@ -29,11 +29,11 @@ struct LFFmpegLibrary {
     FFMPEG_AVUTIL(F) FFMPEG_SWRESAMPLE(F) FFMPEG_SWSCALE(F) FFMPEG_AVCODEC(F) FFMPEG_AVFORMAT(F)
 #undef F
 };
-extern const LFFmpegLibrary& ffmpeg;  // usable after LoadFFmpeg has returned true
+extern const LFFmpegLibrary& ffmpeg;  // can be used after LoadFFmpeg has returned true
 
-bool LoadFFmpeg();  // from any thread; fast after the first time
+bool LoadFFmpeg();  // can be called on any thread; fast after the first call
 
-// Deleters for FFmpeg's objects. Input and output files are closed differently.
+// Deletes FFmpeg's objects. Input and output files need other functions.
 struct LFFmpegDelete {
     void operator()(AVFrame* frame) const { ffmpeg.av_frame_free(&frame); }
     void operator()(AVPacket* packet) const { ffmpeg.av_packet_free(&packet); }

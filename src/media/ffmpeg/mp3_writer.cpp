@@ -44,7 +44,7 @@ struct LameLibrary {
 } lame;
 
 bool BindLame() {
-    void* const library = dlopen(FindComponent("lame").c_str(), RTLD_NOW | RTLD_LOCAL);  // stays loaded
+    void* const library = dlopen(FindComponent("lame").c_str(), RTLD_NOW | RTLD_LOCAL);  // never unloaded
     bool complete = library != nullptr;
 #define F(name) \
     complete = complete && (lame.name = reinterpret_cast<decltype(lame.name)>(dlsym(library, #name))) != nullptr;
@@ -59,9 +59,9 @@ bool LoadLame() {
 }
 
 constexpr int kMpegRates[] = {48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000};
-constexpr int kHighQuality = 2, kUsualQuality = 5;  // of LAME's 0 to 9
+constexpr int kHighQuality = 2, kUsualQuality = 5;  // values of LAME's scale from 0 to 9
 constexpr size_t kBlockFrames = 4096;
-constexpr size_t kBlockBytes = kBlockFrames * 5 / 4 + 7200;  // the largest output of LAME for a block
+constexpr size_t kBlockBytes = kBlockFrames * 5 / 4 + 7200;  // the most bytes that LAME returns for one block
 
 class LMp3FileWriter : public LSoundWriter {
 public:
@@ -75,7 +75,7 @@ public:
 
 private:
     bool SetUp(const LMp3EncoderSettings& settings);
-    void Store(int bytes);  // of encoded_; below 0: an error
+    void Store(int bytes);  // writes the first `bytes` bytes of encoded_; negative numbers are errors
 
     LSaveFile file_;
     lame_t encoder_ = nullptr;
@@ -101,7 +101,8 @@ bool LMp3FileWriter::SetUp(const LMp3EncoderSettings& settings) {
     lame.lame_set_num_channels(encoder_, GetChannels());
     lame.lame_set_in_samplerate(encoder_, GetSampleRate());
     const bool isMpegRate = std::ranges::find(kMpegRates, GetSampleRate()) != std::end(kMpegRates);
-    lame.lame_set_out_samplerate(encoder_, isMpegRate ? GetSampleRate() : 0);  // 0: one that suits the bit rate
+    // 0 lets LAME choose a rate that suits the bit rate.
+    lame.lame_set_out_samplerate(encoder_, isMpegRate ? GetSampleRate() : 0);
     lame.lame_set_error_protection(encoder_, settings.errorProtection);
     if (GetChannels() == 1 || settings.channelMode == LMp3EncoderSettings::Mono) {
         lame.lame_set_mode(encoder_, MONO);
@@ -138,7 +139,7 @@ void LMp3FileWriter::Write(const int32_t* samples, int64_t frames) {
             for (size_t i = 0; i < count; ++i)
                 planes_[channel][i] = static_cast<float>(samples[i * channels + channel]) / kFullScale;
         }
-        // LAME always reads two channels, so a single one is passed twice.
+        // LAME always reads two channels, so a mono channel is passed twice.
         Store(lame.lame_encode_buffer_ieee_float(encoder_, planes_[0].data(), planes_[channels - 1].data(),
                                                  static_cast<int>(count), encoded_.data(),
                                                  static_cast<int>(encoded_.size())));
@@ -152,7 +153,7 @@ bool LMp3FileWriter::Finish() {
     if (IsFailed() || isFinished_) return !IsFailed();
     isFinished_ = true;
     Store(lame.lame_encode_flush(encoder_, encoded_.data(), static_cast<int>(encoded_.size())));
-    // The first frame holds the length of the sound, and the encoder's silence that players skip.
+    // The first frame contains the length of the sound, and the length of the silence that the encoder has added.
     const size_t tagBytes = lame.lame_get_lametag_frame(encoder_, encoded_.data(), encoded_.size());
     if (tagBytes > encoded_.size() || !file_.File().Seek(0)) SetFailed();
     if (!IsFailed()) Store(static_cast<int>(tagBytes));

@@ -13,7 +13,7 @@ bool IsFullRange(const AVFrame& frame) {
     return frame.color_range == AVCOL_RANGE_JPEG || frame.format == AV_PIX_FMT_YUVJ420P;
 }
 
-// Videos without a colour matrix get the usual one for their size.
+// Returns the colour matrix of the frame, or the usual one for its size if none is given.
 int ColorsOf(const AVFrame& frame) {
     if (frame.colorspace != AVCOL_SPC_UNSPECIFIED && frame.colorspace != AVCOL_SPC_RGB) return frame.colorspace;
     return UsesBt709({frame.width, frame.height}) ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
@@ -25,7 +25,7 @@ bool HasUsualColors(const AVFrame& frame) {
                                                   : colors == AVCOL_SPC_SMPTE170M || colors == AVCOL_SPC_BT470BG;
 }
 
-// The pixel type that matches the frame's without conversion, or else the one to convert to.
+// Returns the pixel type that matches the frame, or BGRA if the frame must be converted.
 LPixelType TypeOf(const AVFrame& frame) {
     const bool isYuv420 = frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
     if (!isYuv420 || !HasUsualColors(frame)) return PixelBGRA32;
@@ -53,7 +53,8 @@ LOrientation GetOrientation(const AVStream& stream) {
 void LPictureConverter::Start(const AVFrame& first, LRational pixelAspect, LOrientation orientation) {
     orientation_ = orientation;
     lying_ = LImageFormat(TypeOf(first), first.width, first.height);
-    if (lying_.GetType() == PixelBGRA32) lying_.AlignStrides(64);  // the scaler writes whole blocks of pixels
+    // Needed because the scaler writes whole blocks of pixels.
+    if (lying_.GetType() == PixelBGRA32) lying_.AlignStrides(64);
     upright_ = lying_;
     if (orientation.angle % 180 != 0) {
         upright_.SetSize({first.height, first.width});

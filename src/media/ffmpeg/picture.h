@@ -1,10 +1,10 @@
-// Converts decoded frames into image buffers: upright, in a supported pixel type, with the right colours.
+// Converts decoded frames to image buffers with the right orientation, a supported pixel type and the right colours.
 #pragma once
 
 #include "imaging/core/image_buffer.h"
 #include "media/ffmpeg/library.h"
 
-// The orientation of the camera. The frame is first flipped, then rotated clockwise.
+// How the camera was held. To correct it, the frame is first flipped, then rotated clockwise.
 struct LOrientation {
     bool flipped = false;
     int angle = 0;  // a multiple of 90
@@ -13,7 +13,7 @@ LOrientation GetOrientation(const AVStream& stream);
 
 class LPictureConverter {
 public:
-    // All frames get the size and type of the first one, even if the stream changes.
+    // All frames are converted to the size and type of the first one, even if the stream changes.
     void Start(const AVFrame& first, LRational pixelAspect, LOrientation orientation);
     const LImageFormat& GetFormat() const { return upright_; }
 
@@ -26,5 +26,5 @@ private:
     LImageFormat lying_, upright_;
     LOrientation orientation_;
     LFFmpegPtr<SwsContext> scaler_;
-    LImageBuffer turned_;  // kept to reuse its memory
+    LImageBuffer turned_;  // a member only to reuse its memory
 };

@@ -9,7 +9,7 @@ namespace {
 constexpr float kFullScale = 0x1p19;
 constexpr size_t kUsualPacketFrames = 1024;
 
-// Converts samples, which may be louder than full scale.
+// Converts a sample. Integer formats are clipped at full scale.
 template <class To>
 To Converted(int32_t sample) {
     if constexpr (std::is_same_v<To, float>) {

@@ -14,7 +14,7 @@ public:
     LMediaStatus GetStatus() const { return status_; }
     const AVCodecContext& Context() const { return *encoder_; }
 
-    // Takes any number of frames.
+    // `frames` can be any number; packets are filled as needed.
     bool EncodeSamples(const int32_t* samples, int64_t frames, const LTakePacket& take);
     bool Finish(const LTakePacket& take);
 
@@ -26,7 +26,7 @@ private:
     LFFmpegPtr<AVCodecContext> encoder_;
     LFFmpegPtr<AVFrame> frame_;
     size_t packetFrames_ = 0;
-    std::vector<int32_t> pending_;  // less than a packet of them
-    int64_t skip_ = 0;              // frames at the start that are left out
-    int64_t position_ = 0;          // in frames, of the next packet
+    std::vector<int32_t> pending_;  // samples that don't fill a packet yet
+    int64_t skip_ = 0;              // the number of frames to leave out at the start
+    int64_t position_ = 0;          // the position of the next packet, in frames
 };

@@ -1,4 +1,4 @@
-// Sound from media files. The first sample is heard together with the video's first frame.
+// Reads sound from media files. The first sample is heard together with the first frame of the video.
 #include <algorithm>
 #include <cstdlib>
 
@@ -11,18 +11,21 @@
 namespace {
 
 constexpr int64_t kSecond = 1'000'000;
-constexpr int64_t kRunUp = kSecond / 2;       // decoders need some packets before their output is right
-constexpr int64_t kReordering = kSecond / 5;  // frames may be stored out of order by that much
-constexpr int64_t kTolerance = kSecond / 50;  // smaller gaps come from rounded times
+// The sound to decode before the requested position, since decoders need some packets until their output is right.
+constexpr int64_t kRunUp = kSecond / 2;
+// The greatest difference caused by frames that are stored in another order.
+constexpr int64_t kReordering = kSecond / 5;
+constexpr int64_t kTolerance = kSecond / 50;  // smaller gaps result from rounded times
 
 int32_t ToSample(float value) {
     constexpr float kLimit = kUnknownPeak;
     const float sample = value * kFullScale;
     if (sample > -kLimit && sample < kLimit) return static_cast<int32_t>(sample);
-    return sample > 0 ? kUnknownPeak : sample < 0 ? -kUnknownPeak : 0;  // 0: not a number
+    return sample > 0 ? kUnknownPeak : sample < 0 ? -kUnknownPeak : 0;  // 0 if the value is a NaN
 }
 
-// When the first frame is shown: of a stream that was cut out of a longer one, some can't be decoded.
+// Returns the time of the first frame that can be decoded. If the file was cut out of a longer stream, this may not be
+// its first frame.
 std::optional<int64_t> FindVideoStart(const std::string& path) {
     LStreamDecoder video;
     const LFFmpegPtr<AVFrame> picture(ffmpeg.av_frame_alloc());
@@ -30,7 +33,7 @@ std::optional<int64_t> FindVideoStart(const std::string& path) {
     const std::optional<int64_t> time = video.GetTime(*picture);
     const AVStream& stream = video.GetStream();
     if (!time || picture->pts != AV_NOPTS_VALUE || stream.start_time == AV_NOPTS_VALUE) return time;
-    // AVI files tell when frames are decoded, which looks like a late start.
+    // AVI files store when frames are decoded, so the first frame seems to start late.
     const int64_t start = ToMicroseconds(stream.start_time, stream.time_base);
     return *time - start < kReordering ? start : *time;
 }
@@ -53,8 +56,8 @@ public:
 
         std::optional<int64_t> videoStart;
         if (FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO)) videoStart = FindVideoStart(path);
-        // An Ogg file may consist of several, one behind the other. In MPEG streams the time of the last packet stands
-        // for the end: its own sound would be missing.
+        // An Ogg file may consist of several joined files. For MPEG streams, FFmpeg reports the start of the last
+        // packet as the end, so its sound would be missing.
         const AVFormatContext& file = decoder_.GetFile();
         const bool isRough = file.duration_estimation_method == AVFMT_DURATION_FROM_PTS;
         const bool hidesLength = !videoStart && (isRough || IsOgg(file));
@@ -114,14 +117,14 @@ private:
         return decoder_.Reopen();
     }
 
-    // For files that don't store their length.
+    // Counts the frames of files that don't store their length.
     int64_t CountFrames() {
         int64_t frames = 0;
         while (ReadSamples()) frames += static_cast<int64_t>(samples_.size()) / sound_.channels;
         return Restart() ? frames : 0;
     }
 
-    // Skips samples that the decoder drops at the start.
+    // Skips the samples that the decoder leaves out at the start.
     void StartWithFirstSamples() {
         if (!ReadSamples()) return;
         zero_ += ffmpeg.av_rescale_q(start_, {1, sound_.sampleRate}, kMicroseconds);
@@ -133,7 +136,7 @@ private:
         return ffmpeg.av_rescale_q(time, base, frames) - ffmpeg.av_rescale_q(zero_, kMicroseconds, frames);
     }
 
-    // Reads the next samples of the file, and their position.
+    // Reads the next samples of the file and their position.
     bool ReadSamples() {
         do {
             if (!decoder_.ReadFrame(*frame_)) return false;
@@ -165,7 +168,7 @@ private:
                                        frame_->sample_rate, 0, nullptr);
             converter_.reset(made);
             if (!made) return false;
-            ffmpeg.av_opt_set_double(made, "rematrix_maxval", 1, 0);  // mixing never makes the sound louder
+            ffmpeg.av_opt_set_double(made, "rematrix_maxval", 1, 0);  // prevents that mixing makes the sound louder
             if (ffmpeg.swr_init(made) < 0) {
                 converter_ = nullptr;
                 return false;
@@ -188,20 +191,20 @@ private:
     LStreamDecoder decoder_;
     LDecodedSound sound_;
     int64_t zero_ = 0;       // the time of frame 0 in the file, in microseconds
-    bool isChain_ = false;   // joined files, each with its own times
-    int64_t linkStart_ = 0;  // the start of the current one, in frames
+    bool isChain_ = false;   // true for joined files in which the times begin again
+    int64_t linkStart_ = 0;  // the start of the current joined file, in frames
 
     LFFmpegPtr<AVFrame> frame_{LoadFFmpeg() ? ffmpeg.av_frame_alloc() : nullptr};
     LFFmpegPtr<SwrContext> converter_;
-    AVSampleFormat format_ = AV_SAMPLE_FMT_NONE;  // what it converts from
+    AVSampleFormat format_ = AV_SAMPLE_FMT_NONE;  // the format of the converter's input
     int sampleRate_ = 0, channels_ = 0;
     std::vector<float> floats_;
 
     std::vector<int32_t> samples_;
     bool hasSamples_ = false;
-    int64_t start_ = 0;       // of them
-    int64_t position_ = 0;    // of what is given next
-    bool startsAnew_ = true;  // after a seek: the next samples need not follow the last ones
+    int64_t start_ = 0;       // the position of `samples_`
+    int64_t position_ = 0;    // the position of the next samples to return
+    bool startsAnew_ = true;  // true after a seek, when the next samples don't have to continue the last ones
 };
 
 }  // namespace
@@ -210,6 +213,6 @@ LSoundSource OpenMediaSound(const std::string& path, int channels, int stream) {
     auto decoder = std::make_unique<LFFmpegDecoder>();
     if (!decoder->Open(path, channels, stream)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
     const LDecodedSound sound = decoder->GetSound();
-    // A single channel is copied as it is; FFmpeg would make it quieter.
+    // FFmpeg would make a mono sound quieter, so its channel is copied here.
     return LSoundChannelsEffect(channels).Apply(MakeDecoderSource(sound, std::move(decoder)));
 }

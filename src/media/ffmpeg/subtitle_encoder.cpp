@@ -13,7 +13,7 @@ constexpr const char* kPictureEncoders[] = {"dvdsub"};
 constexpr const char* kTextEncoders[] = {"subrip", "mov_text", "webvtt", "ass"};
 constexpr const char* kStyledTextEncoders[] = {"ass", "mov_text", "webvtt"};
 
-// The ASS header that all of FFmpeg's text encoders need.
+// All text encoders of FFmpeg need this ASS header.
 constexpr char kTextHeader[] =
     "[Script Info]\r\nScriptType: v4.00+\r\nPlayResX: 384\r\nPlayResY: 288\r\n\r\n"
     "[V4+ Styles]\r\nFormat: Name, Fontname, Fontsize, PrimaryColour, SecondaryColour, OutlineColour, BackColour, "
@@ -26,7 +26,7 @@ LFFmpegPtr<AVCodecContext> FindEncoderFor(std::span<const char* const> names, co
     for (const char* const name : names) {
         LFFmpegPtr<AVCodecContext> encoder = FindEncoder(name);
         if (!encoder) continue;
-        // Below 0: the container can't tell. Such containers support text only.
+        // The answer is negative if the container can't tell. Such containers only support images.
         const int answer = ffmpeg.avformat_query_codec(&container, encoder->codec_id, FF_COMPLIANCE_NORMAL);
         if (answer > 0 || (answer < 0 && encoder->codec_id == AV_CODEC_ID_DVD_SUBTITLE)) return encoder;
     }

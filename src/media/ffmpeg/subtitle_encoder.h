@@ -14,7 +14,7 @@ public:
     LMediaStatus GetStatus() const { return status_; }
     const AVCodecContext& Context() const { return *encoder_; }
 
-    // Skips entries that lack the content of this track: an image or a text.
+    // Skips entries without the content that this track needs, which is an image or a text.
     bool Encode(const LSubtitleEntry& entry, const LTakePacket& take);
 
 private:
@@ -24,5 +24,5 @@ private:
     const LSubtitleEncoding encoding_;
     LMediaStatus status_ = LMediaStatus::Failed;
     LFFmpegPtr<AVCodecContext> encoder_;
-    int order_ = 0;  // of the next text
+    int order_ = 0;  // the number of the next text
 };

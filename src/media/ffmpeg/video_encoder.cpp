@@ -25,7 +25,7 @@ AVPixelFormat PixelFormatOf(const LVideoEncoding& encoding) {
 // Hardware encoders that can replace libx264 and libx265, with their options.
 constexpr struct {
     const char *suffix, *pixelFormat;
-    const char* quality;  // null: it supports bit rates only
+    const char* quality;  // null if the encoder only supports bit rates
 } kHardware[] = {{"_nvenc", "yuv420p", "rc=vbr:cq=%d"}, {"_qsv", "nv12", "global_quality=%d"}, {"_v4l2m2m", "yuv420p"}};
 
 bool IsHardwareWanted(const LVideoEncoding& encoding) {
@@ -55,7 +55,7 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
         encoder.bit_rate = encoding.bitrate * int64_t{1000};
         encoder.rc_max_rate = encoding.peakBitrate * int64_t{1000};
         encoder.rc_buffer_size = encoding.buffer * 1000;
-        // Less than a frame's share is refused.
+        // The encoder rejects a tolerance that is smaller than the average size of a frame.
         const int64_t frameBits = encoder.bit_rate * encoder.time_base.num / encoder.time_base.den + 1;
         encoder.bit_rate_tolerance = static_cast<int>(std::max(encoder.rc_max_rate, frameBits));
     }
@@ -68,7 +68,7 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
     encoder.thread_count = encoding.threads;
 }
 
-// A view of the same pixels, without copying.
+// Returns a view of the image's pixels, without copying them.
 LImageBuffer TopLeftPart(const LImageBuffer& image, LSize size) {
     LImageFormat format = image.GetFormat();
     format.SetSize(size);
@@ -102,7 +102,7 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
     return OpenEncoder(*encoder_, options, container);
 }
 
-// Tries a frame, too: many drivers fail only then.
+// Also encodes a test frame, because many drivers only fail at this point.
 bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVOutputFormat& container) {
     if (!IsHardwareWanted(software)) return false;
     LImageBuffer grey(PixelBGRA32, encoding_.format.GetWidth(), encoding_.format.GetHeight());
@@ -123,7 +123,8 @@ bool LFFmpegVideoEncoder::OpenHardware(const LVideoEncoding& software, const AVO
         bool hasPacket = false;
         const auto take = [&](AVPacket&) { return hasPacket = true; };
         if (Open(encoding, container) && Encode(grey, 0, false, take) && Finish(take) && hasPacket)
-            return Open(encoding, container);  // the test frame ended the first one
+            // Opened again, since the first encoder was finished after the test frame.
+            return Open(encoding, container);
     }
     return false;
 }
@@ -132,7 +133,7 @@ bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, bool
     if (!FillFrame(image)) return false;
     frame_->pts = number;
     if (isKey) frame_->pict_type = AV_PICTURE_TYPE_I;
-    frame_->quality = encoder_->global_quality;  // otherwise 0, the frame's own value, would be used
+    frame_->quality = encoder_->global_quality;  // without this, the encoder would use the frame's default of 0
     return Encode(frame_.get(), take);
 }
 
@@ -166,7 +167,7 @@ bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
     return isOurType ? ConvertIntoFrame(part) : ScaleIntoFrame(part);
 }
 
-// The encoder may still hold the last frame, so each has its own memory.
+// Allocates new memory for each frame, since the encoder may still use the last one.
 bool LFFmpegVideoEncoder::RenewFrame() {
     ffmpeg.av_frame_unref(frame_.get());
     frame_->format = encoder_->pix_fmt;

@@ -7,18 +7,19 @@
 
 class LFFmpegVideoEncoder {
 public:
-    // Uses the graphics card if the user wants it and it supports the codec.
+    // Uses a hardware encoder if the user has enabled this and the codec is supported.
     LFFmpegVideoEncoder(const LVideoEncoding& encoding, const AVOutputFormat& container);
 
     LMediaStatus GetStatus() const { return status_; }
     const AVCodecContext& Context() const { return *encoder_; }
 
-    // Frames may be a few pixels larger: encoders want even sides. Transparent places become black where the codec
-    // knows no alpha. A key frame is one that players can start at.
+    // The image may be a few pixels larger than the video, since encoders need even sizes. If the codec doesn't support
+    // alpha, transparent pixels become black. If `isKey` is true, players can start at this frame.
     bool Encode(const LImageBuffer& image, int64_t number, bool isKey, const LTakePacket& take);
     bool Finish(const LTakePacket& take) { return Encode(nullptr, take); }
 
-    // In the first of two passes no packets are made. Finish then starts the second pass, with the same video.
+    // With two passes, the first one produces no packets. After its Finish, call BeginToEncode and encode the same
+    // video again.
     bool IsInFirstPass() const { return isInFirstPass_; }
     bool BeginToEncode();
 
@@ -35,9 +36,9 @@ private:
     const LVideoEncoding encoding_;
     const AVOutputFormat& container_;
     bool isInFirstPass_ = false;
-    std::string statistics_;  // from the first pass
+    std::string statistics_;  // the result of the first pass
     LFFmpegPtr<AVCodecContext> encoder_;
     LFFmpegPtr<AVFrame> frame_;
     LFFmpegPtr<SwsContext> scaler_;     // for pixel types that imaging/ doesn't support
-    LImageBuffer upright_, overBlack_;  // buffers for conversion
+    LImageBuffer upright_, overBlack_;  // buffers for conversions
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The file shared by both writers.
+// The file that both writers share.
 class LFFmpegOutput : public LCounted {
 public:
     LFFmpegOutput(const std::string& path, const LVideoPlan& plan);
@@ -26,7 +26,7 @@ public:
     bool WriteSamples(const int32_t* samples, int64_t frames);
     bool WriteSubtitle(size_t track, const LSubtitleEntry& entry);
     bool FinishSound();
-    LResult Finish(LTaskContext& task);  // the frames and the file
+    LResult Finish(LTaskContext& task);  // also finishes the video stream
     void Abort();
 
 private:
@@ -43,7 +43,7 @@ private:
     LTakePacket TakeSound();
     bool WriteTrailer();
     void Close();
-    // Remembers failures: after the first one, all calls fail.
+    // Stores errors in the status, so that all later calls fail.
     bool Require(bool success) {
         if (!success) status_ = LMediaStatus::Failed;
         return success;
@@ -52,7 +52,7 @@ private:
     LMediaStatus status_ = LMediaStatus::Failed;
     std::unique_ptr<LFFmpegFiles> files_ = std::make_unique<LFFmpegFiles>();
     AVFormatContext* container_ = nullptr;
-    bool hasHeader_ = false;  // the header is written, the trailer isn't
+    bool hasHeader_ = false;  // true after writing the header and before writing the trailer
     bool isDiskFull_ = false;
     std::unique_ptr<LFFmpegVideoEncoder> video_;
     std::unique_ptr<LAudioConverter> sound_;
@@ -87,9 +87,9 @@ private:
 
     const LFFmpegOutputRef output_;
     const int groupPictures_;
-    int64_t last_ = -1;              // number of the frame
-    int64_t group_ = 0;              // likewise, where the current group began
-    std::vector<int64_t> chapters_;  // likewise
+    int64_t last_ = -1;              // the number of the last frame
+    int64_t group_ = 0;              // the number of the frame with which the current group began
+    std::vector<int64_t> chapters_;  // the numbers of the frames at which chapters begin
 };
 
 class LFFmpegAudioWriter : public LSoundWriter {
@@ -126,8 +126,8 @@ LFFmpegOutput::LFFmpegOutput(const std::string& path, const LVideoPlan& plan) {
 bool LFFmpegOutput::Open(const std::string& path, const LVideoPlan& plan) {
     ffmpeg.avformat_alloc_output_context2(&container_, nullptr, plan.container.c_str(), path.c_str());
     if (!container_) return false;
-    container_->max_delay = 700'000;       // microseconds that players of program streams read ahead
-    container_->max_interleave_delta = 0;  // the order of packets never gives way to a slow encoder
+    container_->max_delay = 700'000;       // in microseconds; how far players of program streams read ahead
+    container_->max_interleave_delta = 0;  // 0 keeps packets in order, even if one encoder is slow
     video_ = std::make_unique<LFFmpegVideoEncoder>(plan.video, *container_->oformat);
     if (!plan.sound.encoder.empty()) sound_ = std::make_unique<LAudioConverter>(plan.sound, *container_->oformat);
     status_ = video_->GetStatus() != LMediaStatus::Working || !sound_ ? video_->GetStatus() : sound_->GetStatus();
@@ -153,7 +153,7 @@ AVStream* LFFmpegOutput::AddStream(const AVCodecContext& encoder) {
     AVStream* const stream = ffmpeg.avformat_new_stream(container_, nullptr);
     if (!stream || ffmpeg.avcodec_parameters_from_context(stream->codecpar, &encoder) < 0) return nullptr;
     stream->time_base = encoder.time_base;
-    // MPEG containers read from it how much a player has to keep.
+    // MPEG containers need this data, which includes the size of the player's buffer.
     for (int i = 0; i < encoder.nb_coded_side_data; ++i) {
         const AVPacketSideData& data = encoder.coded_side_data[i];
         uint8_t* const copy = ffmpeg.av_stream_new_side_data(stream, data.type, data.size);
@@ -164,7 +164,7 @@ AVStream* LFFmpegOutput::AddStream(const AVCodecContext& encoder) {
 }
 
 bool LFFmpegOutput::AddSubtitles(const LVideoPlan& plan) {
-    // A track may be silent for minutes. The others don't wait for it longer than this.
+    // A subtitle track may have no packets for minutes. Other tracks wait for it at most this long.
     constexpr int64_t kMostWaitUs = 10'000'000;
     if (!plan.subtitles.empty()) container_->max_interleave_delta = kMostWaitUs;
     for (const LSubtitleEncoding& encoding : plan.subtitles) {
@@ -188,7 +188,7 @@ bool LFFmpegOutput::WriteImage(const LImageBuffer& image, int64_t number, bool i
 
 bool LFFmpegOutput::WriteSubtitle(size_t track, const LSubtitleEntry& entry) {
     if (status_ != LMediaStatus::Working) return false;
-    if (track >= subtitles_.size()) return true;  // a track that only later clips have
+    if (track >= subtitles_.size()) return true;  // this track exists only in later clips
     const auto& [encoder, stream] = subtitles_[track];
     return Require(
         encoder->Encode(entry, [&](AVPacket& packet) { return WritePacket(packet, encoder->Context(), *stream); }));
@@ -223,14 +223,14 @@ void LFFmpegOutput::Abort() {
 }
 
 void LFFmpegOutput::Close() {
-    if (hasHeader_) {  // some containers leak memory without the trailer
+    if (hasHeader_) {  // the trailer is written even after errors, since some containers would leak memory without it
         files_->Reject();
         WriteTrailer();
     }
     if (container_) ffmpeg.avformat_free_context(container_);
     container_ = nullptr;
     isDiskFull_ |= files_->IsDiskFull();
-    files_ = std::make_unique<LFFmpegFiles>();  // deletes the incomplete files
+    files_ = std::make_unique<LFFmpegFiles>();  // replacing the object deletes incomplete files
 }
 
 bool LFFmpegOutput::WritePacket(AVPacket& packet, const AVCodecContext& encoder, const AVStream& stream) {
@@ -252,8 +252,8 @@ LTakePacket LFFmpegOutput::TakeSound() {
 
 bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
     const auto number = static_cast<int64_t>(std::llround(static_cast<double>(frame.time) * format_.frameRate / 1000));
-    if (number <= last_) return !IsFailed();  // the file has a lower frame rate than the video
-    // The first frame always starts at 0.
+    if (number <= last_) return !IsFailed();  // skipped, since the file has a lower frame rate than the video
+    // The first frame must start at 0, so it may be written twice.
     if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0, true)) return false;
     if (!output_->WriteImage(frame.image, number, BeginsGroup(number))) return false;
     last_ = number;
@@ -263,14 +263,15 @@ bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
 
 void LFFmpegVideoWriter::SetChapters(const std::vector<int64_t>& times) {
     chapters_.clear();
-    for (const int64_t time : times)  // a frame's own time is cut to whole milliseconds
+    for (const int64_t time : times)  // rounded up, since times of frames are rounded down to whole milliseconds
         chapters_.push_back(std::llround(std::ceil(static_cast<double>(time) * format_.frameRate / 1000 - 0.001)));
 }
 
-// The time until the next chapter is divided evenly, so that no group is too short for a unit of a DVD.
+// Tells whether a new group of frames begins. The time until the next chapter is divided evenly, so that no group is
+// too short for a unit of a DVD.
 bool LFFmpegVideoWriter::BeginsGroup(int64_t number) {
-    if (chapters_.empty()) return false;   // the encoder divides them itself
-    constexpr double kShortestUnit = 0.4;  // seconds
+    if (chapters_.empty()) return false;   // without chapters, the encoder decides where groups begin
+    constexpr double kShortestUnit = 0.4;  // in seconds
     int64_t length = groupPictures_;
     if (const auto chapter = std::ranges::upper_bound(chapters_, group_); chapter != chapters_.end()) {
         const int64_t pictures = *chapter - group_, groups = (pictures + groupPictures_ - 1) / groupPictures_;

@@ -1,15 +1,15 @@
-// A video file that FFmpeg writes, and the two writers that fill it.
+// Creates a video file with FFmpeg. The file has two writers, one for video and one for sound.
 #pragma once
 
 #include "media/export.h"
 #include "media/video_plan.h"
 
 struct LVideoFile {
-    LVideoWriterRef video;  // finishes the file, too: call its Finish after the sound's
-    LSoundWriterRef sound;  // a failed one when the plan has no sound
+    LVideoWriterRef video;  // its Finish completes the file, so call it after the Finish of `sound`
+    LSoundWriterRef sound;  // a null writer if the plan has no sound
 };
 
-// After a failure, see the video writer's status. Both writers must be used on one thread.
+// After an error, the status of the video writer tells the reason. Both writers must be used on the same thread.
 LVideoFile CreateVideoFile(const std::string& path, const LVideoPlan& plan);
 
 bool HasEncoder(const std::string& name);

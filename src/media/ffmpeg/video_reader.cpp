@@ -1,4 +1,4 @@
-// Videos from files, with seeking to the exact frame.
+// Reads videos from files. Seeking is accurate to the frame.
 #include <algorithm>
 #include <cmath>
 
@@ -9,13 +9,13 @@
 namespace {
 
 constexpr int64_t kSecond = 1'000'000;
-constexpr int64_t kWorthSeeking = 2 * kSecond;  // what lies closer is reached by decoding
-constexpr int64_t kFurtherBack = 8 * kSecond;   // to find a lost frame
-constexpr int kPicturesToSettle = 16;           // after a seek: decoders may drop some of them
-constexpr int kUnsettledPictures = 4;           // of MPEG streams, where not every frame comes with its time
+constexpr int64_t kWorthSeeking = 2 * kSecond;  // positions closer than this are reached by decoding
+constexpr int64_t kFurtherBack = 8 * kSecond;   // how far to seek back to find a lost frame
+constexpr int kPicturesToSettle = 16;  // the number of frames after a seek during which decoders may lose frames
+constexpr int kUnsettledPictures = 4;  // frames to skip after a seek in MPEG streams, because their times may be wrong
 constexpr int64_t kTolerance = kFrameTolerance * 1000;
 
-// As decoded, with the time from the first one, in microseconds.
+// A decoded frame. `start` is in microseconds from the first frame of the video.
 struct Picture {
     LFFmpegPtr<AVFrame> frame{LoadFFmpeg() ? ffmpeg.av_frame_alloc() : nullptr};
     int64_t start = 0;
@@ -72,7 +72,7 @@ private:
         return true;
     }
 
-    // The next frame becomes the one after the current one.
+    // Decodes the next frame into `next_`.
     bool Decode() {
         next_.isThere = decoder_.ReadFrame(*next_.frame);
         if (!next_.isThere) return false;
@@ -108,7 +108,8 @@ private:
         return current_.isThere;
     }
 
-    // Decodes one frame that is shown at least so long before that time, or the video's first one.
+    // Seeks and decodes one frame that is shown at least `back` microseconds before `time`. If this isn't possible,
+    // decodes the first frame of the video.
     bool SeekBefore(int64_t time, int64_t back = 0) {
         current_.isThere = false;
         for (; hasTimes_ && time > back; back = std::max(2 * back, kSecond)) {
@@ -124,7 +125,7 @@ private:
         return false;
     }
 
-    // Makes the frame of that time the current one. False: stopped.
+    // Decodes until `current_` is the frame shown at `time`. Returns false if the task was stopped.
     bool DecodeUntil(LTaskContext& task, int64_t time) {
         decoder_.SetFirstWanted(format_.variable ? INT64_MIN : format_.startUs + time - 2 * frameUs_);
         while (next_.isThere && (next_.start <= time || !current_.isThere)) {
@@ -145,14 +146,14 @@ private:
     LStreamDecoder decoder_;
     LPictureConverter converter_;
     int64_t frameUs_ = 0;
-    bool hasStart_ = false, hasTimes_ = false;  // of the file: its frames may have no times at all
+    bool hasStart_ = false, hasTimes_ = false;  // hasTimes_ is false if the frames of the file have no times
 
-    int unsettled_ = 0;  // frames after a seek whose times aren't right
+    int unsettled_ = 0;  // the number of frames after a seek whose times may be wrong
 
     Picture current_, next_;
-    int64_t lastStart_ = 0;  // of the frames decoded
+    int64_t lastStart_ = 0;  // the start of the last decoded frame
     int picturesSinceSeek_ = kPicturesToSettle;
-    int64_t wanted_ = kTolerance;  // below 0: what comes next
+    int64_t wanted_ = kTolerance;  // in microseconds; negative if the next frame is wanted
 };
 
 }  // namespace
