@@ -17,7 +17,8 @@ namespace {
 
 using Pairs = std::vector<std::pair<std::string, std::string>>;
 
-// The counter tells requests of the same second apart, the letters programs of the same second.
+// The nonce contains a counter and random letters. The counter distinguishes requests in the same second, and the
+// letters distinguish programs.
 std::string MakeNonce(time_t now) {
     static std::atomic<unsigned> counter = 0;
     std::random_device random;

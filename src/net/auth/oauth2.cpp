@@ -17,15 +17,15 @@ namespace {
 
 constexpr char kAccessToken[] = "AccessToken", kRefreshToken[] = "RefreshToken", kExpires[] = "AccessTokenExpires",
                kScopes[] = "Scopes";
-constexpr int64_t kYear = 31'557'600;  // seconds; the life of a token without an expiry time
-constexpr int64_t kSpareTime = 1'200;  // seconds that a token must last when a request starts
+constexpr int64_t kYear = 31'557'600;  // in seconds; used if the service doesn't tell when a token expires
+constexpr int64_t kSpareTime = 1'200;  // in seconds; a token must be valid at least this long when a request starts
 constexpr int kReplyTimeout = 120'000;
 constexpr int kUnauthorized = 401;
 
 constexpr char kNotSignedIn[] = "Не удалось авторизовать приложение.";
 constexpr char kUnclearAnswer[] = "Не удалось интерпретировать маркер доступ из ответа сервера.";
 
-// A random text that the service returns, so that nobody else can answer.
+// Returns a random text. The service returns it with its answer, which proves that the answer belongs to this sign-in.
 std::string MakeState() {
     std::random_device random;
     return FormatString("%08x%08x%08x%08x", random(), random(), random(), random());
@@ -44,7 +44,7 @@ bool Contains(const std::vector<std::string_view>& all, std::string_view scope) 
     return std::ranges::find(all, scope) != all.end();
 }
 
-// "googleauth" of "tessaly.morvane:googleauth".
+// Returns "googleauth" for "tessaly.morvane:googleauth".
 std::string RedirectWord(std::string_view uri) { return std::string(uri.substr(uri.find_last_of(":/") + 1)); }
 
 std::string BuildJson(const std::vector<LHttpHeader>& fields) {
@@ -134,13 +134,13 @@ LResult LOAuth2Account::SignIn(LTaskContext& task, const LHttpClient& web, const
         if (result == LResult::Failed) task.SetStatus(error);
         if (result != LResult::Done) return result;
     }
-    DeleteSecureSetting(section_, kRefreshToken);  // it may belong to another account
+    DeleteSecureSetting(section_, kRefreshToken);  // the old token may belong to another account
     Store(tokens);
     AddScopes(scopes);
     return LResult::Done;
 }
 
-// Waits for the service's answer. Answers with another state don't come from the service, and are ignored.
+// Waits for the service's answer. Answers with a different state don't come from the service, and are ignored.
 LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer) {
     const std::string host = provider_.Host(), clientId = provider_.ClientId();
     if (host.empty() || clientId.empty()) {
@@ -170,7 +170,7 @@ LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scop
         answer = LParamMap(query.substr(0, query.find('#')));
     } while (answer.GetString("state") != state);
 
-    if (answer.GetString("error") == "access_denied") return LResult::Cancelled;  // the user has refused
+    if (answer.GetString("error") == "access_denied") return LResult::Cancelled;  // the user has refused access
     if (!answer.GetString(provider_.tokenPath.empty() ? "access_token" : "code").empty()) return LResult::Done;
     task.SetStatus(kUnclearAnswer);
     return LResult::Failed;
@@ -228,7 +228,7 @@ LResult LOAuth2Account::KeepFresh(LTaskContext& task, const LHttpClient& web) {
     return ExpiresAt() - time(nullptr) < kSpareTime ? RefreshAside(task, web) : LResult::Done;
 }
 
-// Renews the token during another task, whose title and progress stay.
+// Renews the token without changing the title and the progress of the current task.
 LResult LOAuth2Account::RefreshAside(LTaskContext& task, const LHttpClient& web) {
     LQuietTaskContext quiet(task);
     LRangeTaskContext step(quiet, 0, 0);
@@ -286,7 +286,8 @@ void LOAuth2Account::Store(const Tokens& tokens) {
     WriteEncipheredSetting(section_, kAccessToken, tokens.access);
     WriteSettingNumber(section_, kExpires, tokens.expiresAt);
     if (!tokens.refresh.empty())
-        WriteEncipheredSetting(section_, kRefreshToken, tokens.refresh);  // otherwise the old one stays valid
+        // Without a new refresh token, the old one remains valid.
+        WriteEncipheredSetting(section_, kRefreshToken, tokens.refresh);
 }
 
 void LOAuth2Account::SignOut() { DeleteSettingSection(section_); }

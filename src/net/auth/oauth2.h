@@ -1,12 +1,12 @@
-// The user's account at a service that speaks OAuth 2: signing in with the browser, and the tokens. They are stored
-// encrypted in a section of the settings.
+// The user's account at a service that uses OAuth 2: signs in with the browser, and manages the tokens. These are
+// stored encrypted in a section of the settings.
 //
 //   LOAuth2Account account(kGoogleSignIn, "YouTubeAuthCache");
 //   LResult result = account.Refresh(task, web, scopes);
 //   if (result == LResult::Failed) result = account.SignIn(task, web, scopes);
 //   if (result == LResult::Done) result = account.Send(task, web, {.url = "https://example.org/videos"}, reply);
 //
-// Another service is another row of LOAuth2Provider. Scopes are joined with "+".
+// To support another service, add another LOAuth2Provider. Several scopes are joined with "+".
 #pragma once
 
 #include <cstdint>
@@ -21,15 +21,18 @@
 #include "net/http/client.h"
 
 struct LOAuth2Provider {
-    std::string_view name;  // of its host and its client id in the settings, see net/auth/services.h
+    // The prefix of the names under which the settings store the host and the client id, see net/auth/services.h.
+    std::string_view name;
     std::string_view usualHost, usualClientId, usualClientSecret;
-    std::string_view redirectUri;  // registered with the service; answers are assigned to sign-ins by its last word
+    // Registered with the service; its last word identifies the sign-in to which an answer belongs.
+    std::string_view redirectUri;
     std::string_view signInPath;
-    std::string_view signInQuery;    // further parameters for this service
-    std::string_view tokenPath;      // "": the browser returns the token itself
-    const char* opening = nullptr;   // status line while the browser opens
-    bool givesRefreshToken = false;  // always; a reply without one is damaged
-    bool repeatsScopes = false;      // with each new token, since users may revoke some
+    std::string_view signInQuery;   // further parameters that this service needs
+    std::string_view tokenPath;     // "" if the browser returns the token itself
+    const char* opening = nullptr;  // the status line while the browser opens
+    // True if the service always returns a refresh token; a reply without one is then invalid.
+    bool givesRefreshToken = false;
+    bool repeatsScopes = false;  // true if each reply lists the granted scopes, since users can revoke some of them
 
     std::string Host() const;  // "" if the user has removed it from the settings
     std::string ClientId() const;
@@ -43,25 +46,25 @@ public:
     LOAuth2Account(const LOAuth2Provider& provider, std::string section)
         : provider_(provider), section_(std::move(section)) {}
 
-    // Signs in with the browser. Failures have been shown to the user.
+    // Signs in with the browser. Shows errors to the user.
     LResult SignIn(LTaskContext& task, const LHttpClient& web, const std::string& scopes);
 
-    // Gets a new token without the browser. Failures aren't shown: the user has to sign in again, unless `trouble` says
-    // why the service couldn't be reached.
+    // Gets a new token without the browser. Doesn't show errors. After a failure, the user has to sign in again, unless
+    // `trouble` tells why the service couldn't be reached.
     LResult Refresh(LTaskContext& task, const LHttpClient& web, const std::string& scopes,
                     std::string* trouble = nullptr);
 
     // Renews a token that is about to expire, if possible.
     LResult KeepFresh(LTaskContext& task, const LHttpClient& web);
 
-    // Sends a request with the user's token. A token that is about to expire, or is refused, is renewed once.
+    // Sends a request with the user's token. If the token is about to expire or is refused, it is renewed once.
     LResult Send(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, LHttpReply& reply);
     LResult Download(LTaskContext& task, const LHttpClient& web, const LHttpRequest& request, const std::string& path,
                      LHttpReply& reply);
 
     bool HasScopes(std::string_view scopes) const;
-    std::string AccessToken() const;  // "" when nobody is signed in
-    int64_t ExpiresAt() const;        // seconds since 1970
+    std::string AccessToken() const;  // "" if the user isn't signed in
+    int64_t ExpiresAt() const;        // in seconds since 1970
     LHttpHeader AuthorizationHeader() const { return {"Authorization", "Bearer " + AccessToken()}; }
 
     void SignOut();

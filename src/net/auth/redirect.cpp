@@ -9,11 +9,11 @@
 
 namespace {
 
-constexpr size_t kMostAnswers = 100;  // a page that sends more isn't the service
+constexpr size_t kMostAnswers = 100;  // limits what other web pages can send
 
 struct Waiters {
     std::mutex lock;
-    std::list<LRedirectWaiter*> all;  // the latest first
+    std::list<LRedirectWaiter*> all;  // the newest first
 };
 Waiters& GetWaiters() {
     static Waiters waiters;
@@ -39,7 +39,8 @@ void DeliverRedirect(std::string_view url) {
 }
 
 LRedirectWaiter::LRedirectWaiter(std::string word) : word_(std::move(word)) {
-    platform::addToDesktop(GetExecutablePath());  // so that the desktop starts the program with the answer
+    // Registers the scheme, so that the desktop starts the program with the answer.
+    platform::addToDesktop(GetExecutablePath());
     std::lock_guard guard(GetWaiters().lock);
     GetWaiters().all.push_front(this);
 }

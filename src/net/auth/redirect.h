@@ -1,5 +1,6 @@
-// Receives the result of a sign-in in the browser. The service redirects to an address with the program's own scheme;
-// the desktop starts the program with it, and this second start passes it on to the running program.
+// Receives the result when the user has signed in with the browser. The service redirects the browser to an address
+// with the program's own scheme. The desktop then starts the program a second time, and this instance passes the
+// address to the first one.
 //
 //   LRedirectWaiter waiter("googleauth");
 //   platform::openUrl(signInPage);
@@ -18,8 +19,8 @@
 
 inline constexpr char kSignInScheme[] = "tessaly.morvane:";
 
-// Passes the address to the latest waiter for its first word, or drops it. Any web page can send one, so sign-ins must
-// check the answer.
+// Passes the address to the newest waiter for its first word, or ignores it if there is none. Any web page can send
+// such an address, so the waiter must check the answer.
 void DeliverRedirect(std::string_view url);
 
 class LRedirectWaiter {

@@ -1,4 +1,4 @@
-// Files at Dropbox, over version 2 of its interface.
+// Accesses files at Dropbox with version 2 of its API.
 #include <algorithm>
 #include <functional>
 #include <utility>
@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int kReplyTimeout = 1'200'000;
-// The last one: the path is taken, or doesn't exist.
+// kConflict means that the path already exists, or doesn't exist.
 constexpr int kUnauthorized = 401, kForbidden = 403, kConflict = 409;
 
 constexpr char kPreparing[] = "Подготовка запроса...", kRequestDone[] = "Запрос завершен",
@@ -27,7 +27,7 @@ std::string ApiUrl(const std::string& path) {
     return "https://" + ReadServiceHost("DropboxApi", "api.dropboxapi.com") + path;
 }
 
-// The service writes the root as "".
+// The service expects "" for the root.
 std::string Normalize(const std::string& path) {
     if (path.empty() || path == "/") return {};
     return path.front() == '/' ? path : "/" + path;
@@ -41,7 +41,7 @@ std::string FromToArgument(const std::string& from, const std::string& to) {
 
 std::string CursorArgument(const std::string& cursor) { return FormatString("{\"cursor\":\"%J\"}", cursor); }
 
-// Headers hold nothing but ASCII.
+// Headers may only contain ASCII characters.
 std::string EscapeForHeader(std::string_view json) {
     std::string ascii;
     for (const char16_t unit : Utf8ToUtf16(json)) {
@@ -60,7 +60,7 @@ std::string ErrorSummary(const std::string& reply) {
     return json["error_summary"].Text();
 }
 
-// The fields of a request for the path and the options of an upload.
+// Returns the path and the options of an upload as fields of a request.
 std::string CommitFields(const std::string& remote, const LCloudUpload& options) {
     std::string fields = FormatString("\"path\":\"%J\",\"mode\":", Normalize(remote));
     if (options.overwrites) return fields + "\"overwrite\"";
@@ -68,7 +68,7 @@ std::string CommitFields(const std::string& remote, const LCloudUpload& options)
     return fields + FormatString("{\".tag\":\"update\",\"update\":\"%J\"},\"autorename\":false", options.revision);
 }
 
-// An upload session: the last request turns its parts into a file.
+// Uploads a file in parts. The last request of the session joins them into a file.
 class Session : public LUploadPolicy {
 public:
     using BuildRequest = std::function<LHttpRequest(const std::string& path, const std::string& arguments)>;
@@ -92,7 +92,7 @@ public:
             id_ = json["session_id"].Text();
             return id_.empty() ? std::optional<uint64_t>(0) : std::nullopt;
         }
-        // After a lost reply the service may already have the part, and names the next offset.
+        // If a reply was lost, the service may already have the part. Its error then contains the next offset.
         for (const LJsonValue& error : {json["error"], json["error"]["lookup_failed"]}) {
             const LJsonValue offset = error["correct_offset"];
             if (reply.status == kConflict && offset.Exists()) return static_cast<uint64_t>(offset.Integer());
@@ -246,7 +246,7 @@ public:
         std::string id;
         LResult result = FindSharedFolder(search, path, id);
         LJsonValue reply;
-        if (result == LResult::Failed) {  // it isn't shared yet
+        if (result == LResult::Failed) {  // fails if the folder isn't shared yet
             result = Call(task, "/2/sharing/share_folder", PathArgument(path), reply);
             id = reply["shared_folder_id"].Text();
         }
@@ -315,7 +315,7 @@ public:
 
     LResult ListSharedByProperty(LTaskContext& task, const std::string&, const std::string&,
                                  Entries& entries) override {
-        return ListShared(task, entries);  // other queries need properties, which the service doesn't have
+        return ListShared(task, entries);  // other queries need file properties, which the service doesn't support
     }
 
     LResult AddSharedEntry(LTaskContext& task, const RemoteEntry& entry, const std::string& path) override {
@@ -324,12 +324,12 @@ public:
         LJsonValue reply;
         const LResult result =
             Call(mounting, "/2/sharing/mount_folder", FormatString("{\"shared_folder_id\":\"%J\"}", entry.id), reply);
-        const std::string mounted = "/" + entry.name;  // the service refuses to move a folder to where it is
+        const std::string mounted = "/" + entry.name;  // the service refuses to move a folder to its current place
         return result == LResult::Done && Normalize(path) != mounted ? MoveFolder(task, mounted, path) : result;
     }
 
 private:
-    // Keeps the service's message of a refusal.
+    // Stores the service's message if it has refused the request.
     LResult Judge(LResult result, const LHttpReply& reply) {
         error_.clear();
         if (result != LResult::Failed) return result;
@@ -352,7 +352,7 @@ private:
         return error_.empty() ? LResult::Done : LResult::Failed;
     }
 
-    // A request whose refusal is shown to the user.
+    // Sends a request, and shows an error to the user if the service refuses.
     LResult CallOnce(LTaskContext& task, const char* title, const std::string& path, const std::string& arguments) {
         task.SetStatusLine(title);
         LJsonValue reply;
@@ -361,7 +361,7 @@ private:
         return result;
     }
 
-    // Passes each page of a list to `read`.
+    // Requests all pages of a list, and passes each one to `read`.
     template <class Read>
     LResult CallForPages(LTaskContext& task, const std::string& path, const std::string& arguments, Read read) {
         const LBusyTask busy(task);
@@ -369,7 +369,7 @@ private:
         LResult result = Call(task, path, arguments, page);
         while (result == LResult::Done) {
             read(page);
-            // Some lists have a flag for more pages, others just end without a cursor.
+            // Some lists have a flag that indicates further pages; others end without a cursor.
             const std::string cursor = page["cursor"].Text();
             const LJsonValue hasMore = page["has_more"];
             if (hasMore.Exists() ? !hasMore.Boolean() : cursor.empty()) return result;
@@ -399,7 +399,7 @@ private:
         return result == LResult::Done && id.empty() ? LResult::Failed : result;
     }
 
-    const uint64_t largestRequest_;  // bytes; longer files go up in parts of this size
+    const uint64_t largestRequest_;  // in bytes; larger files are sent in parts of this size
     LOAuth2Account account_{kDropboxSignIn, "DropboxV2"};
 };
 

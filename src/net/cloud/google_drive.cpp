@@ -1,5 +1,6 @@
-// Files at Google Drive, over version 2 of its interface. The service knows no paths, only folders with an id: each
-// operation that is given a path asks for the user's folders first. A title may hold "/", which paths show as "_".
+// Accesses files at Google Drive with version 2 of its API. The service has no paths, only folders with ids. So each
+// operation that takes a path first requests the list of the user's folders. Titles may contain "/"; paths have "_" in
+// its place.
 #include <algorithm>
 #include <array>
 #include <map>
@@ -38,7 +39,7 @@ std::string ApiUrl(const std::string& path) {
     return "https://" + ReadServiceHost("GoogleApi", "www.googleapis.com") + path;
 }
 
-// Quotes a text for a search condition.
+// Quotes a text for use in a search query.
 std::string Quote(std::string_view text) {
     std::string quoted = "'";
     for (const char c : text) {
@@ -48,12 +49,12 @@ std::string Quote(std::string_view text) {
     return quoted + "'";
 }
 
-// Titles may contain "/", which separates the parts of a path.
+// Replaces slashes and backslashes in the title, since they separate the parts of a path.
 std::string ShownTitle(const LJsonValue& item) {
     return ReplaceChar(ReplaceChar(item["title"].Text(), '/', '_'), '\\', '_');
 }
 
-// The type of a shortcut's target, or else the item's own.
+// For a shortcut, returns the type of its target.
 std::string TargetType(const LJsonValue& item) {
     const std::string type = item["mimeType"].Text();
     return type == kShortcutType ? item["shortcutDetails"]["targetMimeType"].Text() : type;
@@ -87,13 +88,13 @@ LFolderAccess AccessOfRole(const std::string& role) {
     return EqualNoCase(role, "reader") ? LFolderAccess::Viewer : LFolderAccess::Owner;
 }
 
-// The user's folders, and shortcuts to folders. They are asked for once, when the first path needs them.
+// The user's folders, and the shortcuts to folders. The list is requested when the first path needs it.
 class Folders {
 public:
     bool isLoaded = false;
 
     void Add(const std::string& parent, const std::string& title, const std::string& id) {
-        ids_.try_emplace({parent, title}, id);  // of folders with equal names, the first one counts
+        ids_.try_emplace({parent, title}, id);  // if several folders have the same name, the first one is used
     }
     std::string Find(const std::string& parent, const std::string& title) const {
         const auto found = ids_.find({parent, title});
@@ -105,7 +106,7 @@ private:
 };
 
 struct File {
-    std::string id, revision;  // without an id there is no such file
+    std::string id, revision;  // `id` is empty if the file doesn't exist
 };
 
 class LGoogleDriveStorage : public LCloudStorage {
@@ -189,7 +190,7 @@ public:
         return Judge(result, reply);
     }
 
-    // Also deletes folders. Both go to the trash.
+    // Also works for folders. Files and folders are moved to the trash.
     LResult DeleteFile(LTaskContext& task, const std::string& path) override {
         task.SetStatusLine("Перемещение файла Google Drive в корзину");
         Folders folders;
@@ -233,7 +234,7 @@ public:
                       TitleAndParent(GetFileName(to), folder), reply);
     }
 
-    // It keeps its name.
+    // The file keeps its name.
     LResult MoveFile(LTaskContext& task, const std::string& from, const std::string& to) override {
         task.SetStatusLine("Перемещение файла");
         Folders folders;
@@ -333,7 +334,7 @@ public:
 
     // Properties
 
-    // Properties are public: programs of other users can look for them, too.
+    // Properties are public: other users' programs can also search for them.
     LResult SetEntryProperty(LTaskContext& task, const RemoteEntry& entry, const std::string& key,
                              const std::string& value) override {
         return AddPublicProperty(task, entry.id, key, value);
@@ -407,7 +408,7 @@ private:
                     reply);
     }
 
-    // Gives each item of a list to `read`, page by page.
+    // Requests all pages of a list, and passes each item to `read`.
     template <class Read>
     LResult CallForItems(LTaskContext& task, const std::string& path, const std::string& query, Read read) {
         const std::string url = ApiUrl(path) + "?" + query;
@@ -420,7 +421,7 @@ private:
             for (const LJsonValue& item : page["items"]) read(item);
             const std::string last = std::exchange(token, page["nextPageToken"].Text());
             if (token.empty()) return LResult::Done;
-            if (token == last) return Fail(kUnclearReply);  // otherwise the loop would never end
+            if (token == last) return Fail(kUnclearReply);  // prevents an endless loop
         }
     }
 
@@ -446,8 +447,8 @@ private:
         return result;
     }
 
-    // Calls `step` with the title of each folder in the path. It puts the folder's id in the place of its parent's; ""
-    // ends the walk.
+    // Calls `step` with the title of each folder in the path. `step` replaces the parent's id by the folder's id; an
+    // empty id ends the loop.
     template <class Step>
     LResult Walk(LTaskContext& task, Folders& folders, const std::string& path, std::string& id, Step step) {
         id = kRoot;
@@ -462,7 +463,7 @@ private:
         return LResult::Done;
     }
 
-    // The id is "" when there is no such folder.
+    // `id` is empty if the folder doesn't exist.
     LResult FindFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id) {
         return Walk(task, folders, path, id, [&](const std::string& title) {
             id = folders.Find(id, title);
@@ -470,7 +471,7 @@ private:
         });
     }
 
-    // Creates the missing folders of the path.
+    // Creates all folders of the path that don't exist yet.
     LResult MakeFolder(LTaskContext& task, Folders& folders, const std::string& path, std::string& id) {
         return Walk(task, folders, path, id, [&](const std::string& title) {
             const std::string parent = std::exchange(id, folders.Find(id, title));
@@ -494,7 +495,7 @@ private:
         if (result != LResult::Done || folder.empty() || name.empty()) return result;
         std::string condition =
             FormatString("%s in parents and mimeType!='%s' and trashed=false", Quote(folder), kFolderType);
-        const bool isTitle = name.find('_') == name.npos;  // otherwise "_" may stand for "/"
+        const bool isTitle = name.find('_') == name.npos;  // otherwise, "_" may stand for "/"
         if (isTitle) condition += " and title=" + Quote(name);
         const std::string query =
             FormatString("q=%U&maxResults=1000&fields=nextPageToken,items(id,title,headRevisionId)", condition);
@@ -503,7 +504,7 @@ private:
         });
     }
 
-    // Fails if the file wasn't found, for operations that need it.
+    // Fails if the file wasn't found.
     LResult Require(LResult result, const std::string& id, const std::string& path) {
         if (result != LResult::Done || !id.empty()) return result;
         return Fail(FormatString("На Google Drive нет \"%s\".", path));
@@ -531,7 +532,7 @@ private:
         const LBusyTask busy(task);
         const LResult result = CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
             const std::string name = ShownTitle(item), id = item["id"].Text(), type = TargetType(item);
-            if (name.empty() || id.empty() || type.empty()) return;  // the target of a shortcut may be deleted
+            if (name.empty() || id.empty() || type.empty()) return;  // the target of a shortcut may have been deleted
             const int64_t size = std::max<int64_t>(ParseInt64(item["fileSize"].Text()), 0);
             found.emplace_back(name, JoinPath(folder, name), type == kFolderType, static_cast<uint64_t>(size), id);
         });

@@ -1,4 +1,4 @@
-// Files at OneDrive, over version 1.0 of Microsoft Graph.
+// Accesses files at OneDrive with version 1.0 of Microsoft Graph.
 #include <algorithm>
 #include <ctime>
 #include <utility>
@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kReplyTimeout = 120'000;
 constexpr int kUnauthorized = 401, kForbidden = 403, kNotFound = 404;
-constexpr int64_t kSpareTime = 1'200;  // seconds for which a token must be valid
+constexpr int64_t kSpareTime = 1'200;  // in seconds; a token must be valid at least this long
 
 constexpr char kScopes[] = "https://graph.microsoft.com/user.read+https://graph.microsoft.com/files.readwrite";
 
@@ -26,14 +26,14 @@ std::string ApiUrl(const std::string& path) {
     return "https://" + ReadServiceHost("MicrosoftGraph", "graph.microsoft.com") + "/v1.0/me" + path;
 }
 
-// The address of a file or folder, or of one of its operations.
+// Returns the address of a file or folder, or of an operation on it.
 std::string ItemUrl(const std::string& path, const std::string& action = {}) {
     if (path.empty() || path == "/") return ApiUrl("/drive/root" + action);
     const std::string full = path.front() == '/' ? path : "/" + path;
     return ApiUrl(FormatString(action.empty() ? "/drive/root:%U" : "/drive/root:%U:%s", full, action));
 }
 
-// The token of a list's next page, still escaped; "" if there is none.
+// Returns the token for the next page of a list, still escaped, or "" at the end of the list.
 std::string ReadSkipToken(std::string_view link) {
     link.remove_prefix(std::min(link.find('?'), link.size()));
     while (!link.empty()) {
@@ -50,7 +50,7 @@ class Session : public LUploadPolicy {
 public:
     explicit Session(std::string url) : url_(std::move(url)) { mostTries = 11; }
 
-    uint64_t PartSize() const override { return 3'276'800; }  // the service wants a multiple of 327,680
+    uint64_t PartSize() const override { return 3'276'800; }  // the service requires a multiple of 327,680
 
     LHttpRequest PartRequest(const LUploadPart& part) override {
         return {.method = "PUT",
@@ -62,7 +62,7 @@ public:
     std::optional<uint64_t> ReceivedBytes(const LHttpReply& reply) override {
         LJsonValue json;
         json.ParseQuietly(reply.body);
-        const std::string missing = json["nextExpectedRanges"][size_t(0)].Text();  // "3276800-"
+        const std::string missing = json["nextExpectedRanges"][size_t(0)].Text();  // for example "3276800-"
         if (missing.empty()) return {};
         return static_cast<uint64_t>(std::max<int64_t>(ParseInt64(missing), 0));
     }
@@ -81,7 +81,7 @@ public:
 
     void SignOut() override { account_.SignOut(); }
 
-    // Without a refresh token, the current token is tried.
+    // If there is no refresh token, the current access token is tested.
     LResult CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope) override {
         task.SetStatusLine("Обновление маркера доступа");
         access = LCloudAccess::Granted;
@@ -177,7 +177,7 @@ public:
             LJsonValue page;
             const LResult result =
                 Call(task, {.url = skipToken.empty() ? url : url + "?$skipToken=" + skipToken}, page);
-            // The root of an unused drive doesn't exist yet.
+            // The root doesn't exist until the drive is used for the first time.
             if (path == "/" && page["error"]["code"].Text() == "itemNotFound") break;
             if (result != LResult::Done) return Fail(result, "Не удалось скачать список файлов.");
 
@@ -231,13 +231,13 @@ private:
         return result;
     }
 
-    // The message names the failed operation first, then the reason.
+    // Puts the failed operation before the reason.
     LResult Fail(LResult result, const std::string& message) {
         if (result == LResult::Failed) error_ = error_.empty() ? message : message + "\n" + error_;
         return result;
     }
 
-    int status_ = 0;  // of the last reply
+    int status_ = 0;  // the status of the last reply
     LOAuth2Account account_{kMicrosoftSignIn, "MicrosoftAuth"};
 };
 

@@ -4,9 +4,10 @@
 //   LResult result = ConnectCloud(task, *cloud);
 //   if (result == LResult::Done) result = cloud->UploadFile(task, "/Фильмы/Лето.apj", path, {.overwrites = true});
 //
-// Remote paths begin with "/", which alone is the root. A client is made for one dialog or one upload; it blocks, and
-// says on the task's status lines what it does. Failed: the service refused, can't be reached, or can't do this at all;
-// LastError says why, for the user's eyes. It is empty when nothing is known, or when the user has been told already.
+// Remote paths begin with "/", which alone is the root. Create an object for each dialog or upload. Its functions
+// block, and report on the task's status lines. They return Failed if the service refuses, can't be reached, or doesn't
+// support the operation. LastError then contains a message for the user; it is empty if the reason is unknown, or the
+// user has already been told.
 #pragma once
 
 #include <cstdint>
@@ -25,8 +26,8 @@ struct RemoteEntry {
     std::string path;  // "" for shared files that aren't in the user's own folders
     bool isFolder;
     uint64_t size;
-    std::string id;  // the service's own
-    int serial;      // unique during this run
+    std::string id;  // the id that the service uses
+    int serial;      // unique while the program runs
 };
 
 enum class LFolderAccess { Owner, Editor, Viewer };
@@ -37,11 +38,11 @@ struct FolderMember {
 
 struct LCloudUpload {
     bool overwrites = false;
-    std::string revision = {};    // only this revision is replaced
+    std::string revision = {};    // if set, the file is replaced only if it still has this revision
     std::string* link = nullptr;  // receives the address of the file's web page, if the service has one
 };
 
-enum class LCloudScope { OwnFiles, ReadAll, All };  // which files the program may see
+enum class LCloudScope { OwnFiles, ReadAll, All };  // the files to which the program gets access
 enum class LCloudAccess { Granted, Refused, SignInNeeded };
 
 class LCloudStorage {
@@ -50,7 +51,7 @@ public:
     virtual ~LCloudStorage() = default;
 
     virtual LResult CheckAuthorization(LTaskContext& task, LCloudAccess& access, LCloudScope scope) = 0;
-    virtual LResult Authorize(LTaskContext& task, LCloudScope scope) = 0;  // in the browser
+    virtual LResult Authorize(LTaskContext& task, LCloudScope scope) = 0;  // opens the browser
     virtual void SignOut() = 0;
 
     virtual LResult UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
@@ -60,10 +61,10 @@ public:
     virtual LResult DeleteFile(LTaskContext& task, const std::string& path) = 0;
     virtual LResult ListFolder(LTaskContext& task, const std::string& path, std::vector<RemoteEntry>& entries) = 0;
 
-    // Done: the service has answered. Failed doesn't mean that the file doesn't exist.
+    // Failed doesn't mean that the file is missing: `exists` is only valid if the result is Done.
     virtual LResult RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) = 0;
 
-    // Operations that not every service supports.
+    // Not every service supports the following operations.
     using Entries = std::vector<RemoteEntry>;
     virtual LResult FolderExists(LTaskContext&, const std::string& /*path*/, bool& /*exists*/) { return Lacks(); }
     virtual LResult ListFolderByProperty(LTaskContext&, const std::string& /*path*/, const std::string& /*key*/,
@@ -85,10 +86,11 @@ public:
         return Lacks();
     }
     virtual LResult ListFolderMembers(LTaskContext&, const std::string& /*path*/, std::vector<FolderMember>&) {
-        return Lacks();  // owners first, viewers last
+        return Lacks();  // sorted by access: owners first, viewers last
     }
 
-    // Files that others share with the user, and adding them to the user's own folders.
+    // These concern files that other people share with the user. AddSharedEntry adds such a file to the user's own
+    // folders.
     virtual LResult ListShared(LTaskContext&, Entries&) { return Lacks(); }
     virtual LResult ListSharedByProperty(LTaskContext&, const std::string& /*key*/, const std::string& /*value*/,
                                          Entries&) {
@@ -127,17 +129,17 @@ protected:
     std::string error_;
 };
 
-// Files larger than `largestRequest` bytes are sent in parts.
+// Dropbox gets files larger than `largestRequest` bytes in parts.
 std::unique_ptr<LCloudStorage> MakeDropboxStorage(const LHttpClient& web = {}, uint64_t largestRequest = 157'286'400);
 std::unique_ptr<LCloudStorage> MakeGoogleDriveStorage(const LHttpClient& web = {});
 std::unique_ptr<LCloudStorage> MakeOneDriveStorage(const LHttpClient& web = {});
 
-// Call it first. Signs in if the stored sign-in isn't valid any more.
+// Call it before other operations. Signs in if the stored sign-in is no longer valid.
 LResult ConnectCloud(LTaskContext& task, LCloudStorage& cloud);
 
-void SortMembers(std::vector<FolderMember>& members);  // those with equal access keep their order
+void SortMembers(std::vector<FolderMember>& members);  // by access; members with the same access keep their order
 
-// Shows a progress bar without an end during its lifetime.
+// Shows an indeterminate progress bar during its lifetime.
 class LBusyTask {
 public:
     explicit LBusyTask(LTaskContext& task) : task_(task) { task_.BeginIndeterminateProgress(); }

@@ -15,18 +15,18 @@
 
 namespace {
 
-constexpr size_t kLargestReply = 200'000'000;  // bytes in memory
-constexpr int kMostRedirects = 2;              // in a row
+constexpr size_t kLargestReply = 200'000'000;  // in bytes
+constexpr int kMostRedirects = 2;              // successive redirects
 constexpr size_t kSendBlock = 256 << 10;
 
-// The shares of a request's progress. Without a body, the reply begins at kConnected.
+// The progress after connecting, and after sending the body. Requests without a body skip the second step.
 constexpr double kConnected = 0.05, kSent = 0.95;
 
 bool HasBody(const LHttpRequest& request) { return request.method != "GET" && request.method != "HEAD"; }
 
 bool IsOneLine(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos; }
 
-// Nothing if a header contains a line break, which could add other headers.
+// Returns nothing if a header contains a line break, which could add further headers.
 std::optional<std::string> BuildHead(const LHttpRequest& request, const LUrl& url, bool withHeaders,
                                      uint64_t bodySize) {
     std::string head = FormatString("%s %s HTTP/1.1\r\nHost: %s\r\nConnection: close\r\n", request.method, url.target,
@@ -39,7 +39,7 @@ std::optional<std::string> BuildHead(const LHttpRequest& request, const LUrl& ur
     return head + "\r\n";
 }
 
-// The body of a request: a text, a part of a file, another text.
+// The body of a request. It consists of a text, a part of a file, and another text.
 class Body {
 public:
     explicit Body(const LHttpRequest& request) : begin_(request.body), end_(request.bodyEnd) {
@@ -54,11 +54,11 @@ public:
 
     bool IsReadable() const { return isReadable_; }
     uint64_t Size() const { return begin_.size() + fileSize_ + end_.size(); }
-    // The next block comes from the file.
+    // True if the next block comes from the file.
     bool IsAtFile() const { return begin_.empty() && fileSize_ > 0; }
     std::string DescribeFile(const char* format) { return FormatString(format, position_ / 1024, file_.Size() / 1024); }
 
-    // Returns the next piece. Empty if the file is shorter than expected.
+    // Returns the next piece. It is empty if the file is shorter than expected.
     std::string_view Next() {
         if (!begin_.empty()) return TakeBlock(begin_);
         if (fileSize_ == 0) return TakeBlock(end_);
@@ -77,7 +77,7 @@ private:
 
     std::string_view begin_, end_;
     LFile file_;
-    uint64_t position_ = 0, fileSize_ = 0;  // in the file; what is left to send of it
+    uint64_t position_ = 0, fileSize_ = 0;  // the position in the file, and the number of bytes left to send
     std::string block_;
     bool isReadable_ = true;
 };
@@ -89,7 +89,7 @@ bool IsRedirect(const LHttpRequest& request, const LHttpReply& reply) {
 
 bool IsSameServer(const LUrl& a, const LUrl& b) { return a.scheme == b.scheme && a.host == b.host && a.port == b.port; }
 
-// One request over its own connection, and the reply.
+// Sends one request over a new connection, and reads the reply.
 class Exchange {
 public:
     Exchange(const LHttpClient& client, LTaskContext& task, const LHttpRequest& request, LHttpReply& reply)
@@ -101,7 +101,7 @@ public:
           reader_(replyTask_, socket_, reply, client.stallTimeout),
           body_(request) {}
 
-    // `take` gets the body, unless the server refuses.
+    // `take` receives the body only if the request has succeeded.
     LResult Run(const LUrl& url, bool sendsHeaders, const LReplyReader::Take& take) {
         reply_ = {};
         if (!body_.IsReadable()) return FailToRead();
@@ -136,7 +136,7 @@ private:
         return result == LResult::Done ? SendBody() : result;
     }
 
-    // A server may refuse before it has received everything. Sending stops as soon as its reply arrives.
+    // The server may refuse the request before receiving the whole body. Sending stops as soon as the reply arrives.
     LResult SendBody() {
         LRangeTaskContext task(task_, kConnected, kSent - kConnected);
         const uint64_t size = body_.Size();
@@ -192,7 +192,7 @@ private:
     Body body_;
 };
 
-// Follows redirects, but never from HTTPS to HTTP.
+// Follows redirects, except from HTTPS to HTTP.
 LResult Run(const LHttpClient& client, LTaskContext& task, const LHttpRequest& request, LHttpReply& reply,
             const LReplyReader::Take& take) {
     task.SetProgress(0);
@@ -206,7 +206,7 @@ LResult Run(const LHttpClient& client, LTaskContext& task, const LHttpRequest& r
             reply.error = "Сервер перенаправил запрос по недопустимому адресу.";
             return LResult::Failed;
         }
-        // Headers may contain a token, which other servers must not get.
+        // Headers may contain a token, which must not be sent to other servers.
         sendsHeaders = sendsHeaders && IsSameServer(*url, *next);
         url = std::move(next);
     }
@@ -250,6 +250,7 @@ LResult LHttpClient::Download(LTaskContext& task, const LHttpRequest& request, c
     };
     const LResult result = Run(*this, task, request, reply, store);
     if (result != LResult::Done) return result;
-    // Without a flush to the disk, which may take seconds: after a power cut the file can be downloaded again.
+    // Doesn't flush the file to the disk, which may take seconds. After a power failure, the file can be downloaded
+    // again.
     return store({}) && isStored(file.Commit(false)) ? LResult::Done : LResult::Failed;
 }

@@ -1,14 +1,14 @@
-// The program's web client, used by all downloads, uploads and services. Each call makes one connection, sends one
-// request, reads the whole reply and follows redirects.
+// The program's web client, used for all downloads, uploads and services. Each call opens a connection, sends one
+// request, reads the whole reply, and follows redirects.
 //
 //   const LHttpClient web;
 //   LHttpReply reply;
 //   LResult result = web.Send(task, {.url = "https://example.org/list", .headers = {{"Accept", "text/csv"}}}, reply);
 //   result = web.Download(task, {.url = "https://example.org/a.zip"}, path, reply);
 //
-// Done: the server has answered with a status of 2xx, and all of the reply is there. Cancelled: by the task. Failed:
-// everything else; `reply.error` tells the user why, and when the server refused, the status and its text stand in the
-// reply. Calls block, on any thread; they share nothing.
+// The result is Done if the server has answered with a 2xx status and the reply is complete, and Cancelled if the task
+// was stopped. Otherwise it is Failed, and `reply.error` contains a message for the user; if the server has refused the
+// request, `reply` also contains its status and text. Calls block, and can be made on any thread.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ struct LHttpHeader {
     std::string name, value;
 };
 
-// A part of a file as the body of a request. It is read piece by piece.
+// A part of a file that is sent as the body of a request. The file isn't loaded as a whole.
 struct LHttpFilePart {
     static constexpr uint64_t kToEnd = UINT64_MAX;
 
@@ -34,49 +34,51 @@ struct LHttpFilePart {
 
 enum class LHttpStep { Connecting, Sending, SendingFile, Receiving };
 
-// Status lines for long requests.
+// Status lines to show during long requests.
 struct LHttpStatusLines {
-    const char* connecting = nullptr;  // for line 1; null: unchanged
+    const char* connecting = nullptr;  // shown on line 1; null keeps the current text
     const char* sending = nullptr;
     const char* receiving = nullptr;
-    const char* file = "Загрузка файла... [%d из %d кб]";  // counts the whole file, also if only a part is sent
+    // Both numbers are for the whole file, even if only a part is sent.
+    const char* file = "Загрузка файла... [%d из %d кб]";
     int fileLine = 0;
 };
 
 struct LHttpRequest {
     std::string method = "GET";
-    std::string url;  // "http://" or "https://", with its query
+    std::string url;  // "http://" or "https://", including the query
     std::vector<LHttpHeader> headers = {};
     std::string body = {};
-    LHttpFilePart file = {};       // more of the body, when it has a path
-    std::string bodyEnd = {};      // what follows the file
-    int replyTimeoutMs = 180'000;  // how long the server may take to answer
+    LHttpFilePart file = {};       // if it has a path, this part of a file follows `body`
+    std::string bodyEnd = {};      // sent after the file
+    int replyTimeoutMs = 180'000;  // how long to wait for the server's answer
     LHttpStatusLines lines = {};
 };
 
 struct LHttpReply {
-    int status = 0;  // 0: no answer
+    int status = 0;  // 0 if the server hasn't answered
     std::vector<LHttpHeader> headers;
     std::string body;                        // at most 200,000,000 bytes
-    std::string error;                       // a sentence for the user
-    LHttpStep step = LHttpStep::Connecting;  // the last step that was begun
+    std::string error;                       // a message for the user
+    LHttpStep step = LHttpStep::Connecting;  // the last step that has begun
 
     bool Succeeded() const { return status >= 200 && status < 300; }
-    bool MaySucceedLater() const;                     // the failure may be temporary
-    std::string Header(std::string_view name) const;  // "" if it is missing; the case of `name` doesn't matter
+    bool MaySucceedLater() const;                     // true if the failure may be temporary
+    std::string Header(std::string_view name) const;  // "" if the header is missing; upper and lower case don't matter
 };
 
-// An "application/x-www-form-urlencoded" body or query: pairs of name and value.
+// Builds an "application/x-www-form-urlencoded" body or query from names and values.
 std::string BuildForm(const std::vector<LHttpHeader>& fields);
 
 class LHttpClient {
 public:
     LResult Send(LTaskContext& task, const LHttpRequest& request, LHttpReply& reply) const;
 
-    // The body goes into a file, which is replaced at the end; until then, and after any failure, the old one stays.
+    // Writes the reply's body into a file. An existing file is replaced only when the download is complete; after a
+    // failure it is unchanged.
     LResult Download(LTaskContext& task, const LHttpRequest& request, const std::string& path, LHttpReply& reply) const;
 
-    // In milliseconds.
-    int connectTimeout = 60'000;  // for the connection, and again for making it secure
-    int stallTimeout = 60'000;    // the longest time without any data
+    // Timeouts in milliseconds.
+    int connectTimeout = 60'000;  // applies to the connection, and again to the TLS handshake
+    int stallTimeout = 60'000;    // the longest time without receiving or sending any data
 };

@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr char kBoundary[] = "Ju4Yd6Mh1Pb0Qn3Ll0Ey7Oc6Ho4";  // unlikely in any file
+constexpr char kBoundary[] = "Ju4Yd6Mh1Pb0Qn3Ll0Ey7Oc6Ho4";  // very unlikely to occur in a file
 
-// Within quotes, where browsers escape these three.
+// Quotes a text like browsers do: only these three characters are escaped.
 std::string Quote(std::string_view text) {
     std::string quoted = "\"";
     for (const char c : text) {

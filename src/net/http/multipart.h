@@ -8,9 +8,9 @@
 
 struct LMultipartFile {
     std::string field, path;
-    std::string name;  // for the server; it says nothing about the path
+    std::string name;  // the file name that the server gets, without the path
     std::string contentType = "application/octet-stream";
 };
 
-// Makes them the body of the request.
+// Sets the body and the content type of the request.
 void SetMultipartBody(LHttpRequest& request, const std::vector<LHttpHeader>& fields, const LMultipartFile& file);

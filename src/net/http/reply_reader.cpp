@@ -10,9 +10,9 @@ namespace {
 
 constexpr size_t kBlock = 256 << 10;
 constexpr size_t kMostHeaders = 500;
-constexpr double kUsualLength = 100 << 20;  // for the progress of a body of unknown length
+constexpr double kUsualLength = 100 << 20;  // assumed for the progress if the length is unknown
 
-// The whole text is a number without sign. None for one that is too large, too.
+// Accepts only a whole number without a sign. Returns nothing for other texts, and if the number is too large.
 std::optional<uint64_t> ParseLength(std::string_view text, int base) {
     uint64_t number = 0;
     const auto [rest, error] = std::from_chars(text.data(), text.data() + text.size(), number, base);
@@ -36,7 +36,7 @@ LResult LReplyReader::ReadFinalHead(int timeoutMs) {
     return result;
 }
 
-// "HTTP/1.1 200 OK"
+// Reads a line such as "HTTP/1.1 200 OK".
 LResult LReplyReader::ReadStatusLine(int timeoutMs) {
     std::string line;
     if (const LResult result = socket_.ReceiveLine(task_, line, timeoutMs); result != LResult::Done) return result;

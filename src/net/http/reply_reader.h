@@ -1,4 +1,4 @@
-// Reads the reply to a request from a connection, for all ways in which its length may be given.
+// Reads the reply to a request. Supports all ways in which a server can indicate the length of the body.
 #pragma once
 
 #include <cstdint>
@@ -15,12 +15,13 @@ public:
     LReplyReader(LTaskContext& task, LSecureSocket& socket, LHttpReply& reply, int stallTimeout)
         : task_(task), socket_(socket), reply_(reply), stallTimeout_(stallTimeout) {}
 
-    // Reads status and headers. They must begin within `timeoutMs`; interim replies (1xx) are skipped.
+    // These read the status and the headers, which must begin within `timeoutMs`. ReadFinalHead skips interim replies
+    // (1xx).
     LResult ReadHead(int timeoutMs);
     LResult ReadFinalHead(int timeoutMs);
     bool IsFinal() const { return reply_.status >= 200; }
 
-    // Passes the body piece by piece to `take`. If that returns false, reading fails.
+    // Passes the body to `take` in pieces. If `take` returns false, reading fails.
     using Take = std::function<bool(std::string_view piece)>;
     LResult ReadBody(bool isReplyToHead, const Take& take);
 
@@ -40,7 +41,7 @@ private:
     LHttpReply& reply_;
     const int stallTimeout_;
 
-    std::optional<uint64_t> length_;  // of the body; nothing: it ends with the connection
+    std::optional<uint64_t> length_;  // the length of the body; empty if it ends with the connection
     bool isChunked_ = false;
     uint64_t received_ = 0;
     std::string block_;

@@ -15,7 +15,8 @@ bool IsHostCharacter(char c) {
            c == '_';
 }
 
-// Escapes blanks and non-ASCII letters, which redirects may contain but requests must not. Escapes stay as they are.
+// Escapes spaces and non-ASCII characters, which redirects may contain, but requests may not. Existing escapes are
+// kept.
 void AppendTarget(std::string& to, std::string_view text) {
     for (const char c : text) {
         const auto byte = static_cast<unsigned char>(c);
@@ -31,7 +32,7 @@ void AppendTarget(std::string& to, std::string_view text) {
 std::string SimplifyPath(std::string_view path) {
     std::string simple;
     while (!path.empty()) {
-        path.remove_prefix(1);  // its slash
+        path.remove_prefix(1);  // removes the slash
         const std::string_view name = TakeUntil(path, "/");
         if (name == "..") simple.resize(std::min(simple.rfind('/'), simple.size()));
         if (name != "." && name != "..") {

@@ -10,12 +10,13 @@ struct LUrl {
     std::string scheme;  // "http" or "https"
     std::string host;
     uint16_t port = 0;
-    std::string target = "/";  // path and query, as they stand in a request; never with blanks or line breaks
+    std::string target = "/";  // the path and the query as sent in a request; contains no spaces or line breaks
 
     bool IsSecure() const { return scheme == "https"; }
-    std::string HostWithPort() const;  // without the scheme's usual port
+    std::string HostWithPort() const;  // omits the default port of the scheme
     std::string ToText() const;
 
     static std::optional<LUrl> Parse(std::string_view text);
-    std::optional<LUrl> Resolve(std::string_view reference) const;  // the address of a link on this page
+    // Returns the address to which a link on this page leads.
+    std::optional<LUrl> Resolve(std::string_view reference) const;
 };

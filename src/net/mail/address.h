@@ -1,6 +1,6 @@
-// E-mail addresses, before anything is sent to them.
+// Checks e-mail addresses before they are used.
 #pragma once
 
 #include <string_view>
 
-bool IsValidEmailAddress(std::string_view address);  // plain ASCII ones: "name@example.org"
+bool IsValidEmailAddress(std::string_view address);  // accepts only ASCII addresses such as "name@example.org"

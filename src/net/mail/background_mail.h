@@ -1,4 +1,4 @@
-// Sends mail in the background. Failed messages are tried again for up to a day.
+// Sends mail in the background. Messages that can't be sent are tried again for up to a day.
 //
 //   LBackgroundEmailThread mail;
 //   mail.Send({.request = {.recipients = {"a@example.org"}, .subject = "Привет", .body = "..."}});
@@ -13,30 +13,31 @@
 #include "corelib/threads/thread.h"
 #include "net/mail/message.h"
 
-// Uses the method from the section "Email" of the settings. Recipients who haven't got the mail are left in the
-// request.
+// Uses the method from the section "Email" of the settings. After a failure, `request` contains only the recipients who
+// haven't received the mail.
 LResult SendMail(LTaskContext& task, LMailRequest& request);
 
 struct LMailJob {
     LMailRequest request;
-    bool deletesFiles = false;  // deletes the attachments after sending or giving up
+    bool deletesFiles = false;  // deletes the attachments after sending the mail, or after the last try
     int retries = 0;
     std::chrono::steady_clock::time_point failedAt = {};
 };
 
-// Only Send may be called from other threads.
+// Only Send may be called on other threads.
 class LBackgroundEmailThread {
 public:
     using Sender = std::function<LResult(LTaskContext& task, LMailRequest& request)>;
     explicit LBackgroundEmailThread(Sender sender = SendMail) : sender_(std::move(sender)) {}
-    ~LBackgroundEmailThread();  // unsent mail is lost
+    ~LBackgroundEmailThread();  // discards unsent mail
 
     void Start();
     void Send(LMailJob job);
 
-    const LSignalObject& Idle() const { return idle_; }  // set while nothing waits for its first try
+    const LSignalObject& Idle() const { return idle_; }  // set if no message waits for its first try
 
-    std::chrono::milliseconds pause{600'000};  // before the first retry; each pause is longer by this time
+    // The time before the first retry; each further pause is longer by the same time.
+    std::chrono::milliseconds pause{600'000};
 
 private:
     void Run(LTaskContext& task);
@@ -48,6 +49,6 @@ private:
     LSignalObject newJob_, idle_;
     std::mutex lock_;
     std::list<LMailJob> pending_;
-    std::list<LMailJob> retries_;  // used by the thread only
+    std::list<LMailJob> retries_;  // only the thread uses it
     LThread thread_;
 };

@@ -43,7 +43,7 @@ std::vector<std::string> ReadMailExchangers(std::string_view answer) {
         if (ns_parserr(&message, ns_s_an, i, &record) != 0) break;
         char host[NS_MAXDNAME];
         if (ns_rr_type(record) != ns_t_mx || ns_rr_rdlen(record) < 3) continue;
-        const unsigned char* const data = ns_rr_rdata(record);  // preference, then the name
+        const unsigned char* const data = ns_rr_rdata(record);  // the preference, followed by the name
         if (dn_expand(ns_msg_base(message), ns_msg_end(message), data + 2, host, sizeof host) < 0) continue;
         if (*host) found.emplace_back(ns_get16(data), host);
     }

@@ -8,9 +8,9 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// The preferred one first. A domain without mail servers receives mail itself, as does one with a port:
-// "example.org:2525".
+// The preferred server comes first. If the domain has no mail servers, or contains a port as in "example.org:2525", the
+// domain itself is returned.
 LResult LookupMailExchangers(LTaskContext& task, const std::string& domain, int timeoutMs,
                              std::vector<std::string>& hosts);
 
-std::vector<std::string> ReadMailExchangers(std::string_view answer);  // of a name server
+std::vector<std::string> ReadMailExchangers(std::string_view answer);  // `answer` is the reply of a name server

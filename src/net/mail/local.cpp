@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int kProgramTimeout = 60'000;  // without any reaction of the program
-constexpr size_t kPipeBlock = 4096;      // accepted by a pipe at once
+constexpr int kProgramTimeout = 60'000;  // the longest time to wait for any reaction of the program
+constexpr size_t kPipeBlock = 4096;      // the most bytes that a pipe accepts at once
 
 constexpr char kNoSendmail[] =
     "Невозможно запустить unix нструмент \"sendmail\", чтобы отправить электронное письмо. Предлагаем попробовать "
@@ -20,7 +20,7 @@ LResult Wait(LTaskContext& task, int descriptor, short events) {
     return wait == LWait::Ready ? LResult::Done : wait == LWait::Stopped ? LResult::Cancelled : LResult::Failed;
 }
 
-// Programs on this machine end lines with LF alone.
+// Programs on this computer expect LF at the end of lines.
 LResult Write(LTaskContext& task, LProcess& program, std::string text) {
     std::erase(text, '\r');
     for (std::string_view rest = text; !rest.empty();) {
@@ -35,7 +35,7 @@ LResult Write(LTaskContext& task, LProcess& program, std::string text) {
 
 }  // namespace
 
-// An incomplete message is never sent: the program is killed before its input ends.
+// Ensures that an incomplete message isn't sent: after an error, the program is killed before its input ends.
 LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request) {
     task.SetStatusLine("Посылается Email", 0);
     if (!CheckMailAddresses(task, request)) return LResult::Failed;
@@ -45,7 +45,7 @@ LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request) {
     command.insert(command.end(), request.recipients.begin(), request.recipients.end());
     LProcess program;
     if (!program.Start(command)) {
-        command.front() = "/usr/sbin/sendmail";  // a fixed path, so that no other program can take its place
+        command.front() = "/usr/sbin/sendmail";  // a fixed path, in case the user's PATH doesn't contain it
         if (!program.Start(command)) return Fail(task, kNoSendmail);
     }
     LResult result = SendMailMessage(task, request,

@@ -1,9 +1,9 @@
-// Sends mail with other programs on this machine. Failures have been shown to the user.
+// Sends mail with other programs on this computer. Shows errors to the user.
 #pragma once
 
 #include "net/mail/message.h"
 
 LResult SendMailWithSendmail(LTaskContext& task, const LMailRequest& request);
 
-// Opens the user's mail program with the message, which the user sends.
+// Opens the message in the user's mail program, from which the user can send it.
 LResult SendMailWithMailApp(LTaskContext& task, const LMailRequest& request);

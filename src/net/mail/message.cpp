@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr size_t kLongestLine = 700;      // of the text; servers take 998 bytes
-constexpr size_t kLongestWord = 52;       // of an encoded text, without its marks
-constexpr size_t kFileBlock = 57 * 1024;  // 57 bytes make a line
+constexpr size_t kLongestLine = 700;      // for text lines; servers accept up to 998 bytes
+constexpr size_t kLongestWord = 52;       // for the encoded text, without its delimiters
+constexpr size_t kFileBlock = 57 * 1024;  // a multiple of 57 bytes, which make one line
 constexpr int kLockTimeout = 1'000;
 
 bool IsControl(char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7f; }
@@ -34,7 +34,7 @@ std::string EncodeCharacter(std::string_view character) {
     return encoded;
 }
 
-// Encodes a text as words of RFC 2047.
+// Encodes a text as encoded words according to RFC 2047.
 std::string EncodeWords(std::string_view text, const char* separator) {
     std::string words, word;
     const auto close = [&] {
@@ -59,7 +59,7 @@ std::string OneLine(std::string_view text) {
     return line;
 }
 
-// True if it can be used in a command to a server or a program.
+// True if the address can safely be used in a command to a server or a program.
 bool IsSafe(const std::string& address) {
     return !address.empty() && address.front() != '-' &&
            std::ranges::none_of(address, [](char c) { return IsControl(c) || c == ' ' || c == '<' || c == '>'; });
@@ -71,7 +71,7 @@ std::string EncodeFileName(const std::string& path) {
     return isPlain ? name : EncodeWords(name, " ");
 }
 
-// English, whatever the user's language.
+// Dates in mails are always in English.
 std::string MailDate(time_t now) {
     constexpr const char* kDays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
     constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",

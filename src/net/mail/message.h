@@ -10,7 +10,7 @@
 #include "corelib/threads/task_context.h"
 
 using LRecipientList = std::vector<std::string>;
-LRecipientList ParseRecipients(std::string_view text);  // "a@example.org, b@example.org"
+LRecipientList ParseRecipients(std::string_view text);  // splits texts such as "a@example.org, b@example.org"
 
 struct LMailRequest {
     LRecipientList recipients;
@@ -19,13 +19,13 @@ struct LMailRequest {
     std::vector<std::string> attachments;  // paths
 };
 
-// False, with a message to the user, if there are no recipients, or if an address could be read as a command.
+// Returns false and tells the user if there are no recipients, or if an address could be misread as a command.
 bool CheckMailAddresses(LTaskContext& task, const LMailRequest& request);
 
-// Passes the message piece by piece to `write`. Lines end with CR LF, and long ones are broken. An unreadable
-// attachment is empty.
+// Passes the message to `write` in pieces. Lines end with CR LF, and long lines are broken. Attachments that can't be
+// read are sent empty.
 using LMailSink = std::function<LResult(std::string_view piece)>;
 LResult SendMailMessage(LTaskContext& task, const LMailRequest& request, const LMailSink& write);
 
-// A header's text on one line, or folded when it isn't plain ASCII.
+// Encodes the text of a header. Plain ASCII stays on one line; other texts may need several lines.
 std::string EncodeMailHeaderText(std::string_view text);

@@ -19,7 +19,7 @@ constexpr uint32_t kPauseBeforeSecondTry = 5'000;
 constexpr int kMostReplyLines = 1'000;
 constexpr uint16_t kRelayPort = 587, kTlsPort = 465, kMailPort = 25;
 
-enum SmtpCode {  // what servers answer
+enum SmtpCode {  // the reply codes of servers
     ServiceReady = 220,
     SignedIn = 235,
     Accepted = 250,
@@ -36,10 +36,10 @@ enum SmtpCode {  // what servers answer
 
 struct SmtpReply {
     int code = 0;
-    std::string text;  // all of its lines
+    std::string text;  // the text of all lines
 };
 
-// The name of this machine for the greeting: its full name, or else its address.
+// Returns the name of this computer for the greeting. If it has no full name, returns its address.
 std::string GetHeloName() {
     char name[256] = {};
     if (gethostname(name, sizeof name - 1) == 0 && std::string_view(name).find('.') != std::string_view::npos) {
@@ -50,7 +50,7 @@ std::string GetHeloName() {
     return FormatString("[%s]", inet_ntop(AF_INET, &address, text, sizeof text));
 }
 
-// Within a message a line that begins with a period gets another one: alone, it would end the message.
+// Doubles each period at the start of a line. Otherwise a line with only a period would end the message.
 class DotStuffer {
 public:
     std::string Stuff(std::string_view text) {
@@ -160,7 +160,7 @@ private:
         return LResult::Failed;
     }
 
-    // Without an answer the code is 0, which no caller expects.
+    // Without an answer, the reply code is 0, which counts as an error everywhere.
     LResult Command(const std::string& command, SmtpReply& reply) {
         reply = {};
         const LResult result = socket_.SendAll(task_, command + "\r\n", kSendTimeout);
@@ -172,7 +172,7 @@ private:
         return Command((wantsToKnow ? "EHLO " : "HELO ") + GetHeloName(), reply);
     }
 
-    // Sends the mail to some of the request's recipients, over one connection.
+    // Sends the mail to the given recipients over the current connection.
     LResult Talk(const LRecipientList& recipients, bool isRelay) {
         task_.SetProgress(0.1);
         task_.SetStatusLine("Подключился к серверу", 1);
@@ -209,7 +209,7 @@ private:
         return Greet(reply);
     }
 
-    // The settings require encryption, and the server doesn't offer it.
+    // Called if the connection must be encrypted, but TLS can't be started.
     LResult FailInsecure() {
         if (task_.ShouldStop()) return LResult::Cancelled;
         return Fail("Не удалось установить защищенное соединение с почтовым сервером для %s. %s", everybody_,
@@ -219,7 +219,7 @@ private:
     LResult SignIn() {
         SmtpReply reply;
         LResult result = Command("AUTH LOGIN", reply);
-        if (reply.code == BadSequence) {  // it expects another greeting
+        if (reply.code == BadSequence) {  // the server expects the other greeting
             result = Greet(reply);
             if (reply.code == Accepted) result = Command("AUTH LOGIN", reply);
         }
@@ -229,7 +229,7 @@ private:
                 "Требуется шифровка для запрашиваемого почтового сервера. Пожалуйста, проверьте свои почтовые "
                 "настройки.");
         }
-        if (reply.code != GoOn) return LResult::Done;  // it may accept the message without a sign-in
+        if (reply.code != GoOn) return LResult::Done;  // the server may accept the message without authentication
         result = Command(Base64Encode(settings_.userName, kBase64OneLine), reply);
         if (result == LResult::Done && reply.code == GoOn) {
             result = Command(Base64Encode(settings_.password, kBase64OneLine), reply);
@@ -293,7 +293,7 @@ private:
         if (reply.code != Accepted) return FailText(reply);
         task_.SetProgress(0.95);
         task_.SetStatusLine("Электронное письмо отправлено", 1);
-        (void)Command("QUIT", reply);  // the message has been accepted, so errors don't matter
+        (void)Command("QUIT", reply);  // the message was accepted, so errors no longer matter
         return LResult::Done;
     }
 

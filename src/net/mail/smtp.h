@@ -1,4 +1,4 @@
-// Sends mail by SMTP, to the user's own server or directly to those of the recipients.
+// Sends mail by SMTP, either to the user's own mail server (the relay) or directly to the recipients' servers.
 #pragma once
 
 #include <string>
@@ -6,11 +6,12 @@
 #include "net/mail/message.h"
 
 struct LSmtpSettings {
-    std::string relay;               // "smtp.example.org", perhaps with a port; "": there is none
+    std::string relay;               // for example "smtp.example.org"; may contain a port; "" if there is no relay
     std::string userName, password;  // for the relay; may be empty
-    bool sendsDirectly = true;       // to the recipients' servers if the relay can't be reached
-    bool usesTls = false;            // required; without it mail may be sent unencrypted
+    bool sendsDirectly = true;       // if the relay can't be reached, sends to the recipients' servers
+    bool usesTls = false;            // requires encryption; if false, mail may be sent unencrypted
 };
 
-// Done: all recipients get it. Otherwise the others are left in the request, and the user has been told the reason.
+// Returns Done if the mail was accepted for all recipients. Otherwise, `request` contains only the remaining
+// recipients, and the user has been told the reason.
 LResult SendMailSmtp(LTaskContext& task, LMailRequest& request, const LSmtpSettings& settings);

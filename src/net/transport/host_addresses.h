@@ -14,14 +14,15 @@
 
 struct LHostPort {
     std::string host;
-    uint16_t port = 0;  // 0: the text has no valid port
+    uint16_t port = 0;  // 0 if the text has no valid port
 };
-LHostPort ParseHostPort(std::string_view text, uint16_t defaultPort);  // "example.org:8080"
+LHostPort ParseHostPort(std::string_view text, uint16_t defaultPort);  // for example "example.org:8080"
 
 using LHostAddressList = std::vector<in_addr>;
 
-// At most four addresses. The system's look-up can't be interrupted; after a stop it ends on its own thread.
+// Returns at most four addresses. The system's look-up can't be interrupted; if the task is stopped, the look-up ends
+// later on its own thread.
 LResult ResolveHostAddresses(LTaskContext& task, const std::string& host, int timeoutMs, LHostAddressList& addresses);
 
-bool IsPrivateIPv4(in_addr address);          // of a home, an office or this machine
-std::optional<in_addr> GetLocalLanAddress();  // this machine's address in the local network
+bool IsPrivateIPv4(in_addr address);          // true for addresses in local networks and on this computer
+std::optional<in_addr> GetLocalLanAddress();  // returns the address of this computer in the local network

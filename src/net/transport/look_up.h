@@ -1,5 +1,5 @@
-// Runs look-ups of the system that can't be interrupted. They have their own thread, which ends by itself if the caller
-// stops waiting.
+// Runs a system look-up that can't be interrupted. It gets a separate thread, which ends by itself if the caller stops
+// waiting.
 #pragma once
 
 #include <memory>
@@ -22,7 +22,7 @@ LResult LookUpAside(LTaskContext& task, int timeoutMs, Answer& answer, LookUp lo
             shared->answer = lookUp();
             shared->arrived.Set();
         }).detach();
-    } catch (const std::system_error&) {  // no thread could be started
+    } catch (const std::system_error&) {  // thrown if the thread can't be started
         return LResult::Failed;
     }
     const LWait wait = task.WaitSignal(shared->arrived, timeoutMs);

@@ -15,7 +15,7 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr milliseconds kSlice(200);  // the interval for asking tasks that can't interrupt a wait
+constexpr milliseconds kSlice(200);  // how often to check tasks that can't interrupt a wait
 constexpr int kSendBuffer = 256 << 10, kReceiveBuffer = 512 << 10;
 constexpr size_t kReadAhead = 16 << 10;
 constexpr size_t kLongestLine = 64 << 10;
@@ -47,7 +47,8 @@ LResult LSecureSocket::Connect(LTaskContext& task, std::string_view host, uint16
     if (result != LResult::Done) return result;
     auto left = std::ssize(addresses);
     for (const in_addr address : addresses) {
-        const auto now = Clock::now();  // an address that doesn't answer must leave time for the others
+        // Divides the remaining time, so that one silent address doesn't use up all of it.
+        const auto now = Clock::now();
         result = ConnectTo(task, address, target.port, now + (end - now) / left--);
         if (result != LResult::Failed) break;
     }
@@ -143,7 +144,7 @@ LResult LSecureSocket::ReceiveSome(LTaskContext& task, char* to, size_t size, si
             count += static_cast<size_t>(got);
             continue;
         }
-        if (got == 0 || count > 0) break;  // the data that has arrived is returned first
+        if (got == 0 || count > 0) break;  // first returns the data that has arrived
         if (got == Broken) return Fail(kBroken);
         const LResult result = Wait(task, got == Again ? POLLIN : POLLOUT, end);
         if (result != LResult::Done) return result;
@@ -199,7 +200,7 @@ int LSecureSocket::FillBuffer() {
     return got;
 }
 
-// The system reports a broken connection only once; afterwards it looks like one that the server has closed.
+// The system reports a broken connection only once. Afterwards it looks as if the server had closed the connection.
 int LSecureSocket::Read(char* to, size_t size) {
     if (isBroken_) return Broken;
     const int most = static_cast<int>(std::min<size_t>(size, INT_MAX));

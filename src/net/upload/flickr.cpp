@@ -30,7 +30,7 @@ OAuthCredentials Program() {
             .consumerSecret = ReadServiceCredential("FlickrSecret", "e5b19c07f3a28d64")};
 }
 
-// One step of the sign-in; its answer is a query.
+// Performs one step of signing in. The answer has the form of a query.
 LResult Ask(LTaskContext& task, const LHttpClient& web, const OAuthCredentials& credentials, const std::string& what,
             LParamMap& answer) {
     const std::string url = Site() + "/services/oauth/" + what;
@@ -41,7 +41,8 @@ LResult Ask(LTaskContext& task, const LHttpClient& web, const OAuthCredentials& 
     return result == LResult::Failed ? Fail(task, FormatString("%s\n%s", kNoToken, reply.error)) : result;
 }
 
-// Lets the user confirm in the browser. Answers with another token don't come from the service, and are ignored.
+// Asks the user for permission in the browser. Answers with a different token don't come from the service, and are
+// ignored.
 LResult AskUser(LTaskContext& task, const std::string& token, std::string& verifier) {
     LRedirectWaiter waiter(kRedirectWord);
     if (!platform::openUrl(Site() + FormatString("/services/oauth/authorize?oauth_token=%U&perms=write", token))) {

@@ -1,10 +1,10 @@
-// Images and videos for Flickr.
+// Uploads images and videos to Flickr.
 //
 //   LFlickrAuth account;
 //   LResult result = account.Authorize(task, web);
 //   if (result == LResult::Done) result = FlickrUpload(task, web, account, {.path = video}, page);
 //
-// The user has been told about a failure.
+// All functions show errors to the user.
 #pragma once
 
 #include <string>
@@ -14,26 +14,28 @@
 #include "corelib/threads/task_context.h"
 #include "net/http/client.h"
 
-// The user's account. The caller stores the texts, encrypted.
+// The user's account. The caller must store these texts encrypted.
 struct LFlickrAuth {
     std::string token, tokenSecret, userId;
 
     bool IsSignedIn() const { return !token.empty() && !tokenSecret.empty() && !userId.empty(); }
-    LResult Authorize(LTaskContext& task, const LHttpClient& web);  // in the browser
+    LResult Authorize(LTaskContext& task, const LHttpClient& web);  // opens the browser
 };
 
 struct LFlickrUploadRequest {
     std::string path;
     std::string title, description, tags;  // may be empty
-    int safety = 1;                        // 1 safe, 2 moderate
+    int safety = 1;                        // 1 is safe, 2 is moderate
     bool isPublic = true, forFriends = true, forFamily = true;
-    bool hidden = false;  // from searches
+    bool hidden = false;  // hides the file from searches
 };
 
-// `page` receives the address of its web page, or "". An account that the service doesn't know any more is cleared.
+// `page` receives the address of the file's web page, or "". If the service no longer accepts the account, `account` is
+// cleared.
 LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, LFlickrAuth& account,
                      const LFlickrUploadRequest& request, std::string& page);
 
-// Reads an element of the service's XML reply, or the error code of a refusal.
+// Reads an element from the service's XML reply. If the service has refused the request, returns false and its error
+// code.
 bool ReadFlickrReply(std::string_view reply, std::string_view element, std::string& text, int& error);
 const char* GetFlickrErrorText(int code);

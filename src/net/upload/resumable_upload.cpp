@@ -14,12 +14,13 @@ public:
 
     LResult Run(const std::string& path, uint64_t fileSize) {
         LUploadPart part{.fileSize = fileSize};
-        uint64_t farthest = 0;  // a server may also lose data
+        uint64_t farthest = 0;  // the most bytes received so far; a server may also lose data
         for (int tries = 0; tries < policy_.mostTries;) {
             part.size = std::min(policy_.PartSize(), fileSize - part.offset);
             std::optional<uint64_t> received;
             const LResult result = SendPart(path, part, received);
-            // A server may refuse the last part although it has all bytes. Then the end is sent once more.
+            // The server may refuse the last part although it has received everything. In this case the end of the file
+            // is sent again.
             if (result != LResult::Done || (received == fileSize && reply_.Succeeded())) return result;
             part.offset = received.value_or(part.offset);
             if (part.offset > fileSize) break;
@@ -35,7 +36,7 @@ public:
     }
 
 private:
-    // Done without knowing what the server has received: the part has to be sent once more.
+    // If the result is Done but `received` is empty, the part has to be sent again.
     LResult SendPart(const std::string& path, const LUploadPart& part, std::optional<uint64_t>& received) {
         const double fileSize = std::max(static_cast<double>(part.fileSize), 1.0);
         LRangeTaskContext task(task_, static_cast<double>(part.offset) / fileSize,
@@ -60,7 +61,8 @@ private:
         if (web_.Send(task, *request, state) == LResult::Cancelled) return LResult::Cancelled;
         const std::optional<uint64_t> told = state.status ? policy_.ReceivedBytes(state) : std::nullopt;
         if (told || state.Succeeded()) {
-            received = told.value_or(part.fileSize);  // the last part has arrived, only its reply was lost
+            // If the state has no size, the upload is complete, and only its reply was lost.
+            received = told.value_or(part.fileSize);
             reply_ = std::move(state);
         }
         return LResult::Done;

@@ -1,5 +1,5 @@
-// Sends large files in parts, and resumes after broken connections. A policy for each service builds the request for a
-// part, and finds out how much the server has received.
+// Sends large files in parts, and continues after interrupted connections. Each service has a policy, which builds the
+// requests for the parts, and reads from the replies how much the server has received.
 //
 //   class TusUpload : public LUploadPolicy {
 //       LHttpRequest PartRequest(const LUploadPart& part) override {
@@ -24,28 +24,29 @@ struct LUploadPart {
     uint64_t fileSize;
 
     bool IsLast() const { return offset + size == fileSize; }
-    std::string ContentRange() const;  // "bytes 0-99/1000", as most services want it
+    std::string ContentRange() const;  // for example "bytes 0-99/1000", the form that most services expect
 };
 
 class LUploadPolicy {
 public:
     virtual ~LUploadPolicy() = default;
 
-    virtual uint64_t PartSize() const { return UINT64_MAX; }  // of all parts but the last
+    virtual uint64_t PartSize() const { return UINT64_MAX; }  // the last part may be shorter
 
-    virtual LHttpRequest PartRequest(const LUploadPart& part) = 0;  // its body is added
+    virtual LHttpRequest PartRequest(const LUploadPart& part) = 0;  // without the body, which UploadInParts adds
 
-    // The number of bytes that the server has according to this reply, also if it is an error. Nothing: the reply
-    // doesn't say it; then a success means that everything sent has arrived.
+    // Returns the number of bytes that the server has received according to this reply, which may also be an error.
+    // Returns nothing if the reply doesn't tell; if the request has succeeded, everything sent then counts as received.
     virtual std::optional<uint64_t> ReceivedBytes(const LHttpReply& /*reply*/) { return {}; }
 
-    // A request for how much the server has, after a part was interrupted. Nothing: the whole part is sent again.
+    // Returns a request that asks how much the server has received, for use after an interruption. If it returns
+    // nothing, the whole part is sent again.
     virtual std::optional<LHttpRequest> StateRequest() { return {}; }
 
-    int mostTries = 3;         // in a row without progress
-    uint32_t pauseMs = 1'000;  // before the next one
+    int mostTries = 3;         // the most successive tries without progress
+    uint32_t pauseMs = 1'000;  // the pause between two tries
 };
 
-// `reply` receives the last reply: the one to the last part, or the one that ended the upload.
+// `reply` receives the server's last reply: the one to the last part, or the one that ended the upload.
 LResult UploadInParts(LTaskContext& task, const LHttpClient& web, const std::string& path, LUploadPolicy& policy,
                       LHttpReply& reply);

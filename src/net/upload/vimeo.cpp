@@ -35,7 +35,7 @@ std::string DescribeVideo(const LVimeoUploadRequest& request, uint64_t size) {
     return video + FormatString(",\"privacy\":{\"view\":\"%s\"}}", view);
 }
 
-// The protocol "tus", version 1.0.
+// Implements version 1.0 of the "tus" protocol.
 class VideoUpload : public LUploadPolicy {
 public:
     explicit VideoUpload(std::string url) : url_(std::move(url)) {}

@@ -1,4 +1,4 @@
-// Videos for Vimeo.
+// Uploads videos to Vimeo.
 //
 //   std::string trouble;
 //   LResult result = VimeoVerifyToken(task, web, trouble);
@@ -12,22 +12,24 @@
 #include "corelib/threads/task_context.h"
 #include "net/http/client.h"
 
-LResult VimeoSignIn(LTaskContext& task, const LHttpClient& web);  // failures have been shown to the user
+LResult VimeoSignIn(LTaskContext& task, const LHttpClient& web);  // shows errors to the user
 
-// Failures aren't shown: the user has to sign in again, unless `trouble` says why the service couldn't be reached.
+// Doesn't show errors. After a failure, the user has to sign in again, unless `trouble` tells why the service couldn't
+// be reached.
 LResult VimeoVerifyToken(LTaskContext& task, const LHttpClient& web, std::string& trouble);
 bool IsSignedInToVimeo();
 void VimeoSignOut();
 
-enum class VimeoPrivacy { Anybody, Nobody, Contacts, Password };  // as stored
+enum class VimeoPrivacy { Anybody, Nobody, Contacts, Password };  // the numbers are stored
 
 struct LVimeoUploadRequest {
     std::string path;
     std::string title, description;  // may be empty
     VimeoPrivacy privacy = VimeoPrivacy::Anybody;
-    std::string password;  // for VimeoPrivacy::Password
+    std::string password;  // only for VimeoPrivacy::Password
 };
 
-// `page` is where people can see the video; "" when the service doesn't tell. The user has been told about a failure.
+// `page` receives the address at which people can watch the video, or "" if the service doesn't return one. Shows
+// errors to the user.
 LResult VimeoUploadFile(LTaskContext& task, const LHttpClient& web, const LVimeoUploadRequest& request,
                         std::string& page);

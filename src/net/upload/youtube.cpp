@@ -21,7 +21,7 @@ constexpr char kScopes[] =
     "https://www.googleapis.com/auth/youtube.readonly+https://www.googleapis.com/auth/youtube.upload";
 constexpr int kReplyTimeout = 1'200'000;
 constexpr uint32_t kPollPause = 1'000;
-constexpr int kMostUnclearStates = 60;  // in a row
+constexpr int kMostUnclearStates = 60;  // successive replies without a clear state
 constexpr int kCategoryTries = 4;
 
 constexpr char kNoStatus[] = "Не удалось получить статус обработки от YouTube.";
@@ -74,7 +74,7 @@ public:
     std::optional<uint64_t> ReceivedBytes(const LHttpReply& reply) override {
         constexpr int kIncomplete = 308;
         if (reply.status != kIncomplete) return {};
-        const std::string range = reply.Header("Range");  // "bytes=0-999"; none: nothing
+        const std::string range = reply.Header("Range");  // for example "bytes=0-999"; missing if nothing was received
         const size_t last = range.find('-') + 1;
         return last == 0 ? 0 : static_cast<uint64_t>(std::max<int64_t>(ParseInt64(range.substr(last)), -1) + 1);
     }
@@ -100,7 +100,7 @@ private:
     uint64_t fileSize_ = 0;
 };
 
-// Announces the video. The service answers with the address for the upload.
+// Registers the video. The service returns the address for the upload.
 LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                     std::string& address) {
     task.SetStatusLine("Начало процесса загрузки...");
@@ -139,12 +139,12 @@ LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUpl
 
 enum class Progress { Wait, Unclear, Done, Failed };
 
-// The state of the video's processing; `message` receives the reason of a refusal.
+// Reads how far the processing of the video is. If it was rejected, `message` receives the reason.
 Progress ReadProgress(LTaskContext& task, const LJsonValue& video, std::string& message) {
     const std::string processing = video["processingDetails"]["processingStatus"].Text();
     if (processing == "processing") {
         const LJsonValue parts = video["processingDetails"]["processingProgress"];
-        const double total = ParseDecimal(parts["partsTotal"].Text()),  // numbers as texts
+        const double total = ParseDecimal(parts["partsTotal"].Text()),  // the service returns these numbers as texts
             processed = ParseDecimal(parts["partsProcessed"].Text());
         if (total > 0) task.SetProgress(std::clamp(processed / total, 0.0, 0.95));
         return Progress::Wait;

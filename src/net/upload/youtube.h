@@ -1,11 +1,11 @@
-// Videos for YouTube.
+// Uploads videos to YouTube.
 //
 //   std::string trouble;
 //   LResult result = YouTubeRefreshToken(task, web, trouble);
 //   if (result == LResult::Failed && trouble.empty()) result = YouTubeSignIn(task, web);
 //   if (result == LResult::Done) result = YouTubeUploadVideo(task, web, {.path = video, .title = "Лето"}, page);
 //
-// The user has been told about a failure, unless it says otherwise.
+// Unless stated otherwise, these functions show errors to the user.
 #pragma once
 
 #include <string>
@@ -16,38 +16,39 @@
 #include "corelib/threads/task_context.h"
 #include "net/http/client.h"
 
-LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web);  // the account must have a channel
+LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web);  // fails if the account has no channel
 
-// Failures aren't shown: the user has to sign in again, unless `trouble` says why the service couldn't be reached.
+// Doesn't show errors. After a failure, the user has to sign in again, unless `trouble` tells why the service couldn't
+// be reached.
 LResult YouTubeRefreshToken(LTaskContext& task, const LHttpClient& web, std::string& trouble);
 
-// True if the account has a channel, which uploads need. If not, `error` says so, and the browser shows how to create
-// one.
+// Succeeds if the account has a channel, which uploads need. Otherwise `error` contains a message, and the browser
+// shows how to create a channel.
 LResult YouTubeCheckChannel(LTaskContext& task, const LHttpClient& web, std::string& error);
 
 bool IsSignedInToYouTube();
 void YouTubeSignOut();
 
-enum class YouTubePrivacy { Public, Private, Unlisted };  // as stored
+enum class YouTubePrivacy { Public, Private, Unlisted };  // the numbers are stored
 
 struct YouTubeUploadRequest {
     std::string path;
     std::string title, description;
-    std::string categoryId;  // "": none
-    std::string tags;        // "summer,\"by the sea, alone\""
+    std::string categoryId;  // "" for no category
+    std::string tags;        // for example "summer,\"by the sea, alone\""
     YouTubePrivacy privacy = YouTubePrivacy::Public;
 };
 
-// Also waits until YouTube has processed the video. `page` receives the address of its web page, perhaps even after a
-// failure.
+// Also waits until YouTube has processed the video. `page` receives the address of the video's web page, even after
+// some failures.
 LResult YouTubeUploadVideo(LTaskContext& task, const LHttpClient& web, const YouTubeUploadRequest& request,
                            std::string& page);
 
-// The length of a text as YouTube counts it. The limits are 100 bytes for a title, 5000 for a description.
+// Returns the length of a text as YouTube counts it. The limits are 100 bytes for titles, and 5000 for descriptions.
 size_t YouTubeEscapedLength(std::string_view text);
 
 struct YouTubeCategory {
     std::string id, title;
 };
 LResult ListYouTubeCategories(LTaskContext& task, const LHttpClient& web,
-                              std::vector<YouTubeCategory>& categories);  // failures aren't shown
+                              std::vector<YouTubeCategory>& categories);  // doesn't show errors
