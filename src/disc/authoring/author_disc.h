@@ -1,4 +1,4 @@
-// Makes video discs: the video goes into a title, the disc is authored, then written as often as there are copies.
+// Creates video discs: adds the video to a title, authors the disc, and writes all copies.
 //
 //   LDiscAuthoringRequest disc(LDiscType::BlurayVideo);
 //   AddClipToTitle(disc.project->GetTitle(1), "Отпуск", {.video = video, .sound = sound});
@@ -13,7 +13,7 @@
 struct LDiscAuthoringRequest {
     explicit LDiscAuthoringRequest(LDiscType type);
 
-    const std::unique_ptr<LDiscAuthoringProject> project;  // null: no video disc is of this type
+    const std::unique_ptr<LDiscAuthoringProject> project;  // null if the type isn't that of a video disc
 };
 
 LResult AuthorDisc(LTaskContext& task, const LDiscAuthoringRequest& request);

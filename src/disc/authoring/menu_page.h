@@ -1,5 +1,5 @@
-// A page of a disc's menu as viewers see it: a background with texts and images on it. Its items are placed in
-// pixels of the drawn page, whatever its size.
+// A page of a disc's menu: a background with texts and images. The positions of items are in pixels of the drawn page;
+// they don't adapt to its size.
 //
 //   MVBluRayMenuPage page;
 //   page.background = std::move(photo);
@@ -17,11 +17,12 @@
 class LImagePainter;
 
 struct MVDiscMenuItem {
-    enum Align { Top, Middle, Bottom, TopLeft, TopRight };  // centred unless its name says otherwise
+    // Items are centred in each direction that the name doesn't mention.
+    enum Align { Top, Middle, Bottom, TopLeft, TopRight };
 
     LRectangle area;
-    std::string text;    // on one line; what doesn't fit ends in dots
-    LImageBuffer image;  // fills the area; may be empty
+    std::string text;    // shown on one line; texts that are too long end with an ellipsis
+    LImageBuffer image;  // scaled to fill the area; may be empty
     Align align = Middle;
     LGuiColorAlpha color{0, 255, 0};
     LGuiFont font = LGuiFont::System(32);
@@ -33,14 +34,15 @@ class MVDiscMenuPage {
 public:
     static constexpr LSize kBluraySize{1920, 1080};
 
-    enum class Layout { Centre, Fill, Fit, Stretch };  // only the last one changes the background's shape
+    enum class Layout { Centre, Fill, Fit, Stretch };  // only Stretch changes the aspect ratio of the background
 
     virtual ~MVDiscMenuPage() = default;
 
-    // Both draw a new, opaque image into `target`. False: there isn't enough memory.
+    // Both functions create a new, opaque image in `target`. They return false if there isn't enough memory.
     bool RenderPreview(LImageBuffer& target, LSize size = kBluraySize) const;
-    virtual bool Render(LImageBuffer& target, LSize size = kBluraySize) const;  // with all that can be chosen
-    [[nodiscard]] bool RenderToFile(const std::string& path) const;             // what lies behind the buttons
+    // Includes the items that viewers can choose.
+    virtual bool Render(LImageBuffer& target, LSize size = kBluraySize) const;
+    [[nodiscard]] bool RenderToFile(const std::string& path) const;  // draws only what lies behind the buttons
 
     LImageBuffer background;
     Layout layout = Layout::Centre;
@@ -57,7 +59,7 @@ private:
 
 class MVBluRayMenuPage : public MVDiscMenuPage {
 public:
-    // The item keeps its address when others are added.
+    // The reference stays valid when more items are added.
     MVDiscMenuItem& AddItem(const LRectangle& area, const std::string& text, LImageBuffer image = {});
     bool Render(LImageBuffer& target, LSize size = kBluraySize) const override;
 

@@ -1,5 +1,5 @@
-// A video disc that is being made: its titles, and where its files and its image go. Each kind of disc derives its own
-// from it.
+// The base class of video discs that are being created. It has the titles, and the places for the files and the disc
+// image.
 #pragma once
 
 #include <string>
@@ -12,30 +12,30 @@
 
 class LDiscAuthoringProject {
 public:
-    enum class Mode { Author, Burn, AuthorAndBurn };  // Burn writes what an earlier run has authored
+    enum class Mode { Author, Burn, AuthorAndBurn };  // Burn writes the files that an earlier run has authored
 
     virtual ~LDiscAuthoringProject() = default;
 
-    // From 1 to 99, others count as 1; asking for one behind the last adds a title.
+    // Numbers outside of 1 to 99 count as 1. The number after the last title adds a new title.
     virtual MVDiscVideoObject& GetTitle(int number) = 0;
     LResult Run(LTaskContext& task);
 
     Mode mode = Mode::AuthorAndBurn;
-    std::string outputFolder;  // a fresh one of our own: its content is deleted
-    std::string profile;       // of the encoder's settings
-    std::string imagePath;     // "": on the disc in the drive
+    std::string outputFolder;  // must be a new folder, since its content is deleted
+    std::string profile;       // the name of the profile with the encoder's settings
+    std::string imagePath;     // "" writes to the disc in the drive
     int drive = 0;
 
-    LDiscCompilation compilation{""};  // the files of the disc, with its label
+    LDiscCompilation compilation{""};  // the files and the label of the disc
 
-    // After the run
+    // Results of Run
     LBurnStatus status;
-    std::string error;  // why it failed, for the user's eyes; "" when the user has been told already
+    std::string error;  // a message for the user; "" if the user has already been told
 
 protected:
     explicit LDiscAuthoringProject(LDiscType type) : type_(type) {}
 
-    // Makes the files and lists them in the compilation. It may set `error`, where the status says too little.
+    // Creates the files and adds them to the compilation. Can set `error` if the status doesn't tell enough.
     virtual LBurnStatus Author(LTaskContext& task) = 0;
 
 private:

@@ -1,4 +1,4 @@
-// What a video disc is made of: titles and menu pages. Each becomes one encoded video, made of one or more clips.
+// The parts of a video disc: titles and menu pages. Each is encoded as one video, which consists of one or more clips.
 #pragma once
 
 #include <string>
@@ -10,13 +10,13 @@
 #include "media/subtitle_tracks.h"
 
 struct LDiscClip {
-    std::string path;       // opened when the clip's turn comes, if there is no video
+    std::string path;       // if there is no video, this file is opened when the clip is encoded
     LMediaSourceRef video;  // may be null
     LSoundSource sound;
-    LChapterList chapters = LChapterList();  // times here count from the clip's start
+    LChapterList chapters = LChapterList();  // times count from the start of the clip
     std::vector<LSubtitleTrack> subtitles;
 
-    int64_t start = 0, duration = 0;  // milliseconds; known once it is encoded
+    int64_t start = 0, duration = 0;  // in milliseconds; set when the clip is encoded
 };
 
 class MVDiscVideoObject {
@@ -25,7 +25,7 @@ public:
 
     bool IsInUse() const { return !clips.empty(); }
 
-    // Encoding has come to this clip: takes over its chapters and subtitles.
+    // Called when the encoder begins a clip. Adds the clip's chapters and subtitles to those of the object.
     void NextSegment(size_t clip, int64_t start);
 
     std::string name;
@@ -33,7 +33,7 @@ public:
 
     // Results of encoding
     LMediaVideoFormat format;
-    int64_t encodedLength = 0;  // milliseconds
+    int64_t encodedLength = 0;  // in milliseconds
     LChapterList chapters;
     std::vector<LSubtitleTrack> subtitles;
 

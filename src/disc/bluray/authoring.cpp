@@ -19,7 +19,7 @@ namespace {
 constexpr LSize kWide{1920, 1080}, kNarrow{1440, 1080};
 constexpr double kCinemaRate = 24000 / 1001.0, kRateTolerance = 0.01;
 
-// The formats that videos on a disc can have, by their numbers in the settings.
+// The formats of videos on a disc. The settings store these numbers.
 enum Format { Cinema = 1, Pal = 3, Ntsc = 4, BySource = 5 };
 
 int ChooseFormat(int chosen, double frameRate) {
@@ -28,7 +28,7 @@ int ChooseFormat(int chosen, double frameRate) {
     return frameRate > kCinemaRate + kRateTolerance ? Pal : Cinema;
 }
 
-// Where each kind of file belongs on the disc.
+// The folders for each kind of file on the disc.
 struct FilePlace {
     std::string_view extension;
     std::string_view folders[2];
@@ -46,7 +46,7 @@ constexpr FilePlace kPlaces[] = {
     {".ttf", {"BDMV/AUXDATA"}},
     {".fontindex", {"BDMV/AUXDATA"}},
 };
-// Players expect these folders even when they are empty.
+// Players expect these folders even if they are empty.
 constexpr std::string_view kFolders[] = {
     "BDMV/AUXDATA", "BDMV/BACKUP/JAR",   "BDMV/BACKUP/BDJO", "BDMV/BACKUP/CLIPINF", "BDMV/BACKUP/PLAYLIST",
     "BDMV/BDJO",    "BDMV/CLIPINF",      "BDMV/JAR",         "BDMV/META",           "BDMV/PLAYLIST",
@@ -106,7 +106,7 @@ LResult LBlurayAuthoringJob::AuthorBluRayDisc(LTaskContext& task) {
     return result;
 }
 
-// Name and start time of the last stream stay in the encoder's settings.
+// The encoder's settings keep the name and the start time of the last stream.
 LResult LBlurayAuthoringJob::EncodeTitles(LTaskContext& task) {
     LOutputSettings settings;
     settings.SelectProfile(LOutputKind::M2ts, profile);
@@ -137,11 +137,13 @@ LResult LBlurayAuthoringJob::EncodeBluRayClip(LTaskContext& task, LBlurayTitle& 
     } else {
         OpenClipMediaFile(clip.path, session.video, sound);
     }
-    if (!sound->IsUsable()) sound = MakeFailedSoundSource(LSoundStatus::Working);  // players expect one: it is silent
-    const LMediaVideoFormat& shown = clip.start == 0 ? session.video->GetFormat() : title.format;  // as the first clip
+    // Players expect a sound stream, so it is silent.
+    if (!sound->IsUsable()) sound = MakeFailedSoundSource(LSoundStatus::Working);
+    // All clips of a title have the format of the first one.
+    const LMediaVideoFormat& shown = clip.start == 0 ? session.video->GetFormat() : title.format;
     settings.m2ts.frameRateIndex = ChooseFormat(settings.m2ts.frameRateIndex, shown.frameRate);
     settings.m2ts.bdav = true;
-    settings.m2ts.audioCodec = LCodec::BlurayPcm;  // as the playlist says
+    settings.m2ts.audioCodec = LCodec::BlurayPcm;  // the playlist expects this codec
     settings.resize = settings.changeFrameRate = true;
     settings.resizeType = 0;
     const LSize size = settings.m2ts.wideScreen ? kWide : kNarrow;
@@ -163,7 +165,7 @@ LResult LBlurayAuthoringJob::EncodeBluRayClip(LTaskContext& task, LBlurayTitle& 
     return WriteClipInformation(task, path, title.format.frameRate, ChangeFileExtension(path, ".clpi"));
 }
 
-// The menu has a playlist of its own. The first playlist is always written, since the template's objects play it.
+// The menu has a separate playlist. The first playlist is always needed, since the objects of the template play it.
 bool LBlurayAuthoringJob::WriteBluRayFileSet() const {
     std::vector<LPlaylistClip> clips;
     std::string names = std::to_string(titles_.size()) + '\n';
@@ -183,7 +185,7 @@ bool LBlurayAuthoringJob::WriteBluRayFileSet() const {
     return hasFile("index.bdmv") && hasFile("MovieObject.bdmv") && CopyFolderTree(resources, outputFolder);
 }
 
-// Every page overwrites the same file, so the last one lies behind the menu.
+// All pages are written into the same file, so the last one becomes the background of the menu.
 LResult LBlurayAuthoringJob::RenderMenu(LTaskContext& task) const {
     const std::deque<MVBluRayMenuPage>& pages = menu.GetPages();
     if (!pages.empty()) task.SetStatusLine("Создание системы меню...");

@@ -1,5 +1,5 @@
-// A Blu-ray disc with videos. Each clip becomes a stream of its own, and a playlist shows them all. Players start it by
-// files that come from a template.
+// Creates a Blu-ray disc with videos. Each clip becomes a separate stream, and a playlist contains all of them. The
+// files that start playback come from a template.
 #pragma once
 
 #include <deque>
@@ -10,7 +10,8 @@
 
 class LBlurayTitle : public MVDiscVideoObject {
 public:
-    MVBluRayMenuPage& AddBluRayMenuPage() { return pages_.emplace_back(); }  // keeps its address when others are added
+    // The reference stays valid when more pages are added.
+    MVBluRayMenuPage& AddBluRayMenuPage() { return pages_.emplace_back(); }
     const std::deque<MVBluRayMenuPage>& GetPages() const { return pages_; }
 
 private:
@@ -22,9 +23,9 @@ public:
     LBlurayAuthoringJob() : LDiscAuthoringProject(LDiscType::BlurayVideo) {}
 
     MVDiscVideoObject& GetTitle(int number) override;
-    void CopyTitlesFrom(const LBlurayAuthoringJob& other);  // without their clips and menus
+    void CopyTitlesFrom(const LBlurayAuthoringJob& other);  // doesn't copy the clips and menus
 
-    LBlurayTitle menu;  // its pages are the disc's
+    LBlurayTitle menu;  // contains the menu pages of the disc
 
 protected:
     LBurnStatus Author(LTaskContext& task) override;

@@ -18,11 +18,11 @@ std::string InfoBlock() {
     return block.Add({0, kSequential}, 1).Zeros(2 + 8).Add({kMixesLossless, 0}, 1).WithLength();
 }
 
-// The table of a clip's streams.
+// Creates the table with the streams of a clip.
 LBlurayBlock StreamTable(double frameRate) {
     constexpr uint32_t kOfMainClip = 1, kEntryBytes = 9, kAttributeBytes = 5;
     LBlurayBlock table;
-    table.Zeros(2).Add({1, 1}, 1).Zeros(10);  // one video, one sound, nothing else
+    table.Zeros(2).Add({1, 1}, 1).Zeros(10);  // one video stream, one sound stream, no others
     table.Add({kEntryBytes, kOfMainClip}, 1).Add({kBlurayVideoId}, 2).Zeros(6);
     table.Add({kAttributeBytes, kBlurayH264, GetBlurayPictureCode(frameRate)}, 1).Zeros(3);
     table.Add({kEntryBytes, kOfMainClip}, 1).Add({kBluraySoundId}, 2).Zeros(6);

@@ -103,7 +103,7 @@ LBurnStatus LDiscBurnJob::WriteDisc(LTaskContext& task, LDiscPlanOptions plan) {
     LBurnStatus status = CheckDriveAndMedia(task, drive, caps);
     if (!status.IsDone()) return status;
     const LDiscTypeInfo& info = GetDiscTypeInfo(type_);
-    if (!info.iso && !info.udf) return {LBurnCode::CannotMakeFileSystem};  // fails before the disc is erased
+    if (!info.iso && !info.udf) return {LBurnCode::CannotMakeFileSystem};  // checked now, before the disc is erased
 
     plan.sectorsPerBlock = drive.SectorsPerWrite();
     LDataDiscThread image(disc_, type_, std::move(plan));
@@ -139,10 +139,10 @@ LBurnStatus LDiscBurnJob::CheckDriveAndMedia(LTaskContext& task, LDiscDrive& dri
                      info.name, MediaKindName(drive.GetMedia())));
 }
 
-// Erases a disc that may be erased, and refuses one that may not.
+// Erases the disc if this is allowed, and refuses discs that can't be written.
 LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, const LDiscDriveCaps& caps,
                                        LDiscInfo& info) {
-    constexpr uint64_t kSlack = 4'000'000;  // bytes that the file systems may take
+    constexpr uint64_t kSlack = 4'000'000;  // in bytes; reserved for the file systems
     const auto estimate = static_cast<uint32_t>(ToSectors(disc_.Root().roundedSize + kSlack));
     LBurnStatus status = drive.ReadDiscInformation(task, info);
     if (!status.IsDone()) return status;
@@ -177,7 +177,7 @@ LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, co
         status = drive.ReadDiscInformation(task, info);
         ShowStep(task);
     }
-    (void)drive.EnableWriteCache(task);  // it only makes the drive faster
+    (void)drive.EnableWriteCache(task);  // errors don't matter, since the cache only makes the drive faster
     return status;
 }
 
@@ -193,7 +193,7 @@ LBurnStatus LDiscBurnJob::CheckRoom(LTaskContext& task, LDiscDrive& drive, const
                      MediaKindName(drive.GetMedia()), toMegabytes(room), toMegabytes(sectors - 1)));
 }
 
-// The disc is taken out and in again, so that the drive reads it and not its own memory.
+// Ejects and reloads the disc first, so that the drive reads the disc and not its own cache.
 LBurnStatus LDiscBurnJob::Verify(LTaskContext& task, LDiscDrive& drive, LDataDiscThread& image) const {
     constexpr int kWaitMs = 60'000;
     task.SetProgress(0);

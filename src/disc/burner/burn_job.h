@@ -1,4 +1,4 @@
-// Writes a compilation on the disc in the chosen drive, or as an image file.
+// Writes a compilation to the disc in the chosen drive, or into an image file.
 //
 //   LDiscBurnJob job(disc, LDiscType::JolietDvd, "/home/anna/video.iso");
 //   if (job.Run(task) == LResult::Failed) ShowError(window, job.GetErrorText());
@@ -13,13 +13,14 @@
 
 class LDiscBurnJob {
 public:
-    LDiscBurnJob(const LDiscCompilation& disc, LDiscType type, std::string imagePath = {});  // "": on a disc
+    // Without `imagePath`, writes to a disc.
+    LDiscBurnJob(const LDiscCompilation& disc, LDiscType type, std::string imagePath = {});
 
-    void SetDrive(int drive) { options_.drive = drive; }  // else it is the remembered one
+    void SetDrive(int drive) { options_.drive = drive; }  // by default, the drive from the stored options is used
     LResult Run(LTaskContext& task);
 
     const LBurnStatus& GetStatus() const { return status_; }
-    std::string GetErrorText() const;  // "" when the user has been told already
+    std::string GetErrorText() const;  // "" if the user has already been told
 
 private:
     void ShowStep(LTaskContext& task) const;

@@ -18,9 +18,9 @@ std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task) {
         record.product = name.product;
         LDiscDrive drive;
         if (task.ShouldStop() || !drive.OpenToAsk(name.number)) continue;
-        (void)GetDriveCaps(task, drive, record.caps);  // properties that can't be read count as missing
+        (void)GetDriveCaps(task, drive, record.caps);  // if the abilities can't be read, they remain unset
         LDiscInfo disc;
-        // The first answer may still be about the previous disc.
+        // The first answer may still refer to the previous disc.
         const bool isThere = drive.IsReady(task) || drive.IsReady(task);
         if (!isThere || !GetMediaKind(task, drive, record.media).IsDone()) continue;
         drive.SetMedia(record.media);

@@ -1,4 +1,4 @@
-// The drives of this machine: what they can write, and which disc is in them.
+// Lists the drives of this computer, what they can write, and the discs in them.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 #include "disc/burner/media.h"
 
 struct LDiscDriveRecord {
-    int number = 0;  // by which it is opened
+    int number = 0;  // the number for LDiscDrive::Open
     std::string vendor, product;
     LDiscDriveCaps caps;
     LMediaKind media = LMediaKind::None;
@@ -17,4 +17,5 @@ struct LDiscDriveRecord {
     uint32_t freeSectors = 0;
 };
 
-std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task);  // eight at most, by number
+// Returns at most eight drives, in order of their numbers.
+std::vector<LDiscDriveRecord> ScanDrives(LTaskContext& task);

@@ -60,7 +60,7 @@ uint32_t TimeToSectors(std::span<const uint8_t> bytes, size_t at) {
            ReadBig(bytes, at + 2, 1);
 }
 
-// Nothing when the drive doesn't tell its capacities.
+// Returns nothing if the drive doesn't report capacities.
 std::optional<uint32_t> ReadFormatCapacities(LTaskContext& task, LDiscDrive& drive) {
     constexpr uint32_t kLeadOut = 608;
     std::array<uint8_t, 260> reply{};
@@ -68,7 +68,7 @@ std::optional<uint32_t> ReadFormatCapacities(LTaskContext& task, LDiscDrive& dri
     const size_t count = std::min<size_t>(reply[3] / 8, (reply.size() - 4) / 8);
     const LMediaKind kind = drive.GetMedia();
     if (!count || (kind == DvdPlusR && count == 1)) return {};
-    const int type = reply[8] & 3;  // 1 unformatted, 3 no disc
+    const int type = reply[8] & 3;  // 1 is an unformatted disc, 3 means that there is no disc
     uint32_t sectors = type == 1 ? ReadBig(reply, 4) : 0;
     for (size_t i = 1; i < count; ++i) {
         if ((reply[8 + 8 * i] & 3) == 0) sectors = std::max(sectors, ReadBig(reply, 4 + 8 * i));
@@ -91,7 +91,7 @@ uint32_t ReadLittle(const std::vector<uint8_t>& sector, size_t at) {
     return sector[at] | sector[at + 1] << 8 | sector[at + 2] << 16 | static_cast<uint32_t>(sector[at + 3]) << 24;
 }
 
-// The size of the disc's file systems, as they record it themselves.
+// Returns the end of the disc's file systems, as stored in their descriptors.
 uint32_t FindEndOfVolumes(LTaskContext& task, LDiscDrive& drive) {
     constexpr uint32_t kDescriptor = 16, kAnchor = 256, kSequence = 16;
     std::vector<uint8_t> sector(kDiscSector);
@@ -116,7 +116,7 @@ LBurnStatus Format(LTaskContext& task, LDiscDrive& drive, uint32_t sectors) {
         if (kind == DvdPlusRw || !sectors) sectors = ReadFormatCapacities(task, drive).value_or(sectors);
         LBurnStatus status;
         if (kind == DvdPlusRw) {
-            constexpr uint32_t kGoesOn = 1;  // continues a format that was interrupted
+            constexpr uint32_t kGoesOn = 1;  // continues formatting that was interrupted
             if (info.backgroundFormat != 0) status = drive.FormatUnit(task, sectors, 0x98, kGoesOn);
             if (info.backgroundFormat == 0 || !status.IsDone()) status = drive.FormatUnit(task, sectors, 0x98, 0);
         } else {
@@ -174,7 +174,7 @@ LBurnStatus GetDriveCaps(LTaskContext& task, LDiscDrive& drive, LDiscDriveCaps& 
 }
 
 LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind) {
-    constexpr size_t kProfileList = 12;  // after the header and the list's own
+    constexpr size_t kProfileList = 12;  // the position after the general header and the header of the list
     kind = None;
     std::vector<uint8_t> reply(1024);
     if (!drive.Execute(task, LMmcCommand(LMmc::GetConfiguration).Set(7, static_cast<uint32_t>(reply.size()), 2),
@@ -198,8 +198,8 @@ LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind
 }
 
 LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type) {
-    (void)drive.ReadTimeouts(task);  // without them the usual timeouts hold
-    drive.IsReady(task);             // clears the drive's report of what has changed
+    (void)drive.ReadTimeouts(task);  // after an error, the default timeouts are used
+    drive.IsReady(task);             // clears the drive's message about a changed disc
     if (LBurnStatus status = drive.WaitForMechanism(task); status.Is(LBurnCode::Cancelled)) return status;
     for (int left = kOpenMs; !drive.IsReady(task) && left > 0; left -= kComingPollMs) {
         if (!drive.IsHeld()) return drive.Fail(LBurnCode::DriveBusy);

@@ -1,4 +1,4 @@
-// The disc in a drive: its kind, its content and its free space; also erases it.
+// Determines the kind, the content and the free space of the disc in a drive, and erases discs.
 #pragma once
 
 #include "disc/burner/mmc.h"
@@ -6,10 +6,11 @@
 LBurnStatus GetDriveCaps(LTaskContext& task, LDiscDrive& drive, LDiscDriveCaps& caps);
 LBurnStatus GetMediaKind(LTaskContext& task, LDiscDrive& drive, LMediaKind& kind);
 
-// Waits for the disc of a drive that was opened. Types such as AnyData are replaced by one for this disc.
+// Waits until the disc of an opened drive is ready. If `type` is general, such as AnyData, it is replaced by the exact
+// type for this disc.
 LBurnStatus OpenMedia(LTaskContext& task, LDiscDrive& drive, LDiscType& type);
 
-// Both are about the disc in the drive, and count sectors.
+// These return the free and the used space of the disc in sectors.
 LBurnStatus GetFreeBlocks(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info, uint32_t& sectors);
 uint32_t GetRecordedBlocks(LTaskContext& task, LDiscDrive& drive, bool byCapacityOnly);
 bool IsMediaBlank(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info);

@@ -1,4 +1,4 @@
-// The discs that drives take, and what drives can do with them.
+// The kinds of discs that drives support, and the abilities of drives.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +32,8 @@ enum class LMediaKind : int {
 const char* MediaKindName(LMediaKind kind);
 bool MediaFitsDiscType(LMediaKind kind, LDiscType type);
 bool IsRewritableMedia(LMediaKind kind);
-LDiscType NarrowDiscType(LDiscType type, LMediaKind kind);  // replaces types such as AnyData by one for this disc
+// Replaces general types such as AnyData by the exact type for this disc.
+LDiscType NarrowDiscType(LDiscType type, LMediaKind kind);
 
 struct LDiscDriveCaps {
     bool cd = false, cdSessionAtOnce = false;
@@ -40,8 +41,8 @@ struct LDiscDriveCaps {
     bool dvdPlusR = false, dvdPlusRDualLayer = false, dvdPlusRw = false, dvdPlusRwDualLayer = false, dvdRam = false;
     bool bluray = false, hdDvd = false;
     bool incrementalStreaming = false;
-    uint32_t writeSpeed = 0, readSpeed = 0;  // the highest, in kB/s
-    uint32_t unitSpeed = 0;                  // "1x" of the fastest kind of disc
+    uint32_t writeSpeed = 0, readSpeed = 0;  // the highest speeds in kB/s
+    uint32_t unitSpeed = 0;                  // the speed "1x" for the fastest kind of disc that the drive supports
     std::vector<uint32_t> writeSpeeds = {};
 
     bool CanWrite(LDiscFamily family) const;

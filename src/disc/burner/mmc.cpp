@@ -16,7 +16,7 @@ constexpr char kWaitFailed[] = "Не удалось дождаться заве�
 
 enum Feature { kRemovableMedium = 0x03, kCdRwCav = 0x27, kEmbeddedChanger = 0x102 };
 
-// Sense codes of a drive whose disc isn't ready yet.
+// The sense codes of a drive whose disc isn't ready yet.
 constexpr std::pair<int, int> kComing[] = {{6, 0x28}, {2, 0x3A}, {2, 0x00}, {2, 0x04}};
 
 uint32_t GetUnitSpeed(LMediaKind media) {
@@ -71,7 +71,7 @@ LBurnStatus LDiscDrive::Fail(LBurnCode code, const char* step) const {
             .senseQualifier = reply_.sense[13]};
 }
 
-// The reply begins with its own length. `most` limits what is taken, whatever that length says.
+// The reply begins with its length. `most` limits the size, even if the drive reports a greater length.
 std::vector<uint8_t> LDiscDrive::ReadSized(LTaskContext& task, LMmcCommand command, size_t most) {
     std::vector<uint8_t> reply(4);
     command.Set(7, 4, 2);
@@ -108,7 +108,7 @@ bool LDiscDrive::ModeSelect(LTaskContext& task, std::vector<uint8_t> page) {
     LMmcCommand sense(LMmc::ModeSense);
     sense.Set(1, 8).Set(2, page[0] & 0x3FU).Set(7, kModeHeader, 2);
     if (!Execute(task, sense, data)) return false;
-    // The drive's page may be longer or shorter than the one that is built here.
+    // The page of the drive may be longer or shorter than `page`.
     const size_t wanted = ReadBig(data, 0, 2) + 2,
                  length = std::clamp(wanted, kModeHeader + 2, kModeHeader + page.size());
     page.resize(length - kModeHeader);
@@ -177,7 +177,7 @@ LBurnStatus LDiscDrive::WaitForMechanism(LTaskContext& task) {
         LMmcCommand command(LMmc::MechanismStatus);
         command.Set(8, reply.size(), 2);
         if (!Execute(task, command, reply)) return Fail(LBurnCode::ScsiFailed, "Механизм ожидания не сработал");
-        const int state = reply[0] >> 5 & 3;  // 1 loads, 2 unloads
+        const int state = reply[0] >> 5 & 3;  // 1 means loading, 2 means unloading
         if (state != 1 && state != 2) return {};
         if (task.Sleep(kMechanismPollMs)) return {LBurnCode::Cancelled};
     }
@@ -194,7 +194,7 @@ LBurnStatus LDiscDrive::ReloadMedia(LTaskContext& task) {
     return WaitUntilReady(task, {.missingIsError = true});
 }
 
-// Eject and CloseTray release the drive first, since a held one refuses both.
+// Eject and CloseTray release the drive first, because a locked drive ignores both commands.
 void LDiscDrive::Eject() {
     if (!drive_) return;
     if (std::exchange(isHeld_, false)) drive_->release();
@@ -295,7 +295,7 @@ LBurnStatus LDiscDrive::SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& 
     };
     set(8, lastSector);
     set(12, std::min(speeds->highestRead, caps.readSpeed));
-    set(16, 1000);  // milliseconds in which that much is read and written
+    set(16, 1000);  // the time in milliseconds for the amounts of data above
     set(20, write);
     set(24, 1000);
     Execute(task, LMmcCommand(LMmc::SetStreaming).Set(9, performance.size(), 2), performance, true);

@@ -1,4 +1,5 @@
-// An optical drive by its commands, as the MMC standard has them. The disc in it takes and gives sectors.
+// An optical drive, controlled by commands of the MMC standard. As an LBlockSink, it writes sectors to the disc and
+// reads them.
 //
 //   LDiscDrive drive;
 //   if (!drive.Open(options.drive)) ...  // there is no such drive
@@ -42,7 +43,7 @@ enum class LMmc : uint8_t {
     MechanismStatus = 0xBD,
 };
 
-// The bytes of a command; numbers in it have their high byte first.
+// The bytes of a command. Numbers are big-endian.
 struct LMmcCommand {
     explicit LMmcCommand(LMmc code)
         : bytes{static_cast<uint8_t>(code)},
@@ -64,9 +65,9 @@ struct LDiscInfo {
     enum State { Empty, Appendable, Complete, Other };
 
     bool isErasable = false;
-    int state = Empty, lastSession = 0;  // the latter: what state that one is in
+    int state = Empty, lastSession = 0;  // `lastSession` is the state of the last session
     int lastTrack = 0;
-    int backgroundFormat = 0;  // 0 never begun, 3 complete
+    int backgroundFormat = 0;  // 0 if formatting has never begun, 3 if it is complete
     uint32_t leadInStart = 0, leadOutStart = 0;
 };
 
@@ -76,46 +77,48 @@ struct LDiscTrackInfo {
 };
 
 struct LWriteSpeeds {
-    std::vector<uint32_t> write;  // kB/s
+    std::vector<uint32_t> write;  // in kB/s
     uint32_t highestRead = 0, highestWrite = 0;
 };
 
 class LDiscDrive final : public LBlockSink {
 public:
-    bool Open(int number);       // false: there is no drive with this number
-    bool OpenToAsk(int number);  // the same, without excluding other programs
+    bool Open(int number);       // false if there is no drive with this number
+    bool OpenToAsk(int number);  // like Open, but other programs can use the drive at the same time
 
     struct Wait {
         bool missingIsError = false;
-        int budgetMs = 0;  // 0: as long as it takes
+        int budgetMs = 0;  // the longest time to wait; 0 for no limit
         bool pollsByDiscInfo = false;
         bool stopsOnCancel = false;
     };
-    // After a cancel it still waits until the drive has finished its work, then returns Cancelled.
+    // If the task is stopped, still waits until the drive has finished its work, and then returns Cancelled.
     LBurnStatus WaitUntilReady(LTaskContext& task, Wait wait);
     LBurnStatus WaitUntilReadyBusy(LTaskContext& task, int budgetMs = 0, bool pollsByDiscInfo = false);
     LBurnStatus WaitForMechanism(LTaskContext& task);
-    LBurnStatus ReloadMedia(LTaskContext& task);  // takes the disc out and in again
+    LBurnStatus ReloadMedia(LTaskContext& task);  // ejects the disc and loads it again
     void Eject();
     void CloseTray() override;
 
     bool Execute(LTaskContext& task, const LMmcCommand& command, std::span<uint8_t> data = {}, bool toDrive = false,
-                 uint32_t timeoutMs = 0);                           // 0: the usual one
-    LBurnStatus Fail(LBurnCode code, const char* step = "") const;  // with what the drive said
+                 uint32_t timeoutMs = 0);                           // 0 for the usual timeout
+    LBurnStatus Fail(LBurnCode code, const char* step = "") const;  // includes the error that the drive has reported
     bool HasSense(int key, int code, int qualifier = -1) const;
 
-    bool IsHeld() const { return isHeld_; }  // false: other programs use the disc, and don't release it
+    bool IsHeld() const { return isHeld_; }  // false if another program uses the disc and doesn't release it
 
     bool IsReady(LTaskContext& task) { return Execute(task, LMmcCommand(LMmc::TestUnitReady)); }
-    std::vector<uint8_t> GetFeature(LTaskContext& task, int feature);  // its descriptor; empty: the drive hasn't it
+    // Returns the feature's descriptor; empty if the drive doesn't have it.
+    std::vector<uint8_t> GetFeature(LTaskContext& task, int feature);
     bool HasFeature(LTaskContext& task, int feature) { return !GetFeature(task, feature).empty(); }
-    std::vector<uint8_t> ModeSense(LTaskContext& task, int page, size_t size);  // empty: the drive hasn't it
+    // Empty if the drive doesn't have this page.
+    std::vector<uint8_t> ModeSense(LTaskContext& task, int page, size_t size);
     bool ModeSelect(LTaskContext& task, std::vector<uint8_t> page);
     LBurnStatus ReadTimeouts(LTaskContext& task);
 
     LBurnStatus ReadDiscInformation(LTaskContext& task, LDiscInfo& info);
     LBurnStatus ReadTrackInformation(LTaskContext& task, int track, LDiscTrackInfo& info);
-    // Reads a structure that describes the disc, by its number.
+    // Reads one of the structures that describe the disc. `format` is its number.
     LBurnStatus ReadDiscStructure(LTaskContext& task, int format, std::vector<uint8_t>& structure);
     std::optional<LWriteSpeeds> GetWriteSpeeds(LTaskContext& task);
     LBurnStatus SetWriteSpeed(LTaskContext& task, const LDiscDriveCaps& caps, double times, uint32_t lastSector);
@@ -132,7 +135,8 @@ public:
     uint32_t SectorsPerWrite() const override { return IsBluray() ? 32 : 16; }
     LBurnStatus WriteBlocks(LTaskContext& task, uint32_t sector, const void* data, uint32_t sectors) override;
     LBurnStatus ReadBlocks(LTaskContext& task, uint32_t sector, void* data, uint32_t sectors) override;
-    LBurnStatus Finish(LTaskContext&) override { return {}; }  // how a disc is closed depends on its kind
+    // Does nothing, since the commands that close a disc depend on its kind.
+    LBurnStatus Finish(LTaskContext&) override { return {}; }
 
 private:
     bool IsBluray() const { return media_ == LMediaKind::BdR || media_ == LMediaKind::BdRe; }

@@ -13,7 +13,7 @@ constexpr uint32_t kPollMs = 100;
 constexpr int kFormatComplete = 3;
 constexpr int kLastSession = 255;
 
-// Functions of CLOSE TRACK/SESSION
+// The functions of the command CLOSE TRACK/SESSION
 enum Close { kCloseTrack = 1, kCloseSession = 2, kCloseFormat = 3, kFinalizePlusR = 5, kFinalizeBdR = 6 };
 
 class Burning {
@@ -36,7 +36,7 @@ public:
         return status_;
     }
 
-    // Drives differ in which of three commands closes the disc.
+    // The command that closes the disc depends on the drive, so three of them are tried.
     LBurnStatus WriteDvdRw() {
         if (!SetMode({.writeType = 0x42, .trackMode = 5}) || !Reserve(16) || !WriteImage()) return status_;
         Say(kFinishing);
@@ -99,7 +99,7 @@ private:
     struct Mode {
         uint8_t writeType, trackMode;
         uint8_t linkSize = 0;
-        uint8_t pause = 0;  // frames
+        uint8_t pause = 0;  // in frames
     };
 
     static std::vector<uint8_t> MakePage(const Mode& mode) {
@@ -115,7 +115,7 @@ private:
         return status_.IsDone();
     }
 
-    // False only after a cancel: some drives refuse to reserve a track, and write it all the same.
+    // Returns false only if the task was stopped. Some drives refuse to reserve a track, but can still write it.
     bool Reserve(uint32_t multiple) {
         status_ = drive_.ReserveTrack(task_, image_.Sectors(), multiple);
         if (!status_.Is(LBurnCode::Cancelled)) Wait();
@@ -137,11 +137,11 @@ private:
         return goesOn;
     }
 
-    void Keep(LBurnStatus later) {  // the first error counts
+    void Keep(LBurnStatus later) {  // keeps only the first error
         if (status_.IsDone()) status_ = std::move(later);
     }
 
-    // Readers also look for anchors at the end of a rewritable disc, which lies behind the end of the image.
+    // On rewritable discs, readers also look for anchors at the end of the disc, which lies after the end of the image.
     LBurnStatus WriteClosingAnchors() {
         Say("Запись анкора дескриптора тома");
         LBurnStatus status = drive_.SynchronizeCache(task_);

@@ -1,4 +1,4 @@
-// How the image is written to each kind of disc: the commands before it, and those that close the disc.
+// Writes the image to a disc. For each kind of disc, this needs different commands before and after the image.
 #pragma once
 
 #include "disc/burner/mmc.h"

@@ -16,7 +16,7 @@ namespace {
 
 constexpr size_t kMostTitles = 99;
 constexpr char kStep[] = "Авторизация видео DVD";
-constexpr char kVideoFolder[] = "VIDEO_TS", kAudioFolder[] = "AUDIO_TS";  // the latter is always empty
+constexpr char kVideoFolder[] = "VIDEO_TS", kAudioFolder[] = "AUDIO_TS";  // the second folder is always empty
 
 bool IsOfDvd(const std::string& name) {
     const std::string extension = PathExtension(name);
@@ -24,7 +24,7 @@ bool IsOfDvd(const std::string& name) {
                                [&](const char* other) { return EqualNoCase(extension, other); });
 }
 
-// Removes what an earlier run has added to the title set.
+// Removes commands and chains that an earlier run has added to the title set.
 void Reset(LDvdVtsWriter& set) {
     set.commands = {};
     set.chains.clear();
@@ -77,7 +77,7 @@ LResult LDvdVmgWriter::MakeFiles(LTaskContext& task) {
     return result == LResult::Done && !ListFiles(folder) ? LResult::Failed : result;
 }
 
-// Deletes the files of an earlier run, except videos that are only to be read again.
+// Deletes the files of an earlier run, except videos that are used again.
 LResult LDvdVmgWriter::ClearFolder(LTaskContext& task, const std::string& folder) const {
     const auto isNeeded = [&](const std::string& name) {
         return EqualNoCase(PathExtension(name), ".VOB") &&
@@ -95,7 +95,8 @@ LResult LDvdVmgWriter::ClearFolder(LTaskContext& task, const std::string& folder
     return LResult::Done;
 }
 
-// The disc begins with its first menu, or else with its first title; one title follows the other.
+// The disc begins with its first menu or, without menus, with its first title. After each title, the next one is
+// played.
 void LDvdVmgWriter::BuildTitleLinks(bool isLooped) {
     Reset(menus_);
     std::ranges::for_each(titles_, Reset);
@@ -141,7 +142,7 @@ LResult LDvdVmgWriter::EncodeVideos(LTaskContext& task, const std::string& folde
     return result;
 }
 
-// The disc's own file comes last, since it tells where the titles' files are.
+// The file of the disc is written last, since it contains the positions of the titles' files.
 LResult LDvdVmgWriter::WriteIfos(LTaskContext& task, const std::string& folder) {
     task.SetStatusLine(kStep);
     for (LDvdVtsWriter& title : titles_) {

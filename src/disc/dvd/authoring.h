@@ -1,4 +1,4 @@
-// A DVD that is being made: titles, menus, and the commands that lead from one to the other.
+// Creates a DVD with titles, menus, and the commands that connect them.
 //
 //   LDvdVmgWriter dvd;
 //   dvd.GetTitle(1).clips.push_back(...);
@@ -19,10 +19,10 @@ public:
     LDvdVtsWriter& GetTitle(int number) override;
     LDvdVtsWriter& GetMenuDomain() { return menus_; }  // the menus of the whole disc
 
-    // Copies names and encoding results of the titles, not their clips and menus.
+    // Copies the names and the encoding results of the titles, but not their clips and menus.
     void CopyTitlesFrom(const LDvdVmgWriter& other);
 
-    // Writes "VIDEO_TS.IFO" and its copy. The titles' IFO files must exist by then.
+    // Writes "VIDEO_TS.IFO" and its backup. The IFO files of the titles must have been written before.
     [[nodiscard]] bool WriteIfo(const std::string& folder);
 
 private:
@@ -35,7 +35,7 @@ private:
     LResult WriteIfos(LTaskContext& task, const std::string& folder);
     bool ListFiles(const std::string& folder);
 
-    // The chain that plays a title. These chains follow those of the disc's own menus.
+    // Returns the number of the chain that plays a title. These chains come after those of the disc's own menus.
     int GetChainOfTitle(int title) const { return static_cast<int>(menus_.menus.size()) + title; }
 
     std::deque<LDvdVtsWriter> titles_;

@@ -1,5 +1,5 @@
-// The commands of a DVD for the player. Titles, menus and chapters count from 1; chains are those of the
-// whole disc's menus.
+// Commands that a DVD contains for the player. Titles, menus and chapters count from 1. A chain is one of the program
+// chains in the menus of the whole disc.
 #pragma once
 
 #include <array>
@@ -11,17 +11,18 @@ struct LDvdCommand {
 
     static constexpr LDvdCommand Stop() { return {{0x30, 0x01}}; }
 
-    // From a chain, and from the menus of the whole disc.
+    // Can be used in a chain, and in the menus of the whole disc.
     static constexpr LDvdCommand PlayTitle(int title) { return {{0x30, 0x02, 0, 0, 0, Low(title)}}; }
     static constexpr LDvdCommand GoToChain(int chain) { return {{0x30, 0x06, High(chain), Low(chain), 0, 0xC0}}; }
-    // From a title, which the viewer can return to.
+    // Can be used in a title. The viewer can return to the title afterwards.
     static constexpr LDvdCommand CallChain(int chain) { return {{0x30, 0x08, High(chain), Low(chain), 1, 0xC0}}; }
 
-    // From the menu of a title, which is alone in its set.
+    // Can be used in the menu of a title. Each title is the only one in its set.
     static constexpr LDvdCommand PlayChapter(int chapter) { return {{0x30, 0x05, 0, Low(chapter), 0, 1}}; }
     static constexpr LDvdCommand ShowMenuOfTitle(int title) { return {{0x30, 0x06, 0, 1, Low(title), 0x83}}; }
 
-    // Shows a button as the chosen one: keeps its number in a register, and takes it from there.
+    // To select a button, KeepButton stores its number in a register, and ChooseKeptButton selects the button with this
+    // number.
     static constexpr LDvdCommand KeepButton(int button) { return {{0x71, 0, 0, 0x0C, Low(4 * button)}}; }
     static constexpr LDvdCommand ChooseKeptButton() { return {{0x46, 0, 0, 0, 0, 0x0C}}; }
 
@@ -34,7 +35,7 @@ private:
     static constexpr uint8_t High(int number) { return static_cast<uint8_t>(number >> 8); }
 };
 
-// What a player does before, within and after a video.
+// The commands that a player runs before a video, after each cell, and after the video.
 struct LDvdCommands {
     std::vector<LDvdCommand> before, cell, after;
 };

@@ -22,7 +22,7 @@ LMediaVideoFormat GetStoredFormat(const LOutputSettings& settings) {
     return LMediaVideoFormat(format, settings.dvd.pal ? 25 : 30000 / 1001.0);
 }
 
-// The profile's settings; they also keep the properties of what was encoded last.
+// Returns the settings of the profile. The names of the files are also stored there.
 LOutputSettings GetSettings(const LVobFiles& files, const std::string& profile) {
     LOutputSettings settings;
     settings.SelectProfile(LOutputKind::Dvd, profile);
@@ -34,7 +34,7 @@ LOutputSettings GetSettings(const LVobFiles& files, const std::string& profile) 
     return settings;
 }
 
-// A video on its way into its files.
+// Encodes one video into its VOB files.
 class VobEncoder {
 public:
     VobEncoder(LDvdPgcBase& video, LVobFiles files, const std::string& profile)
@@ -44,10 +44,10 @@ public:
     }
 
     std::function<void(size_t clip, int64_t start)> begins;  // called for each clip before it is encoded
-    bool skipsUnopened = false;                              // as LDvdVtsWriter::skipsUnopened
+    bool skipsUnopened = false;                              // see LDvdVtsWriter::skipsUnopened
 
     LResult EncodeVobFile(LTaskContext& task, const std::string& text, std::string& error);
-    LResult Describe(LTaskContext& task);  // describes the encoded files
+    LResult Describe(LTaskContext& task);  // finds the units of the encoded files, and fills their navigation packs
 
 private:
     LJoinedClips JoinClips() const;
@@ -59,7 +59,7 @@ private:
 
 LJoinedClips VobEncoder::JoinClips() const {
     std::vector<LClipSegment> segments;
-    std::vector<size_t> numbers;  // of their clips
+    std::vector<size_t> numbers;  // the indices of the clips
     for (size_t i = 0; i < video_.clips.size(); ++i) {
         const LDiscClip& clip = video_.clips[i];
         const bool isOpen = clip.video && !clip.video->IsFailed();
@@ -75,7 +75,8 @@ LJoinedClips VobEncoder::JoinClips() const {
 LResult VobEncoder::EncodeVobFile(LTaskContext& task, const std::string& text, std::string& error) {
     video_.chapters = LChapterList();
     video_.subtitles.clear();
-    for (const LSubtitleTrack& track : video_.clips[0].subtitles)  // the file has room for these alone
+    // The file only gets streams for the subtitle tracks of the first clip.
+    for (const LSubtitleTrack& track : video_.clips[0].subtitles)
         video_.subtitles.push_back({track.kind, track.language, track.name, track.text, {}});
     const LJoinedClips joined = JoinClips();
     LExportSession session;
@@ -98,7 +99,7 @@ LResult VobEncoder::EncodeVobFile(LTaskContext& task, const std::string& text, s
 }
 
 LResult VobEncoder::Describe(LTaskContext& task) {
-    LQuietTaskContext quiet(task);  // it takes seconds
+    LQuietTaskContext quiet(task);  // takes only a few seconds, so it shows no progress text
     const double rate = video_.format.frameRate;
     const LResult result = ScanVobFiles(quiet, files_, rate, video_.units, video_.chapters);
     return result == LResult::Done ? UpdateVobNavPacks(quiet, files_, video_.units, video_.chapters, rate) : result;
@@ -126,7 +127,7 @@ LResult EncodeTitleVob(LTaskContext& task, LDvdVtsWriter& set, const std::string
     return result;
 }
 
-// Gives each menu its own units of the common file.
+// Assigns to each menu its units of the common file.
 void DivideUnits(const LVobuTable& units, uint64_t bytes, LDvdVtsWriter& set) {
     int cell = 0;
     for (LDvdMenuPgc& menu : set.menus) {
@@ -143,7 +144,8 @@ void DivideUnits(const LVobuTable& units, uint64_t bytes, LDvdVtsWriter& set) {
 LResult EncodeMenuVob(LTaskContext& task, LDvdVtsWriter& set, const std::string& folder, const std::string& profile,
                       std::string& error) {
     LDvdPgcBase all;
-    std::vector<LDvdMenuPgc*> menus;  // the menus that begin with that clip; null: the menu before goes on
+    // For each clip, the menu that begins with it; null if the clip continues the previous menu.
+    std::vector<LDvdMenuPgc*> menus;
     for (LDvdMenuPgc& menu : set.menus) {
         for (const LDiscClip& clip : menu.clips) {
             menus.push_back(&clip == &menu.clips.front() ? &menu : nullptr);

@@ -1,4 +1,5 @@
-// The IFO files, which players read first: VIDEO_TS.IFO for the disc, VTS_01_0.IFO and so on for its titles.
+// The IFO files, which players read first: VIDEO_TS.IFO describes the disc, and VTS_01_0.IFO and so on describe its
+// titles.
 #include <utility>
 
 #include "corelib/files/bytes.h"
@@ -12,9 +13,11 @@
 
 namespace {
 
-constexpr size_t kHeaderEnd = 0x80, kMenuVideo = 0xC0, kMenuAttributes = 0x100;  // fields of all headers
+// Positions of fields that all headers have.
+constexpr size_t kHeaderEnd = 0x80, kMenuVideo = 0xC0, kMenuAttributes = 0x100;
 
-// A header that tells the sector of each table, then the tables. Fields are known by their place in the header.
+// An IFO file. It has a header, which contains the sector of each table, followed by the tables. `field` is a position
+// in the header.
 class IfoFile {
 public:
     explicit IfoFile(std::string_view name) {
@@ -33,7 +36,7 @@ public:
         AppendBig(number, static_cast<uint32_t>(value), size);
         Put(field, number);
     }
-    void AddTable(size_t field, std::string_view table) {  // "": there is none
+    void AddTable(size_t field, std::string_view table) {  // ignores empty tables
         if (table.empty()) return;
         PadToSector(bytes_);
         Put(field, Sectors());
@@ -41,7 +44,7 @@ public:
     }
     uint32_t Sectors() const { return static_cast<uint32_t>(ToSectors(bytes_.size())); }
 
-    // Writes the file, and its copy behind the videos: some players read only one of the two.
+    // Writes the file, and a backup that lies after the videos on the disc. Some players read only one of them.
     bool Write(const std::string& path, uint32_t videoSectors) {
         PadToSector(bytes_);
         Put(0x0C, 2 * Sectors() + videoSectors - 1);
@@ -53,7 +56,7 @@ private:
     std::string bytes_;
 };
 
-// Adds the tables of the set's menus, which all kinds of IFO files have.
+// Adds the tables for the menus of the set. All kinds of IFO files have them.
 void AddMenus(IfoFile& ifo, const LDvdVtsWriter& set, size_t cellField, size_t unitField) {
     const std::vector<LDvdCell> cells = GetMenuCells(set);
     if (cells.empty()) return;
@@ -61,7 +64,7 @@ void AddMenus(IfoFile& ifo, const LDvdVtsWriter& set, size_t cellField, size_t u
     ifo.AddTable(unitField, MakeUnitMap(GetMenuUnits(set)));
 }
 
-// The only program chain of a title, with a program for each chapter.
+// Creates the only program chain of a title. It has a program for each chapter.
 std::string MakeTitleChain(const LDvdVtsWriter& set, const std::vector<LDvdCell>& cells) {
     const std::string isFirstOfTitle("\x81\0\0\0", 4);
     return MakeRecordTable({{isFirstOfTitle, MakeProgramChain(set, cells)}});
@@ -69,7 +72,8 @@ std::string MakeTitleChain(const LDvdVtsWriter& set, const std::vector<LDvdCell>
 
 std::string MakeChapters(size_t count) {
     std::string chapters;
-    for (size_t i = 1; i <= count; ++i) AppendBig(chapters, static_cast<uint32_t>(1 << 16 | i), 4);  // chain, program
+    // The numbers of the chain and the program.
+    for (size_t i = 1; i <= count; ++i) AppendBig(chapters, static_cast<uint32_t>(1 << 16 | i), 4);
     return MakeRecordTable({{"", chapters}});
 }
 
@@ -78,11 +82,11 @@ std::string MakeTitleList(const std::deque<LDvdVtsWriter>& titles, uint32_t sect
     std::string list;
     for (const LDvdVtsWriter& title : titles) {
         AppendBig(list, kHasCommands, 1);
-        AppendBig(list, 1, 1);  // angle
+        AppendBig(list, 1, 1);  // the number of angles
         AppendBig(list, static_cast<uint32_t>(GetTitleCells(title).size()), 2);
-        AppendBig(list, 0, 2);  // for all ages
+        AppendBig(list, 0, 2);  // no parental restrictions
         AppendBig(list, static_cast<uint32_t>(title.number), 1);
-        AppendBig(list, 1, 1);  // the first and only one of its set
+        AppendBig(list, 1, 1);  // the number of the title in its set
         AppendBig(list, sector, 4);
         sector += 2 * title.ifoSectors + GetMenuVobSectors(title) + GetTitleVobSectors(title);
     }
@@ -131,7 +135,7 @@ bool LDvdVmgWriter::WriteIfo(const std::string& folder) {
     constexpr size_t kFirstPlay = 0x400;
     const uint32_t menuSectors = GetMenuVobSectors(menus_);
     IfoFile ifo("DVDVIDEO-VMG");
-    ifo.Put(0x26, 1, 2);  // volume 1 of 1, side 1
+    ifo.Put(0x26, 1, 2);  // volume 1 of 1, on side 1
     ifo.Put(0x28, 1, 2);
     ifo.Put(0x2A, 1, 1);
     ifo.Put(0x3E, titles_.size(), 2);
@@ -142,7 +146,7 @@ bool LDvdVmgWriter::WriteIfo(const std::string& folder) {
     ifo.Put(0x84, kFirstPlay);
     ifo.Put(kFirstPlay, firstPlay);
 
-    // The list of titles is written twice: their sectors depend on the length of this file.
+    // The list of titles is created twice, because the sectors in it depend on the length of this file.
     constexpr size_t kTitleList = 0xC4;
     ifo.AddTable(kTitleList, MakeTitleList(titles_, 0));
     ifo.AddTable(0xC8, MakeMenuChains(menus_));

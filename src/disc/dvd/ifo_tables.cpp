@@ -10,7 +10,8 @@
 namespace {
 
 constexpr size_t kTableHeader = 8;
-constexpr uint32_t kVob = 1;  // all menus of a set are in one, and so is its title
+// All menus of a set are in one VOB, and the title is in another one; both have this number.
+constexpr uint32_t kVob = 1;
 constexpr uint8_t kForever = 255;
 constexpr int kTicksPerMs = 90, kTicksPerSecond = 90'000;
 
@@ -22,12 +23,12 @@ std::string Number(uint64_t value, int bytes) {
     return number;
 }
 
-// The VOB's clock doesn't start at 0; players count from the first frame.
+// The clock of a VOB doesn't start at 0, but players count from the first frame.
 int64_t GetMilliseconds(const LVobuTable& units, int64_t time) { return (time - units.front().start) / kTicksPerMs; }
 
 // Program chains
 
-std::string MakeColor(LGuiColor color) {  // as 0, Y, Cr, Cb
+std::string MakeColor(LGuiColor color) {  // returns the bytes 0, Y, Cr and Cb
     const int r = color.red, g = color.green, b = color.blue;
     std::string bytes(1, '\0');
     for (const int channel :
@@ -51,7 +52,7 @@ std::string MakeCommandTable(const LDvdCommands& commands) {
     return table;
 }
 
-std::string MakePrograms(size_t count) {  // one for each cell
+std::string MakePrograms(size_t count) {  // creates one program for each cell
     std::string map;
     for (size_t i = 1; i <= count; ++i) AppendBig(map, static_cast<uint32_t>(i), 1);
     map.resize((count + 1) / 2 * 2);
@@ -65,7 +66,7 @@ std::string MakeCellPlayback(const std::vector<LDvdCell>& cells, double frameRat
         AppendBig(table, &cell == &cells.front() ? kNewClock : kSeamless, 1);
         AppendBig(table, 0, 1);
         AppendBig(table, stillTime, 1);
-        AppendBig(table, 0, 1);  // no command
+        AppendBig(table, 0, 1);  // without a cell command
         AppendBig(table, MakeDvdTimeCode(cell.duration, frameRate), 4);
         for (const uint32_t sector : {cell.first, 0U, cell.lastUnit, cell.last}) AppendBig(table, sector, 4);
     }
@@ -108,7 +109,7 @@ LDvdCell GetMenuCell(const LDvdMenuPgc& menu) {
             .last = first.sector + ToVobSectors(menu.vobBytes) - 1};
 }
 
-// Chains without an image are there in each language, since titles and buttons lead to them by number.
+// Chains without an image are added for each language, because titles and buttons refer to them by number.
 std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& language) {
     constexpr uint32_t kTitleMenu = 0x82, kRootMenu = 0x83;
     std::vector<LIfoRecord> records;
@@ -116,7 +117,7 @@ std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& lan
         const uint32_t entry = !records.empty() ? 0 : set.number == 0 ? kTitleMenu : kRootMenu;
         records.push_back({Number(entry, 1) + std::string(3, '\0'), chain});
     };
-    size_t cell = 1;  // all menus have theirs in the same VOB
+    size_t cell = 1;  // the cells of all menus are in the same VOB
     for (const LDvdMenuPgc& menu : set.menus) {
         std::vector<LDvdCell> own;
         if (!menu.units.empty()) own.push_back(GetMenuCell(menu));
@@ -129,12 +130,12 @@ std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& lan
 
 // Attributes
 
-// Two bytes that tell players the video's format before they decode it.
+// Returns two bytes that describe the format of the video.
 uint32_t BuildDvdVideoAttributes(const LMediaVideoFormat& format) {
     enum : uint32_t { kMpeg2 = 0x4000, kPal = 0x1000, kWideScreen = 0x0C00, kAsItIs = 0x0300 };
     const LRational pixel = format.HasSquarePixels() ? LRational{1, 1} : format.GetPixelAspect();
     const double aspect = pixel.ToDouble() * format.GetWidth() / std::max(format.GetHeight(), 1);
-    constexpr double kBetween = 1.5;  // 4:3 and 16:9
+    constexpr double kBetween = 1.5;  // separates the aspect ratios 4:3 and 16:9
     return kMpeg2 | (format.GetHeight() == 576 ? kPal : 0) | (aspect > kBetween ? kWideScreen : kAsItIs);
 }
 
@@ -144,7 +145,7 @@ std::string MakeAttributes(const LDvdPgcBase& video, size_t mostSubtitles) {
     std::string attributes =
         Number(BuildDvdVideoAttributes(video.format), 2) + Number(1, 2) + Number(kStereoAt48kHz, 2);
     attributes.resize(kSubtitles);
-    return attributes + Number(std::min(GetSubtitles(video).size(), mostSubtitles), 2);  // of no language
+    return attributes + Number(std::min(GetSubtitles(video).size(), mostSubtitles), 2);  // no language is stored
 }
 
 }  // namespace
@@ -213,15 +214,15 @@ std::string MakeProgramChain(const LDvdPgcBase& video, const std::vector<LDvdCel
 
     std::string chain = Number(0, 2) + Number(count, 1) + Number(count, 1);
     AppendBig(chain, MakeDvdTimeCode(duration, video.format.frameRate), 4);
-    AppendBig(chain, 0, 4);  // nothing is forbidden
+    AppendBig(chain, 0, 4);  // all user operations are allowed
     AppendBig(chain, count && video.hasAudio ? kIsThere << 8 : 0, 2);
     chain.resize(0x1C);
     const size_t subtitles = count ? std::min(GetSubtitles(video).size(), kMostSubtitles) : 0;
-    for (uint32_t i = 0; i < subtitles; ++i) {  // the same stream for each shape of the screen
+    for (uint32_t i = 0; i < subtitles; ++i) {  // the same stream is used for all aspect ratios of the screen
         AppendBig(chain, kIsThere | i, 1);
         for (int shape = 0; shape < 3; ++shape) AppendBig(chain, i, 1);
     }
-    chain.resize(0xA4);  // no other chains before, after and above it
+    chain.resize(0xA4);  // no links to other chains
     for (const LGuiColor color : video.palette) chain += count ? MakeColor(color) : Number(0, 4);
 
     std::string tables = MakeCommandTable(video.commands);
@@ -258,7 +259,7 @@ std::string MakeUnitMap(const LVobuTable& units) {
 }
 
 std::string MakeTimeMap(const LVobuTable& units) {
-    constexpr uint32_t kBreak = 0x8000'0000;  // the clock doesn't go on, or the title ends
+    constexpr uint32_t kBreak = 0x8000'0000;  // marks a gap in the time stamps, and the end of the title
     std::string entries;
     uint32_t second = 1;
     for (size_t i = 1; i < units.size(); ++i) {
@@ -267,7 +268,7 @@ std::string MakeTimeMap(const LVobuTable& units) {
         AppendBig(entries, units[i].sector | (isBreak ? kBreak : 0), 4);
         ++second;
     }
-    constexpr uint32_t kUnit = 1;  // a second
+    constexpr uint32_t kUnit = 1;  // in seconds
     return MakeRecordTable({{"", Number(kUnit, 1) + Number(0, 1) + Number(second - 1, 2) + entries}});
 }
 

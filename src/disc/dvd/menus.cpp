@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr int kFrameWidth = 2;  // pixels around each button
+constexpr int kFrameWidth = 2;  // in pixels; the width of the frame around each button
 constexpr double kPalRate = 25;
 enum Color : uint8_t { kNothing, kInside, kFrame };
 
-// From the menu's square pixels to those of the video; empty for what lies outside.
+// Converts an area of the menu from square pixels to pixels of the video. Returns an empty area if it lies outside.
 LRectangle GetStoredArea(const LRectangle& area, LSize menu) {
     const int left = area.left * kDvdWidth / menu.width, width = area.Width() * kDvdWidth / menu.width;
     const LRectangle stored =
@@ -23,7 +23,7 @@ LRectangle GetStoredArea(const LRectangle& area, LSize menu) {
     return stored.IsEmpty() ? LRectangle() : stored;
 }
 
-// All buttons as one subtitle, which players colour differently where a button is chosen.
+// Draws all buttons as one subtitle image. Players use other colours for the selected button.
 LSubtitleEntry DrawButtons(const std::deque<LDvdMenuButton>& buttons, int height) {
     constexpr int64_t kDuration = 5000;
     LRectangle band = {0, height, kDvdWidth, 0};
@@ -46,10 +46,10 @@ LSubtitleEntry DrawButtons(const std::deque<LDvdMenuButton>& buttons, int height
     return {.duration = kDuration, .image = image, .position = {0, band.top}};
 }
 
-// A button's place and neighbours, as players find them in a navigation pack.
+// Writes the position, the neighbours and the command of a button into a navigation pack.
 void WriteButton(LNavPack& pack, size_t at, const LDvdMenuButton& button, size_t count) {
     constexpr uint32_t kFirstColors = 1;
-    const auto range = [](uint32_t flags, int first, int end) {  // 2, 10, 2 and 10 bits
+    const auto range = [](uint32_t flags, int first, int end) {  // uses 2, 10, 2 and 10 bits
         return flags << 22 | static_cast<uint32_t>(first) << 12 | static_cast<uint32_t>(std::max(end - 1, first));
     };
     const LRectangle& area = button.highlight;
@@ -63,18 +63,20 @@ void WriteButton(LNavPack& pack, size_t at, const LDvdMenuButton& button, size_t
 
 void WriteHighlights(LNavPack& pack, const LDvdMenuPgc& menu, const LVobUnit& unit) {
     constexpr uint32_t kNew = 1, kForEver = 0xFFFF'FFFF, kOneGroup = 0x1000;
-    constexpr uint32_t kChosen[] = {0x1023, 0x04F0}, kActivated[] = {0x3201, 0x04F0};  // colours, then their opacity
+    // The colours, followed by their opacity.
+    constexpr uint32_t kChosen[] = {0x1023, 0x04F0}, kActivated[] = {0x3201, 0x04F0};
     constexpr size_t kColors = 118, kButtons = 142, kButton = 18;
     const size_t count = std::min(menu.buttons.size(), LDvdMenuPgc::kMostButtons);
     pack.SetPci(96, kNew, 2);
     pack.SetPci(98, static_cast<uint32_t>(unit.start));
-    pack.SetPci(102, kForEver);  // until then they are shown,
-    pack.SetPci(106, kForEver);  // and until then they can be chosen
+    pack.SetPci(102, kForEver);  // the end of the time in which the buttons are shown
+    pack.SetPci(106, kForEver);  // the end of the time in which they can be selected
     pack.SetPci(110, kOneGroup, 2);
     pack.SetPci(112, 0, 1);
     pack.SetPci(113, static_cast<uint32_t>(count), 1);
-    pack.SetPci(114, static_cast<uint32_t>(count), 1);  // those that have a number on the remote control
-    pack.SetPci(117, 0, 1);                             // none is activated by itself
+    // The number of buttons that can be selected with the number keys of the remote control.
+    pack.SetPci(114, static_cast<uint32_t>(count), 1);
+    pack.SetPci(117, 0, 1);  // no button is activated automatically
     size_t at = kColors;
     for (const uint32_t half : {kChosen[0], kChosen[1], kActivated[0], kActivated[1]}) {
         pack.SetPci(at, half, 2);
@@ -135,7 +137,7 @@ LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& pro
     track.Insert(DrawButtons(menu.buttons, size.height));
     if (!track.entries[0].image) return LResult::Failed;
 
-    constexpr int64_t kDuration = 500;  // milliseconds, which fit into one unit
+    constexpr int64_t kDuration = 500;  // in milliseconds; short enough for a single unit
     LDiscClip clip;
     clip.video = MapFrameRate(MakeStillImageSource(std::move(image), kDuration), kPalRate);
     clip.chapters.Insert(0);

@@ -1,5 +1,5 @@
-// Makes the menus of a DVD work: their images become clips to encode, and what viewers can choose there goes into the
-// encoded files.
+// Creates the menus of a DVD: converts their images to clips, and writes the actions of the buttons into the encoded
+// files.
 #pragma once
 
 #include <string>
@@ -8,9 +8,9 @@
 #include "corelib/threads/task_context.h"
 #include "disc/dvd/title_set.h"
 
-// Before encoding: draws the menu, whose image and buttons become its clip. The size comes from the encoder's
-// profile. Nothing happens to a menu without a background or without buttons.
+// Call it before encoding. Draws the menu with its buttons, and makes the image its only clip. The encoder's profile
+// determines the size. Does nothing if the menu has no background or no buttons.
 LResult RenderMenu(LTaskContext& task, LDvdMenuPgc& menu, const std::string& profile);
 
-// After encoding: tells players where the buttons of the set's menus are, and what each one does.
+// Call it after encoding. Writes the positions and the actions of all buttons in the set's menus.
 LResult UpdateMenuVobHighlights(LTaskContext& task, const std::string& folder, const LDvdVtsWriter& set);

@@ -1,4 +1,4 @@
-// The titles and menus of a DVD: filled by the driver and the encoder, described by the IFO files.
+// The titles and menus of a DVD. The caller and the encoder fill them, and the IFO files describe them.
 #pragma once
 
 #include <array>
@@ -13,12 +13,13 @@
 #include "disc/dvd/commands.h"
 #include "media/vobu_table.h"
 
-constexpr int kDvdWidth = 720;  // pixels that aren't square; frames are as high as they are here
+// The stored width; these pixels aren't square. GetDvdFrameSize returns the size in square pixels.
+constexpr int kDvdWidth = 720;
 constexpr LSize GetDvdFrameSize(bool isPal, bool isWide) {
     return isPal ? LSize{isWide ? 1024 : 768, 576} : LSize{isWide ? 853 : 640, 480};
 }
 
-using LDvdPalette = std::array<LGuiColor, 16>;  // of menus and subtitles
+using LDvdPalette = std::array<LGuiColor, 16>;  // the colours of menus and subtitles
 constexpr LDvdPalette kDefaultDvdPalette = {
     {{0, 0, 255}, {255, 255, 0}, {0, 255, 0}, {255, 0, 0}, {0, 255, 255}, {255, 0, 255}, {0, 0, 0}, {255, 255, 255}}};
 
@@ -34,41 +35,42 @@ public:
     bool hasAudio = false;
 };
 
-// A button of a menu. Buttons, titles, menus and chapters count from 1; 0: none.
+// A button of a menu. Buttons, titles, menus and chapters count from 1; 0 stands for none.
 struct LDvdMenuButton : MVDiscMenuItem {
-    bool isDefault = false;                     // chosen when the menu comes up
-    int up = 0, down = 0, left = 0, right = 0;  // its neighbours
+    bool isDefault = false;                     // true if the button is selected when the menu appears
+    int up = 0, down = 0, left = 0, right = 0;  // the buttons to which the arrow keys lead
     int targetTitle = 0, targetMenu = 0, targetChapter = 0;
-    LDvdCommand command = {};  // leads there
-    LRectangle highlight;      // where it is in the video
+    LDvdCommand command = {};  // goes to the target
+    LRectangle highlight;      // the area of the button in the video
 };
 
-// A menu, whose buttons are placed in square pixels. Without a background it is only a chain of commands.
+// A menu. The positions of its buttons are in square pixels. Without a background, it is only a chain of commands.
 class LDvdMenuPgc : public LDvdPgcBase, public MVDiscMenuPage {
 public:
     static constexpr size_t kMostButtons = 36;
 
-    // The button keeps its address when others are added. The neighbours of all buttons change.
+    // The reference stays valid when more buttons are added. Adding a button changes the neighbours of all buttons.
     LDvdMenuButton& AddButton(const LRectangle& area, const std::string& text = {}, LImageBuffer image = {});
     bool Render(LImageBuffer& target, LSize size) const override;
 
     std::deque<LDvdMenuButton> buttons;
-    int64_t start = 0;  // milliseconds in the menu's VOB, which all menus of a title share
+    int64_t start = 0;  // in milliseconds, in the VOB that all menus of a title share
 };
 
 class LDvdVtsWriter : public LDvdPgcBase {
 public:
     explicit LDvdVtsWriter(int number = 1) : number(number) {}
 
-    LDvdMenuPgc& AddMenu();  // has the set's palette, and keeps its address when others are added
+    // The menu gets the palette of the set; the reference stays valid when more menus are added.
+    LDvdMenuPgc& AddMenu();
 
-    // Writes "VTS_01_0.IFO" and its copy. The whole set must be encoded by then.
+    // Writes "VTS_01_0.IFO" and its backup. The whole set must have been encoded before.
     [[nodiscard]] bool WriteIfo(const std::string& folder);
 
-    int number;  // 1 to 99; 0 for the menus of the whole disc
+    int number;  // from 1 to 99; 0 for the menus of the whole disc
     std::deque<LDvdMenuPgc> menus;
-    std::deque<LDvdMenuPgc> chains;  // without an image: they only carry commands
-    bool isEncoded = false;          // its VOB files are there already: they are only read again
-    bool skipsUnopened = false;      // leaves out clips that have only a path
+    std::deque<LDvdMenuPgc> chains;  // chains without an image, which only contain commands
+    bool isEncoded = false;          // true if the VOB files already exist, and only need to be scanned
+    bool skipsUnopened = false;      // leaves out clips that have a path but no opened video
     uint32_t ifoSectors = 0;
 };

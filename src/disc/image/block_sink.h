@@ -1,4 +1,4 @@
-// Where the image of a disc goes, sector by sector: into a file, onto a disc, or into memory for tests.
+// A destination for the sectors of a disc image: a file, a disc, or memory in tests.
 #pragma once
 
 #include <cstdint>
@@ -10,10 +10,11 @@ class LBlockSink {
 public:
     virtual ~LBlockSink() = default;
 
-    virtual uint32_t SectorsPerWrite() const = 0;  // at once, at most
+    virtual uint32_t SectorsPerWrite() const = 0;  // the most sectors that one call can write
 
     virtual LBurnStatus WriteBlocks(LTaskContext& task, uint32_t sector, const void* data, uint32_t sectors) = 0;
     virtual LBurnStatus ReadBlocks(LTaskContext& task, uint32_t sector, void* data, uint32_t sectors) = 0;
     virtual void CloseTray() {}
-    virtual LBurnStatus Finish(LTaskContext& task) = 0;  // after the last sector: all of it is there, or an error
+    // Call it after the last sector; reports an error if the image is incomplete.
+    virtual LBurnStatus Finish(LTaskContext& task) = 0;
 };

@@ -1,4 +1,4 @@
-// How an operation on a disc or its image ended. The numbers are the disc writer's own codes.
+// The result of an operation on a disc or an image.
 #pragma once
 
 #include <cstdint>

@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kTitleBytes = 250, kLabelBytes = 259;
 
-// File names may contain invalid UTF-8, which can't be recorded.
+// Removes invalid UTF-8 from a file name, since discs can't store it.
 std::string MakeValidName(std::string_view name) {
     std::string valid;
     while (!name.empty()) {

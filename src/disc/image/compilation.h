@@ -1,5 +1,5 @@
-// What is to be written on a disc: its label, and a tree of folders and files. Each file has the path that its content
-// is read from.
+// The content of a disc: its label, and a tree of folders and files. Each file has the path from which its content is
+// read.
 //
 //   LDiscCompilation disc("Отпуск");
 //   LDiscFileNode* folder = disc.Root().AddFolder("VIDEO_TS");
@@ -15,7 +15,7 @@
 
 #include "corelib/text/dates.h"
 
-constexpr uint32_t kDiscSector = 2048;  // bytes
+constexpr uint32_t kDiscSector = 2048;  // in bytes
 
 constexpr uint64_t ToSectors(uint64_t bytes) { return (bytes + kDiscSector - 1) / kDiscSector; }
 
@@ -31,14 +31,15 @@ struct LDiscFileNode {
     };
 
     std::string name;    // valid UTF-8, not empty
-    std::string source;  // path of the file; "" for a folder
+    std::string source;  // the path of the file; "" for folders
     bool isFolder = false;
-    uint64_t size = 0, roundedSize = 0;  // of all files below, for a folder; the latter in whole sectors
+    uint64_t size = 0, roundedSize = 0;  // for a folder, the sum of all files in it; `roundedSize` counts whole sectors
     LDateTime time = 0;
     LDiscFileNode* parent = nullptr;  // null for the root
     std::set<std::unique_ptr<LDiscFileNode>, ByName> children = {};
 
-    // If the name is taken, a number is added: "a.txt", "a2.txt". Null: this is no folder, or there is no such file.
+    // If the name is already used, a number is added: "a.txt", "a2.txt". Returns null if this node isn't a folder, or
+    // the file doesn't exist.
     LDiscFileNode* AddFolder(std::string_view name);
     LDiscFileNode* AddFile(const std::string& path);
     LDiscFileNode* AddFile(const std::string& path, uint64_t size, LDateTime time);
@@ -60,7 +61,7 @@ private:
     std::unique_ptr<LDiscFileNode> root_;
 };
 
-// Returns the name if it is free, otherwise the first free one with a number between title and extension. Long titles
-// are cut to leave room for the number.
+// Returns the name if it is free, otherwise the first free name with a number between title and extension. Long titles
+// are cut to make room for the number.
 std::string FindFreeDiscName(const std::string& name, size_t titleBytes,
                              const std::function<bool(const std::string& name)>& isTaken);

@@ -8,7 +8,7 @@ enum class LDiscType : int {
     JolietCd = 3,
     IsoCd = 4,
     UdfCd = 5,
-    HybridCd = 6,  // hybrids carry all three file systems
+    HybridCd = 6,  // hybrid discs contain all three file systems
     JolietDvd = 7,
     IsoDvd = 8,
     UdfDvd = 9,
@@ -19,7 +19,7 @@ enum class LDiscType : int {
     JolietBluray = 16,
     UdfBluray = 17,
     HybridBluray = 19,
-    AnyIso = 20,  // replaced by one of the types above when the disc in the drive is known
+    AnyIso = 20,  // general types, which are replaced by one of the others when the disc in the drive is known
     AnyUdf = 21,
     AnyBootableUdf = 22,
     AnyHybrid = 23,
@@ -37,4 +37,4 @@ struct LDiscTypeInfo {
     int udfRevision = 0x0102;
 };
 
-const LDiscTypeInfo& GetDiscTypeInfo(LDiscType type);  // for an unknown number: no name, no file system
+const LDiscTypeInfo& GetDiscTypeInfo(LDiscType type);  // for unknown types, the info has no name and no file system

@@ -25,11 +25,11 @@ LBurnStatus LImageFile::WriteBlocks(LTaskContext& task, uint32_t sector, const v
     if (task.ShouldStop()) return {LBurnCode::Cancelled};
     const uint64_t start = uint64_t{sector} * kDiscSector, bytes = uint64_t{sectors} * kDiscSector;
     size_ = std::max(size_, start + bytes);
-    if (IsZero(data, bytes)) return {};  // a hole in the file reads as zeros, too, and costs nothing
+    if (IsZero(data, bytes)) return {};  // leaves a hole in the file, which reads as zeros and takes no space
     if (position_ != start && !file_.File().Seek(start)) return MakeError();
     position_ = start + bytes;
     if (!file_.File().WriteBytes(data, bytes)) return MakeError();
-    // The disk begins to write at once; otherwise all data would have to wait for it at the end.
+    // Makes the system begin writing to the disk now. Otherwise all data would be written at the end.
     if (position_ % kFlushBytes == 0) sync_file_range(file_.File().Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
     return {};
 }

@@ -1,4 +1,4 @@
-// The image of a disc as a file. An older one of that name stays until the new one is complete.
+// Writes the image of a disc into a file. An existing file is replaced only when the new one is complete.
 #pragma once
 
 #include <string>

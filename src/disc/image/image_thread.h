@@ -1,4 +1,5 @@
-// The image of a disc: planned on a thread while the drive is made ready, then written, then compared.
+// The image of a disc. It is planned on a separate thread while the drive is prepared, then written, and compared with
+// the disc.
 //
 //   LDataDiscThread image(disc, LDiscType::JolietDvd, {});
 //   image.Start();
@@ -15,9 +16,9 @@ public:
     LDataDiscThread(const LDiscCompilation& disc, LDiscType type, LDiscPlanOptions options)
         : disc_(disc), type_(type), options_(std::move(options)) {}
 
-    bool Start();  // false: no thread could be started
+    bool Start();  // false if the thread can't be started
     LBurnStatus Wait(LTaskContext& task);
-    uint32_t Sectors() const { return plan_.sectors; }  // once it is planned
+    uint32_t Sectors() const { return plan_.sectors; }  // known after Wait
     const LDiscTypeInfo& GetInfo() const { return GetDiscTypeInfo(type_); }
     LBurnStatus Write(LTaskContext& task, LBlockSink& sink, bool compares);
 

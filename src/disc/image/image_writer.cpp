@@ -11,7 +11,7 @@
 
 namespace {
 
-// A source file. It must not change after planning, since the file on the disc would be damaged.
+// A source file. Its content must not change after planning, otherwise the file on the disc would be damaged.
 class Source {
 public:
     explicit Source(const LDiscFileNode& node) {
@@ -27,7 +27,7 @@ public:
     }
 
     bool IsWhole() const { return isWhole_; }
-    bool IsUnchanged() const {  // since it was opened
+    bool IsUnchanged() const {  // compares the file with its state when it was opened
         struct stat now;
         return isWhole_ && fstat(file_.Descriptor(), &now) == 0 && now.st_size == info_.st_size &&
                now.st_mtim.tv_sec == info_.st_mtim.tv_sec && now.st_mtim.tv_nsec == info_.st_mtim.tv_nsec;
@@ -64,7 +64,7 @@ LBurnStatus StreamFile(LTaskContext& task, const LDiscFilePlace& place, LDiscWri
     return status;
 }
 
-// A status other than "done" means that the pass can't go on.
+// Returns a status other than Done if the whole process has to stop. Errors of single files are added to `faults`.
 LBurnStatus StreamFileData(LTaskContext& task, const LDiscImagePlan& plan, LDiscWriteBuffer& buffer,
                            LBurnStatus& faults) {
     for (const LDiscFilePlace& place : plan.files) {
@@ -88,7 +88,7 @@ LBurnStatus StreamFileData(LTaskContext& task, const LDiscImagePlan& plan, LDisc
     return {};
 }
 
-// Runs before the first sector is written, so that no disc is wasted.
+// Called before the first sector is written, so that no disc is wasted.
 LBurnStatus FindMissingFiles(const LDiscImagePlan& plan) {
     LBurnStatus faults;
     for (const LDiscFilePlace& place : plan.files) {

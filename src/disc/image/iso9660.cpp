@@ -14,9 +14,9 @@
 namespace {
 
 constexpr uint8_t kFolderFlag = 2, kMoreExtentsFlag = 0x80;
-constexpr uint32_t kMaxExtent = 0xFFFF'F800;  // bytes: the most that is whole sectors
+constexpr uint32_t kMaxExtent = 0xFFFF'F800;  // in bytes; the greatest number of whole sectors that fits into 32 bits
 constexpr size_t kIsoTitle = 8, kIsoExtension = 3, kIsoLabel = 32;
-constexpr size_t kJolietName = 63, kJolietTitle = 57;  // bytes of UTF-8
+constexpr size_t kJolietName = 63, kJolietTitle = 57;  // in bytes of UTF-8
 constexpr std::string_view kSelf{"\0", 1}, kParent{"\1", 1};
 
 constexpr LVolumeNames kIsoNames{.convert =
@@ -43,7 +43,7 @@ constexpr LVolumeNames kJolietNames{.convert =
                                     .record = [](const std::string& name) { return ToUtf16Big(name); },
                                     .titleBytes = kJolietTitle};
 
-// Numbers that are stored twice, for machines of both kinds.
+// Stores a number twice, first little-endian and then big-endian.
 void AppendBoth(std::string& to, uint32_t value, int bytes) {
     AppendLittle(to, value, bytes);
     AppendBig(to, value, bytes);
@@ -70,7 +70,7 @@ std::string MakeRecord(std::string_view name, uint32_t sector, uint32_t bytes, L
     return record;
 }
 
-// No record crosses from one sector into the next.
+// A record must not continue in the next sector.
 void AppendRecord(std::string& directory, const std::string& record) {
     if (directory.size() % kDiscSector + record.size() > kDiscSector) PadToSector(directory);
     directory += record;
@@ -141,7 +141,7 @@ std::string LIso9660Volume::MakeDirectory(const LVolumeFolder& folder) const {
     return directory;
 }
 
-// Level by level, so that each folder's parent has a lower number.
+// Lists the folders level by level, so that each parent has a lower number than its subfolders.
 std::string LIso9660Volume::MakePathTable(bool isBigEndian) const {
     const auto append = isBigEndian ? AppendBig : AppendLittle;
     std::string table;
@@ -166,7 +166,7 @@ std::string LIso9660Volume::MakePathTable(bool isBigEndian) const {
 }
 
 std::string LIso9660Volume::MakeDescriptor(uint32_t imageSectors) const {
-    // Places of the texts: system, volume set and the rest up to the dates.
+    // The positions of the texts: system, label, and all texts from the volume set up to the dates.
     constexpr size_t kSystem = 8, kLabel = 40, kSet = 190, kDates = 813, kDate = 17, kNoDates = 847;
     std::string descriptor = MakeDescriptorStart(isJoliet_ ? 2 : 1);
     descriptor.resize(kDiscSector);
@@ -244,7 +244,7 @@ std::string MakeBootCatalog(uint32_t imageSector, size_t imageBytes) {
     AppendLittle(checkSum, -sum, 2);
     Put(catalog, kCheckSum, checkSum);
 
-    catalog += '\x88';  // bootable, without pretending to be a floppy
+    catalog += '\x88';  // bootable, without floppy emulation
     AppendLittle(catalog, 0, 4);
     AppendLittle(catalog, 0, 1);
     AppendLittle(catalog, static_cast<uint32_t>((imageBytes + 511) / 512), 2);

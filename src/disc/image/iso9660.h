@@ -1,5 +1,5 @@
-// The file system of data CDs, with names of eight letters, and its extension Joliet with long names. First let the
-// volume choose its sectors, then write it.
+// The file system of data CDs, which has short names, and its extension Joliet with long names. Call the Place
+// functions first, then Write.
 #pragma once
 
 #include <cstdint>
@@ -13,11 +13,11 @@ public:
     LIso9660Volume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, bool isJoliet);
 
     size_t FolderCount() const { return folders_.size(); }
-    // Both return the next free sector.
+    // These return the next free sector.
     uint32_t PlacePathTables(uint32_t sector);
     uint32_t PlaceDirectories(uint32_t sector);
 
-    // By then all files must have their sectors.
+    // All files must have their sectors before this call.
     void Write(std::string& image, uint32_t descriptorSector, uint32_t imageSectors) const;
 
 private:

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr uint32_t kPathTablesBesideUdf = 70;
-constexpr size_t kMaxFolders = 0xFFFF;  // path tables number them in 16 bits
+constexpr size_t kMaxFolders = 0xFFFF;  // path tables have 16-bit numbers for folders
 constexpr size_t kMaxBootImage = size_t{0xFFFF} * 512;
 
 void ListFiles(const LDiscFileNode& folder, std::vector<LDiscFilePlace>& files) {
@@ -26,8 +26,8 @@ void ListFiles(const LDiscFileNode& folder, std::vector<LDiscFilePlace>& files) 
     }
 }
 
-// Players find the files of a DVD by sector numbers. For each title set there are the IFO file, the videos and the copy
-// of the IFO file.
+// Players find the files of a DVD by their sectors. The order for each title set is: the IFO file, the videos, the
+// backup of the IFO file.
 auto GetPlayOrder(const LDiscFilePlace& place) {
     const std::string& name = place.file->name;
     const std::string extension = PathExtension(name);
@@ -44,7 +44,7 @@ void SortForPlayers(std::vector<LDiscFilePlace>& files) {
               [](const LDiscFilePlace& a, const LDiscFilePlace& b) { return GetPlayOrder(a) < GetPlayOrder(b); });
 }
 
-// The volume descriptors, one after the other.
+// The sectors of the volume descriptors, which follow each other.
 struct DescriptorSectors {
     DescriptorSectors(const LDiscTypeInfo& info, bool isBootable) {
         uint32_t next = primary + (info.iso ? 1 : 0);
@@ -56,7 +56,7 @@ struct DescriptorSectors {
     uint32_t primary = 16, bootRecord, joliet, terminator, end;
 };
 
-// What follows the files, in whole blocks: the boot image, and UDF's last anchor in a block of its own.
+// Creates the content after the files in whole blocks: the boot image, and UDF's last anchor in a separate block.
 void MakeTail(const LDiscTypeInfo& info, const LDiscPlanOptions& options, bool isBootable, LDiscImagePlan& plan) {
     if (isBootable) {
         PutAtSector(plan.tail, 0, MakeBootCatalog(plan.tailSector + 1, options.bootImage.size()));
@@ -96,7 +96,7 @@ LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscT
 
     const bool isBootable = iso && !options.bootImage.empty() && options.bootImage.size() <= kMaxBootImage;
     const DescriptorSectors descriptors(info, isBootable);
-    // Path tables lie before UDF's anchor if there is room; the folders follow.
+    // If there is room, the path tables lie before UDF's anchor. The folders follow after it.
     const auto placePathTables = [&](uint32_t sector) {
         if (iso) sector = iso->PlacePathTables(sector);
         return joliet ? joliet->PlacePathTables(sector) : sector;

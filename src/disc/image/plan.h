@@ -1,4 +1,4 @@
-// Plans the whole image of a disc before anything is written: what is stored in which sectors.
+// Plans the image of a disc before anything is written: determines the content of each sector.
 #pragma once
 
 #include <cstdint>
@@ -11,17 +11,17 @@
 #include "disc/image/volume_tree.h"
 
 struct LDiscImagePlan {
-    std::string head;                   // up to the first file
-    std::vector<LDiscFilePlace> files;  // one after the other
-    std::string tail;                   // from the last file to the end
+    std::string head;                   // the content before the first file
+    std::vector<LDiscFilePlace> files;  // in the order of their sectors
+    std::string tail;                   // the content after the last file
     uint32_t tailSector = 0, sectors = 0;
 };
 
 struct LDiscPlanOptions {
-    uint32_t sectorsPerBlock = 16;  // the image is a multiple of it
-    std::string bootImage = {};     // starts a computer from the disc
+    uint32_t sectorsPerBlock = 16;  // the size of the image is a multiple of this
+    std::string bootImage = {};     // the content of an image from which computers can start
 };
 
-// The plan keeps pointers into the compilation, which must not change while the plan is used.
+// `plan` keeps pointers into `disc`, which must not change while the plan is used.
 LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscType type,
                         const LDiscPlanOptions& options, LDiscImagePlan& plan);

@@ -1,4 +1,4 @@
-// Sectors of an image that is being put together in memory.
+// Helpers for building sectors of an image in memory.
 #pragma once
 
 #include <algorithm>

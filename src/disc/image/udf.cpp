@@ -12,12 +12,12 @@
 namespace {
 
 constexpr int kRevision250 = 0x0250;
-constexpr uint32_t kMetadataUnit = 32;  // blocks
+constexpr uint32_t kMetadataUnit = 32;  // in blocks
 constexpr uint32_t kMainSequence = 32, kReserveSequence = 48, kIntegrity = 64, kSequenceBytes = 32'768;
-constexpr uint32_t kMaxExtent = 0x3FFF'F800;  // bytes
+constexpr uint32_t kMaxExtent = 0x3FFF'F800;  // in bytes
 constexpr uint32_t kFirstUniqueId = 16;
-constexpr size_t kMaxName = 254;   // bytes
-constexpr size_t kMaxTitle = 120;  // characters: of names that had to be cut
+constexpr size_t kMaxName = 254;   // in bytes
+constexpr size_t kMaxTitle = 120;  // in characters; for names that must be cut
 constexpr uint32_t kFileSetBlocks = 2;
 
 enum Tag : uint16_t {
@@ -61,7 +61,7 @@ std::string MakeExtent(uint32_t bytes, uint32_t block) {
     return extent;
 }
 
-// CRC of ECMA-167: polynomial 0x1021, no start value.
+// The CRC of ECMA-167, with the polynomial 0x1021 and the start value 0.
 uint16_t Crc(std::string_view bytes) {
     uint16_t crc = 0;
     for (const char byte : bytes) {
@@ -71,7 +71,7 @@ uint16_t Crc(std::string_view bytes) {
     return crc;
 }
 
-// Builds a descriptor: first its fields in their order, at the end the tag in front of them.
+// Builds a descriptor: its fields are added in order, and Finish puts the tag in front of them.
 class Descriptor {
 public:
     explicit Descriptor(int revision) : revision_(revision) { bytes_.resize(kTagBytes); }
@@ -96,7 +96,8 @@ public:
     Descriptor& CharacterSet() { return Number(0, 1).Padded("OSTA Compressed Unicode", 63); }
 
     Descriptor& Program() { return Number(0, 1).Padded("*Discmoor", 31); }
-    Descriptor& Identifier(std::string_view name, uint8_t flags = 0) {  // of what UDF itself defines
+    // Identifies something that the UDF standard defines.
+    Descriptor& Identifier(std::string_view name, uint8_t flags = 0) {
         return Bytes(MakeIdentifier(revision_, name, flags));
     }
     static std::string MakeIdentifier(int revision, std::string_view name, uint8_t flags = 0) {
@@ -130,7 +131,7 @@ public:
         std::string head;
         AppendLittle(head, tag, 2);
         AppendLittle(head, revision_ < kRevision250 ? 2 : 3, 2);
-        AppendLittle(head, 0, 2);  // the sum, below
+        AppendLittle(head, 0, 2);  // the checksum, which is set below
         AppendLittle(head, 1, 2);
         AppendLittle(head, Crc(std::string_view(bytes_).substr(kTagBytes)), 2);
         AppendLittle(head, static_cast<uint32_t>(bytes_.size() - kTagBytes), 2);
@@ -169,7 +170,7 @@ bool LUdfVolume::CanRecord() const {
     });
 }
 
-// Each folder's entry is followed by the list of what is in it, and the entries of its files.
+// After the entry of each folder follow the list of its contents, and the entries of its files.
 uint32_t LUdfVolume::Place(uint32_t sector) {
     uint32_t block = kFileSetBlocks;
     for (LVolumeFolder& folder : folders_) {
@@ -355,7 +356,7 @@ std::string LUdfVolume::MakeFileEntry(const LVolumeEntry& entry) const {
     for (uint64_t left = entry.node->size;;) {
         const auto size = static_cast<uint32_t>(std::min<uint64_t>(left, kMaxExtent));
         extents += MakeExtent(size, block);
-        if (hasMetadata_) extents.append(8, '\0');  // in partition 0
+        if (hasMetadata_) extents.append(8, '\0');  // the extent is in partition 0
         left -= size;
         if (!left) break;
         block += size / kDiscSector;
@@ -369,7 +370,7 @@ std::string LUdfVolume::MakeFileEntry(const LVolumeEntry& entry) const {
                       .extents = extents});
 }
 
-// The metadata partition is a file itself, with two entries for safety.
+// The metadata partition is itself a file. It has two entries for safety.
 std::string LUdfVolume::MakeMetadataEntry(uint32_t block, bool isMirror) const {
     const uint32_t size = metadataBlocks_ * kDiscSector;
     return MakeEntry({.block = block,
@@ -421,7 +422,7 @@ std::string LUdfVolume::MakeAttributes(uint32_t block) const {
     return all;
 }
 
-// Every entry has its own block, whose number is unique. The root's is 0, by definition.
+// Each entry has a separate block, whose number is unique. The UDF standard requires 0 for the root.
 uint32_t LUdfVolume::GetUniqueId(uint32_t block) const {
     return block == folders_[0].block ? 0 : kFirstUniqueId + block;
 }

@@ -1,5 +1,5 @@
-// The file system of DVDs (revision 1.02) and Blu-ray discs (2.50). From 2.50 on, the entries and
-// folders lie in a separate metadata partition.
+// The file system of DVDs (revision 1.02) and Blu-ray discs (2.50). From revision 2.50 on, file entries and folders are
+// in a separate metadata partition.
 #pragma once
 
 #include <cstdint>
@@ -9,18 +9,19 @@
 
 #include "disc/image/volume_tree.h"
 
-constexpr uint32_t kUdfAnchor = 256, kUdfHead = kUdfAnchor + 1;  // sectors
+constexpr uint32_t kUdfAnchor = 256, kUdfHead = kUdfAnchor + 1;  // sector numbers
 
-// Readers find the volume by its anchors. Write puts one at kUdfAnchor; there must be another at the end of the disc.
+// Anchors tell readers where the volume is. Write puts one at kUdfAnchor; the caller must add another one at the end of
+// the disc.
 std::string MakeUdfAnchor(int revision, uint32_t sector);
 
 class LUdfVolume {
 public:
-    // With `is8Bit` names are recorded in Latin letters, as players of videos want them.
+    // If `is8Bit` is true, names are stored with one byte per character, as video players expect.
     LUdfVolume(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files, int revision, bool is8Bit);
 
-    bool CanRecord() const;           // false: a file is too large for this file system
-    uint32_t Place(uint32_t sector);  // returns the next free sector, from which files may begin
+    bool CanRecord() const;           // false if a file is too large for this file system
+    uint32_t Place(uint32_t sector);  // returns the next free sector, at which the files can begin
     void Write(std::string& image, uint32_t recognitionSector, uint32_t endOfFiles) const;
 
 private:
@@ -43,7 +44,7 @@ private:
     const LDateTime now_;
     std::vector<LVolumeFolder> folders_;
     uint32_t fileCount_ = 0;
-    uint32_t partition_ = 0;  // its first sector
-    uint32_t metadata_ = 0;   // first block of the metadata partition
+    uint32_t partition_ = 0;  // the first sector of the partition
+    uint32_t metadata_ = 0;   // the first block of the metadata partition
     uint32_t metadataBlocks_ = 0, structureBlocks_ = 0;
 };

@@ -1,4 +1,4 @@
-// A compilation as one file system sees it: the same folders, with names that it can record.
+// The folders and files of a compilation, with names that a certain file system can store.
 #pragma once
 
 #include <cstdint>
@@ -7,35 +7,36 @@
 
 #include "disc/image/compilation.h"
 
-// Where a file's content lies. All file systems of a disc and the writer share one list of these.
+// The position of a file's content. All file systems of a disc and the writer share these positions.
 struct LDiscFilePlace {
     const LDiscFileNode* file = nullptr;
-    uint32_t sector = 0, sectors = 1;  // an empty file has one, too
+    uint32_t sector = 0, sectors = 1;  // even an empty file has one sector
 };
 
 struct LVolumeNames {
     std::string (*convert)(const std::string& name);
-    std::string (*record)(const std::string& name) = nullptr;  // the name's bytes on the disc; null: unchanged
-    size_t titleBytes;                                         // longest title of a name with a number
+    // Converts a name to the bytes on the disc; null if names are stored unchanged.
+    std::string (*record)(const std::string& name) = nullptr;
+    size_t titleBytes;  // the longest title of a name to which a number was added
 };
 
 struct LVolumeEntry {
     const LDiscFileNode* node;
-    std::string name;  // as recorded
-    int folder = -1;   // index among the volume's folders; -1: it is a file
+    std::string name;  // as stored on the disc
+    int folder = -1;   // the index of the folder in the volume tree; -1 for files
     const LDiscFilePlace* place = nullptr;
-    uint32_t block = 0;  // where UDF describes the file
+    uint32_t block = 0;  // the position of the UDF entry for this file
 };
 
 struct LVolumeFolder {
     const LDiscFileNode* node;
     std::string name;
-    int parent;                         // the root has itself as parent
-    std::vector<LVolumeEntry> entries;  // by recorded names
-    uint32_t sector = 0, sectors = 0;   // of the list of its entries
-    uint32_t block = 0;                 // where UDF describes the folder
+    int parent;                         // the index of the parent folder; the root is its own parent
+    std::vector<LVolumeEntry> entries;  // sorted by their stored names
+    uint32_t sector = 0, sectors = 0;   // the position of the list of entries
+    uint32_t block = 0;                 // the position of the UDF entry for this folder
 };
 
-// The root comes first, each folder before those in it.
+// The root is the first element. Each folder comes before its subfolders.
 std::vector<LVolumeFolder> MakeVolumeTree(const LDiscCompilation& disc, const std::vector<LDiscFilePlace>& files,
                                           const LVolumeNames& names);

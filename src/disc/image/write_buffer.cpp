@@ -8,7 +8,8 @@ namespace {
 constexpr int kCompareAttempts = 5;
 constexpr uint32_t kReadyPollMs = 100;
 
-// The tray is open, or the disc was changed or isn't ready yet: this says nothing about the written data.
+// True if the tray is open, or the disc was changed or isn't ready yet. These errors don't mean that the written data
+// is wrong.
 bool IsNotReady(const LBurnStatus& status) {
     return status.HasSense(6, 0x28) || status.HasSense(2, 0x3A) || status.HasSense(2, 0) || status.HasSense(2, 4);
 }

@@ -1,5 +1,5 @@
-// Collects bytes until there are as many sectors as a disc takes at once, then writes them. Instead it can compare them
-// with what is on the disc.
+// Collects bytes until they fill the number of sectors that a disc accepts at once, and writes them. Can also compare
+// them with the content of the disc instead.
 #pragma once
 
 #include <cstdint>
@@ -13,14 +13,14 @@ class LDiscWriteBuffer {
 public:
     LDiscWriteBuffer(LBlockSink& sink, bool compares);
 
-    LBurnStatus Write(LTaskContext& task, const void* data, uint64_t size);  // null: zeros
-    // To read a file right into the buffer: fill the room from its start, then say how much there is.
+    LBurnStatus Write(LTaskContext& task, const void* data, uint64_t size);  // if `data` is null, writes zeros
+    // To read a file directly into the buffer, write to the start of Room, and then pass the number of bytes to Fill.
     std::span<uint8_t> Room() { return std::span(buffer_).subspan(fill_); }
     LBurnStatus Fill(LTaskContext& task, size_t size);
 
-    LBurnStatus Flush(LTaskContext& task);  // fills the last sector up with zeros
-    void MoveTo(uint32_t sector);           // after a flush, or to drop what is in the buffer
-    uint32_t Sector() const;                // the one that takes the next byte
+    LBurnStatus Flush(LTaskContext& task);  // fills the last sector with zeros
+    void MoveTo(uint32_t sector);           // discards the content of the buffer; call Flush before if it is needed
+    uint32_t Sector() const;                // the sector of the next byte
     uint32_t SectorsPerWrite() const { return static_cast<uint32_t>(buffer_.size() / kDiscSector); }
     bool Compares() const { return !onDisc_.empty(); }
 
@@ -28,7 +28,7 @@ private:
     LBurnStatus Compare(LTaskContext& task, uint32_t sectors);
 
     LBlockSink& sink_;
-    std::vector<uint8_t> buffer_, onDisc_;  // the latter is empty when it doesn't compare
+    std::vector<uint8_t> buffer_, onDisc_;  // `onDisc_` is empty when writing
     size_t fill_ = 0;
-    uint32_t sector_ = 0;  // of the buffer's first byte
+    uint32_t sector_ = 0;  // the sector at which the buffer begins
 };
