@@ -23,7 +23,7 @@ bool IsOn(const char* key, bool usually) {
     return value.empty() ? usually : value != "0";
 }
 
-// Begins with what the system knows.
+// On first use, copies the system's mail settings to ours.
 void EnsureEmailDefaults() {
     if (IsOn("DefaultsSet", false)) return;
     WriteSetting(kSection, "DefaultsSet", "1");
@@ -35,7 +35,7 @@ void EnsureEmailDefaults() {
     begin("ReplyToEmail", system.account);
 }
 
-// Nobody sees this thread's messages, so they go into the log.
+// Writes all messages to the log, since this thread has no window to show them.
 class LoggingTask : public LQuietTaskContext {
 public:
     using LQuietTaskContext::LQuietTaskContext;

@@ -1,10 +1,10 @@
-// What the user's system knows about their mail. Other mail programs read it, too.
+// The mail settings of the user's system, which other mail programs also use.
 #pragma once
 
 #include <string>
 
 struct LSystemMailSettings {
-    std::string smtpHost, account;  // "" when nobody has set them
+    std::string smtpHost, account;  // "" if they aren't set
 };
 
 LSystemMailSettings GetSystemMailSettings();
