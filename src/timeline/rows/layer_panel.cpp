@@ -158,15 +158,10 @@ void MVPanelComposition::ShowSelection() {
     std::vector<Rect> areas;
     for (size_t i = 0; i < lines_.size(); ++i) {
         if (selected_.contains(lines_[i].row.object))
-            // Only the first line, which has the caption; others may make the object higher.
+            // The caption is at the top. Lines with a waveform are higher.
             areas.push_back({0, GetTop(i), 1, kTimelineLineHeight});
     }
     ScrollToAny(areas);
-}
-
-void MVPanelComposition::ScrollToObject(MVSerial object) {
-    const auto line = std::ranges::find(lines_, MVRowId{object}, &MVTimelineLine::row);
-    if (line != lines_.end()) ScrollTo({0, GetTop(static_cast<size_t>(line - lines_.begin()))});
 }
 
 std::vector<int64_t> MVPanelComposition::CollectSnapTimes() const {

@@ -31,7 +31,6 @@ public:
     void Unfold(const MVRowId& row, bool unfold = true);
     bool IsUnfolded(const MVRowId& row) const { return unfolded_.contains(row); }
     void UnfoldAll(bool unfold);
-    void ScrollToObject(MVSerial object);
     void CoverTracks(bool covered);  // true while the curve editor lies over the tracks
 
     std::function<void()> onScaleChanged;  // called when a drag beyond the ends of the track has scrolled
