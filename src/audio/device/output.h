@@ -1,9 +1,9 @@
 // Plays a sound on a device, through a ring buffer: one thread fills it, and the device's own thread empties it.
 //
 //   LSoundOutput output;
-//   if (!output.Open(sound)) ...         no device, or not for this sound
-//   while (output.Fill() == Filled) {}   until the ring is full
-//   output.Start();                      then call Fill whenever Consumed is set
+//   if (!output.Open(sound)) ...         there is no device, or it can't play this sound
+//   while (output.Fill() == Filled) {}   fills the ring
+//   output.Start();                      afterwards, call Fill whenever Consumed is set
 //
 // Open, Stop and SetDevice must not be called during Fill.
 #pragma once
