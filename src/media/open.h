@@ -33,7 +33,7 @@ void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSo
 // Information about a video. It is stored, since it takes a while to determine.
 struct LMediaInfoRecord {
     std::string path;      // the file to read, which is the video itself or a converted copy
-    int64_t duration = 0;  // milliseconds
+    int64_t duration = 0;  // in milliseconds
     LMediaVideoFormat format;
 };
 
