@@ -114,7 +114,8 @@ public:
     int64_t GetPosition() const { return position_; }  // in milliseconds
     void Seek(int64_t milliseconds);
     // Stores the events of the next `milliseconds`, followed by an End event, and returns their number. If `events` is
-    // too short, the End is missing, and the next call continues. Volume events are left out.
+    // too short, the End is missing, and the next call continues. Volume events are left out. Returns 0 if only tempo
+    // changes remain.
     int GetEvents(std::span<LMidiPlayEvent> events, int64_t milliseconds);
 
 private:
