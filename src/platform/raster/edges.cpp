@@ -16,8 +16,6 @@ constexpr double kFarthest = double(int64_t{1} << 41);  // in 1/kUnit of a pixel
 // The ends of pieces are rounded to 1/kFine of a pixel, so that they stay on the line between two corners.
 constexpr int kFineBits = ShortLines::kPixelBits, kFine = 1 << kFineBits;
 constexpr int kNearest = 1 << 17;  // in pixels; in 1/kFine of a pixel, nearer points fit into 32 bits
-// In pixels; a line of this length fits into two pieces, even after rounding.
-constexpr double kLongestPair = 2 - 1.0 / 64;
 
 // Rounds to the nearest whole number. std::floor would be a function call on older processors.
 int64_t rounded(double value) {
@@ -132,7 +130,7 @@ void Edges::add(Point from, Point to) {
     const LRectangle& area = strip_.area;
     if (from.y == to.y || std::max(from.y, to.y) <= area.top || std::min(from.y, to.y) >= area.bottom) return;
     if (std::min(from.x, to.x) >= area.right) return;
-    if (smooth_ && largestPart(wayTo(from, to)) < kLongestPair && isNear(from)) {
+    if (smooth_ && largestPart(wayTo(from, to)) < kLongestCut && isNear(from)) {
         addShort(Curve(from, to), 1, from, to);
     } else {
         addLine(cornerAt(from), cornerAt(to));
@@ -148,7 +146,7 @@ void Edges::add(Point a, Point b, Point c, Point d) {
     const Curve curve(a, b, c, d);
     const int lines = curve.lines();
     const double length = 3 * std::max({largestPart(wayTo(a, b)), largestPart(wayTo(b, c)), largestPart(wayTo(c, d))});
-    if (smooth_ && length < kLongestPair * lines && isNear(a)) return addShort(curve, lines, a, d);
+    if (smooth_ && length < kLongestCut * lines && isNear(a)) return addShort(curve, lines, a, d);
     Corner from = cornerAt(a);
     for (int i = 1; i < lines; ++i) {
         const Corner to = cornerAt(curve.at(static_cast<double>(i) / lines));
@@ -195,7 +193,7 @@ void Edges::addPieces() {
 
 Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
 
-// Replaces a curve by `lines` lines. Each of them becomes one or two pieces.
+// Replaces a curve by `lines` lines, which become pieces.
 void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
     const auto place = [](double pixels) { return static_cast<int32_t>(toLine(pixels)) * (kFine / kUnit); };
     const int32_t x = place(from.x), y = place(from.y);
@@ -217,13 +215,15 @@ void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
 }
 
 void Edges::appendCorners() {
-    if (pieces_.count + 2 * corners_.count > Pieces::kMost) finish();
+    if (pieces_.count + kMostPieces * corners_.count > Pieces::kMost) finish();
     int end = pieces_.count;
     for (int i = 0; i < corners_.count; ++i) {
         const int32_t x = corners_.x[i], y = corners_.y[i], lastX = pieces_.x[end - 1], lastY = pieces_.y[end - 1];
-        if (std::max(std::abs(x - lastX), std::abs(y - lastY)) > kFine) {  // too long for one piece
-            pieces_.x[end] = (lastX + x) / 2;
-            pieces_.y[end++] = (lastY + y) / 2;
+        const int32_t dx = x - lastX, dy = y - lastY;
+        const int count = (std::max(std::abs(dx), std::abs(dy)) - 1) / kFine + 1;
+        for (int k = 1; k < count; ++k) {
+            pieces_.x[end] = lastX + dx * k / count;
+            pieces_.y[end++] = lastY + dy * k / count;
         }
         pieces_.x[end] = x;
         pieces_.y[end++] = y;

@@ -45,7 +45,7 @@ private:
     // horizontal border between pixels. cutPieces cuts the line there, into up to three parts that each lie in a single
     // pixel.
     struct Pieces {
-        static constexpr int kMost = 128;
+        static constexpr int kMost = 256;
 
         // For each part: the index of a step, the value to add to this step, and the value to add to the next step.
         struct Parts {
@@ -57,9 +57,12 @@ private:
         Parts parts[3];
     };
 
+    static constexpr int kMostPieces = 4;                          // of a line
+    static constexpr double kLongestCut = kMostPieces - 1.0 / 64;  // in pixels; longer lines aren't cut into pieces
+
     // The ends of the lines that replace a curve.
     struct Corners {
-        static constexpr int kMost = Pieces::kMost / 2 - Strip::kBlock;
+        static constexpr int kMost = Pieces::kMost / kMostPieces - Strip::kBlock;
 
         int count = 0;
         int32_t x[kMost], y[kMost];
