@@ -8,7 +8,8 @@ using testing::Not;
 
 namespace {
 
-constexpr int kFolder = 30601, kSize = 30605, kLoops = 30610, kSaveVideo = 31605, kPressToPlay = 31607;
+constexpr int kFolder = 30601, kSize = 30605, kOtherSize = 30607, kLoops = 30610, kSaveVideo = 31605,
+              kPressToPlay = 31607;
 
 using Html5DialogsTest = DialogsTest;
 
@@ -37,6 +38,25 @@ TEST_F(Html5DialogsTest, SizesFollowTheComposition) {
               });
         EXPECT_EQ(settings.canvas, chosen);
     }
+}
+
+TEST_F(Html5DialogsTest, ATypedSizeIsKeptBesideAPresetOfTheSameWidth) {
+    constexpr int kHeight = 106, kKeepRatio = 111;
+    MVHtml5ExportSettings settings;
+    settings.Load();
+    settings.folder = ScratchFolder();
+    settings.canvas = {1280, 720};
+    Drive([&] { EXPECT_TRUE(ShowHtml5ExportSettings(&owner, settings, 16 / 9.0)); },
+          [](Driver& user) {
+              user.click({.tag = kOtherSize});
+              user.click({.tag = kKeepRatio, .at = platform::Point{8, 10}});
+              user.click({.tag = kHeight});
+              user.key("Ctrl+A");
+              user.type("500");
+              user.key("Return");
+              user.key("Return");
+          });
+    EXPECT_EQ(settings.canvas, (LSize{1280, 500}));
 }
 
 TEST_F(Html5DialogsTest, SettingsAreRemembered) {

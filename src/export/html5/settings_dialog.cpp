@@ -54,7 +54,7 @@ private:
         kLoops,
     };
 
-    void FillCanvasSizeList(LSize selected);
+    void FillCanvasSizeList(LSize selected, bool isTyped = false);
     LSize GetSize() const;
 
     MVHtml5ExportSettings& settings_;
@@ -77,7 +77,9 @@ void LHtml5ExportGeneralPage::Build() {
     SetSpinValue(kLoops, settings_.loopCount);
 }
 
-void LHtml5ExportGeneralPage::FillCanvasSizeList(LSize selected) {
+// A stored size may come from a composition with another aspect ratio, so the preset with the same width or height is
+// selected. A size that the user has typed is kept exactly.
+void LHtml5ExportGeneralPage::FillCanvasSizeList(LSize selected, bool isTyped) {
     ClearPullDownList(kSize);
     sizes_.clear();
     int found = -1;
@@ -87,7 +89,9 @@ void LHtml5ExportGeneralPage::FillCanvasSizeList(LSize selected) {
     };
     for (const auto& [preset, name] : kCanvasSizes) {
         const LSize size = FitCanvas(preset, aspect_);
-        if (size.width == selected.width || size.height == selected.height) found = static_cast<int>(sizes_.size());
+        const bool matches =
+            isTyped ? size == selected : size.width == selected.width || size.height == selected.height;
+        if (matches) found = static_cast<int>(sizes_.size());
         add(size, name);
     }
     if (found < 0) {
@@ -109,7 +113,7 @@ void LHtml5ExportGeneralPage::OnCommand(int id, int notifyCode) {
             SetControlText(kFolder, folder);
         }
     } else if (id == kOtherSize) {
-        if (const auto size = RunResolutionDialog(this, GetSize(), true)) FillCanvasSizeList(*size);
+        if (const auto size = RunResolutionDialog(this, GetSize(), true)) FillCanvasSizeList(*size, true);
     } else {
         LDialogPage::OnCommand(id, notifyCode);
     }
