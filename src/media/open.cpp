@@ -9,6 +9,7 @@
 #include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 #include "media/export.h"
+#include "media/stream_parts.h"
 
 namespace {
 
@@ -23,7 +24,16 @@ constexpr std::string_view kVideoExtensions[] = {
 constexpr std::string_view kNoMedia[] = {".com", ".dll", ".exe", ".pdf", ".sndproj", ".txt", ".vidproj"};
 
 constexpr uint32_t kDocumentKind = 26;
-enum MediaInfoTag : uint16_t { kPath = 1, kDuration, kPixelType, kWidth, kHeight, kPixelAspect, kFrameRate = 8 };
+enum MediaInfoTag : uint16_t {
+    kPath = 1,
+    kDuration,
+    kPixelType,
+    kWidth,
+    kHeight,
+    kPixelAspect,
+    kFrameRate = 8,
+    kStreamParts
+};
 
 bool HasExtension(std::string_view path, std::span<const std::string_view> extensions) {
     const std::string extension = PathExtension(path);
@@ -71,6 +81,7 @@ bool ReadMediaInfo(const std::string& file, LMediaInfoRecord& info) {
     int type = PixelNone;
     LSize size;
     LRational aspect;
+    std::string_view parts;
     info = {};
     for (const LChunk& field : reader.Root()) {
         const int number = static_cast<int>(field.Integer());
@@ -83,12 +94,15 @@ bool ReadMediaInfo(const std::string& file, LMediaInfoRecord& info) {
             case kPixelAspect: aspect.numerator = number; break;
             case kPixelAspect + 1: aspect.denominator = number; break;
             case kFrameRate: info.format.frameRate = info.format.variableRate = field.Number(); break;
+            case kStreamParts: parts = field.data; break;
         }
     }
     if (type < 0 || type >= kPixelTypes || info.format.frameRate <= 0) return false;
     static_cast<LImageFormat&>(info.format) = LImageFormat(static_cast<LPixelType>(type), size.width, size.height);
     info.format.SetPixelAspect(aspect);
-    return reader.IsWhole() && info.format.IsValid() && FileExists(info.path);
+    if (!reader.IsWhole() || !info.format.IsValid() || !FileExists(info.path)) return false;
+    if (!parts.empty()) SetStreamParts(info.path, parts);
+    return true;
 }
 
 bool WriteMediaInfo(const std::string& file, const LMediaInfoRecord& info) {
@@ -101,5 +115,6 @@ bool WriteMediaInfo(const std::string& file, const LMediaInfoRecord& info) {
     chunks.WriteInt32(kPixelAspect, info.format.GetPixelAspect().numerator);
     chunks.WriteInt32(kPixelAspect + 1, info.format.GetPixelAspect().denominator);
     chunks.WriteDouble(kFrameRate, info.format.frameRate);
+    chunks.WriteBytes(kStreamParts, GetStreamParts(info.path));
     return chunks.Save(file, false);
 }

@@ -9,6 +9,7 @@
 #include "media/export.h"
 #include "media/nodes.h"
 #include "media/open.h"
+#include "media/stream_parts.h"
 #include "tests/support/scratch.h"
 #include "tests/support/videos.h"
 
@@ -196,6 +197,19 @@ TEST(MediaReader, JoinedStreams) {
             EXPECT_NEAR(double(loudest) / rate, 0.5, 0.003);
         }
     }
+}
+
+TEST(MediaReader, JoinedStreamsAreReadThroughOnce) {
+    const std::string whole = *ReadWholeFile(TestVideo("video.ts", OptionsOf("video.ts")));
+    const std::string joined = ScratchFolder() + "/joined.ts", single = ScratchFolder() + "/single.ts";
+    ASSERT_TRUE(WriteWholeFile(joined, whole + whole) && WriteWholeFile(single, whole));
+    ASSERT_NEAR(ProbeMediaDurationMs(joined), 20000, 100);
+    const std::string parts = GetStreamParts(joined);
+    SetStreamParts(single, parts);
+    EXPECT_NEAR(ProbeMediaDurationMs(single), 20000, 100) << "as stored, not as the file says";
+    EXPECT_EQ(GetStreamParts(single), parts);
+    ASSERT_TRUE(WriteWholeFile(single, whole + " "));
+    EXPECT_NEAR(ProbeMediaDurationMs(single), 10000, 100) << "the file has changed";
 }
 
 // Phones and cameras store frames as they were held. ffmpeg also turns them upright.

@@ -1,9 +1,14 @@
 #include "media/ffmpeg/joined_parts.h"
 
 #include <algorithm>
-#include <deque>
+#include <cstring>
 #include <filesystem>
 #include <mutex>
+#include <optional>
+#include <span>
+#include <unordered_map>
+
+#include "media/stream_parts.h"
 
 namespace {
 
@@ -11,7 +16,6 @@ constexpr int64_t kSecond = AV_TIME_BASE;
 constexpr int64_t kLongestGap = 10 * kSecond;  // longer gaps aren't caused by bad reception
 constexpr int64_t kBetweenEntries = kSecond / 2;
 constexpr int64_t kProbes = 64, kSmallFile = 16 << 20;  // `kSmallFile` is in bytes
-constexpr size_t kMostRemembered = 16;
 
 bool IsJump(int64_t step) { return step < -kSecond || step > kLongestGap; }
 
@@ -55,35 +59,93 @@ bool MayBeJoined(const std::string& path) {
            }) != times.end();
 }
 
+struct FileVersion {
+    explicit FileVersion(const std::string& path) {
+        std::error_code error;
+        bytes = std::filesystem::file_size(path, error);
+        changedAt = std::filesystem::last_write_time(path, error);
+    }
+    bool operator==(const FileVersion&) const = default;
+
+    uintmax_t bytes = 0;
+    std::filesystem::file_time_type changedAt;
+};
+
+// Results are remembered, since several decoders open the same file.
+class KnownFiles {
+public:
+    static KnownFiles& Get() {
+        static KnownFiles instance;
+        return instance;
+    }
+
+    struct File {
+        FileVersion version;
+        std::shared_ptr<const LJoinedParts> parts;  // null: there is only one
+    };
+    std::optional<File> Find(const std::string& path) {
+        const FileVersion version(path);
+        const std::lock_guard guard(lock_);
+        const auto file = files_.find(path);
+        return file != files_.end() && file->second.version == version ? std::optional(file->second) : std::nullopt;
+    }
+    void Add(const std::string& path, File file) {
+        const std::lock_guard guard(lock_);
+        files_.insert_or_assign(path, std::move(file));
+    }
+
+private:
+    std::mutex lock_;
+    std::unordered_map<std::string, File> files_;
+};
+
 }  // namespace
+
+std::string GetStreamParts(const std::string& path) {
+    const auto known = KnownFiles::Get().Find(path);
+    if (!known) return "";
+    return known->parts ? known->parts->Write() : LJoinedParts().Write();
+}
+
+void SetStreamParts(const std::string& path, std::string_view parts) {
+    const auto read = std::make_shared<LJoinedParts>();
+    if (read->Read(parts)) KnownFiles::Get().Add(path, {FileVersion(path), read->HasSeveral() ? read : nullptr});
+}
 
 std::shared_ptr<const LJoinedParts> LJoinedParts::Find(const std::string& path, const AVFormatContext& file) {
     const std::string_view format = file.iformat->name;
     if (format != "mpeg" && format != "mpegts") return nullptr;
-
-    // Results are remembered, since several decoders open the same file.
-    struct Known {
-        std::string path;
-        int64_t bytes;
-        std::filesystem::file_time_type changedAt;
-        std::shared_ptr<const LJoinedParts> parts;
-    };
-    static std::mutex lock;
-    static std::deque<Known> known;
-    std::error_code error;
-    const int64_t bytes = ffmpeg.avio_size(file.pb);
-    const auto changedAt = std::filesystem::last_write_time(path, error);
-    {
-        const std::lock_guard guard(lock);
-        for (const Known& one : known)
-            if (one.path == path && one.bytes == bytes && one.changedAt == changedAt) return one.parts;
-    }
+    if (const auto known = KnownFiles::Get().Find(path)) return known->parts;
+    const FileVersion version(path);
     auto parts = std::make_shared<LJoinedParts>();
     if (!MayBeJoined(path) || !parts->Measure(path)) parts = nullptr;
-    const std::lock_guard guard(lock);
-    known.push_front({path, bytes, changedAt, parts});
-    if (known.size() > kMostRemembered) known.pop_back();
+    KnownFiles::Get().Add(path, {version, parts});
     return parts;
+}
+
+// The span, the number of parts, the parts, the entry points: all as 64 bits, in this machine's order.
+std::string LJoinedParts::Write() const {
+    std::vector<int64_t> numbers = {span_.start, span_.end, std::ssize(parts_)};
+    for (const Part& part : parts_) numbers.insert(numbers.end(), {part.place, part.delay});
+    for (const EntryPoint& entry : entries_) numbers.insert(numbers.end(), {entry.time, entry.place});
+    return {reinterpret_cast<const char*>(numbers.data()), numbers.size() * sizeof(int64_t)};
+}
+
+bool LJoinedParts::Read(std::string_view bytes) {
+    constexpr int64_t kHeader = 3;
+    std::vector<int64_t> numbers(bytes.size() / sizeof(int64_t));
+    if (std::ssize(numbers) < kHeader) return false;
+    std::memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(int64_t));
+    span_ = {numbers[0], numbers[1]};
+    const std::span<const int64_t> pairs = std::span(numbers).subspan(kHeader);
+    for (size_t i = 0; i + 1 < pairs.size(); i += 2) {
+        if (std::ssize(parts_) < numbers[2]) {
+            parts_.push_back({pairs[i], pairs[i + 1]});
+        } else {
+            entries_.push_back({pairs[i], pairs[i + 1]});
+        }
+    }
+    return true;
 }
 
 int64_t LJoinedParts::GetDelay(int64_t place) const {
@@ -136,5 +198,5 @@ bool LJoinedParts::Measure(const std::string& path) {
         if (isEntry && (entries_.empty() || shown + delay > entries_.back().time + kBetweenEntries))
             entries_.push_back({shown + delay, packet->pos});
     }
-    return parts_.size() > 1;
+    return HasSeveral();
 }
