@@ -1,14 +1,20 @@
 #include "project/media_files.h"
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <string_view>
+#include <thread>
 
 #include <unistd.h>
 
 #include "audio/core/copy.h"
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
+#include "corelib/os/memory.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/parallel.h"
+#include "corelib/threads/thread.h"
 #include "imaging/files/image_file.h"
 #include "imaging/ops/premultiplied.h"
 #include "media/import_sound.h"
@@ -18,8 +24,10 @@
 
 namespace {
 
-constexpr int64_t kUsualDuration = 5000;  // of videos without a known duration
-constexpr int32_t kHighestRate = 192000;  // of cached sound; studio recordings may have higher rates
+constexpr int64_t kUsualDuration = 5000;            // of videos without a known duration
+constexpr int32_t kHighestRate = 192000;            // of cached sound; studio recordings may have higher rates
+constexpr uint64_t kLargePhotoBytes = 500'000'000;  // needed to decode 50 megapixels
+constexpr auto kPause = std::chrono::milliseconds(10);
 constexpr std::string_view kAudioExtensions[] = {
     ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",  ".mpc",
     ".ra",   ".ram", ".rmj",  ".shn", ".spx", ".voc", ".wv",   ".flac", ".aac", ".gsm", ".mid",  ".m4a", ".amr",
@@ -30,6 +38,14 @@ constexpr std::string_view kAudioExtensions[] = {
 bool MayBeVideo(const std::string& path) {
     if (IsVideoExtension(path)) return true;
     return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsVideoOrSound(path);
+}
+
+bool IsPhoto(const std::string& path) { return FileTypeFromExtension(PathExtension(path)) && !IsVideoExtension(path); }
+
+// So few that decoding large photos takes at most a quarter of the memory.
+size_t CountPhotoThreads(size_t photos) {
+    const uint64_t most = GetPhysicalMemory() / 4 / kLargePhotoBytes;
+    return std::min<size_t>(photos, std::clamp<uint64_t>(most, 1, static_cast<uint64_t>(ParallelThreads())));
 }
 
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
@@ -75,24 +91,54 @@ bool IsAudioExtension(const std::string& path) {
     return std::ranges::any_of(kAudioExtensions, [&](std::string_view one) { return EqualNoCase(one, extension); });
 }
 
+// Other threads decode the photos, while this one loads the rest. Most decoders can't be stopped and report no
+// progress, so the wait dialog would stand still.
 LResult MVManagerMediaFile::LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
                                       std::vector<std::unique_ptr<MVMediaSource>>& items) {
     ClearReport();
+    std::vector<size_t> photos, others;  // places in `paths`
+    for (size_t i = 0; i < paths.size(); ++i) (IsPhoto(paths[i]) ? photos : others).push_back(i);
+
+    std::vector<std::unique_ptr<MVMediaSource>> loaded(paths.size());
+    std::atomic<size_t> begunPhotos = 0, loadedPhotos = 0;
+    const auto loadPhotos = [&](LTaskContext& thread) {
+        for (size_t i; !thread.ShouldStop() && (i = begunPhotos++) < photos.size(); ++loadedPhotos)
+            loaded[photos[i]] = LoadFile(thread, paths[photos[i]]);
+    };
+    LDetachedThreadsOwner threads;
+    for (size_t i = CountPhotoThreads(photos.size()); i > 0; --i) threads.StartDetachedThread(loadPhotos);
+
     const double share = 1.0 / static_cast<double>(std::max<size_t>(paths.size(), 1));
-    for (size_t i = 0; i < paths.size(); ++i) {
-        if (task.ShouldStop()) return LResult::Cancelled;
-        task.SetStatusLine(FileTitle(paths[i]), 0);
+    const auto showProgress = [&](const std::string& path, size_t done) {
+        task.SetStatusLine(FileTitle(path), 0);
         task.SetStatusLine("", 1);
         task.SetStatusLine("", 2);
-        LRangeTaskContext fileTask(task, static_cast<double>(i) * share, share);
-        if (auto item = LoadFile(fileTask, paths[i])) items.push_back(std::move(item));
-        task.SetProgress(static_cast<double>(i + 1) * share);
+        task.SetProgress(static_cast<double>(done) * share);
+    };
+    for (size_t i = 0; i < others.size(); ++i) {
+        if (task.ShouldStop()) return LResult::Cancelled;
+        const size_t done = i + loadedPhotos;
+        showProgress(paths[others[i]], done);
+        LRangeTaskContext fileTask(task, static_cast<double>(done) * share, share);
+        loaded[others[i]] = LoadFile(fileTask, paths[others[i]]);
     }
-    return task.ShouldStop() ? LResult::Cancelled : LResult::Done;
+    while (!threads.IsEmpty() && !task.ShouldStop()) {
+        const size_t done = loadedPhotos;
+        if (done < photos.size()) showProgress(paths[photos[done]], others.size() + done);
+        std::this_thread::sleep_for(kPause);
+    }
+    loadPhotos(task);  // only if no thread could be started: else none is left
+    if (task.ShouldStop()) return LResult::Cancelled;
+    task.SetProgress(1);
+    for (auto& item : loaded) {
+        if (item) items.push_back(std::move(item));
+    }
+    return LResult::Done;
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, const std::string& path) {
     const auto refuse = [&](const std::string& reason) {
+        const std::lock_guard guard(reportLock_);
         report_[path] = reason;
         return nullptr;
     };

@@ -9,6 +9,7 @@
 
 #include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -26,9 +27,9 @@ public:
 
     // Returns the usable ones, in the order of their paths. Done, unless it was cancelled.
     LResult LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
-                      std::vector<std::unique_ptr<MVMediaSource>>& items);
+                      std::vector<std::unique_ptr<MVMediaSource>>& items) override;
     // Null: see the report.
-    std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path) override;
+    std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path);
 
     // The reasons why files can't be used, by path.
     const std::map<std::string, std::string>& GetReport() const { return report_; }
@@ -50,5 +51,6 @@ private:
 
     MVManagerFileCache& cache_;
     LFileLocker locker_;
+    std::mutex reportLock_;  // while several threads load files
     std::map<std::string, std::string> report_;
 };

@@ -112,14 +112,14 @@ LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& fi
 }
 
 LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
-    std::set<std::string> loaded;
-    for (const MVMediaSource* item : CollectMediaItems(project)) {
-        if (!loaded.insert(item->path).second) continue;
-        const auto file = media.LoadFile(task, item->path);
-        if (file) UpdateMediaFile(project, *file);
-        if (task.ShouldStop()) return LResult::Cancelled;
-    }
-    return LResult::Done;
+    std::set<std::string> paths;
+    for (const MVMediaSource* item : CollectMediaItems(project)) paths.insert(item->path);
+    std::vector<std::unique_ptr<MVMediaSource>> files;
+    LRangeTaskContext loading(task, 0, 1);
+    const LResult result = media.LoadFiles(loading, {paths.begin(), paths.end()}, files);
+    if (result != LResult::Done) return result;
+    for (const auto& file : files) UpdateMediaFile(project, *file);
+    return result;
 }
 
 }  // namespace

@@ -34,12 +34,13 @@ public:
 void WriteStringList(LChunkFile& file, const std::vector<std::string>& texts);
 std::vector<std::string> ReadStringList(const LChunk& chunk);
 
-// Prepares a media file for use: decodes its sound, and makes its thumbnail.
+// Prepares media files for use: decodes their sound, and makes their thumbnails.
 class MVMediaPreload {
 public:
     virtual ~MVMediaPreload() = default;
-    // Null: it can't be used. The reason goes into a report.
-    virtual std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path) = 0;
+    // Returns the usable ones. Done, unless it was cancelled.
+    virtual LResult LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
+                              std::vector<std::unique_ptr<MVMediaSource>>& items) = 0;
 };
 
 struct MVSaveOptions {

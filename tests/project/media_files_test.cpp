@@ -83,6 +83,30 @@ TEST_F(MediaFiles, BecomeItems) {
     EXPECT_EQ(again->format, items[0]->format) << "read from the cache";
 }
 
+// Several threads load them.
+TEST_F(MediaFiles, ManyPhotosKeepTheirOrder) {
+    const std::string folder = ScratchFolder();
+    std::vector<std::string> paths, usable;
+    for (int i = 0; i < 40; ++i) {
+        const std::string& path = paths.emplace_back(folder + "/" + std::to_string(i) + ".png");
+        if (i % 5 == 3) {
+            ASSERT_TRUE(WriteWholeFile(path, "text"));
+            continue;
+        }
+        LImageBuffer image(PixelBGRA32, 100 + i, 50);
+        image.Fill(0xFF4080C0);
+        ASSERT_TRUE(SaveImageFile(image, path));
+        usable.push_back(path);
+    }
+    paths.insert(paths.begin() + 20, TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"));
+    usable.insert(usable.begin() + 16, paths[20]);
+    std::vector<std::unique_ptr<MVMediaSource>> items;
+    ASSERT_EQ(files.LoadFiles(task, paths, items), LResult::Done);
+    ASSERT_EQ(items.size(), usable.size());
+    for (size_t i = 0; i < items.size(); ++i) EXPECT_EQ(items[i]->path, usable[i]);
+    EXPECT_EQ(files.GetReport().size(), 8u);
+}
+
 TEST_F(MediaFiles, RecordingsOfStudios) {
     const std::string path = ScratchFolder() + "/studio.flac";
     RunTool("ffmpeg -v error -f lavfi -i sine=r=352800:d=2 -sample_fmt s32 -strict experimental " + path);

@@ -188,23 +188,18 @@ TEST(ProjectFile, PanesComeBack) {
 }
 
 TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
-    class Task : public LPlainTaskContext {
-    public:
-        bool ShouldStop() override { return stopped; }
-        bool stopped = false;
-    } stoppable;
     class Media : public MVMediaPreload {
     public:
-        explicit Media(Task& t) : task(t) {}
-        std::unique_ptr<MVMediaSource> LoadFile(LTaskContext&, const std::string& path) override {
-            loaded.push_back(path);
-            task.stopped = path == stopAt;
-            return std::make_unique<MVVideoSource>(path, LMediaVideoFormat(), 2000);
+        LResult LoadFiles(LTaskContext&, const std::vector<std::string>& paths,
+                          std::vector<std::unique_ptr<MVMediaSource>>& items) override {
+            loaded = paths;
+            for (const auto& path : paths)
+                items.push_back(std::make_unique<MVVideoSource>(path, LMediaVideoFormat(), 2000));
+            return result;
         }
-        Task& task;
         std::vector<std::string> loaded;
-        std::string stopAt;
-    } media(stoppable);
+        LResult result = LResult::Cancelled;
+    } media;
 
     const std::string path = ScratchFolder() + "/Фильм.apj";
     const auto project = MakeProject("Сцена"), open = MakeProject("Старая");
@@ -212,13 +207,11 @@ TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {
         project->compositions[0]->AppendChild(MVVideoSource(file, LMediaVideoFormat(), 1000).CreateObject());
     }
     ASSERT_TRUE(SaveProject(path, *project));
-    media.stopAt = "/b.png";
-    EXPECT_EQ(LoadProject(stoppable, path, *open, {.media = &media}), LResult::Cancelled);
-    EXPECT_THAT(media.loaded, ElementsAre("/a.png", "/b.png"));
+    EXPECT_EQ(LoadProject(task, path, *open, {.media = &media}), LResult::Cancelled);
+    EXPECT_THAT(media.loaded, ElementsAre("/a.png", "/b.png", "/c.png"));
     EXPECT_EQ(open->compositions[0]->name, "Старая");
-    stoppable.stopped = false;
-    media.stopAt.clear();
-    EXPECT_EQ(LoadProject(stoppable, path, *open, {.media = &media}), LResult::Done);
+    media.result = LResult::Done;
+    EXPECT_EQ(LoadProject(task, path, *open, {.media = &media}), LResult::Done);
     EXPECT_EQ(open->compositions[0]->name, "Сцена");
     EXPECT_EQ(open->compositions[0]->ListObjects().back()->GetFullDuration(), 2000) << "the file is longer now";
 }
