@@ -68,6 +68,19 @@ std::string MVManagerFileCache::Find(const std::string& mediaFile, MVCacheKind k
     return found->cachedFile;
 }
 
+std::string MVManagerFileCache::FindOrMake(const std::string& mediaFile, MVCacheKind kind, const Make& make) {
+    std::string file = Find(mediaFile, kind);
+    if (!file.empty()) return file;
+    file = MakeCacheFileName(mediaFile, kind);
+    if (file.empty()) return file;
+    if (!make(file)) {
+        unlink(file.c_str());
+        return {};
+    }
+    Add(file);
+    return file;
+}
+
 std::string MVManagerFileCache::MakeCacheFileName(const std::string& mediaFile, MVCacheKind kind) {
     const std::string path = MakeTemporaryFile(kExtensions[static_cast<int>(kind)], folder_);
     const Version version = VersionOf(mediaFile);

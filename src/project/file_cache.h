@@ -1,14 +1,12 @@
 // Files derived from the media files of projects: sound as plain samples, thumbnails, facts about videos. They are kept
 // between runs, up to a limit, the most recently used ones first. [any thread]
 //
-//   std::string sound = cache.Find(video, MVCacheKind::Sound);
-//   if (sound.empty()) {
-//       sound = cache.MakeCacheFileName(video, MVCacheKind::Sound);
-//       if (Decode(video, sound)) cache.Add(sound);
-//   }
+//   const std::string sound = cache.FindOrMake(
+//       video, MVCacheKind::Sound, [&](const std::string& made) { return Decode(video, made); });
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <mutex>
 #include <string>
@@ -26,6 +24,9 @@ public:
 
     // "" if there is none, or if the media file has changed since.
     std::string Find(const std::string& mediaFile, MVCacheKind kind);
+    // If there is none, `make` writes it; "" if that fails.
+    using Make = std::function<bool(const std::string& cachedFile)>;
+    std::string FindOrMake(const std::string& mediaFile, MVCacheKind kind, const Make& make);
 
     // Creates an empty file; "" on failure. Call it before reading the media file, so that changes during the reading
     // are noticed.

@@ -170,24 +170,10 @@ void MVManagerMediaFile::Clear() {
     ClearReport();
 }
 
-template <class Make>
-std::string MVManagerMediaFile::FindOrMake(const std::string& path, MVCacheKind kind, Make make) {
-    std::string file = cache_.Find(path, kind);
-    if (!file.empty()) return file;
-    file = cache_.MakeCacheFileName(path, kind);
-    if (file.empty()) return file;
-    if (!make(file)) {
-        unlink(file.c_str());
-        return {};
-    }
-    cache_.Add(file);
-    return file;
-}
-
 // Returns the cached stereo samples of a file. If they can't be stored, for example on a full disk, the original sound
 // is used. The sound is unusable if the file can't be decoded.
 LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open) {
-    const std::string file = FindOrMake(
+    const std::string file = cache_.FindOrMake(
         path, MVCacheKind::Sound, [&](const std::string& made) { return WriteSound(task, open(task, path), made); });
     if (!file.empty()) return OpenWaveReader(file);
     LSoundSource sound;
@@ -217,7 +203,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
 
     const LSoundSource sound = CacheSound(task, info.path, OpenVideoSoundTrack);
     if (task.ShouldStop()) return nullptr;
-    FindOrMake(info.path, MVCacheKind::Thumbnail, [&](const std::string& made) {
+    cache_.FindOrMake(info.path, MVCacheKind::Thumbnail, [&](const std::string& made) {
         const LMediaSourceRef video = OpenMediaSource(info.path);
         const std::vector<LWaveformPeak> peaks = MeasurePeaks(task, sound);
         return SaveThumbnail(peaks.empty() ? MakeVideoThumbnail(task, video) : MakeVideoThumbnail(task, video, peaks),
@@ -232,7 +218,7 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task,
     if (!IsAudioExtension(path) && !MayBeVideo(path)) return nullptr;  // some video files have sound only
     const LSoundSource sound = CacheSound(task, path, OpenSound);
     if (!sound->IsUsable()) return nullptr;
-    FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {
+    cache_.FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {
         const std::vector<LWaveformPeak> peaks = MeasurePeaks(task, sound);
         return !peaks.empty() && SaveThumbnail(MakeSoundThumbnail(peaks), made);
     });
@@ -251,13 +237,13 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
     LImageBuffer image;
     MutedTask muted(task);
     if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
-    FindOrMake(path, MVCacheKind::Thumbnail,
-               [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
+    cache_.FindOrMake(path, MVCacheKind::Thumbnail,
+                      [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
     // Decoded images always have an alpha channel, even if the file has none.
     const LImageFormat& format = image.GetFormat();
     auto item = std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);
     if (keepsInfo) {
-        FindOrMake(path, MVCacheKind::MediaInfo, [&](const std::string& made) {
+        cache_.FindOrMake(path, MVCacheKind::MediaInfo, [&](const std::string& made) {
             return WriteMediaInfo(made, {.path = path, .format = item->format});
         });
     }

@@ -45,10 +45,6 @@ private:
     using OpenSoundFunction = LSoundSource (*)(LTaskContext& task, const std::string& path);
     LSoundSource CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open);
 
-    // Returns the cached file. If there is none, `make` writes it; "" if that fails.
-    template <class Make>
-    std::string FindOrMake(const std::string& path, MVCacheKind kind, Make make);
-
     MVManagerFileCache& cache_;
     LFileLocker locker_;
     std::mutex reportLock_;  // while several threads load files
