@@ -18,7 +18,7 @@ namespace {
 constexpr uint32_t kDocumentKind = 0xFFFFFFFF;
 constexpr uint16_t kFormat = 1;
 constexpr std::string_view kIndexName = "cachelist.sdf";
-constexpr std::string_view kExtensions[] = {".wav", ".png", ".sdf"};  // by kind
+constexpr std::string_view kExtensions[] = {".wav", ".png", ".sdf", ".png"};  // by kind
 
 enum Tag : uint16_t {
     kFile = 1,

@@ -11,7 +11,7 @@
 #include <mutex>
 #include <string>
 
-enum class MVCacheKind : int32_t { Sound, Thumbnail, MediaInfo };  // as stored
+enum class MVCacheKind : int32_t { Sound, Thumbnail, MediaInfo, LargeThumbnail };  // as stored
 
 class MVManagerFileCache {
 public:

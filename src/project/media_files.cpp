@@ -17,6 +17,7 @@
 #include "corelib/threads/thread.h"
 #include "imaging/files/image_file.h"
 #include "imaging/ops/premultiplied.h"
+#include "imaging/ops/scale.h"
 #include "media/import_sound.h"
 #include "media/open.h"
 #include "project/app_settings.h"
@@ -237,8 +238,12 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
     LImageBuffer image;
     MutedTask muted(task);
     if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
+    LImageBuffer reduced;  // for both thumbnails, since scaling a photo takes a while
+    ScaleTo(image, reduced, kLargeThumbnailSize, true);
     cache_.FindOrMake(path, MVCacheKind::Thumbnail,
-                      [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(image), made); });
+                      [&](const std::string& made) { return SaveThumbnail(MakeImageThumbnail(reduced), made); });
+    cache_.FindOrMake(path, MVCacheKind::LargeThumbnail,
+                      [&](const std::string& made) { return SaveThumbnail(MakeLargeThumbnail(reduced), made); });
     // Decoded images always have an alpha channel, even if the file has none.
     const LImageFormat& format = image.GetFormat();
     auto item = std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);

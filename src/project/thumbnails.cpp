@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int kFrameHeight = 36;  // above the waveform
-constexpr int kLarge = 3;         // times the usual size
+constexpr int kLarge = kLargeThumbnailSize.width / kThumbnailSize.width;
 
 constexpr LGuiColor kWaveColor = {50, 58, 85};
 constexpr LGuiColor kBadgeColor = {50, 100, 255}, kBadgeTextColor = {248, 248, 248}, kBadgeOutline = {1, 1, 1};
@@ -100,8 +100,7 @@ LImageBuffer MakeImageThumbnail(const LImageBuffer& image) {
 }
 
 LImageBuffer MakeLargeThumbnail(const LImageBuffer& image) {
-    LImageBuffer thumbnail =
-        PlaceOnGrid(image, {kThumbnailSize.width * kLarge, kThumbnailSize.height * kLarge}, 5 * kLarge);
+    LImageBuffer thumbnail = PlaceOnGrid(image, kLargeThumbnailSize, 5 * kLarge);
     Finish(thumbnail, kLarge);
     return thumbnail;
 }

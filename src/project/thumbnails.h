@@ -10,7 +10,7 @@
 #include "model/object.h"
 #include "paint/paint_context.h"
 
-constexpr LSize kThumbnailSize = {64, 48};
+constexpr LSize kThumbnailSize = {64, 48}, kLargeThumbnailSize = {192, 144};
 
 // Thumbnails of files, which are kept on the disk. Empty if there is nothing to show.
 
