@@ -14,7 +14,6 @@
 #include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
 #include "gui/paint/pictures.h"
-#include "media/open.h"
 #include "paint/image_painter.h"
 #include "project/project_items.h"
 #include "project/thumbnails.h"
@@ -38,12 +37,13 @@ enum MenuCommand { kAddToProject = 600, kRemoveFromBin };
 constexpr char kHint[] = "Перетащите сюда медиафайлы или нажмите Загрузить медиа на панели инструментов.";
 constexpr double kSide = 28, kGap = 4;  // sizes of the buttons, as in the timeline
 constexpr platform::Size kPictureSize{96, 72};
+constexpr int kDurationColumn = 2;
 
 }  // namespace
 
 MVMediaFileBin::MVMediaFileBin(MVEditorSession& session)
     : session_(session),
-      thumbnails_(session.GetFileCache(), [this](const std::string& path) { ShowThumbnail(path); }),
+      thumbnails_(session.GetFileCache(), [this](const std::string& path) { ShowPreview(path); }),
       refresh_(session, [this](const MVChange& change) {
           if (change.kind >= MVChange::Structure) ShowProject();
       }) {
@@ -111,7 +111,7 @@ void MVMediaFileBin::ShowProject() {
     if (shown_ != files_.GetPaths()) return ShowFiles();
     std::vector<std::string> changed;  // updates only these, which keeps the other images and the selection
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
-    for (const std::string& path : changed) ShowThumbnail(path);
+    for (const std::string& path : changed) ShowPreview(path);
 }
 
 // If a project was moved with its files, or the user has located missing files, their new paths replace the old ones.
@@ -138,29 +138,23 @@ void MVMediaFileBin::ShowFiles() {
     UpdateControls();
 }
 
-const std::string& MVMediaFileBin::GetDuration(const std::string& path) {
-    const auto [found, isNew] = durations_.try_emplace(path);
-    if (isNew && GetMediaKind(path) == MVMediaKind::Video) {
-        LMediaInfoRecord info;  // of files that were loaded; some have to be read through to find their length
-        const std::string known = session_.GetFileCache().Find(path, MVCacheKind::MediaInfo);
-        const bool isKnown = !known.empty() && ReadMediaInfo(known, info) && info.duration > 0;
-        found->second = FormatMillisecondsText(isKnown ? info.duration : ProbeMediaDurationMs(path));
-    }
-    return found->second;
+std::string MVMediaFileBin::GetDuration(const std::string& path) {
+    const MVMediaPreview* const preview = thumbnails_.Find(path);
+    return preview && GetMediaKind(path) == MVMediaKind::Video ? FormatMillisecondsText(preview->duration) : "";
 }
 
 std::string MVMediaFileBin::Describe(const std::string& path) {
     std::string text = FormatString("%s\nType: %s", GetFileName(path), GetMediaKindName(GetMediaKind(path)));
-    const std::string& duration = GetDuration(path);
+    const std::string duration = GetDuration(path);
     return duration.empty() ? text : text + "\nDuration: " + duration;
 }
 
 platform::Image MVMediaFileBin::GetThumbnail(const std::string& path) {
-    const platform::Image* const found = thumbnails_.Find(path);
-    const platform::Image image =
-        found && *found ? *found
-                        : LoadResourceImage(GetMediaKind(path) == MVMediaKind::Sound ? LPicture::SoundThumbnail
-                                                                                     : LPicture::BinFile);
+    const MVMediaPreview* const preview = thumbnails_.Find(path);
+    const platform::Image image = preview && preview->image ? preview->image
+                                                            : LoadResourceImage(GetMediaKind(path) == MVMediaKind::Sound
+                                                                                    ? LPicture::SoundThumbnail
+                                                                                    : LPicture::BinFile);
     if (!std::ranges::binary_search(used_, path)) return image;
     LImageBuffer marked(PixelBGRA32, 2 * static_cast<int>(kPictureSize.w), 2 * static_cast<int>(kPictureSize.h),
                         LAlpha::Premultiplied);
@@ -173,17 +167,17 @@ platform::Image MVMediaFileBin::GetThumbnail(const std::string& path) {
     return MakeImage(marked, 2);
 }
 
-void MVMediaFileBin::ShowThumbnail(const std::string& path) {
+void MVMediaFileBin::ShowPreview(const std::string& path) {
     const auto found = std::ranges::find(files_.GetPaths(), path);
     if (found == files_.GetPaths().end() || !IsCreated()) return;
     const auto place = static_cast<int>(found - files_.GetPaths().begin());
     if (place < pictures_.GetItemCount()) pictures_.SetImage(pictures_.GetItem(place).icon, GetThumbnail(path));
+    if (place < GetListViewRowCount(kList)) SetListItemText(kList, place, kDurationColumn, GetDuration(path));
 }
 
 void MVMediaFileBin::ReadAgain(const std::string& path) {
     thumbnails_.Forget(path);
-    durations_.erase(path);
-    ShowThumbnail(path);
+    ShowPreview(path);
 }
 
 void MVMediaFileBin::ToggleViewMode() {
@@ -261,8 +255,8 @@ void MVMediaFileBin::StartDragging() {
     for (const int place : GetSelection()) drag.paths.push_back(files_.GetPaths()[static_cast<size_t>(place)]);
     if (drag.paths.empty()) return;
     if (!showsList_) return void(StartDrag(*FindControl(kPictures), drag, pictures_.GetDragImage()));
-    const platform::Image* const picture = thumbnails_.Find(drag.paths[0]);
-    StartDrag(*FindControl(kList), drag, picture ? *picture : platform::Image());
+    const MVMediaPreview* const preview = thumbnails_.Find(drag.paths[0]);
+    StartDrag(*FindControl(kList), drag, preview ? preview->image : platform::Image());
 }
 
 void MVMediaFileBin::OnCommand(int id, int notifyCode) {

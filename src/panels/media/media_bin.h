@@ -3,7 +3,6 @@
 #pragma once
 
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "controls/painted/icon_list.h"
@@ -35,8 +34,8 @@ private:
     void ShowProject();  // marks the files that the project uses
     void FollowMovedFiles();
     void ShowFiles();
-    void ShowThumbnail(const std::string& path);
-    const std::string& GetDuration(const std::string& path);
+    void ShowPreview(const std::string& path);
+    std::string GetDuration(const std::string& path);
     std::string Describe(const std::string& path);
     platform::Image GetThumbnail(const std::string& path);  // marked if the project uses the file
     void OnFilesDropped(const std::vector<std::string>& paths);
@@ -47,11 +46,10 @@ private:
 
     MVEditorSession& session_;
     MVMediaBinFiles files_;
-    std::vector<std::string> shown_;                          // the files on show
-    std::vector<std::string> used_;                           // files that the project uses, sorted
-    std::unordered_map<std::string, std::string> durations_;  // of videos; reading them takes a while
-    bool wasRead_ = false;                                    // true if a project was read since the last update
-    bool isStored_ = true;  // false for older projects, whose bin begins with the files that they use
+    std::vector<std::string> shown_;  // the files on show
+    std::vector<std::string> used_;   // files that the project uses, sorted
+    bool wasRead_ = false;            // true if a project was read since the last update
+    bool isStored_ = true;            // false for older projects, whose bin begins with the files that they use
     bool showsList_ = false;
     LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;

@@ -1,7 +1,5 @@
 #include "panels/media/thumbnail_loader.h"
 
-#include <unistd.h>
-
 #include "imaging/files/image_file.h"
 #include "media/open.h"
 #include "paint/image_painter.h"
@@ -10,33 +8,28 @@
 
 namespace {
 
-LImageBuffer FindThumbnail(MVManagerFileCache& cache, const std::string& path) {
+std::string GetPhotoThumbnail(MVManagerFileCache& cache, const std::string& path) {
+    return cache.FindOrMake(path, MVCacheKind::LargeThumbnail, [&](const std::string& made) {
+        LImageBuffer photo;
+        return LoadImageFile(photo, path) && SaveImageFile(MakeLargeThumbnail(photo), made);
+    });
+}
+
+LImageBuffer GetThumbnail(LTaskContext& task, MVManagerFileCache& cache, const std::string& path) {
+    const MVMediaKind kind = GetMediaKind(path);
+    const std::string file =
+        kind == MVMediaKind::Photo ? GetPhotoThumbnail(cache, path) : cache.Find(path, MVCacheKind::Thumbnail);
     LImageBuffer image;
-    const std::string known = cache.Find(path, MVCacheKind::Thumbnail);
-    return !known.empty() && LoadImageFile(image, known) ? std::move(image) : LImageBuffer();
+    if (!file.empty() && LoadImageFile(image, file)) return image;
+    // A sound gets its image when it is first used.
+    return kind == MVMediaKind::Video ? MakeVideoThumbnail(task, OpenMediaSource(path)) : LImageBuffer();
 }
 
-void KeepThumbnail(MVManagerFileCache& cache, const std::string& path, const LImageBuffer& image) {
-    const std::string made = cache.MakeCacheFileName(path, MVCacheKind::Thumbnail);
-    if (made.empty()) return;
-    if (SaveImageFile(image, made)) {
-        cache.Add(made);
-    } else {
-        unlink(made.c_str());
-    }
-}
-
-// Returns a sharp image if it is made from the file itself, not from the cache.
-LImageBuffer MakeThumbnail(LTaskContext& task, MVManagerFileCache& cache, const std::string& path) {
-    LImageBuffer photo;
-    switch (GetMediaKind(path)) {
-        case MVMediaKind::Photo:
-            if (!LoadImageFile(photo, path)) return {};
-            if (cache.Find(path, MVCacheKind::Thumbnail).empty()) KeepThumbnail(cache, path, MakeImageThumbnail(photo));
-            return MakeLargeThumbnail(photo);
-        case MVMediaKind::Video: return MakeVideoThumbnail(task, OpenMediaSource(path));
-        default: return {};  // a sound gets its image when it is first used
-    }
+int64_t GetVideoDuration(MVManagerFileCache& cache, const std::string& path) {
+    LMediaInfoRecord info;  // known of loaded files; some videos must be read completely to find their length
+    const std::string known = cache.Find(path, MVCacheKind::MediaInfo);
+    const bool isKnown = !known.empty() && ReadMediaInfo(known, info) && info.duration > 0;
+    return isKnown ? info.duration : ProbeMediaDurationMs(path);
 }
 
 }  // namespace
@@ -44,8 +37,8 @@ LImageBuffer MakeThumbnail(LTaskContext& task, MVManagerFileCache& cache, const 
 MVThumbnailLoader::MVThumbnailLoader(MVManagerFileCache& cache, std::function<void(const std::string& path)> ready)
     : cache_(cache), ready_(std::move(ready)) {}
 
-const platform::Image* MVThumbnailLoader::Find(const std::string& path) {
-    if (const auto found = images_.find(path); found != images_.end()) return &found->second;
+const MVMediaPreview* MVThumbnailLoader::Find(const std::string& path) {
+    if (const auto found = previews_.find(path); found != previews_.end()) return &found->second;
     if (!asked_.insert(path).second) return nullptr;
     const std::lock_guard guard(lock_);
     waiting_.push_back(path);
@@ -59,28 +52,19 @@ const platform::Image* MVThumbnailLoader::Find(const std::string& path) {
 void MVThumbnailLoader::Work(LTaskContext& task) {
     while (!task.ShouldStop()) {
         std::string path;
-        bool isBlurred = false;
         {
             const std::lock_guard guard(lock_);
-            isBlurred = waiting_.empty();
-            std::deque<std::string>& next = isBlurred ? blurred_ : waiting_;
-            isWorking_ = !next.empty();
+            isWorking_ = !waiting_.empty();
             if (!isWorking_) return;
-            path = std::move(next.front());
-            next.pop_front();
+            path = std::move(waiting_.front());
+            waiting_.pop_front();
         }
-        LImageBuffer image = isBlurred ? LImageBuffer() : FindThumbnail(cache_, path);
-        if (!image.HasPixels()) {
-            image = MakeThumbnail(task, cache_, path);
-            if (isBlurred && !image.HasPixels()) continue;  // the file no longer exists
-        } else if (GetMediaKind(path) == MVMediaKind::Photo) {
-            const std::lock_guard guard(lock_);
-            blurred_.push_back(path);
-        }
-        const platform::Image picture =
-            image.HasPixels() ? MakeImage(image, image.GetWidth() / kThumbnailSize.width) : platform::Image();
-        notify_.PostNotifyData([this, path, picture] {
-            images_[path] = picture;
+        MVMediaPreview preview;
+        const LImageBuffer image = GetThumbnail(task, cache_, path);
+        if (image.HasPixels()) preview.image = MakeImage(image, image.GetWidth() / kThumbnailSize.width);
+        if (GetMediaKind(path) == MVMediaKind::Video) preview.duration = GetVideoDuration(cache_, path);
+        notify_.PostNotifyData([this, path, preview] {
+            previews_[path] = preview;
             asked_.erase(path);
             ready_(path);
         });
