@@ -23,7 +23,7 @@ MVProject& MVEdit::ChangeProject() {
 }
 
 void MVEdit::Record(const MVChange& change) {
-    if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordStep(name_, mergeKey_);
+    if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     news_ = std::max(news_.value_or(MVChange::View), change.kind);
     if (change.object && (changed_.empty() || changed_.back() != change.object)) changed_.push_back(change.object);

@@ -76,7 +76,7 @@ void MVEditorSession::SetTool(MVTool tool) {
 
 // Undo
 
-int MVEditorSession::RecordStep(const std::string& name, const std::string& mergeKey) {
+int MVEditorSession::RecordUndoStep(const std::string& name, const std::string& mergeKey) {
     const int64_t now = GetSteadyMilliseconds();
     const bool joins =
         !mergeKey.empty() && merging_.key == mergeKey && merging_.step == step_ && now - merging_.time <= kMergingPause;

@@ -116,7 +116,7 @@ private:
 
     // Returns the number of the undo step with the state before the edit. An edit with the same merge key as the one
     // before joins its step.
-    int RecordStep(const std::string& name, const std::string& mergeKey);
+    int RecordUndoStep(const std::string& name, const std::string& mergeKey);
     void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
     void KeepState();  // stores the state after an edit, for recovery after a crash
     void Forget();     // drops everything that belongs to the previous project
