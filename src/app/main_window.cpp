@@ -210,8 +210,8 @@ void MainDialog::TakeRequests() {
         const bool isInMenu = hint.command == kCmdFill || hint.command == kCmdEraser;
         toolBar_.ShowCommandHint(isInMenu ? kCmdDrawingToolsMenu : hint.command, hint.text);
     }));
-    connections_.push_back(
-        requests.Take<editor::OfferProject>([this](const auto& offer) { OfferProject(session_, *this, offer.tool); }));
+    connections_.push_back(requests.Take<editor::ShowToolNeedsProject>(
+        [this](const auto& offer) { ShowToolNeedsProject(session_, *this, offer.tool); }));
     connections_.push_back(
         requests.Take<editor::AddFiles>([this](const auto& files) { files_.AddFiles(files.paths); }));
     connections_.push_back(requests.Take<editor::ReplaceObjectSource>(

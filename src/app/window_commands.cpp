@@ -51,7 +51,7 @@ std::vector<MVCommand> ListPageCommands() {
     return commands;
 }
 
-void OfferProject(MVEditorSession& session, LWindow& window, const std::string& tool) {
+void ShowToolNeedsProject(MVEditorSession& session, LWindow& window, const std::string& tool) {
     LCommandLinkDialog dialog{
         .title = "Morvane",
         .message = tool + " Отключено",

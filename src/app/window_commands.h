@@ -9,4 +9,4 @@ std::vector<MVCommand> ListWindowCommands(LWindow& window);
 std::vector<MVCommand> ListPageCommands();
 
 // Tells the user that `tool` needs a project, and offers to create or open one.
-void OfferProject(MVEditorSession& session, LWindow& window, const std::string& tool);
+void ShowToolNeedsProject(MVEditorSession& session, LWindow& window, const std::string& tool);

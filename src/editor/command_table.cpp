@@ -50,7 +50,7 @@ bool MVCommandTable::Run(MVEditorSession& session, int id) const {
     if (IsEnabled(session, id)) {
         command->run(session, id - command->id);
     } else if (*command->texts.tool && !HasComposition(session)) {
-        session.requests.Send(editor::OfferProject{command->texts.tool});
+        session.requests.Send(editor::ShowToolNeedsProject{command->texts.tool});
     } else if (const std::string reason = GetDisabledReason(session, id); !reason.empty()) {
         session.requests.Send(editor::ShowCommandHint{id, reason});
     }

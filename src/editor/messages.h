@@ -28,7 +28,7 @@ struct ShowCommandHint {  // beside the command's button on the toolbar
     int command = 0;
     std::string text;
 };
-struct OfferProject {  // shown when a tool is chosen and no project is open
+struct ShowToolNeedsProject {  // shown when a tool is chosen and no project is open
     std::string tool;
 };
 
