@@ -50,7 +50,7 @@ MainDialog::MainDialog() {
     AddCommands();
     TakeRequests();
     recentFiles_.onChange = [this] {
-        if (IsCreated()) menus_.ShowRecentFiles();
+        if (IsCreated()) menus_.BuildRecentMenu();
     };
     connections_.push_back(
         session_.fileChanged.Connect([this] { SetDocument(session_.GetPath(), session_.IsModified()); }));
@@ -64,10 +64,10 @@ MainDialog::~MainDialog() {
 }
 
 void MainDialog::Build() {
-    BuildMenuBar(menus_.ListMenuBarRows(), MainWindowKeyTable);
+    BuildMenus(menus_.ListMenuBarRows(), MainWindowKeyTable);
     menus_.FinishMenuBar();
     AddProgramMenus();
-    toolbars_.Build(*this);
+    toolbars_.BuildToolbars(*this);
     statusBar_.Create(*this);
     statusBar_.SetParts({-1});
     statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));

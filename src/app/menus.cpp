@@ -46,10 +46,10 @@ void MVMenus::FinishMenuBar() {
     if (IsVariantOn("Stockart")) bar_.SetItemTitle(kCmdClipArt, "Добавить изображения из Tessaly сток артов");
     if (!IsVariantOn("Characteranimate")) bar_.RemoveItem(kCmdCharacter);
     DisableUnknown(*bar_.Native());
-    ShowRecentFiles();
+    BuildRecentMenu();
 }
 
-void MVMenus::ShowRecentFiles() {
+void MVMenus::BuildRecentMenu() {
     LMenu recent;
     int command = kCmdFirstRecentProject;
     for (const std::string& path : recentFiles_.GetFiles()) recent.AddItem(command++, path);
@@ -99,21 +99,21 @@ void MVMenus::UpdateItems(platform::Menu& menu) const {
 
 // Menus of the toolbar buttons
 
-std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
+std::optional<LMenu> MVMenus::BuildButtonMenu(int command) const {
     struct Row {
         int command;
         LMenu (MVMenus::*make)() const;
     };
     static constexpr Row kRows[] = {
-        {kCmdOpenProjectMenu, &MVMenus::MakeOpenProjectMenu},
-        {kCmdSaveVideoMenu, &MVMenus::MakeSaveVideoMenu},
-        {kCmdAddObjectMenu, &MVMenus::MakeAddObjectMenu},
-        {kCmdDrawingToolsMenu, &MVMenus::MakeDrawingToolsMenu},
-        {kCmdNestedCompositionMenu, &MVMenus::MakeCompositionMenu},
-        {kCmdBlendingMenu, &MVMenus::MakeBlendingMenu},
-        {kCmdEffectMenu, &MVMenus::MakeEffectMenu},
-        {kCmdVideoEffectMenu, &MVMenus::MakeVideoEffectMenu},
-        {kCmdSoundEffectMenu, &MVMenus::MakeSoundEffectMenu},
+        {kCmdOpenProjectMenu, &MVMenus::BuildOpenProjectMenu},
+        {kCmdSaveVideoMenu, &MVMenus::BuildSaveVideoMenu},
+        {kCmdAddObjectMenu, &MVMenus::BuildAddObjectMenu},
+        {kCmdDrawingToolsMenu, &MVMenus::BuildDrawingToolsMenu},
+        {kCmdNestedCompositionMenu, &MVMenus::BuildCompositionMenu},
+        {kCmdBlendingMenu, &MVMenus::BuildBlendingMenu},
+        {kCmdEffectMenu, &MVMenus::BuildEffectMenu},
+        {kCmdVideoEffectMenu, &MVMenus::BuildVideoEffectMenu},
+        {kCmdSoundEffectMenu, &MVMenus::BuildSoundEffectMenu},
     };
     const auto* const row = std::ranges::find(kRows, command, &Row::command);
     if (row == std::end(kRows)) return {};
@@ -129,7 +129,7 @@ std::optional<LMenu> MVMenus::MakeButtonMenu(int command) const {
     return menu;
 }
 
-LMenu MVMenus::MakeOpenProjectMenu() const {
+LMenu MVMenus::BuildOpenProjectMenu() const {
     LMenu menu(MainWindowKeyTable);
     menu.AddItem(kCmdOpenProjectButton, "Открыть из файла...");
     menu.AddSeparator();
@@ -138,22 +138,22 @@ LMenu MVMenus::MakeOpenProjectMenu() const {
     return menu;
 }
 
-LMenu MVMenus::MakeAddObjectMenu() const {
+LMenu MVMenus::BuildAddObjectMenu() const {
     LMenu menu(MainWindowKeyTable);
     menu.FillFromTable(AddObjectMenuTable);
     if (!IsVariantOn("Linehometab")) menu.RemoveItem(kCmdLine);
     if (!IsVariantOn("Sketchhometab")) menu.RemoveItem(kCmdSketch);
-    menu.AddSubmenu(MakeCompositionMenu(), "Вложенная композиция");
+    menu.AddSubmenu(BuildCompositionMenu(), "Вложенная композиция");
     return menu;
 }
 
-LMenu MVMenus::MakeSaveVideoMenu() const {
+LMenu MVMenus::BuildSaveVideoMenu() const {
     LMenu menu(MainWindowKeyTable);
     FillExportMenu(menu, session_.commands);
     return menu;
 }
 
-LMenu MVMenus::MakeDrawingToolsMenu() const {
+LMenu MVMenus::BuildDrawingToolsMenu() const {
     LMenu menu(MainWindowKeyTable);
     if (IsVariantOn("Pencilv2")) menu.AddItem(kCmdPencil, "Карандаш");
     menu.AddItem(kCmdFill, "Заполнить");
@@ -161,7 +161,7 @@ LMenu MVMenus::MakeDrawingToolsMenu() const {
     return menu;
 }
 
-LMenu MVMenus::MakeCompositionMenu() const {
+LMenu MVMenus::BuildCompositionMenu() const {
     constexpr size_t kMostListed = 10;  // the others are listed in a dialog
     LMenu menu(MainWindowKeyTable);
     const MVSourceComposition* const active = session_.GetComposition();
@@ -182,7 +182,7 @@ LMenu MVMenus::MakeCompositionMenu() const {
     return menu;
 }
 
-LMenu MVMenus::MakeBlendingMenu() const {
+LMenu MVMenus::BuildBlendingMenu() const {
     LMenu menu(MainWindowKeyTable);
     menu.FillFromTable(BlendingMenuTable);
     const MVObject* const object = session_.GetTargetObject();
@@ -190,7 +190,7 @@ LMenu MVMenus::MakeBlendingMenu() const {
     return menu;
 }
 
-LMenu MVMenus::MakeEffectMenu() const {
+LMenu MVMenus::BuildEffectMenu() const {
     LMenu menu(MainWindowKeyTable), video(MainWindowKeyTable), sound(MainWindowKeyTable);
     video.FillFromTable(ListVideoEffects());
     sound.FillFromTable(ListSoundEffects());
@@ -201,14 +201,14 @@ LMenu MVMenus::MakeEffectMenu() const {
     return menu;
 }
 
-LMenu MVMenus::MakeVideoEffectMenu() const {
+LMenu MVMenus::BuildVideoEffectMenu() const {
     LMenu menu(MainWindowKeyTable);
     menu.FillFromTable(ListVideoEffects());
     menu.AddItem(kCmdRemoveVideoEffects, "Удалить эффекты");
     return menu;
 }
 
-LMenu MVMenus::MakeSoundEffectMenu() const {
+LMenu MVMenus::BuildSoundEffectMenu() const {
     LMenu menu(MainWindowKeyTable);
     menu.FillFromTable(ListSoundEffects());
     menu.AddItem(kCmdRemoveSoundEffects, "Удалить звуковые эффекты");

@@ -18,21 +18,21 @@ public:
 
     std::vector<MenuTableRow> ListMenuBarRows() const;
     void FinishMenuBar();
-    void ShowRecentFiles();
+    void BuildRecentMenu();
     void Update();  // updates enabled and checked items, and titles such as the one of undo
 
-    std::optional<LMenu> MakeButtonMenu(int command) const;  // empty if the button has no menu
+    std::optional<LMenu> BuildButtonMenu(int command) const;  // empty if the button has no menu
 
 private:
-    LMenu MakeOpenProjectMenu() const;
-    LMenu MakeSaveVideoMenu() const;
-    LMenu MakeAddObjectMenu() const;
-    LMenu MakeDrawingToolsMenu() const;
-    LMenu MakeCompositionMenu() const;  // the compositions that can be nested in the active one
-    LMenu MakeBlendingMenu() const;
-    LMenu MakeEffectMenu() const;
-    LMenu MakeVideoEffectMenu() const;
-    LMenu MakeSoundEffectMenu() const;
+    LMenu BuildOpenProjectMenu() const;
+    LMenu BuildSaveVideoMenu() const;
+    LMenu BuildAddObjectMenu() const;
+    LMenu BuildDrawingToolsMenu() const;
+    LMenu BuildCompositionMenu() const;  // the compositions that can be nested in the active one
+    LMenu BuildBlendingMenu() const;
+    LMenu BuildEffectMenu() const;
+    LMenu BuildVideoEffectMenu() const;
+    LMenu BuildSoundEffectMenu() const;
     void DisableUnknown(platform::Menu& menu) const;
     void UpdateItems(platform::Menu& menu) const;
 

@@ -93,7 +93,7 @@ const LToolBar::ToolBarItem& FindToolBarButton(int command) {
     return kLine;
 }
 
-void MVToolbars::Build(LWindow& window) {
+void MVToolbars::BuildToolbars(LWindow& window) {
     const ButtonFilter filter;
     std::vector<std::vector<LToolBar::ToolBarItem>> rows;
     std::vector<LToolBar::Tab> tabs;
@@ -180,14 +180,14 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
     };
     for (MVCommand& command : commands) {
         const int button = command.id == kCmdOpenProjectMenu ? kCmdOpenProjectSplitButton : command.id;
-        command.run = [=, this, &window, id = command.id](MVEditorSession&) { ShowMenu(window, id, button); };
+        command.run = [=, this, &window, id = command.id](MVEditorSession&) { ShowToolbarPopup(window, id, button); };
     }
     return commands;
 }
 
-void MVToolbars::ShowMenu(LWindow& window, int command, int button) const {
+void MVToolbars::ShowToolbarPopup(LWindow& window, int command, int button) const {
     const platform::Rect place = bar_.GetCommandRect(button);
-    if (const std::optional<LMenu> menu = menus_.MakeButtonMenu(command)) {
+    if (const std::optional<LMenu> menu = menus_.BuildButtonMenu(command)) {
         menu->TrackPopup(window, {place.x, place.bottom()});
     }
 }

@@ -11,13 +11,13 @@ public:
     MVToolbars(const MVEditorSession& session, const MVMenus& menus, LTabbedToolBar& bar)
         : session_(session), menus_(menus), bar_(bar) {}
 
-    void Build(LWindow& window);
+    void BuildToolbars(LWindow& window);
     void Update();  // updates enabled and checked buttons, and their tool tips
 
     std::vector<MVCommand> ListCommands(LWindow& window) const;  // the commands of buttons that open menus
 
 private:
-    void ShowMenu(LWindow& window, int command, int button) const;  // opens the menu below the button
+    void ShowToolbarPopup(LWindow& window, int command, int button) const;  // opens the menu below the button
 
     const MVEditorSession& session_;
     const MVMenus& menus_;

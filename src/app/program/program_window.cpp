@@ -80,7 +80,7 @@ bool LMainWindow::QuitRequested() {
     return true;
 }
 
-void LMainWindow::BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts) {
+void LMainWindow::BuildMenus(std::span<const MenuTableRow> rows, LShortcuts shortcuts) {
     menu_ = LMenu(shortcuts);
     menu_.FillFromTable(rows);
     SetMenuWindow(menu_, *this, kNoCommand);  // lets the window update the menus before they open

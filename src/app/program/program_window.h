@@ -32,7 +32,7 @@ public:
 protected:
     virtual void ShowOptions() {}
 
-    void BuildMenuBar(std::span<const MenuTableRow> rows, LShortcuts shortcuts);
+    void BuildMenus(std::span<const MenuTableRow> rows, LShortcuts shortcuts);
     void AddProgramMenus();  // before and after the other menus (app/program/program_menus.cpp)
     void SetDocument(const std::string& path, bool modified);  // shows the document in the title
 
