@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/command_tables.h"
+#include "app/start/start_up.h"
 #include "corelib/settings/variants.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
@@ -190,4 +191,5 @@ void MVToolbars::ShowToolbarPopup(LWindow& window, int command, int button) cons
     if (const std::optional<LMenu> menu = menus_.BuildButtonMenu(command)) {
         menu->TrackPopup(window, {place.x, place.bottom()});
     }
+    if (command == kCmdAddObjectMenu) MarkHelpOverlaySeen();  // the user knows the way
 }
