@@ -154,7 +154,7 @@ private:
 
     void ShowTab() {
         const std::vector<const LSuiteTask*> tasks = ListSuiteTasks(GetCategory());
-        std::vector<LSuiteEntry> entries = ListSuitePrograms(tasks, IsProgramInstalled);
+        std::vector<LSuiteEntry> entries = ListSuitePrograms(tasks, IsSuiteProgramInstalled);
         std::vector<LSuiteEntry> featured;
         for (const LSuiteTask* task : ChooseFeaturedTasks(tasks)) {
             const auto isIts = [&](const LSuiteEntry& entry) {

@@ -62,7 +62,7 @@ LResult RunRelatedProgram(LWindow* owner, const LRelatedProgram& program) {
 }
 
 LResult StartRelatedProgram(LTaskContext& task, const LRelatedProgram& program) {
-    if (!IsProgramInstalled(program.name)) {
+    if (!IsSuiteProgramInstalled(program.name)) {
         const LResult installed = InstallRelatedProgram(task, program.name, program.installedBy);
         if (installed == LResult::Failed) {
             task.SetStatus(GetArchive(program.name).IsSetUp()
@@ -79,7 +79,7 @@ LResult RunProgramAndWait(LTaskContext& task, const LCommand& command, bool wait
     return Run(task, command.empty() ? "" : FileTitle(command[0]), command, wait);
 }
 
-bool IsProgramInstalled(const std::string& name) { return !FindApplication(name).empty(); }
+bool IsSuiteProgramInstalled(const std::string& name) { return !FindApplication(name).empty(); }
 
 LResult InstallRelatedProgram(LTaskContext& task, const std::string& name, const std::string& installedBy) {
     task.SetStatusLine("Загрузка компонента по требованию");

@@ -19,7 +19,7 @@ struct LRelatedProgram {
     std::string installedBy = {};  // written into the program's settings if it had to be installed
 };
 
-bool IsProgramInstalled(const std::string& name);
+bool IsSuiteProgramInstalled(const std::string& name);
 
 LResult RunRelatedProgram(LWindow* owner, const LRelatedProgram& program);
 
