@@ -51,6 +51,18 @@ enum Control { kQuestion = 1001, kOtherLanguage, kRussian };
 constexpr platform::Size kPageSize{UnitX(81.25), UnitY(14)};
 constexpr double kMargin = UnitX(2), kTop = UnitY(0.94), kLargeButton = 2 * UnitY(1.23);
 
+// Downloads the program in that language, and starts it.
+LResult InstallLanguageBuild(LTaskContext& task, const LLanguageBuild& build) {
+    task.SetStatusLine(build.progress);
+    const LProgramArchive archive = build.GetArchive();
+    const LResult installed = InstallProgramArchive(task, archive);
+    if (installed == LResult::Failed) task.SetStatus("Не удалось загрузить установочный файл.");
+    if (installed != LResult::Done) return installed;
+    if (LaunchProgram({archive.GetProgramPath()})) return LResult::Done;
+    task.SetStatus("Morvane не запущен.");
+    return LResult::Failed;
+}
+
 class LInstallLanguageDialog : public LPagedDialog {
 public:
     explicit LInstallLanguageDialog(const LLanguageBuild& offer) : offer_(offer) {}
@@ -102,16 +114,8 @@ private:
     }
 
     void DownloadOtherLanguageBuild() {
-        const LResult result = RunTask(this, {.title = offer_.progressTitle}, [&](LTaskContext& task) {
-            task.SetStatusLine(offer_.progress);
-            const LProgramArchive archive = offer_.GetArchive();
-            const LResult installed = InstallProgramArchive(task, archive);
-            if (installed == LResult::Failed) task.SetStatus("Не удалось загрузить установочный файл.");
-            if (installed != LResult::Done) return installed;
-            if (LaunchProgram({archive.GetProgramPath()})) return LResult::Done;
-            task.SetStatus("Morvane не запущен.");
-            return LResult::Failed;
-        });
+        const LResult result = RunTask(this, {.title = offer_.progressTitle},
+                                       [&](LTaskContext& task) { return InstallLanguageBuild(task, offer_); });
         hasStartedOther = result == LResult::Done;
         if (hasStartedOther && GetWizard()) GetWizard()->Finish();
     }
