@@ -21,7 +21,7 @@ constexpr LToolBar::ToolBarItem kItems[] = {
     {LToolBar::Button, kClear, LPicture::ClearSketch, "Очистить", "Очистить весь эскиз"},
 };
 
-constexpr LKeyToCommandMap kKeys[] = {
+constexpr LKeyToCommandMap SketchKeyTable[] = {
     {'P', kPencil},
     {'E', kEraser},
     {'C', kClear},
@@ -78,7 +78,7 @@ void LSketchDialog::Build() {
     SetTitle("Эскиз");
     statusBar_.Create(*this);
     statusBar_.SetPartText(0, FormatString("Morvane v %s by Tessaly Software", kProgramVersion));
-    toolBar_.InitSingle(*this, kToolBar, kItems, kKeys);
+    toolBar_.InitSingle(*this, kToolBar, kItems, SketchKeyTable);
     toolBar_.HideShareIcons();
     toolBar_.HideCommand(kCmdOtherPrograms);
     canvas_.Attach(*this, kCanvas);
@@ -120,7 +120,7 @@ bool LSketchDialog::OnMessage(const LWindowMessage& message) {
 }
 
 bool LSketchDialog::OnKeyDown(LKey key) {
-    return HandleStandardShortcut(*this, key, kKeys) || LTabbedToolBarDialog::OnKeyDown(key);
+    return HandleStandardShortcut(*this, key, SketchKeyTable) || LTabbedToolBarDialog::OnKeyDown(key);
 }
 
 void LSketchDialog::ChooseTool(LSketchBrush::Tool tool) {
