@@ -332,6 +332,9 @@ void LVideoFileExportPage::ChooseRate() {
 void LVideoFileExportPage::EditEncoder() {
     const LWindowId self = Id();
     constexpr LSourceSound kSound = {kExportSampleRate, kExportChannels};
+    // Videos for players are always encoded.
+    if (isPortable_ || FindDestination(export_.destination)->step == MVExportStep::Disc)
+        export_.lossless = kLosslessImpossible;
     if (!EditEncoderSettings(this, settings_, export_.lossless, kSound) || !FindWindow(self)) return;
     SettingsChanged();
     if (export_.lossless != kLosslessWanted || source_.canExportLossless) return;
