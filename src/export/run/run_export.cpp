@@ -60,7 +60,9 @@ LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
         }
         job.isCopyKept = true;
         if (result == LResult::Cancelled) {
-            LMessageBox{.message = "Загрузка отменена.", .detail = TellWhereCopyIs(job), .style = LMessageBox::Warning}
+            LMessageBox{.message = "Загрузку отменена",
+                        .detail = "Загрузка отменена. " + TellWhereCopyIs(job),
+                        .style = LMessageBox::Warning}
                 .DoModal(owner);
             return result;
         }
