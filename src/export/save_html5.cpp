@@ -54,5 +54,6 @@ MVCommand GetHtml5Command(LWindow& window, const MVExportHost& host) {
     return {.id = kCmdSaveHtml5,
             .isEnabled = HasComposition,
             .run = [&window, host](MVEditorSession& session) { SaveHtml5Command(session, window, host); },
-            .texts = {"Сохранить HTML5"}};
+            .texts = {.tool = "Сохранить HTML5",
+                      .noProject = "Создать новый проект с помощью инструмента «Сохранить HTML5»"}};
 }
