@@ -171,8 +171,8 @@ namespace {
 // Fails a given number of times, then accepts the video.
 struct FakeUploads : MVUploadService {
     bool Serves(MVDestination destination) const override { return destination == MVDestination::Vimeo; }
-    std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override {
-        return std::make_unique<LExportPage>(context, MVExportStep::Upload);
+    std::unique_ptr<LExportWizardPage> MakePage(const MVExportContext& context) override {
+        return std::make_unique<LExportWizardPage>(context, MVExportStep::Upload);
     }
     bool CanUpload(LTaskContext&, MVExportJob& job) override {
         if (!hasAccount) job.error = "Нет канала";
@@ -233,7 +233,7 @@ namespace {
 
 struct FakeDiscs : MVDiscService {
     bool Serves(MVDestination) const override { return true; }
-    std::unique_ptr<LExportPage> MakePage(const MVExportContext&) override { return nullptr; }
+    std::unique_ptr<LExportWizardPage> MakePage(const MVExportContext&) override { return nullptr; }
     LResult WriteDisc(LWindow*, MVExportJob&) override { return LResult::Done; }
 };
 

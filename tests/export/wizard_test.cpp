@@ -31,8 +31,8 @@ enum Control {
 
 struct FakeDiscs : MVDiscService {
     bool Serves(MVDestination) const override { return true; }
-    std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override {
-        return std::make_unique<LExportPage>(context, MVExportStep::Disc);
+    std::unique_ptr<LExportWizardPage> MakePage(const MVExportContext& context) override {
+        return std::make_unique<LExportWizardPage>(context, MVExportStep::Disc);
     }
     LResult WriteDisc(LWindow*, MVExportJob&) override { return LResult::Failed; }
 };

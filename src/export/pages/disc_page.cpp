@@ -96,7 +96,7 @@ std::string& GetDataPreset(MVExportSettings& settings) {
 }  // namespace
 
 LDiscExportPage::LDiscExportPage(const MVExportContext& context)
-    : LExportPage(context, MVExportStep::Disc),
+    : LExportWizardPage(context, MVExportStep::Disc),
       video_(context.settings, context.source, IsBluray(context.settings) ? kBlurayDataPresets : kDvdDataPresets),
       dvd_(context.settings.disc.dvd) {
     dvd_.changed = bluray_.changed = [this] { ShowVideoSize(); };
@@ -197,7 +197,7 @@ void LDiscExportPage::ShowVideoSize() {
 // Drives
 
 void LDiscExportPage::OnPageEntered() {
-    LExportPage::OnPageEntered();
+    LExportWizardPage::OnPageEntered();
     ShowDrives();  // the kind of disc may have changed
     if (IsForPlayers(context_.settings) && !IsNameForPlayers(GetName())) ProposeName(MakeNameForPlayers(GetName()));
     BuildLayout();
@@ -246,7 +246,7 @@ void LDiscExportPage::OnCommand(int id, int notifyCode) {
         case kFolder:
         case kFolderButton: return ChooseImagePath();
         case kRemember: context_.settings.RememberDefaultFolder(folder_); return BuildLayout();
-        default: return LExportPage::OnCommand(id, notifyCode);
+        default: return LExportWizardPage::OnCommand(id, notifyCode);
     }
 }
 

@@ -8,7 +8,7 @@
 #include "export/pages/disc_panels.h"
 #include "export/pages/video_page.h"
 
-class LDiscExportPage : public LExportPage {
+class LDiscExportPage : public LExportWizardPage {
 public:
     explicit LDiscExportPage(const MVExportContext& context);
 

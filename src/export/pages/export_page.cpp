@@ -2,7 +2,7 @@
 
 #include "corelib/text/format.h"
 
-bool LExportPage::IsPageEnabled() {
+bool LExportWizardPage::IsPageEnabled() {
     const MVDestinationInfo* const info = FindDestination(context_.settings.destination);
     return info && info->step == step_;
 }

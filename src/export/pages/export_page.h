@@ -20,9 +20,9 @@ struct MVExportContext {
     const MVExportSource& source;
 };
 
-class LExportPage : public LPagedDialog {
+class LExportWizardPage : public LPagedDialog {
 public:
-    LExportPage(const MVExportContext& context, MVExportStep step)
+    LExportWizardPage(const MVExportContext& context, MVExportStep step)
         : LPagedDialog(false, true), context_(context), step_(step) {}
 
     bool IsPageEnabled() override;

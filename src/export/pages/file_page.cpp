@@ -36,7 +36,7 @@ constexpr double kRowHeight = platform::look::kHeight;
 
 LFileExportPage::LFileExportPage(const MVExportContext& context, MVDestination destination,
                                  MVExportSettings::File& file)
-    : LExportPage(context, MVExportStep::File),
+    : LExportWizardPage(context, MVExportStep::File),
       destination_(destination),
       file_(file),
       video_(context.settings, context.source, FindDestination(destination)->presetList) {}
@@ -149,7 +149,7 @@ void LFileExportPage::OnCommand(int id, int notifyCode) {
         case kFolder:
         case kFolderButton: return ChoosePath();
         case kRemember: context_.settings.RememberDefaultFolder(folder_); return ShowControl(kRemember, false);
-        default: return LExportPage::OnCommand(id, notifyCode);
+        default: return LExportWizardPage::OnCommand(id, notifyCode);
     }
 }
 

@@ -4,7 +4,7 @@
 #include "export/pages/export_page.h"
 #include "export/pages/video_page.h"
 
-class LFileExportPage : public LExportPage {
+class LFileExportPage : public LExportWizardPage {
 public:
     LFileExportPage(const MVExportContext& context, MVDestination destination, MVExportSettings::File& file);
 

@@ -196,7 +196,7 @@ void LImageSequenceExportPage::OnCommand(int id, int notifyCode) {
             return;
         case kDetect: return SelectSize(context_.source.size);
         case kDetectHelp: return OpenHelpTopic("detectedformat");
-        default: return LExportPage::OnCommand(id, notifyCode);
+        default: return LExportWizardPage::OnCommand(id, notifyCode);
     }
 }
 

@@ -3,9 +3,10 @@
 
 #include "export/pages/export_page.h"
 
-class LImageSequenceExportPage : public LExportPage {
+class LImageSequenceExportPage : public LExportWizardPage {
 public:
-    explicit LImageSequenceExportPage(const MVExportContext& context) : LExportPage(context, MVExportStep::Pictures) {}
+    explicit LImageSequenceExportPage(const MVExportContext& context)
+        : LExportWizardPage(context, MVExportStep::Pictures) {}
 
     void Build() override;
     void UpdateControls() override;

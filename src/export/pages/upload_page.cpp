@@ -53,7 +53,7 @@ void LUploadExportPage::TearDown() {
 }
 
 void LUploadExportPage::OnCommand(int id, int notifyCode) {
-    if (id != kEntered) return LExportPage::OnCommand(id, notifyCode);
+    if (id != kEntered) return LExportWizardPage::OnCommand(id, notifyCode);
     if (LUploadPanel* const panel = FindPanel()) panel->Entered();
 }
 

@@ -6,9 +6,9 @@
 
 #include "export/pages/upload_panel.h"
 
-class LUploadExportPage : public LExportPage {
+class LUploadExportPage : public LExportWizardPage {
 public:
-    explicit LUploadExportPage(const MVExportContext& context) : LExportPage(context, MVExportStep::Upload) {}
+    explicit LUploadExportPage(const MVExportContext& context) : LExportWizardPage(context, MVExportStep::Upload) {}
 
     void OnPageEntered() override;
     void TearDown() override;

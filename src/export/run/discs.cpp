@@ -221,7 +221,7 @@ public:
     bool Serves(MVDestination destination) const override {
         return FindDestination(destination)->step == MVExportStep::Disc;
     }
-    std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override { return makePage_(context); }
+    std::unique_ptr<LExportWizardPage> MakePage(const MVExportContext& context) override { return makePage_(context); }
     LResult WriteDisc(LWindow* owner, MVExportJob& job) override {
         switch (job.settings.destination) {
             case MVDestination::DvdVideo: return RunVideoDiscExport(owner, job, LDiscType::DvdVideo);

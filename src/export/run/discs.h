@@ -6,6 +6,6 @@
 
 #include "export/run/services.h"
 
-using MVMakeDiscPage = std::function<std::unique_ptr<LExportPage>(const MVExportContext& context)>;
+using MVMakeDiscPage = std::function<std::unique_ptr<LExportWizardPage>(const MVExportContext& context)>;
 
 std::shared_ptr<MVDiscService> MakeDiscService(MVMakeDiscPage makePage);

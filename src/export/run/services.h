@@ -12,7 +12,8 @@ public:
     virtual ~MVUploadService() = default;
 
     virtual bool Serves(MVDestination destination) const = 0;
-    virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;  // for all its destinations
+    virtual std::unique_ptr<LExportWizardPage> MakePage(
+        const MVExportContext& context) = 0;  // for all its destinations
 
     // Called before the video is made. False if the account doesn't accept the video; job.error then has the reason.
     virtual bool CanUpload(LTaskContext& task, MVExportJob& job) = 0;
@@ -24,7 +25,7 @@ public:
     virtual ~MVDiscService() = default;
 
     virtual bool Serves(MVDestination destination) const = 0;
-    virtual std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) = 0;
+    virtual std::unique_ptr<LExportWizardPage> MakePage(const MVExportContext& context) = 0;
     virtual LResult WriteDisc(LWindow* owner, MVExportJob& job) = 0;  // makes the video and writes all copies
 };
 

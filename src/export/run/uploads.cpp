@@ -19,7 +19,7 @@ public:
         return info && info->step == MVExportStep::Upload;
     }
 
-    std::unique_ptr<LExportPage> MakePage(const MVExportContext& context) override { return makePage_(context); }
+    std::unique_ptr<LExportWizardPage> MakePage(const MVExportContext& context) override { return makePage_(context); }
 
     bool CanUpload(LTaskContext& task, MVExportJob& job) override {
         return job.settings.destination != MVDestination::YouTube ||

@@ -9,5 +9,5 @@
 #include "export/run/services.h"
 #include "net/http/client.h"
 
-using MVMakeUploadPage = std::function<std::unique_ptr<LExportPage>(const MVExportContext& context)>;
+using MVMakeUploadPage = std::function<std::unique_ptr<LExportWizardPage>(const MVExportContext& context)>;
 std::shared_ptr<MVUploadService> MakeUploadService(MVMakeUploadPage makePage, const LHttpClient& web = {});
