@@ -102,10 +102,10 @@ std::span<const MVToolRow> GetTools() {
     static constexpr MVToolRow kTools[] = {
         {MVTool::Select, 0, "", "", GetSelectToolCursor, PressWithSelectTool},
         {MVTool::Rectangle, kCmdRectangle, "Прямоугольник",
-         "Нажмите на холст и перетащите курсор для добавления фигуры. Удерживайте Shift, чтобы добавить квадрат.",
+         "Нажмите на холст и перетащите курсор для добавления фигуры.\nУдерживайте Shift, чтобы добавить квадрат.",
          Always<Cursor::Cross>, Start<MVDrawShape, false>},
         {MVTool::Ellipse, kCmdEllipse, "Эллипс",
-         "Нажмите на холст и перетащите курсор для добавления фигуры. Удерживайте Shift, чтобы добавить круг.",
+         "Нажмите на холст и перетащите курсор для добавления фигуры.\nУдерживайте Shift, чтобы добавить круг.",
          Always<Cursor::Cross>, Start<MVDrawShape, true>},
         {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPencil, AddVertex<MVTool::Freeform>},
         {MVTool::Polyline, kCmdPolyline, "Полилиния", kPathHint, Always<Cursor::Cross>, AddVertex<MVTool::Polyline>},
