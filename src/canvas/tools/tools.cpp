@@ -144,6 +144,8 @@ std::vector<MVCommand> ListToolCommands() {
         commands.push_back(text);
         commands.back().id = id;
     }
+    std::ranges::find(commands, kCmdAddText, &MVCommand::id)->texts.noProject =
+        "Создать новый проект с помощью инструмента «Добавить текст»";
     const auto eraser = std::ranges::find(commands, kCmdEraser, &MVCommand::id);
     eraser->isEnabled = [](const MVEditorSession& session) { return !*GetEraserDisabledReason(session); };
     eraser->explain = GetEraserDisabledReason;
