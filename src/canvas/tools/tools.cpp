@@ -8,6 +8,7 @@
 #include "canvas/tools/fill_tool.h"
 #include "canvas/tools/select_tool.h"
 #include "canvas/tools/text_tool.h"
+#include "corelib/text/format.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
@@ -20,6 +21,8 @@ namespace {
 constexpr char kPathHint[] =
     "Нажмите на холст для добавления вершины.\nНажмите и перетащите курсор, чтобы начать кривую. Нажмите Esc для "
     "завершения редактирования.";
+
+constexpr char kEndTextHint[] = "Нажмите (Esc), чтобы завершить редактирование текста.";
 
 template <class Gesture, auto... arguments>
 std::unique_ptr<MVGesture> Start(const MVCanvasView& view, const MVPointer& pointer) {
@@ -167,9 +170,11 @@ std::string GetCanvasHint(const MVEditorSession& session) {
     if (!composition) return "";
     const MVSelectionMode mode = composition->GetSelectionMode();
     if (composition->GetEditedObject() && mode == MVSelectionMode::Text) {
-        return "Нажмите (Esc), чтобы завершить редактирование текста.";
+        return kEndTextHint;
     }
-    if (const char* const hint = FindTool(session.GetTool()).hint; *hint) return hint;
+    const MVToolRow& tool = FindTool(session.GetTool());
+    const bool addsText = tool.tool == MVTool::Text || tool.tool == MVTool::AnimatedText;
+    if (*tool.hint) return addsText ? FormatString("%s\n%s", tool.hint, kEndTextHint) : tool.hint;
     if (!ListEditedPaths(*composition).empty()) {
         return "Удерживая Ctrl, нажмите и перетащите вершину, чтобы начать кривую.\nЩелкните правой кнопкой мыши по "
                "ребру для добавления вершины. Нажмите Esc для завершения редактирования.";
