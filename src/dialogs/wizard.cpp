@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "corelib/settings/settings.h"
 #include "paint/brush.h"
 #include "paint/font.h"
 #include "platform/look.h"
@@ -76,25 +77,30 @@ void LWizard::AddPageFromData(LPagedDialog& page, const LDialogData& data, const
 bool LWizard::DoModal(LWindow* owner, const std::string& title) {
     Size largest;
     for (const Page& page : pages_) largest = {std::max(largest.w, page.size.w), std::max(largest.h, page.size.h)};
-    CreateNativeWindow({largest.w + 2 * kDialogMargin, kPageTop + largest.h + 3 * kMargin + GetButtonRowHeight()},
-                       platform::Window::Titled, false, owner);
+    smallest_ = {largest.w + 2 * kDialogMargin, kPageTop + largest.h + 3 * kMargin + GetButtonRowHeight()};
+    const bool isResizable = !placementSection.empty(), isKnown = isResizable && SettingSectionExists(placementSection);
+    using platform::Window;
+    CreateNativeWindow(smallest_, isResizable ? Window::Titled | Window::Resizable : Window::Titled, false, owner);
+    if (isResizable) SetMinimumSize(smallest_);
+    if (isKnown) RestorePlacement(placementSection, smallest_, smallest_);
     SetTitle(title);
     current_ = -1;
-    return DoModal(owner, LPlacement::OnScreen);
+    return DoModal(owner, isKnown ? LPlacement::AsItIs : LPlacement::OnScreen);
+}
+
+void LWizard::DestroyWindow() {
+    if (GetView() && !placementSection.empty()) SavePlacement(placementSection);
+    LDialog::DestroyWindow();
 }
 
 void LWizard::Build() {
-    const Size size = GetSize();
-    CreateStaticText(kHeader, "", {}, {0, 0, size.w, kHeaderHeight});
+    CreateStaticText(kHeader, "");
     SetStaticTextBackground(kHeader, FromNativeColor(platform::look::kControl));
-    CreateSeparator(kHeaderLine, {0, kHeaderHeight, size.w, 1});
-    const double textWidth = size.w - 2 * kDialogMargin;
+    CreateSeparator(kHeaderLine);
     CreateStaticText(kTitle, "", {.cut = LStaticTextFormat::CutEnd});
     SetControlFont(kTitle, LGuiFont::System(kTitleSize, true));
-    SetControlRect(kTitle, {kDialogMargin, kMargin, textWidth, kTextHeight});
     CreateStaticText(kSubtitle, "", {.cut = LStaticTextFormat::CutEnd});
     SetStaticTextColor(kSubtitle, FromNativeColor(platform::look::kQuietText));
-    SetControlRect(kSubtitle, {kDialogMargin, kMargin + kTextHeight, textWidth, kTextHeight});
 
     CreateSeparator(kButtonRowLine);
     CreateHelpButton();
@@ -103,8 +109,18 @@ void LWizard::Build() {
     CreateOkButton("Далее");
     CreateButton(kFinish, finishText);
     SetDefaultButton(kFinish);
-    PlaceButtons();
+    OnSize(GetSize());
     ShowNeighbour(1);
+}
+
+void LWizard::OnSize(Size content) {
+    const double textWidth = content.w - 2 * kDialogMargin;
+    SetControlRect(kHeader, {0, 0, content.w, kHeaderHeight});
+    SetControlRect(kHeaderLine, {0, kHeaderHeight, content.w, 1});
+    SetControlRect(kTitle, {kDialogMargin, kMargin, textWidth, kTextHeight});
+    SetControlRect(kSubtitle, {kDialogMargin, kMargin + kTextHeight, textWidth, kTextHeight});
+    PlaceButtons();
+    if (const Page* const page = GetCurrentPage(); page && page->window->GetView()) PlacePage(*page);
 }
 
 // "Далее" and "Готово" have the same place, and the other buttons never move. So users can click "Назад" several times
@@ -172,10 +188,10 @@ void LWizard::ShowPage(int index) {
             page.window->Create(*this, page.size);
         }
         if (!life) return;
-        page.window->MoveWindow({kDialogMargin, kPageTop, page.size.w, page.size.h});
         platform::View* const scroller = page.window->GetScrollView();
         GetView()->insert(scroller ? scroller : page.window->GetView(), 0);  // so that Tab reaches the page first
     }
+    PlacePage(page);
     page.window->ShowWindow(true);
 
     const bool isFirst = FindNeighbour(-1) < 0, isLast = FindNeighbour(1) < 0;
@@ -192,6 +208,13 @@ void LWizard::ShowPage(int index) {
     page.window->Relayout();
     FocusPage();
     if (std::exchange(page.window->advancesWhenShown, false)) QueueCommand(kAdvance);
+}
+
+// All pages become larger together with the wizard.
+void LWizard::PlacePage(const Page& page) {
+    const Size size = GetSize();
+    page.window->MoveWindow({kDialogMargin, kPageTop, page.size.w + std::max(size.w - smallest_.w, 0.0),
+                             page.size.h + std::max(size.h - smallest_.h, 0.0)});
 }
 
 void LWizard::FocusPage() {

@@ -54,6 +54,10 @@ public:
 
     std::string finishText = "Готово";  // the title of the last button
 
+    // Lets users resize the wizard, and stores its place and size in this section of the settings. Its pages must have
+    // a layout.
+    std::string placementSection;
+
     void SetNextText(const std::string& text);
     void ShowFinishOnly();  // the user can't go back any more
     void PlaceButtons();    // after their titles have changed
@@ -61,6 +65,8 @@ public:
     static constexpr int kBack = CommandCode("Back"), kFinish = CommandCode("fin!");  // besides those of all dialogs
 
     void Build() override;
+    void DestroyWindow() override;
+    void OnSize(platform::Size content) override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
     bool CanCancel() override;
@@ -81,9 +87,11 @@ private:
     int FindNeighbour(int step);   // -1 if no page in that direction is enabled
     bool ShowNeighbour(int step);  // false if no page in that direction is enabled
     void ShowPage(int index);
+    void PlacePage(const Page& page);
     void ShowButton(int id, bool show);
     void FocusPage();
 
+    platform::Size smallest_;  // of the content
     std::vector<Page> pages_;
     int current_ = -1;
 };

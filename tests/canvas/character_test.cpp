@@ -209,6 +209,25 @@ TEST_F(CharacterWizard, LeadsToTheFigure) {
     EXPECT_EQ(session.GetSelectedObjects().front()->GetName(), "Женщина");
 }
 
+TEST_F(CharacterWizard, OpensAsHighAsItWas) {
+    const auto run = [&](double higher) {
+        double height = 0;
+        Run([&](platform::Driver& user) {
+            user.onMain([&] {
+                platform::Window& window = *platform::modalWindow();
+                platform::Rect frame = window.frame();
+                frame.h += higher;
+                window.setFrame(frame);
+                height = frame.h;
+            });
+            user.key("Escape");
+        });
+        return height;
+    };
+    const double height = run(50);
+    EXPECT_EQ(run(0), height);
+}
+
 TEST_F(CharacterWizard, CancelChangesNothing) {
     Run([&](platform::Driver& user) {
         user.key("Return");

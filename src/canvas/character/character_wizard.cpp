@@ -63,6 +63,7 @@ void BuildCharacter(MVEditorSession& session, LWindow& window) {
         style(character, kStyle, LCharacterClip::Figure);
     LWizard wizard;
     wizard.finishText = "Создать";
+    wizard.placementSection = "CharacterAnimationDialog";
     wizard.AddPage(choice, kPageSize, "Выбрать своего персонажа");
     wizard.AddPage(face, kPageSize, "Лицо");
     wizard.AddPage(body, kPageSize, "Тело");
