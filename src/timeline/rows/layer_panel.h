@@ -55,7 +55,10 @@ public:
 protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size) override { Invalidate(); }
-    void OnScroll() override { CommitField(); }
+    void OnScroll() override {
+        CommitField();
+        HoverButton({});  // the button isn't under the pointer any more
+    }
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override;
     void OnLButtonDown(platform::Point at) override;
