@@ -12,8 +12,8 @@ public:
     virtual ~MVUploadService() = default;
 
     virtual bool Serves(MVDestination destination) const = 0;
-    virtual std::unique_ptr<LExportWizardPage> MakePage(
-        const MVExportContext& context) = 0;  // for all its destinations
+    // One page serves all destinations.
+    virtual std::unique_ptr<LExportWizardPage> MakePage(const MVExportContext& context) = 0;
 
     // Called before the video is made. False if the account doesn't accept the video; job.error then has the reason.
     virtual bool CanUpload(LTaskContext& task, MVExportJob& job) = 0;
