@@ -112,6 +112,22 @@ TEST(Painter, CoversAnyShapeLikeAFineGrid) {
     }
 }
 
+TEST(Painter, SurvivesHugeTransformsAndWideImages) {
+    Path path;
+    path.moveTo({0, 0});
+    path.lineTo({1e10, 1e10});  // y becomes infinity - infinity
+    path.curveTo({1e10, 0}, {1e10, 1e10}, {0, 0});
+    Canvas high(2, 2000), wide(600'000, 1);
+    high.painter.setTransform({1e-10, 1e300, 0, -1e300, 0.5, 1999.5});
+    high.painter.fill(path, true, Brush::solid(kWhite));
+
+    path = ellipse({10, -9, 20, 20});
+    path.add(ellipse({599'000, -9, 20, 20}));
+    wide.painter.fill(path, true, Brush::solid(kWhite));
+    for (const int x : {5, 35, 300'000, 598'995, 599'025}) EXPECT_EQ(wide.alpha(x, 0), 0u) << x;
+    for (const int x : {20, 599'010}) EXPECT_EQ(wide.alpha(x, 0), 255u) << x;
+}
+
 TEST(Painter, PreparedPathsLookTheSame) {
     Path path = ellipse({-20, -12, 40, 24});
     path.add(ellipse({-9, -9, 13, 17}));

@@ -16,6 +16,7 @@ constexpr double kFarthest = double(int64_t{1} << 41);  // in 1/kUnit of a pixel
 // The ends of pieces are rounded to 1/kFine of a pixel, so that they stay on the line between two corners.
 constexpr int kFineBits = ShortLines::kPixelBits, kFine = 1 << kFineBits;
 constexpr int kNearest = 1 << 17;  // in pixels; in 1/kFine of a pixel, nearer points fit into 32 bits
+constexpr int kWidest = (1 << (31 - kFineBits)) - 1;  // in pixels; near points are never so far inside a strip
 
 // Rounds to the nearest whole number. std::floor would be a function call on older processors.
 int64_t rounded(double value) {
@@ -75,8 +76,9 @@ void addPixel(const Strip& strip, int64_t at, int height, int beside) {
 L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
     const auto within = [](int value, int low, int high) { return value < low ? low : value > high ? high : value; };
     const int left = within(strip.area.left, -2 * kNearest, 2 * kNearest) * kFine,
-              top = within(strip.area.top, -2 * kNearest, 2 * kNearest) * kFine, right = strip.area.Width() * kFine,
-              bottom = strip.area.Height() * kFine, lastRow = strip.area.Height() - 1, width = strip.width;
+              top = within(strip.area.top, -2 * kNearest, 2 * kNearest) * kFine,
+              right = within(strip.area.Width(), 0, kWidest) * kFine, bottom = strip.area.Height() * kFine,
+              lastRow = strip.area.Height() - 1, width = strip.width;
     const auto part = [](float way, float whole) {
         const float result = way / whole;  // 0 / 0 is possible, and becomes 0
         return result > 0 ? result < 1 ? result : 1 : 0;
@@ -130,7 +132,7 @@ void Edges::add(Point from, Point to) {
     const LRectangle& area = strip_.area;
     if (from.y == to.y || std::max(from.y, to.y) <= area.top || std::min(from.y, to.y) >= area.bottom) return;
     if (std::min(from.x, to.x) >= area.right) return;
-    if (smooth_ && largestPart(wayTo(from, to)) < kLongestCut && isNear(from)) {
+    if (smooth_ && largestPart(wayTo(from, to)) < kLongestCut && isNear(from) && isNear(to)) {
         addShort(Curve(from, to), 1, from, to);
     } else {
         addLine(cornerAt(from), cornerAt(to));
@@ -146,7 +148,8 @@ void Edges::add(Point a, Point b, Point c, Point d) {
     const Curve curve(a, b, c, d);
     const int lines = curve.lines();
     const double length = 3 * std::max({largestPart(wayTo(a, b)), largestPart(wayTo(b, c)), largestPart(wayTo(c, d))});
-    if (smooth_ && length < kLongestCut * lines && isNear(a)) return addShort(curve, lines, a, d);
+    const bool isShort = length < kLongestCut * lines && isNear(a) && isNear(b) && isNear(c) && isNear(d);
+    if (smooth_ && isShort) return addShort(curve, lines, a, d);
     Corner from = cornerAt(a);
     for (int i = 1; i < lines; ++i) {
         const Corner to = cornerAt(curve.at(static_cast<double>(i) / lines));
