@@ -171,11 +171,9 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
 
     LSvgText run = {.font = MakeFont(style)};
     LPathPoint& at = places.at;
-    if (!places.lists[Places::X].empty() || !places.lists[Places::Y].empty()) {
-        FinishLine(places);
-    } else if (isApart && !runs_.empty()) {
-        at.x += MeasureWidth("n n", run.font) - MeasureWidth("nn", run.font);
-    }
+    const bool needsSpace = isApart && !runs_.empty();
+    if (!places.lists[Places::X].empty() || !places.lists[Places::Y].empty()) FinishLine(places);
+    if (needsSpace) at.x += MeasureWidth("n n", run.font) - MeasureWidth("nn", run.font);
     at = {places.Take(Places::X, at.x) + places.Take(Places::Dx, 0),
           places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
     places.rotation = places.Take(Places::Rotate, places.rotation);

@@ -69,6 +69,10 @@ TEST_F(SvgText, Anchor) {
     EXPECT_DOUBLE_EQ(Chunk(runs[0]).place.x, 90 - width / 2);
     EXPECT_DOUBLE_EQ(Chunk(runs[1]).place.x, 90 + width / 2 - Width(runs[1]));
     EXPECT_DOUBLE_EQ(Chunk(runs[2]).place.x, 5 - Width(runs[2]) / 2);
+
+    const auto raised = Read("<text x='9'>two <tspan y='5'>words</tspan></text>");
+    ASSERT_EQ(raised.size(), 2u);
+    EXPECT_GT(Chunk(raised[1]).place.x, 11 + Width(raised[0])) << "there is a space between";
 }
 
 TEST_F(SvgText, References) {
