@@ -27,7 +27,7 @@ private:
     std::string bytes_;
 };
 
-struct Picture : DecodeTarget {
+struct DecodedImage : DecodeTarget {
     PixelView allocate(int w, int h) override {
         width = w;
         height = h;
@@ -95,7 +95,7 @@ std::string cameraRaw(int width, int height) {
 
 }  // namespace
 
-TEST(PictureFiles, AreReadToTheirPixels) {
+TEST(ImageFiles, AreReadToTheirPixels) {
     const struct {
         std::string name, arguments;
         int bits, tolerance;
@@ -139,22 +139,22 @@ TEST(PictureFiles, AreReadToTheirPixels) {
     }
     WriteImages("75x50", folder, wanted);
     const std::string expected = ReadImages(files);
-    constexpr size_t kPictureBytes = 75 * 50 * 4;
-    ASSERT_EQ(expected.size(), std::size(cases) * kPictureBytes);
+    constexpr size_t kImageBytes = 75 * 50 * 4;
+    ASSERT_EQ(expected.size(), std::size(cases) * kImageBytes);
     for (size_t i = 0; i < std::size(cases); ++i) {
         const auto& c = cases[i];
         Bytes source(ReadWholeFile(folder + c.name.substr(c.name.find(':') + 1)).value());
-        Picture picture;
-        ASSERT_EQ(decodeImage(source, picture), LResult::Done) << c.name;
-        EXPECT_EQ(picture.width, 75) << c.name;
-        EXPECT_EQ(picture.bits, c.bits) << c.name;
-        EXPECT_LE(LargestDifference(picture.pixels, expected.substr(i * kPictureBytes, kPictureBytes)), c.tolerance)
+        DecodedImage image;
+        ASSERT_EQ(decodeImage(source, image), LResult::Done) << c.name;
+        EXPECT_EQ(image.width, 75) << c.name;
+        EXPECT_EQ(image.bits, c.bits) << c.name;
+        EXPECT_LE(LargestDifference(image.pixels, expected.substr(i * kImageBytes, kImageBytes)), c.tolerance)
             << c.name;
     }
 }
 
 // Photos store how the camera was held, as a short or as a long number.
-TEST(PictureFiles, StandUpright) {
+TEST(ImageFiles, StandUpright) {
     const char* orientations[] = {"TopRight", "BottomRight", "BottomLeft", "LeftTop",
                                   "RightTop", "RightBottom", "LeftBottom"};
     const std::string folder = ScratchFolder() + "/";
@@ -171,37 +171,35 @@ TEST(PictureFiles, StandUpright) {
         EXPECT_TRUE(WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2)));
         for (const std::string name : {"a.tiff", "a.jpg"}) {
             Bytes source(*ReadWholeFile(folder + name));
-            Picture picture;
-            ASSERT_EQ(decodeImage(source, picture), LResult::Done);
-            EXPECT_EQ(picture.width, i < 3 ? 24 : 16) << name;
+            DecodedImage image;
+            ASSERT_EQ(decodeImage(source, image), LResult::Done);
+            EXPECT_EQ(image.width, i < 3 ? 24 : 16) << name;
             const std::string expected = ReadImages({folder + name + " -alpha opaque"});
-            EXPECT_LE(LargestDifference(picture.pixels, expected), 3) << name << ' ' << orientations[i];
+            EXPECT_LE(LargestDifference(image.pixels, expected), 3) << name << ' ' << orientations[i];
         }
     }
 }
 
-TEST(PictureFiles, GifsAreClearAroundASmallFirstFrame) {
+TEST(ImageFiles, GifsAreClearAroundASmallFirstFrame) {
     const std::string folder = ScratchFolder() + "/";
     WriteImages("20x10", folder, {{"+dither -colors 16 -crop 5x4+3+2", "a.gif"}});
     Bytes source(*ReadWholeFile(folder + "a.gif"));
-    Picture picture;
-    ASSERT_EQ(decodeImage(source, picture), LResult::Done);
-    ASSERT_EQ(picture.width, 20);
+    DecodedImage image;
+    ASSERT_EQ(decodeImage(source, image), LResult::Done);
+    ASSERT_EQ(image.width, 20);
     for (int i = 0; i < 200; ++i) {
         const int x = i % 20, y = i / 20;
         const bool isInside = x >= 3 && x < 8 && y >= 2 && y < 6;
-        EXPECT_EQ(picture.pixels[static_cast<size_t>(i) * 4 + 3], isInside ? '\xFF' : '\0') << x << ' ' << y;
+        EXPECT_EQ(image.pixels[static_cast<size_t>(i) * 4 + 3], isInside ? '\xFF' : '\0') << x << ' ' << y;
     }
 }
 
-TEST(PictureFiles, CameraRawIsDeveloped) {
+TEST(ImageFiles, CameraRawIsDeveloped) {
     Bytes source(cameraRaw(64, 48));
-    Picture picture;
-    ASSERT_EQ(decodeImage(source, picture), LResult::Done);
-    EXPECT_EQ(picture.width, 64);
-    const auto at = [&](int x, int channel) {
-        return static_cast<uint8_t>(picture.pixels[(24 * 64 + x) * 4 + channel]);
-    };
+    DecodedImage image;
+    ASSERT_EQ(decodeImage(source, image), LResult::Done);
+    EXPECT_EQ(image.width, 64);
+    const auto at = [&](int x, int channel) { return static_cast<uint8_t>(image.pixels[(24 * 64 + x) * 4 + channel]); };
     for (int channel = 0; channel < 3; ++channel) {
         EXPECT_GT(at(10, channel), 150);
         EXPECT_LT(at(54, channel), 120);
@@ -209,7 +207,7 @@ TEST(PictureFiles, CameraRawIsDeveloped) {
     }
 }
 
-TEST(PictureFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
+TEST(ImageFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
     const std::string folder = ScratchFolder() + "/";
     const std::string density = "-units PixelsPerInch -density 72x144";
     WriteImages("4x4", folder,
@@ -220,18 +218,18 @@ TEST(PictureFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
                  {"+set density -define png:exclude-chunk=pHYs", "b.png"}});
     for (const std::string name : {"a.png", "a.jpg", "a.bmp", "a.tiff"}) {
         Bytes source(ReadWholeFile(folder + name).value());
-        Picture picture;
-        ASSERT_EQ(decodeImage(source, picture), LResult::Done);
-        EXPECT_NEAR(picture.dotsX, 2835, 1) << name;
-        EXPECT_NEAR(picture.dotsY, 5669, 1) << name;
+        DecodedImage image;
+        ASSERT_EQ(decodeImage(source, image), LResult::Done);
+        EXPECT_NEAR(image.dotsX, 2835, 1) << name;
+        EXPECT_NEAR(image.dotsY, 5669, 1) << name;
     }
     Bytes source(ReadWholeFile(folder + "b.png").value());
-    Picture picture;
-    ASSERT_EQ(decodeImage(source, picture), LResult::Done);
-    EXPECT_EQ(picture.dotsX, 0);
+    DecodedImage image;
+    ASSERT_EQ(decodeImage(source, image), LResult::Done);
+    EXPECT_EQ(image.dotsX, 0);
 }
 
-TEST(PictureFiles, AreWrittenForOthersToRead) {
+TEST(ImageFiles, AreWrittenForOthersToRead) {
     constexpr int width = 33, height = 20;
     std::string pixels;
     for (int i = 0; i < width * height; ++i) {
@@ -261,17 +259,17 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
         EXPECT_LE(LargestDifference(ReadImages({path}), expected), c.tolerance) << c.name;
 
         Bytes source(file);
-        Picture picture;
-        ASSERT_EQ(decodeImage(source, picture), LResult::Done);
-        EXPECT_NEAR(picture.dotsX, 2835, 2) << c.name;
+        DecodedImage image;
+        ASSERT_EQ(decodeImage(source, image), LResult::Done);
+        EXPECT_NEAR(image.dotsX, 2835, 2) << c.name;
     }
     for (const auto& c : cases) {
         std::string file;
         ASSERT_TRUE(encodeImage(view, c.kind, c.quality, 0, file));
         Bytes source(file);
-        Picture picture;
-        ASSERT_EQ(decodeImage(source, picture), LResult::Done) << c.name;
-        EXPECT_EQ(picture.dotsX, 0) << c.name;
+        DecodedImage image;
+        ASSERT_EQ(decodeImage(source, image), LResult::Done) << c.name;
+        EXPECT_EQ(image.dotsX, 0) << c.name;
     }
     std::string untouched = "x";
     EXPECT_FALSE(encodeImage({}, FileKind::Png, -1, 0, untouched));
@@ -279,7 +277,7 @@ TEST(PictureFiles, AreWrittenForOthersToRead) {
 }
 
 // Truncates and changes files of every format. Reading them must end, with whatever result.
-TEST(PictureFiles, DamageIsSurvived) {
+TEST(ImageFiles, DamageIsSurvived) {
     const std::string folder = ScratchFolder() + "/";
     WriteImages("40x30", folder,
                 {{"", "a.png"},
@@ -303,22 +301,22 @@ TEST(PictureFiles, DamageIsSurvived) {
                     damaged[random / 7 % std::min(reach, damaged.size())] = static_cast<char>(random >> 24);
             }
             Bytes source(damaged);
-            Picture picture;
-            const LResult result = decodeImage(source, picture);
-            EXPECT_TRUE(result != LResult::Done || !picture.pixels.empty()) << name;
+            DecodedImage image;
+            const LResult result = decodeImage(source, image);
+            EXPECT_TRUE(result != LResult::Done || !image.pixels.empty()) << name;
         }
     }
     for (const char* nonsense : {"", "x", "\x89PNG\r\n\x1A\n", "II*"}) {
         Bytes source(nonsense);
-        Picture picture;
-        EXPECT_EQ(decodeImage(source, picture), LResult::Failed);
+        DecodedImage image;
+        EXPECT_EQ(decodeImage(source, image), LResult::Failed);
     }
 }
 
-TEST(PictureFiles, StopWhenAsked) {
-    struct Stopping : Picture {
+TEST(ImageFiles, StopWhenAsked) {
+    struct Stopping : DecodedImage {
         bool stop() override { return true; }
-    } picture;
+    } image;
     Bytes source("GIF89a");
-    EXPECT_EQ(decodeImage(source, picture), LResult::Cancelled);
+    EXPECT_EQ(decodeImage(source, image), LResult::Cancelled);
 }

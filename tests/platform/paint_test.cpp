@@ -237,7 +237,7 @@ TEST(Painter, ClipsNarrowUntilRestored) {
     EXPECT_THAT(canvas.pixels, Each(0xFFFF0000));
 }
 
-TEST(Painter, LayersAreOnePicture) {
+TEST(Painter, LayersAreOneImage) {
     Canvas canvas(4, 1, 0xFFFFFFFF);
     const Image mask = pair(0, 0xFF000000);
     canvas.painter.beginLayer();
@@ -256,7 +256,7 @@ TEST(Painter, DifferenceTwiceIsNothing) {
     EXPECT_EQ(canvas.at(0, 0), canvas.at(1, 0));
 }
 
-TEST(Painter, PicturesInAllSizes) {
+TEST(Painter, ImagesInAllSizes) {
     const uint32_t black = 0xFF000000, white = 0xFFFFFFFF;
     Canvas canvas(4, 1);
     canvas.painter.draw(pair(black, white), {0, 0, 4, 1});
@@ -377,14 +377,14 @@ TEST(Painter, ThreadsAndTilesPaintAlike) {
     }
 }
 
-TEST(Painter, LargePicturesHaveNoSeams) {
+TEST(Painter, LargeImagesHaveNoSeams) {
     std::vector<uint32_t> pixels(300 * 200);
     for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = static_cast<uint32_t>(i * 2654435761u) | 0xFF000000;
-    const PixelView picture = {reinterpret_cast<uint8_t*>(pixels.data()), 300, 200, 1200, PixelView::Bgra};
+    const PixelView image = {reinterpret_cast<uint8_t*>(pixels.data()), 300, 200, 1200, PixelView::Bgra};
     for (const Affine& place : {Affine{2.7, 0, 0, 2.7, 0.3, 0}, Affine{2, 0.5, -0.5, 2, 100, 0}}) {
         const auto paint = [&](Painter& painter) {
             painter.concat(place);
-            painter.draw(picture, {0, 0, 300, 200}, 0.8);
+            painter.draw(image, {0, 0, 300, 200}, 0.8);
         };
         Canvas whole(800, 600), rows(800, 600);
         paint(whole.painter);

@@ -34,8 +34,8 @@ struct Painted : View {
 constexpr Colour kRed{1, 0, 0}, kGreen{0, 1, 0}, kBlue{0, 0, 1};
 
 // 'r', 'g', 'b', or '.' for each pixel of a row.
-std::string colours(const Image& picture, int y) {
-    const PixelView pixels = picture.pixels();
+std::string colours(const Image& image, int y) {
+    const PixelView pixels = image.pixels();
     std::string row;
     for (int x = 0; x < pixels.width; ++x) {
         const uint8_t* p = pixels.data + y * pixels.stride + x * 4;
@@ -47,7 +47,7 @@ std::string colours(const Image& picture, int y) {
     return row;
 }
 
-Image pictureOf(int64_t tag) {
+Image imageOf(int64_t tag) {
     const std::string path = ScratchFolder() + "/view.png";
     EXPECT_EQ(runDriven([&](Driver& user) { EXPECT_TRUE(user.grab({.tag = tag}, path)); }), 0);
     return Image::load(path);
@@ -179,7 +179,7 @@ TEST_P(ScaledView, HalfPointsAreWholePixelsWithoutGaps) {
     window->content()->insert(area);
     window->show();
     EXPECT_EQ(window->scale(), 2) << "whole, whatever the user asked for";
-    EXPECT_EQ(colours(pictureOf(1), 1), "bbrrrrrrrrrggrrggggbbbbb");
+    EXPECT_EQ(colours(imageOf(1), 1), "bbrrrrrrrrrggrrggggbbbbb");
     EXPECT_EQ(second->alignToPixels({0.2, 0, 1.2, 1}), (Rect{0, 0, 1.5, 1}));
 }
 
