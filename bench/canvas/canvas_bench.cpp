@@ -149,7 +149,7 @@ void drag(benchmark::State& state) {
 void dragMany(benchmark::State& state) {
     Editor editor(true);
     const MVObject& first = *editor.session.GetSelectedObjects().front();
-    editor.display.OnLButtonDown(editor.display.GetCanvasView().ToCanvas(first.LocalToWorld({}, 0)));
+    editor.display.OnLButtonDown(editor.display.GetCanvasView().CompositionToView(first.LocalToWorld({}, 0)));
     int step = 0;
     for (auto _ : state) editor.MoveTo(++step);
 }
