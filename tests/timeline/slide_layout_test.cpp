@@ -12,3 +12,10 @@ TEST(SlideLayout, StepsGoFromSlideToSlide) {
         EXPECT_EQ(layout.FindNextStart(from, false), previous) << from;
     }
 }
+
+TEST(SlideLayout, StepsPassSlidesThatStartBetweenTwoMilliseconds) {
+    const MVSlideLayout layout{.slides = {{0, 400.6}, {400.6, 1000}, {1000, 1500}}};
+    EXPECT_EQ(layout.FindSlideAtTime(400), 1);
+    EXPECT_EQ(layout.FindNextStart(400, true), 1000);
+    EXPECT_EQ(layout.FindNextStart(400, false), 0);
+}

@@ -4,13 +4,20 @@
 #include <cmath>
 #include <utility>
 
+namespace {
+
+// Keys may lie between two milliseconds, but the current time can't: it is rounded down when the user goes to a slide.
+double GetStart(const MVSlide& slide) { return std::floor(slide.start); }
+
+}  // namespace
+
 int MVSlideLayout::FindSlideAt(double x) const {
     const int slide = first + static_cast<int>(std::floor(x / GetPitch()));
     return std::min(std::max(slide, 0), CountSlides() - 1);
 }
 
 int MVSlideLayout::FindSlideAtTime(double milliseconds) const {
-    const auto after = std::ranges::upper_bound(slides, milliseconds, {}, &MVSlide::start);
+    const auto after = std::ranges::upper_bound(slides, milliseconds, {}, GetStart);
     return slides.empty() ? -1 : std::max(static_cast<int>(after - slides.begin()) - 1, 0);
 }
 
@@ -25,10 +32,10 @@ double MVSlideLayout::ToX(double milliseconds) const {
 double MVSlideLayout::FindNextStart(double milliseconds, bool forward) const {
     if (slides.empty()) return 0;
     if (forward) {
-        const auto next = std::ranges::upper_bound(slides, milliseconds, {}, &MVSlide::start);
+        const auto next = std::ranges::upper_bound(slides, milliseconds, {}, GetStart);
         return next == slides.end() ? slides.back().end : next->start;
     }
-    const auto here = std::ranges::lower_bound(slides, milliseconds, {}, &MVSlide::start);
+    const auto here = std::ranges::lower_bound(slides, milliseconds, {}, GetStart);
     return here == slides.begin() ? slides.front().start : (here - 1)->start;
 }
 
