@@ -54,7 +54,7 @@ void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
     context.FillRect(kLine, 0, 0, width, 1);
 }
 
-// To the start of the slide: a change at any other time would divide it in two.
+// Goes to the start of the slide, since a change at any other time would divide the slide in two.
 void MVStoryBoardTimelineControl::SetTimeAt(double x) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || layout_.slides.empty()) return;
