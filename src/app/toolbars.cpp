@@ -191,5 +191,5 @@ void MVToolbars::ShowToolbarPopup(LWindow& window, int command, int button) cons
     if (const std::optional<LMenu> menu = menus_.BuildButtonMenu(command)) {
         menu->TrackPopup(window, {place.x, place.bottom()});
     }
-    if (command == kCmdAddObjectMenu) MarkHelpOverlaySeen();  // the user knows the way
+    if (command == kCmdAddObjectMenu) MarkHelpOverlaySeen();  // the user has found the menu without it
 }
