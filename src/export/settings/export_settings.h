@@ -23,7 +23,7 @@ struct MVExportSettings {
 
     // The encoding chosen on the video page. Without a kind, the destination's preset is used.
     LOutputSettings output{.profile = kOutputProfile};
-    int lossless = 0;           // 0: no, 1: wanted, 2: impossible for this video
+    int lossless = 0;           // copies the video without encoding: 0 if possible, 1 always, 2 never
     bool losslessMode = false;  // true if only copying without encoding is offered
 
     struct File {
