@@ -21,6 +21,18 @@ void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& vi
 
 }  // namespace
 
+void LSvgDefinitions::Read(const LXmlNode& tree) {
+    std::vector<const LXmlNode*> left = {&tree};
+    while (!left.empty()) {
+        const LXmlNode& element = *left.back();
+        left.pop_back();
+        const std::string_view id = GetXmlAttribute(element, "id");
+        if (!id.empty()) elements_.emplace(id, &element);
+        if (element.name == "style") ReadStyleSheet(element);
+        for (const LXmlNode& child : element.children | std::views::reverse) left.push_back(&child);
+    }
+}
+
 void LSvgDefinitions::ReadStyleSheet(const LXmlNode& element) {
     const std::string_view type = GetXmlAttribute(element, "type");
     if (!type.empty() && type != "text/css") return;
@@ -48,21 +60,6 @@ void LSvgDefinitions::AddRules(std::string_view sheet) {
             std::vector<std::string_view>& rules = rules_[selector.substr(1)];
             if (rules.size() < kMaxRules) rules.push_back(declarations);
         }
-    }
-}
-
-void LSvgDefinitions::AddElement(const LXmlNode& element) {
-    const std::string_view id = GetXmlAttribute(element, "id");
-    if (!id.empty()) elements_.emplace(id, &element);
-}
-
-void LSvgDefinitions::AddPaints(const LXmlNode& parent) {
-    std::vector<const LXmlNode*> left = {&parent};
-    while (!left.empty()) {
-        const LXmlNode& node = *left.back();
-        left.pop_back();
-        if (IsSvgPaint(node.name)) AddElement(node);
-        for (const LXmlNode& child : node.children | std::views::reverse) left.push_back(&child);
     }
 }
 

@@ -11,11 +11,9 @@
 
 class LSvgDefinitions {
 public:
-    void ReadStyleSheet(const LXmlNode& element);  // only rules for classes count
-    void AddElement(const LXmlNode& element);      // if several elements have the same id, the first one keeps it
-    void AddPaints(const LXmlNode& parent);        // all gradients and patterns below this element
+    void Read(const LXmlNode& tree);
 
-    const LXmlNode* FindElement(std::string_view id) const;  // null if it is unknown, or wasn't added yet
+    const LXmlNode* FindElement(std::string_view id) const;  // the first one with this id, or null
 
     // Visits the element's own properties; later ones override earlier ones. These are its attributes in the order of
     // their names, with the rules of its class in the place of "class", and its declarations in the place of "style".
@@ -23,6 +21,7 @@ public:
     void VisitProperties(const LXmlNode& element, const Visitor& visit) const;
 
 private:
+    void ReadStyleSheet(const LXmlNode& element);  // only rules for classes count
     void AddRules(std::string_view sheet);
 
     std::unordered_map<std::string_view, const LXmlNode*> elements_;

@@ -31,8 +31,9 @@ constexpr size_t kBytesPerCost = 16;
 
 constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
-// Elements whose shapes aren't drawn. The shapes in a "flowRoot" are only the area that a text fills.
-constexpr std::string_view kUnseen[] = {"mask", "marker", "flowRoot"};
+// Elements whose content isn't drawn where it stands, but at most where something refers to it. The shapes in a
+// "flowRoot" are only the area that a text fills.
+constexpr std::string_view kUnseen[] = {"defs", "clipPath", "mask", "marker", "flowRoot"};
 
 constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
 
@@ -63,7 +64,6 @@ private:
     LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style` is a copy of the parent's style
     LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
     LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
-    LResult ReadDefinitions(const LXmlNode& element, LSvgStyle& style);
     LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
     LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
     LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
@@ -88,7 +88,6 @@ private:
 
     bool isPictavo_ = false;
     int depth_ = 0;
-    bool inDefinitions_ = false;    // true inside definitions, which aren't drawn, but can be found by their ids
     LPathBuilder* clip_ = nullptr;  // receives the shapes while a clip path or pattern is read
     PatternContent* pattern_ = nullptr;
     std::map<const LXmlNode*, LSvgPaint> patterns_;  // patterns that have been read
@@ -123,7 +122,7 @@ LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);
 
     isPictavo_ = IsPictavoDrawing(tree_);
-    definitions_.AddPaints(tree_);  // come first, since many programs write them at the end
+    definitions_.Read(tree_);
     const LResult result = WalkChildren(tree_, {});
     if (result != LResult::Done) return result;
     FinishDocument();
@@ -158,10 +157,8 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         LResult (LSvgParser::*read)(const LXmlNode&, LSvgStyle&);
     };
     static constexpr Action kActions[] = {
-        {"svg", &LSvgParser::ReadSvg},          {"g", &LSvgParser::ReadGroup},
-        {"symbol", &LSvgParser::ReadGroup},     {"clipPath", &LSvgParser::ReadDefinitions},
-        {"defs", &LSvgParser::ReadDefinitions}, {"use", &LSvgParser::PlaceUse},
-        {"text", &LSvgParser::ReadText},        {"image", &LSvgParser::ReadImage},
+        {"svg", &LSvgParser::ReadSvg},  {"g", &LSvgParser::ReadGroup},   {"symbol", &LSvgParser::ReadGroup},
+        {"use", &LSvgParser::PlaceUse}, {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage},
     };
 
     if (!references_.empty() && !AddCost(element)) return LResult::Failed;
@@ -169,12 +166,8 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     for (const Action& action : kActions) {
         if (action.name == element.name) return (this->*action.read)(element, style);
     }
-    if (element.name == "style") {
-        definitions_.ReadStyleSheet(element);
-    } else if (!IsSvgPaint(element.name) && std::ranges::find(kUnseen, element.name) == std::end(kUnseen)) {
-        return WalkChildren(element, style);  // links, switches and unknown elements
-    }
-    return LResult::Done;
+    if (IsSvgPaint(element.name) || std::ranges::find(kUnseen, element.name) != std::end(kUnseen)) return LResult::Done;
+    return WalkChildren(element, style);  // links, switches and unknown elements
 }
 
 bool LSvgParser::AddCost(const LXmlNode& element) {
@@ -184,8 +177,6 @@ bool LSvgParser::AddCost(const LXmlNode& element) {
 }
 
 LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
-    definitions_.AddElement(element);
-    if (inDefinitions_) return LResult::Done;
     style.ApplyAttributes(definitions_, element);
     return style.clipElement ? ApplyClipReference(*style.clipElement, style) : LResult::Done;
 }
@@ -216,8 +207,7 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    // In definitions the content of a group is only drawn together with the group, so it isn't read here.
-    if (result != LResult::Done || inDefinitions_) return result;
+    if (result != LResult::Done) return result;
     const std::string_view layer = GetXmlAttribute(element, "class");
     if (isPictavo_ && depth_ == kLayerDepth && element.name == "g" && !layer.empty()) {
         document_.layers.push_back({std::string(layer), document_.shapes.size()});
@@ -226,21 +216,13 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     return WalkChildren(element, style);
 }
 
-LResult LSvgParser::ReadDefinitions(const LXmlNode& element, LSvgStyle& style) {
-    definitions_.AddElement(element);
-    const bool before = std::exchange(inDefinitions_, true);
-    const LResult result = WalkChildren(element, style);
-    inDefinitions_ = before;
-    return result;
-}
-
 bool LSvgParser::IsBeingRead(const LXmlNode& element) const {
     return std::ranges::find(references_, &element) != references_.end();
 }
 
 LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
     LResult result = Apply(element, style);
-    if (result != LResult::Done || inDefinitions_) return result;
+    if (result != LResult::Done) return result;
     const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
     if (!target || IsBeingRead(*target)) return LResult::Done;
     if (target->name != "g" && target->name != "text" && !IsSvgShape(target->name)) return LResult::Done;
@@ -275,7 +257,7 @@ bool LSvgParser::AddPencilStroke(const LXmlNode& element, LSvgStyle& style) {
 LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
-    if (!inDefinitions_ && !AddPencilStroke(element, style)) {
+    if (!AddPencilStroke(element, style)) {
         if (auto geometry = ReadSvgGeometry(element, style)) AddShape(element, std::move(*geometry), style);
     }
     return WalkChildren(element, style);
@@ -283,7 +265,7 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    if (result != LResult::Done || inDefinitions_ || (clip_ && !pattern_)) return result;
+    if (result != LResult::Done || (clip_ && !pattern_)) return result;
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
     pixels_ += int64_t{image->pixels->GetWidth()} * image->pixels->GetHeight();
@@ -298,7 +280,7 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
-    if (result != LResult::Done || inDefinitions_) return result;
+    if (result != LResult::Done) return result;
     LSvgTextReader reader(
         definitions_, [&](const LXmlNode& target) { return AddCost(target); },
         [&](const LXmlNode& run, LSvgText text, const LSvgStyle& own) { AddShape(run, std::move(text), own); });

@@ -1,7 +1,4 @@
 // Reads drawings: first their XML, then the shapes in it.
-//
-// An element can be found by its id only after it was read, so the target of a "use" has to come before it. Gradients
-// and patterns may be anywhere in the file.
 #pragma once
 
 #include <string>
