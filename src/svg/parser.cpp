@@ -20,6 +20,7 @@ namespace {
 
 constexpr uint64_t kMaxFileBytes = 64 << 20;
 constexpr int kMaxDepth = 256;
+constexpr size_t kMaxReferences = 64;      // from element to element
 constexpr int kMaxPatternReferences = 32;  // from pattern to pattern; they could form a circle
 constexpr int kLayerDepth = 2;             // the depth of groups that are directly inside the drawing
 
@@ -33,7 +34,9 @@ constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 
 // Elements whose content isn't drawn where it stands, but at most where something refers to it. The shapes in a
 // "flowRoot" are only the area that a text fills.
-constexpr std::string_view kUnseen[] = {"defs", "clipPath", "mask", "marker", "flowRoot"};
+constexpr std::string_view kUnseen[] = {"defs", "symbol", "clipPath", "mask", "marker", "flowRoot"};
+constexpr std::string_view kUsable[] = {"g", "symbol", "text", "image", "use"};  // what "use" shows, besides shapes
+constexpr LSvgLength kWhole = {1, true};                                         // 100 %
 
 constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
 
@@ -71,7 +74,7 @@ private:
 
     LResult Apply(const LXmlNode& element, LSvgStyle& style);
     LResult ApplyClipReference(const LXmlNode& element, LSvgStyle& style);
-    bool IsBeingRead(const LXmlNode& element) const;
+    bool CanFollow(const LXmlNode& target) const;  // false if the references form a circle, or are too many
     bool AddCost(const LXmlNode& element);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
@@ -97,6 +100,29 @@ private:
 
 std::string FirstText(const LXmlNode& element) {
     return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
+}
+
+platform::Rect ReadViewBox(const LXmlNode& element) {  // empty if there is none
+    platform::Rect box;
+    std::string_view text = GetXmlAttribute(element, "viewBox");
+    const bool isWhole = ScanPathNumber(text, box.x) && ScanPathNumber(text, box.y) && ScanPathNumber(text, box.w) &&
+                         ScanPathNumber(text, box.h) && !box.empty();
+    return isWhole ? box : platform::Rect();
+}
+
+// Moves the content of an element to the area that the style gives, and scales its view box to fit there.
+void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
+    const double width = style.Get(LSvgStyle::Width), height = style.Get(LSvgStyle::Height);
+    double x = style.Get(LSvgStyle::X), y = style.Get(LSvgStyle::Y), scale = 1;
+    const platform::Rect box = ReadViewBox(element);
+    if (!box.empty() && width > 0 && height > 0) {
+        scale = std::min(width / box.w, height / box.h);
+        x += width / 2 - scale * (box.x + box.w / 2);
+        y += height / 2 - scale * (box.y + box.h / 2);
+        style.viewport = {box.w, box.h};
+    }
+    style.transformation = style.transformation * platform::Affine{scale, 0, 0, scale, x, y};
+    style.ResetArea({});
 }
 
 // Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
@@ -157,8 +183,8 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         LResult (LSvgParser::*read)(const LXmlNode&, LSvgStyle&);
     };
     static constexpr Action kActions[] = {
-        {"svg", &LSvgParser::ReadSvg},  {"g", &LSvgParser::ReadGroup},   {"symbol", &LSvgParser::ReadGroup},
-        {"use", &LSvgParser::PlaceUse}, {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage},
+        {"svg", &LSvgParser::ReadSvg},   {"g", &LSvgParser::ReadGroup},     {"use", &LSvgParser::PlaceUse},
+        {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage},
     };
 
     if (!references_.empty() && !AddCost(element)) return LResult::Failed;
@@ -182,13 +208,17 @@ LResult LSvgParser::Apply(const LXmlNode& element, LSvgStyle& style) {
 }
 
 LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
+    const bool isInner = depth_ > 1;  // a drawing inside of another one
+    if (isInner) style.ResetArea(kWhole);
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
+    if (isInner) {
+        PlaceContent(element, style);
+        return WalkChildren(element, style);
+    }
 
-    platform::Rect box;
-    std::string_view text = GetXmlAttribute(element, "viewBox");
-    const bool hasBox = ScanPathNumber(text, box.x) && ScanPathNumber(text, box.y) && ScanPathNumber(text, box.w) &&
-                        ScanPathNumber(text, box.h) && !box.empty();
+    const platform::Rect box = ReadViewBox(element);
+    const bool hasBox = !box.empty();
     if (hasBox) style.viewport = {box.w, box.h};
     double width = style.Get(LSvgStyle::Width), height = style.Get(LSvgStyle::Height);
     if (hasBox && width == 0) width = box.w;
@@ -197,11 +227,9 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     style.lengths[LSvgStyle::Width] = {width};
     style.lengths[LSvgStyle::Height] = {height};
 
-    if (depth_ == 1) {  // otherwise the element is a drawing inside of another one
-        document_.viewBox = hasBox ? box : platform::Rect();
-        document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
-        document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));
-    }
+    document_.viewBox = box;
+    document_.width = std::trunc(std::clamp(width, 0.0, kFarthest));
+    document_.height = std::trunc(std::clamp(height, 0.0, kFarthest));
     return WalkChildren(element, style);
 }
 
@@ -216,24 +244,27 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     return WalkChildren(element, style);
 }
 
-bool LSvgParser::IsBeingRead(const LXmlNode& element) const {
-    return std::ranges::find(references_, &element) != references_.end();
+bool LSvgParser::CanFollow(const LXmlNode& target) const {
+    return references_.size() < kMaxReferences && std::ranges::find(references_, &target) == references_.end();
 }
 
 LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
+    style.ResetArea(kWhole);
     LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
     const LXmlNode* target = definitions_.FindElement(GetSvgReference(element));
-    if (!target || IsBeingRead(*target)) return LResult::Done;
-    if (target->name != "g" && target->name != "text" && !IsSvgShape(target->name)) return LResult::Done;
+    if (!target || !CanFollow(*target)) return LResult::Done;
+    if (!IsSvgShape(target->name) && std::ranges::find(kUsable, target->name) == std::end(kUsable))
+        return LResult::Done;
+    PlaceContent(*target, style);
     references_.push_back(target);
-    result = ReadElement(*target, style);
+    result = target->name == "symbol" ? ReadGroup(*target, style) : ReadElement(*target, style);
     references_.pop_back();
     return result;
 }
 
 LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style) {
-    if (IsBeingRead(element)) return LResult::Done;
+    if (!CanFollow(element)) return LResult::Done;
     references_.push_back(&element);
     LPathBuilder path;
     path.winding = true;

@@ -110,6 +110,11 @@ double LSvgStyle::Get(Length length) const {
     }
 }
 
+void LSvgStyle::ResetArea(LSvgLength side) {
+    lengths[X] = lengths[Y] = {};
+    lengths[Width] = lengths[Height] = side;
+}
+
 double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outerOpacity_ * opacity_ : 0; }
 
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {

@@ -48,6 +48,7 @@ struct LSvgStyle {
 
     LSvgStyle();
     double Get(Length length) const;  // in user units
+    void ResetArea(LSvgLength side);  // sets "x" and "y" to 0, and "width" and "height" to `side`
     double GetOpacity() const;        // multiplied by that of all parents; 0 if it is hidden
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 

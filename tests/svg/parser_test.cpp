@@ -117,17 +117,20 @@ TEST(SvgParser, References) {
     const LSvgDocument document = Read(
         "<clipPath id='clip'><rect width='9' height='9'/><rect x='20' width='9' height='9'/></clipPath>"
         "<defs><clipPath id='hidden'/><g id='two'><circle r='1'/><circle r='2'/></g></defs>"
-        "<use xlink:href='#two' fill='red' transform='scale(2)'/>"
+        "<use xlink:href='#two' fill='red' transform='scale(2)' x='3' y='4'/>"
         "<g clip-path='url(#clip)' transform='translate(5)'><path id='in' d='M0 0h9'/></g><line id='out'/>"
-        "<use xlink:href='#nobody'/><circle r='1' clip-path='url(#hidden)'/>");
-    ASSERT_EQ(document.shapes.size(), 5u);
+        "<use xlink:href='#nobody'/><circle r='1' clip-path='url(#hidden)'/>"
+        "<use xlink:href='#late' x='7' width='50' height='60'/>"
+        "<symbol id='late' viewBox='1 1 10 10'><circle r='1'/></symbol>");
+    ASSERT_EQ(document.shapes.size(), 6u);
     EXPECT_EQ(Look(document.shapes[1]), "ffff0000 none 1.00");
-    EXPECT_EQ(document.shapes[1].transformation, (platform::Affine{2, 0, 0, 2, 0, 0}));
+    EXPECT_EQ(document.shapes[1].transformation, (platform::Affine{2, 0, 0, 2, 6, 8}));
     ASSERT_TRUE(document.shapes[2].clip);
     EXPECT_EQ(document.shapes[2].clip->GetBounds(), (LPathBounds{5, 0, 34, 9}));
     EXPECT_FALSE(document.shapes[3].clip);
     ASSERT_TRUE(document.shapes[4].clip);
     EXPECT_TRUE(document.shapes[4].clip->IsEmpty());
+    EXPECT_EQ(document.shapes[5].transformation, (platform::Affine{5, 0, 0, 5, 2, 0}));
 
     LSvgDocument untouched = {.title = "before"};
     EXPECT_EQ(Parse("<html/>", untouched), LResult::Failed);
@@ -233,6 +236,12 @@ TEST(SvgParser, HostileDrawingsEnd) {
         uses += "<g id='u" + std::to_string(i) + "'>" +
                 Repeat("<use xlink:href='#u" + std::to_string(i - 1) + "'/>", 10) + "</g>";
     }
+    std::string chain;
+    for (int i = 0; i < 50'000; ++i) {
+        const std::string name = std::to_string(i), next = std::to_string(i + 1);
+        chain += "<use id='u" + name + "' xlink:href='#u" + next + "'/><clipPath id='c" + name + "' clip-path='url(#c" +
+                 next + ")'/>";
+    }
     std::string entities = "<!DOCTYPE svg [<!ENTITY e0 '<circle r=\"5\"/>'>";
     for (int i = 1; i <= 10; ++i) {
         const std::string inner = "&e" + std::to_string(i - 1) + ";";
@@ -256,6 +265,8 @@ TEST(SvgParser, HostileDrawingsEnd) {
          LResult::Done, 1},
         {"deep", Repeat("<g>", 100'000), LResult::Failed, 0},
         {"uses of uses", uses, LResult::Failed, 0},
+        {"a long chain", "<defs>" + chain + "</defs><use xlink:href='#u0'/><circle r='5' clip-path='url(#c0)'/>",
+         LResult::Done, 1},
         {"entities of entities", entities + "]>&e10;", LResult::Failed, 0},
         {"an entity in itself", "<!DOCTYPE svg [<!ENTITY a '&a;'>]>&a;", LResult::Failed, 0},
         {"a long clip path, often",
