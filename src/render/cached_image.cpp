@@ -22,17 +22,29 @@ MVCachedImage::MVCachedImage(LImageBuffer image) {
         image = std::move(converted);
     }
     image.Premultiply();
+    size_ = image.GetSize();
     isOpaque_ = image.HasPixels() && IsOpaque(image);
     sizes_[0].image = std::make_shared<const LImageBuffer>(std::move(image));
 }
 
+MVCachedImage::MVCachedImage(const MVCachedImage& whole, size_t largest)
+    : size_(whole.size_), isOpaque_(whole.isOpaque_), largest_(largest) {
+    sizes_[largest].image = whole.GetHalved(largest);
+}
+
+std::shared_ptr<const MVCachedImage> MVCachedImage::KeepUsedSizes() const {
+    const auto used = std::ranges::find_if(sizes_, [](const Size& size) { return size.isUsed.load(); });
+    const size_t largest = used == sizes_.end() ? largest_ : static_cast<size_t>(used - sizes_.begin());
+    return std::shared_ptr<const MVCachedImage>(new MVCachedImage(*this, largest));
+}
+
 size_t MVCachedImage::GetByteSize() const {
-    return HasPixels() ? sizes_[0].image->GetFormat().GetByteSize() * 4 / 3 : 0;
+    return HasPixels() ? sizes_[largest_].image->GetFormat().GetByteSize() * 4 / 3 : 0;
 }
 
 const std::shared_ptr<const LImageBuffer>& MVCachedImage::GetHalved(size_t times) const {
     Size& size = sizes_[times];
-    if (times == 0) return size.image;
+    if (times == largest_) return size.image;
     std::call_once(size.made, [&] {
         const auto& larger = GetHalved(times - 1);
         LImageBuffer half;
@@ -50,6 +62,8 @@ MVDrawing::Image MVCachedImage::GetFor(MVMatrix& place, double opacity, bool smo
         scale *= 2;
         ++halvings;
     }
+    if (halvings < largest_) return {};
+    sizes_[halvings].isUsed = true;
     const std::shared_ptr<const LImageBuffer>& image = GetHalved(halvings);
     const MVMatrix toFull = {.m00 = static_cast<double>(full.width) / image->GetWidth(),
                              .m11 = static_cast<double>(full.height) / image->GetHeight()};

@@ -118,18 +118,18 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     MVFrameJob* const job = jobs_.back().get();
     const bool isVideo = source.Type() == MVNodeType::VideoItem;
     const MVFileImage file = {source.path, isVideo, isVideo ? VideoTime(object, time, view.speed * object.speed) : 0};
-    std::shared_ptr<const MVCachedImage> image;
-    if (!job->files_.Find(file, image)) {
+    MVMatrix cachedPlace;
+    MVDrawing::Image cached;
+    const auto drawCached = [&](const MVCachedImage& image) { return draw(image, cachedPlace); };
+    if (job->files_.Find(file, drawCached, cached)) {
+        group.content->AddImage(cachedPlace, cached);
+    } else {
         group.content->AddLater(
             TouchedPixels(place, {0, 0, 1.0 * source.format.GetWidth(), 1.0 * source.format.GetHeight()}),
             {[=](LTaskContext&, MVMatrix& where, MVDrawing::Image& seen) {
-                if (const auto read = job->files_.Read(file)) seen = draw(*read, where);
+                seen = job->files_.Read(file, [&](const MVCachedImage& image) { return draw(image, where); });
                 return true;
             }});
-    } else if (image) {
-        MVMatrix where;
-        const MVDrawing::Image seen = draw(*image, where);
-        group.content->AddImage(where, seen);
     }
     for (const MVObject::ErasedDisc& disc : object.erasedDiscs) {
         MVMatrix toImage = toUnits;

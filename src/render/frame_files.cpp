@@ -4,25 +4,40 @@
 #include "media/nodes.h"
 #include "project/media_backend.h"
 
-bool MVFrameFiles::Find(const MVFileImage& file, std::shared_ptr<const MVCachedImage>& image) {
-    if (const auto* const known = cache_.FindImage(file.path, file.time)) {
-        image = *known;
-        return true;
+bool MVFrameFiles::Find(const MVFileImage& file, const Choose& choose, MVDrawing::Image& image) {
+    const auto* const known = cache_.FindImage(file.path, file.time);
+    room_ = static_cast<int64_t>(cache_.GetFreeBytes());
+    if (known) {
+        if (*known) image = choose(**known);
+        if (!*known || image.pixels) return true;  // otherwise the cached copies are too small
     }
     const auto [added, isNew] = files_.try_emplace(file.path);
     if (isNew && file.isVideo) added->second.video = cache_.TakeMediaSource(file.path);
     return false;
 }
 
-std::shared_ptr<const MVCachedImage> MVFrameFiles::Read(const MVFileImage& file) {
+MVDrawing::Image MVFrameFiles::Read(const MVFileImage& file, const Choose& choose) {
     File& source = files_.at(file.path);
     std::lock_guard guard(source.reading);
     const auto [added, isNew] = source.images.try_emplace(file.time);
-    if (isNew) {
-        auto image = std::make_shared<const MVCachedImage>(Decode(file, source.video));
-        if (image->HasPixels()) added->second = std::move(image);
-    }
-    return added->second;
+    MVDrawing::Image chosen;
+    if (added->second) chosen = choose(*added->second);
+    if (!isNew && (!added->second || chosen.pixels)) return chosen;
+    auto image = std::make_shared<const MVCachedImage>(Decode(file, source.video));
+    if (!image->HasPixels()) return {};
+    chosen = choose(*image);
+    added->second = FitInCache(std::move(image));
+    return chosen;
+}
+
+// A few large photos would fill the cache, and the others would be decoded again for each frame. So images are kept
+// whole only while there is room for two of them, and later ones as small as they are shown.
+std::shared_ptr<const MVCachedImage> MVFrameFiles::FitInCache(std::shared_ptr<const MVCachedImage> image) {
+    const auto bytes = static_cast<int64_t>(image->GetByteSize());
+    if (room_.fetch_sub(bytes) >= 2 * bytes) return image;
+    image = image->KeepUsedSizes();
+    room_ += bytes - static_cast<int64_t>(image->GetByteSize());
+    return image;
 }
 
 LImageBuffer MVFrameFiles::Decode(const MVFileImage& file, LMediaSourceRef& video) {

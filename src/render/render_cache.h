@@ -32,6 +32,7 @@ public:
     bool MakeRoom(size_t bytes);                     // false: the current frame uses all of it
     bool IsTooSmall() const { return isTooSmall_; }  // for the results of the last frame
     bool IsTooSmallFor(MVSerial object) const { return unkept_.contains(object); }  // with its effects
+    size_t GetFreeBytes() const { return limit_ - usedInFrame_; }                   // not used by the current frame
     size_t GetByteSize() const { return held_; }
     size_t GetLimit() const { return limit_; }
 

@@ -89,11 +89,15 @@ TEST(RenderCache, Files) {
     MVManagerRenderCache cache(1 << 20);
     const std::string path = MakePhoto();
     const auto get = [&](const MVFileImage& file) {
-        std::shared_ptr<const MVCachedImage> image;
+        const auto choose = [](const MVCachedImage& image) {
+            MVMatrix place;
+            return image.GetFor(place, 1, true);
+        };
+        MVDrawing::Image image;
         MVFrameFiles files(cache);
-        if (!files.Find(file, image)) image = files.Read(file);
+        if (!files.Find(file, choose, image)) image = files.Read(file, choose);
         files.Keep();
-        return image;
+        return image.pixels;
     };
     const auto photo = get({path});
     ASSERT_TRUE(photo);
@@ -101,10 +105,7 @@ TEST(RenderCache, Files) {
     EXPECT_EQ(get({path}), photo);
     EXPECT_FALSE(get({ScratchFolder() + "/фото.png"})) << "another name, another file";
 
-    const auto blueAt = [&](int64_t time) {
-        MVMatrix place;
-        return get({"video", true, time})->GetFor(place, 1, true).pixels->Row(0)[0];
-    };
+    const auto blueAt = [&](int64_t time) { return get({"video", true, time})->Row(0)[0]; };
     EXPECT_EQ(blueAt(500), 5);
     EXPECT_EQ(blueAt(500), 5);
     EXPECT_EQ(Video::read, 1);
@@ -112,6 +113,31 @@ TEST(RenderCache, Files) {
     EXPECT_EQ(videos.opened, 1);
     EXPECT_FALSE(get({"none", true}) || get({"none", true}));
     EXPECT_EQ(videos.opened, 2) << "not tried again at once";
+}
+
+TEST(RenderCache, LargePhotosAreKeptAsSmallAsTheyAreShown) {
+    const std::string path = MakePhoto(), moved = path + ".moved";
+    MVSourceComposition composition("", {16, 9}, 1000);
+    composition.AppendChild(MVImageSource(path, LMediaVideoFormat(LImageFormat(PixelBGR24, 320, 180))).CreateObject());
+    const auto paint = [&](MVManagerRender& render, int width) {
+        const LSize size = {width, width * 9 / 16};
+        MVMatrix view;
+        view.SetUnitsToPixels(size, composition.GetAspect());
+        LPlainTaskContext task;
+        LImageBuffer frame;
+        EXPECT_TRUE(render.RenderFrame(task, composition, 0, view, size, frame));
+        const auto* const pixels = frame.Row<uint32_t>(0);
+        return std::vector(pixels, pixels + size.width * size.height);
+    };
+    constexpr size_t kPhoto = 320 * 180 * 4;
+    MVManagerRender large(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = 10 * kPhoto});
+    MVManagerRender small(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = kPhoto});
+    const auto shown = paint(small, 160);
+    ASSERT_EQ(rename(path.c_str(), moved.c_str()), 0);
+    EXPECT_TRUE(paint(small, 160) == shown) << "not read again";
+    ASSERT_EQ(rename(moved.c_str(), path.c_str()), 0);
+    EXPECT_TRUE(paint(small, 320) == paint(large, 320)) << "read again, since a larger one is needed";
+    EXPECT_TRUE(paint(large, 160) == shown);
 }
 
 TEST(FrameCache, PlaysFromMemory) {
