@@ -7,16 +7,32 @@
 
 namespace {
 
-constexpr size_t kMaxRules = 32;  // the most rules for a class; each element of the class reads them all
+constexpr std::string_view kBlanks = " \t\r\n";
+constexpr size_t kMaxClasses = 32;  // of an element
+constexpr size_t kMaxRules = 32;    // the most rules for a selector; each of its elements reads them all
+
+void SkipComments(std::string_view& text) {  // and blanks, at the start
+    text = TrimWhitespace(text);
+    while (text.starts_with("/*")) {
+        const size_t end = text.find("*/", 2);
+        text = end == std::string_view::npos ? std::string_view() : TrimWhitespace(text.substr(end + 2));
+    }
+}
 
 void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& visit) {
-    while (!text.empty()) {
+    for (SkipComments(text); !text.empty(); SkipComments(text)) {
         const std::string_view declaration = TakeUntil(text, ";");
         if (!text.empty()) text.remove_prefix(1);
         const size_t colon = declaration.find(':');
         if (colon == std::string_view::npos) continue;
-        visit(TrimWhitespace(declaration.substr(0, colon)), TrimWhitespace(declaration.substr(colon + 1)));
+        std::string_view value = declaration.substr(colon + 1);
+        value = value.substr(0, std::min(value.find('!'), value.find("/*")));  // without "!important"
+        visit(TrimWhitespace(declaration.substr(0, colon)), TrimWhitespace(value));
     }
+}
+
+int RankSelector(std::string_view selector) {
+    return selector.starts_with('#') ? 3 : selector.starts_with('.') ? 2 : selector == "*" ? 0 : 1;
 }
 
 }  // namespace
@@ -47,6 +63,7 @@ void LSvgDefinitions::ReadStyleSheet(const LXmlNode& element) {
 
 void LSvgDefinitions::AddRules(std::string_view sheet) {
     while (true) {
+        SkipComments(sheet);
         const size_t open = sheet.find('{'), close = sheet.find('}', std::min(open, sheet.size()));
         if (close == std::string_view::npos) return;
         std::string_view selectors = TrimWhitespace(sheet.substr(0, open));
@@ -56,9 +73,8 @@ void LSvgDefinitions::AddRules(std::string_view sheet) {
         while (!selectors.empty()) {
             const std::string_view selector = TrimWhitespace(TakeUntil(selectors, ","));
             if (!selectors.empty()) selectors.remove_prefix(1);
-            if (!selector.starts_with('.')) continue;
-            std::vector<std::string_view>& rules = rules_[selector.substr(1)];
-            if (rules.size() < kMaxRules) rules.push_back(declarations);
+            std::vector<Rule>& rules = rules_[selector];
+            if (rules.size() < kMaxRules) rules.push_back({RankSelector(selector), ruleCount_++, declarations});
         }
     }
 }
@@ -68,19 +84,31 @@ const LXmlNode* LSvgDefinitions::FindElement(std::string_view id) const {
     return found == elements_.end() ? nullptr : found->second;
 }
 
+std::vector<LSvgDefinitions::Rule> LSvgDefinitions::FindRules(const LXmlNode& element) const {
+    std::vector<Rule> found;
+    if (rules_.empty()) return found;
+    const auto add = [&](const std::string& selector) {
+        const auto rules = rules_.find(selector);
+        if (rules != rules_.end()) found.insert(found.end(), rules->second.begin(), rules->second.end());
+    };
+    add("*");
+    add(element.name);
+    add('#' + std::string(GetXmlAttribute(element, "id")));
+    std::string_view classes = TrimWhitespace(GetXmlAttribute(element, "class"));
+    for (size_t i = 0; i < kMaxClasses && !classes.empty(); ++i) {
+        add('.' + std::string(TakeUntil(classes, kBlanks)));
+        classes = TrimWhitespace(classes);
+    }
+    std::ranges::sort(found);
+    return found;
+}
+
 void LSvgDefinitions::VisitProperties(const LXmlNode& element, const Visitor& visit) const {
     for (const auto& [name, value] : element.attributes) {
-        if (name == "style") {
-            VisitDeclarations(value, visit);
-        } else if (name == "class") {
-            const auto found = rules_.find(std::string_view(value));
-            if (found == rules_.end()) continue;
-            // If a class has several rules for a property, the first one wins.
-            for (const std::string_view rule : found->second | std::views::reverse) VisitDeclarations(rule, visit);
-        } else {
-            visit(name, value);
-        }
+        if (name != "class" && name != "style") visit(name, value);
     }
+    for (const Rule& rule : FindRules(element)) VisitDeclarations(rule.declarations, visit);
+    VisitDeclarations(GetXmlAttribute(element, "style"), visit);
 }
 
 bool IsSvgPaint(std::string_view elementName) {

@@ -1,5 +1,5 @@
-// Finds what the elements of a drawing refer to by name: classes of its style sheets, and elements with an id. The XML
-// tree has to exist as long as this object.
+// Finds what belongs to an element of a drawing: the elements that it refers to by their ids, and its properties, also
+// those from style sheets. The XML tree has to exist as long as this object.
 #pragma once
 
 #include <functional>
@@ -15,17 +15,26 @@ public:
 
     const LXmlNode* FindElement(std::string_view id) const;  // the first one with this id, or null
 
-    // Visits the element's own properties; later ones override earlier ones. These are its attributes in the order of
-    // their names, with the rules of its class in the place of "class", and its declarations in the place of "style".
+    // Visits the element's own properties; later ones override earlier ones. These are its attributes, then the rules
+    // of style sheets that apply to it, and then the declarations in its "style".
     using Visitor = std::function<void(std::string_view name, std::string_view value)>;
     void VisitProperties(const LXmlNode& element, const Visitor& visit) const;
 
 private:
-    void ReadStyleSheet(const LXmlNode& element);  // only rules for classes count
+    struct Rule {
+        int rank;  // of the selector
+        size_t number;
+        std::string_view declarations;
+        auto operator<=>(const Rule&) const = default;
+    };
+
+    void ReadStyleSheet(const LXmlNode& element);
     void AddRules(std::string_view sheet);
+    std::vector<Rule> FindRules(const LXmlNode& element) const;
 
     std::unordered_map<std::string_view, const LXmlNode*> elements_;
-    std::unordered_map<std::string_view, std::vector<std::string_view>> rules_;  // declarations by class
+    std::unordered_map<std::string_view, std::vector<Rule>> rules_;  // by selector: "*", "name", ".class" or "#id"
+    size_t ruleCount_ = 0;
 };
 
 bool IsSvgPaint(std::string_view elementName);

@@ -42,16 +42,18 @@ std::string Repeat(const std::string& text, int times) {
 
 TEST(SvgStyle, Cascade) {
     constexpr const char* kSheet =
-        "<style>.blue{fill:blue} .red, .warm { fill : red; } .red{fill:lime;stroke:#123}"
-        "<!-- --> circle{fill:gold}</style>";
+        "<style>.blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
+        "<!-- --> #top,ellipse{fill:gold;stroke-width:7}</style>";
     const struct {
         const char *element, *look;
     } cases[] = {
         {"<circle r='5'/>", "ff000000 none 1.00"},
         {"<circle r='5' class='blue'/>", "ff0000ff none 1.00"},
-        {"<circle r='5' class='blue' fill='red'/>", "ffff0000 none 1.00"},
+        {"<circle r='5' class='blue' fill='red'/>", "ff0000ff none 1.00"},
         {"<circle r='5' fill='red' style='stroke-width:3 ;fill: blue'/>", "ff0000ff none 3.00"},
-        {"<circle r='5' class='red'/>", "ffff0000 ff112233 1.00"},
+        {"<circle r='5' class='red'/>", "ff00ff00 ff112233 1.00"},
+        {"<ellipse rx='5' ry='5' class='warm blue'/>", "ffff0000 none 7.00"},
+        {"<circle id='top' r='5' class='red'/>", "ffffd700 ff112233 7.00"},
         {"<g fill='none' stroke='grey' stroke-width='2%'><circle r='5'/></g>", "none ff808080 7.07"},
         {"<g fill='red'><circle r='5' fill='Red' fill-opacity='50%'/></g>", "7fff0000 none 1.00"},
         {"<circle r='5' fill='#1234' stroke='rgb(300, 50%,-2)'/>", "ff000000 ffff7f00 1.00"},
