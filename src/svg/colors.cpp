@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <string>
 
 #include "corelib/text/numbers.h"
+#include "corelib/text/strings.h"
 #include "paint/path_data.h"
+#include "svg/values.h"
 
 namespace {
 
@@ -164,26 +167,27 @@ constexpr Keyword kKeywords[] = {  // sorted by name
 // clang-format on
 static_assert(std::ranges::is_sorted(kKeywords, {}, &Keyword::name));
 
-void SetRgb(LGuiColor& color, uint32_t rgb) {
-    color.red = static_cast<uint8_t>(rgb >> 16);
-    color.green = static_cast<uint8_t>(rgb >> 8);
-    color.blue = static_cast<uint8_t>(rgb);
+LGuiColorAlpha FromRgb(uint32_t rgb) {
+    return {static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb)};
 }
 
-void ReadHex(std::string_view digits, LGuiColor& color) {
-    if (digits.size() != 3 && digits.size() != 6) return;
-    uint32_t rgb = 0;
+void ReadHex(std::string_view digits, LGuiColorAlpha& color) {
+    const bool isShort = digits.size() == 3 || digits.size() == 4;
+    if (!isShort && digits.size() != 6 && digits.size() != 8) return;
+    uint32_t value = 0;
     for (const char c : digits) {
         const int digit = HexDigitValue(c);
         if (digit < 0) return;
-        rgb = rgb << 4 | static_cast<uint32_t>(digit);
-        if (digits.size() == 3) rgb = rgb << 4 | static_cast<uint32_t>(digit);
+        value = value << 4 | static_cast<uint32_t>(digit);
+        if (isShort) value = value << 4 | static_cast<uint32_t>(digit);
     }
-    SetRgb(color, rgb);
+    const bool hasAlpha = digits.size() % 4 == 0;
+    color = FromRgb(hasAlpha ? value >> 8 : value);
+    if (hasAlpha) color.alpha = static_cast<uint8_t>(value);
 }
 
-// Channels are 0 to 255, or percentages.
-void ReadChannels(std::string_view list, LGuiColor& color) {
+// Channels are 0 to 255, or percentages. The opacity may follow them, as a fraction or percentage.
+void ReadChannels(std::string_view list, LGuiColorAlpha& color) {
     uint32_t rgb = 0;
     for (int i = 0; i < 3; ++i) {
         double number = 0;
@@ -194,20 +198,21 @@ void ReadChannels(std::string_view list, LGuiColor& color) {
         }
         rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(number, 0.0, 255.0));
     }
-    SetRgb(color, rgb);
+    color = FromRgb(rgb);
+    color.alpha = static_cast<uint8_t>(ReadSvgFraction(list.substr(0, list.find(')'))) * 255 + 0.5);
 }
 
 }  // namespace
 
-void ParseColor(std::string_view text, LGuiColor& color) {
-    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
-    if (text.starts_with('#')) {
-        ReadHex(text.substr(1), color);
-    } else if (text.starts_with("rgb")) {
-        const size_t open = text.find('(');
-        if (open != std::string_view::npos) ReadChannels(text.substr(open + 1), color);
-    } else if (const auto* keyword = std::ranges::lower_bound(kKeywords, text, {}, &Keyword::name);
-               keyword != std::end(kKeywords) && keyword->name == text) {
-        SetRgb(color, keyword->rgb);
+void ParseColor(std::string_view text, LGuiColorAlpha& color) {
+    const std::string name = MakeLowerCase(std::string(TrimWhitespace(text)));
+    if (name.starts_with('#')) {
+        ReadHex(std::string_view(name).substr(1), color);
+    } else if (name.starts_with("rgb")) {
+        const size_t open = name.find('(');
+        if (open != std::string::npos) ReadChannels(std::string_view(name).substr(open + 1), color);
+    } else if (const auto* keyword = std::ranges::lower_bound(kKeywords, name, {}, &Keyword::name);
+               keyword != std::end(kKeywords) && keyword->name == name) {
+        color = FromRgb(keyword->rgb);
     }
 }

@@ -72,7 +72,7 @@ struct LSvgText {
 struct LSvgPencil {
     LPathBuilder line;  // the way of the pen
     std::string tool;
-    LGuiColor inside = {0, 0, 0};  // the fill colour, in case the line is filled later
+    LGuiColorAlpha inside = {0, 0, 0};  // the fill colour, in case the line is filled later
 };
 using LSvgGeometry = std::variant<LSvgCircle, LSvgEllipse, LSvgLine, LSvgPolygon, LSvgPolyline, LSvgRect, LSvgPath,
                                   LSvgImage, LSvgText, LSvgPencil>;

@@ -31,6 +31,7 @@ constexpr std::string_view kSpreads[] = {"pad", "reflect", "repeat"};
 void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::vector<LGradientStop>& stops) {
     LGradientStop& stop = stops.emplace_back();
     stop.color = {0, 0, 0};
+    double opacity = 1;
     definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
         if (name == "offset") {
             const auto offset = ReadSvgLength(value, 0);
@@ -38,9 +39,10 @@ void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::v
         } else if (name == "stop-color") {
             ParseColor(value, stop.color);
         } else if (name == "stop-opacity") {
-            stop.color.alpha = static_cast<uint8_t>(ReadSvgFraction(value) * 255 + 0.5);
+            opacity = ReadSvgFraction(value);
         }
     });
+    stop.color.alpha = static_cast<uint8_t>(stop.color.alpha * opacity + 0.5);
 }
 
 // Adds what the gradient doesn't have yet. Values that were read before are kept.

@@ -52,7 +52,7 @@ std::optional<LSvgPencil> ReadPencilStroke(const LXmlNode& element, LSvgStyle& s
     if (stamp == "pen") ParseColor(get("tessaly:penfill"), pencil.inside);
 
     // Wider strokes are areas, which have the colour of the stroke as their fill.
-    LGuiColor color = {0, 0, 0};
+    LGuiColorAlpha color = {0, 0, 0};
     ParseColor(get(width->value == 1 ? "stroke" : "fill"), color);
     style.fill = {};
     style.stroke = {.on = true, .color = color};

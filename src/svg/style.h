@@ -18,7 +18,7 @@ struct LSvgStyle {
 
     struct Paint {
         bool on = false;
-        LGuiColor color = {0, 0, 0};
+        LGuiColorAlpha color = {0, 0, 0};
         double opacity = 1;
         bool isCurrentColor = false;       // `color` is a copy of the style's `color`
         const LXmlNode* server = nullptr;  // a gradient or pattern, used in place of the colour; null: none
@@ -38,7 +38,7 @@ struct LSvgStyle {
     enum Fit { Stretch, Meet, Slice } fit = Stretch;
 
     Paint fill = {.on = true}, stroke;
-    LGuiColor color = {0, 0, 0};  // the value of "currentColor"
+    LGuiColorAlpha color = {0, 0, 0};  // the value of "currentColor"
     bool evenOdd = false;
     LLineStyle line = {.miterLimit = 4};
     std::vector<double> dashes;  // in user units
