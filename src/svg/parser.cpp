@@ -348,9 +348,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     }
 
     shape.evenOdd = style.evenOdd && !std::holds_alternative<LSvgText>(shape.geometry);
-    const bool isLine =
-        std::holds_alternative<LSvgLine>(shape.geometry) || std::holds_alternative<LSvgPolyline>(shape.geometry);
-    if (!isLine) shape.fill = MakePaint(style, style.fill, box);
+    if (!std::holds_alternative<LSvgLine>(shape.geometry)) shape.fill = MakePaint(style, style.fill, box);
 
     shape.strokeWidth = width;
     if (width > 0) shape.stroke = MakePaint(style, style.stroke, box);
