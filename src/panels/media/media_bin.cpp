@@ -111,7 +111,11 @@ void MVMediaFileBin::ShowProject() {
     if (shown_ != files_.GetPaths()) return ShowFiles();
     std::vector<std::string> changed;  // updates only these, which keeps the other images and the selection
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
-    for (const std::string& path : changed) ShowPreview(path);
+    for (const std::string& path : changed) {
+        const MVMediaPreview* const preview = thumbnails_.Find(path);
+        if (preview && !preview->image) thumbnails_.Forget(path);  // a sound has an image once it was used
+        ShowPreview(path);
+    }
 }
 
 // If a project was moved with its files, or the user has located missing files, their new paths replace the old ones.
