@@ -8,8 +8,10 @@
 namespace {
 
 constexpr std::string_view kBlanks = " \t\r\n";
-constexpr size_t kMaxClasses = 32;  // of an element
-constexpr size_t kMaxRules = 32;    // the most rules for a selector; each of its elements reads them all
+// These limit the time for each element, which reads all of its rules.
+constexpr size_t kMaxClasses = 32;
+constexpr size_t kMaxRules = 32;        // for a selector, and for an element
+constexpr size_t kMaxRuleBytes = 1000;  // longer rules are left out
 
 void SkipComments(std::string_view& text) {  // and blanks, at the start
     text = TrimWhitespace(text);
@@ -69,6 +71,7 @@ void LSvgDefinitions::AddRules(std::string_view sheet) {
         std::string_view selectors = TrimWhitespace(sheet.substr(0, open));
         const std::string_view declarations = sheet.substr(open + 1, close - open - 1);
         sheet.remove_prefix(close + 1);
+        if (declarations.size() > kMaxRuleBytes) continue;
 
         while (!selectors.empty()) {
             const std::string_view selector = TrimWhitespace(TakeUntil(selectors, ","));
@@ -100,6 +103,7 @@ std::vector<LSvgDefinitions::Rule> LSvgDefinitions::FindRules(const LXmlNode& el
         classes = TrimWhitespace(classes);
     }
     std::ranges::sort(found);
+    if (found.size() > kMaxRules) found.erase(found.begin(), found.end() - kMaxRules);
     return found;
 }
 

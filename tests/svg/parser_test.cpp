@@ -277,6 +277,10 @@ TEST(SvgParser, HostileDrawingsEnd) {
          "<clipPath id='a'><path d='M0 0" + longPath + "'/></clipPath>" +
              Repeat("<g clip-path='url(#a)'><rect width='9' height='9'/></g>", 10'000),
          LResult::Failed, 0},
+        {"long rules, often",
+         "<style>" + Repeat(".a{fill:" + std::string(30'000, 'x') + "}", 32) + "</style>" +
+             Repeat("<g class='" + Repeat("a ", 32) + "'/>", 5000) + "<circle r='5'/>",
+         LResult::Done, 1},
         {"a long number", "<rect height='5' width='" + std::string(1'000'000, '9') + "'/>", LResult::Done, 1},
         {"huge", "<rect height='5' width='1e30'/><path d='M0 0L1e308 1e308 -1e308 5'/><circle r='1e999'/>",
          LResult::Done, 1},
