@@ -139,7 +139,8 @@ protected:
             if (platform::modalWindow()) return;
             const MVToolRow& tool = Any(GetTools());
             Log(FormatString("  with tool %d", static_cast<int>(tool.tool)));
-            if (tool.command) editor_->SendCommand(tool.command);
+            // Without a project, the command would open a dialog, and not return until that is closed.
+            if (tool.command && editor_->GetSession().GetComposition()) editor_->SendCommand(tool.command);
             if (random_() % 2) editor_->GetSession().SetTool(tool.tool);  // even if the toolbar doesn't offer it
         });
         user.press(from);
