@@ -133,7 +133,9 @@ void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter) {
     WriteTextParameter(writer, parameter);
     if (parameter.Type() != MVNodeType::VertexPath) return;
     const auto& path = static_cast<const MVVertexPath&>(parameter);
-    writer.file.WriteBytes(kSelection, BytesOf(path.GetSelection()));
+    std::vector<char> selection = path.GetSelection();
+    selection.resize(path.GetVertexCount());  // it is shorter if the vertices were set all at once
+    writer.file.WriteBytes(kSelection, BytesOf(selection));
     writer.file.WriteBytes(kCurveFlags, BytesOf(path.curveFlags));
     writer.file.WriteByte(kFlatLayout, path.flatLayout);
     writer.file.WriteByte(kOpenPath, path.openPath);
