@@ -242,7 +242,7 @@ TEST_F(CanvasDisplay, ThePreviousKeyShinesThrough) {
 TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
     constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF, green = 0xFF00FF00;
     const auto video = MakeCounted<SlowVideo>();
-    MVVideoSource source("video", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9), 25), 1000);
+    MVVideoSource source("video", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9), 25), 60'000);
     EXPECT_TRUE(Shows(red, 160));
     auto& object = Composition().AppendChild(std::make_unique<MVObjectVideo>(source));
     object.GetTransform().GetScale().constant = {100, 100};
@@ -268,11 +268,12 @@ TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
         video->isHeld = false;
         EXPECT_TRUE(user.waitFor([&] { return Pixel(160, 100) == green; }));
 
-        // During playback frames are shown even if each one is late.
+        // During playback frames are shown even if each one is late. The time never goes back, since videos are decoded
+        // in another way then.
         video->color = blue;
         video->delay = 1200;
         EXPECT_TRUE(user.waitFor([&] {
-            Composition().currentTime = Composition().currentTime % 500 + 1;
+            ++Composition().currentTime;
             return Pixel(160, 100) == blue;
         }));
     });
