@@ -4,6 +4,10 @@
 #include "editor/edit.h"
 #include "model/values/parameter.h"
 
+// If the current frame has a key that isn't exactly at the current time, moves it there. A change of speed leaves keys
+// between two frames, and a new value would otherwise get its own key and last for only one frame.
+void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter);
+
 // After the edit, exactly the keys that it has set are selected.
 template <class T>
 void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
@@ -11,6 +15,7 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     const bool isFirst = !edit.HasChanged();
     edit.Change(object);
     if (isFirst) composition.DeselectAllKeys();
+    MoveKeyToCurrentTime(composition, object, parameter);
     if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(composition.currentTime))) {
         key->Set(MVKey::Selected);
         parameter.UpdateKeyHandles(*key);

@@ -8,6 +8,7 @@
 #include "editor/commands/slides.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor/write_value.h"
 #include "editor_dialogs/fill/fill_dialog.h"
 #include "editor_dialogs/speed_dialog.h"
 #include "editor_dialogs/time_dialogs.h"
@@ -35,7 +36,7 @@ void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
     auto* const changed = As<MVObjectText>(target.Find());
     if (!changed) return;
     MVEdit edit(target.session, "Изменить цвет");
-    edit.ChangeComposition();
+    MoveKeyToCurrentTime(edit.ChangeComposition(), *changed, changed->GetFillColor());
     changed->GetFillColor().SetValueAtTime(MVColor::FromGuiColor(chosen), target.GetLocalTime());
     ShowFillAsEdited(target.session, *changed, changed->GetFillColor());
 }
@@ -48,11 +49,13 @@ void AskForShapeFill(const MVMenuTarget& target, const MVObjectShape& shape) {
     auto* const changed = As<MVObjectShape>(target.Find());
     if (!fill || *fill == before || !changed) return;
     MVEdit edit(target.session, "Изменить цвет");
-    edit.ChangeComposition();
+    const MVSourceComposition& composition = edit.ChangeComposition();
     changed->fillKind = fill->kind;
     if (fill->kind == MVFill::Solid && fill->color != before.color) {
+        MoveKeyToCurrentTime(composition, *changed, changed->GetFillColor());
         changed->GetFillColor().SetValueAtTime(fill->color, time);
     } else if (fill->kind == MVFill::Gradient && fill->gradient != before.gradient) {
+        MoveKeyToCurrentTime(composition, *changed, changed->GetGradient());
         changed->GetGradient().SetValueAtTime(fill->gradient, time);
     }
     const bool isGradient = fill->kind == MVFill::Gradient;

@@ -4,6 +4,7 @@
 #include "editor/commands/selection_commands.h"
 #include "editor/messages.h"
 #include "editor/pane_refresh.h"
+#include "editor/write_value.h"
 #include "effects/records/object_effects.h"
 #include "model/source_object.h"
 #include "tests/editor/editor_test.h"
@@ -145,6 +146,19 @@ TEST_F(MVEditTest, PanesFollowObjectsThatMoveInTheStack) {
     EXPECT_FALSE(HasNewSelection(session, known));
     Composition().MoveSelectedForward();
     EXPECT_TRUE(HasNewSelection(session, known));
+}
+
+// A change of speed leaves keys between two frames.
+TEST_F(MVEditTest, ANewValueReplacesTheKeyOfItsFrame) {
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    for (const double time : {0.0, 1000.4, 2000.0}) rotation.SetKeyAtTime(10, time);
+    Composition().currentTime = 1000;
+    {
+        MVEdit edit(session, "Повернуть");
+        WriteValue(edit, Composition(), Object(0), rotation, 50.0);
+    }
+    EXPECT_THAT(rotation.CopyKeyTimes(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(rotation.GetValueAtTime(1000), 50);
 }
 
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {

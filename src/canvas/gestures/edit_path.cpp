@@ -8,6 +8,7 @@
 #include "corelib/settings/usage.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/write_value.h"
 #include "gui/paint/pictures.h"
 #include "model/shape_object.h"
 
@@ -74,6 +75,9 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     MVVertexPath* const path = FindPath(composition, path_);
     if (!path || pointer.at == pressedAt_) return;
     MVObject& object = edit_.Change(*composition->GetEditedObject());
+    for (MVVertexPath* each : ListEditedPaths(*composition)) {
+        if (each == path || each->HasSelectedVertices()) MoveKeyToCurrentTime(*composition, object, *each);
+    }
     const double time = object.GetLocalTime(composition->currentTime);
     const MVPoint at = ToObject(view_, object, view_.ViewToComposition(pointer.at));
     if (pullsHandles_) {

@@ -129,7 +129,11 @@ static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
     MVObject& object = edit.Change(*composition.GetEditedObject());
     const double time = object.GetLocalTime(composition.currentTime);
     const MVPoint local = object.GetTransform().GetWorldMatrix(time).Inverse().MapOffset(offset);
-    for (MVVertexPath* path : paths) path->MoveSelectedVertices(local, time);
+    for (MVVertexPath* path : paths) {
+        if (!path->HasSelectedVertices()) continue;
+        MoveKeyToCurrentTime(composition, object, *path);
+        path->MoveSelectedVertices(local, time);
+    }
     return true;
 }
 

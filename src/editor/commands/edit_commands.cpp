@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
+#include "editor/write_value.h"
 #include "model/shape_object.h"
 #include "model/text_object.h"
 #include "project/project_items.h"
@@ -233,6 +234,7 @@ void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& 
     if (!object) return;
     MVEdit edit(session, "Ввод текста", "typing");
     MVObjectText& text = edit.Change(*object);
+    MoveKeyToCurrentTime(*composition, text, text.GetText());
     const double time = text.GetLocalTime(composition->currentTime);
     MVString value = text.GetText().GetValueAtTime(time);
     value.SetText(typed);

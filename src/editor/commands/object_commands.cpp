@@ -11,6 +11,7 @@
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor/write_value.h"
 #include "effects/particles/sprites.h"
 #include "effects/records/effect_types.h"
 #include "effects/records/object_effects.h"
@@ -174,6 +175,7 @@ void RotateSelected(MVEditorSession& session, double degrees) {
         if (parent && parent->selected) continue;
         const double time = object->GetLocalTime(composition.currentTime);
         MVNumberParameter& rotation = object->GetTransform().GetRotation();
+        MoveKeyToCurrentTime(composition, *object, rotation);
         if (MVKey* key = rotation.SetValueAtTime(rotation.GetValueAtTime(time) + degrees, time)) {
             key->Set(MVKey::Selected);
         }
