@@ -1,9 +1,10 @@
 #include "corelib/threads/main_thread.h"
 
 #include <mutex>
-#include <thread>
 #include <utility>
 #include <vector>
+
+#include <unistd.h>
 
 namespace {
 
@@ -44,7 +45,6 @@ void PostToMainThread(std::function<void()> call) {
 }
 
 bool IsMainThread() {
-    static const std::thread::id first = std::this_thread::get_id();
     std::lock_guard guard(GetState().lock);
-    return GetState().hooks.isMain ? GetState().hooks.isMain() : std::this_thread::get_id() == first;
+    return GetState().hooks.isMain ? GetState().hooks.isMain() : gettid() == getpid();
 }

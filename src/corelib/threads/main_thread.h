@@ -11,4 +11,4 @@ struct MainThreadHooks {
 void SetMainThreadHooks(MainThreadHooks hooks);
 
 void PostToMainThread(std::function<void()> call);  // runs when the event loop continues, in the order of posting
-bool IsMainThread();                                // before the hooks are set, true for the first thread that calls it
+bool IsMainThread();                                // without hooks, true on the thread that has started the program
