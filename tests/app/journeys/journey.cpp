@@ -19,7 +19,7 @@ namespace {
 
 constexpr auto kPatience = std::chrono::seconds(120);  // even on a busy machine
 constexpr auto kBetweenLooks = std::chrono::milliseconds(10), kLongestPause = std::chrono::milliseconds(200);
-constexpr auto kUntilStored = std::chrono::seconds(2);  // a thread stores the last edit for recovery; nothing tells when
+constexpr auto kUntilStored = std::chrono::seconds(2);  // a thread stores the last edit
 
 // The screen of a small notebook. The offscreen platform's own one is smaller.
 constexpr char kScreen[] =
