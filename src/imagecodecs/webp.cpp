@@ -10,6 +10,7 @@
 #include "corelib/os/process.h"
 #include "corelib/text/format.h"
 #include "imagecodecs/formats.h"
+#include "imaging/ops/copy_rect.h"
 #include "imaging/ops/crop_turn.h"
 #include "imaging/ops/mirror.h"
 
@@ -78,6 +79,21 @@ std::string TakeFirstFrame(std::string_view file) {
     return still + chunks;
 }
 
+// The first frame may cover only a part of the animation. The rest is transparent.
+LResult PlaceFirstFrame(std::string_view file, LImageBuffer& image) {
+    constexpr uint64_t kMostPixelsPerByte = 1 << 14;
+    LByteReader animation(FindChunk(file, ChunkName("VP8X"))), frame(FindChunk(file, ChunkName("ANMF")));
+    animation.Skip(4);
+    const uint32_t width = animation.Little(3) + 1, height = animation.Little(3) + 1;
+    const int x = static_cast<int>(2 * frame.Little(3)), y = static_cast<int>(2 * frame.Little(3));
+    LImageBuffer whole;
+    if (!CreateDecodedImage(whole, width, height, file.size(), kMostPixelsPerByte)) return LResult::Failed;
+    whole.Erase();
+    if (!BlitImageRect(image, {0, 0, image.GetWidth(), image.GetHeight()}, whole, {x, y})) return LResult::Failed;
+    image = std::move(whole);
+    return LResult::Done;
+}
+
 // The orientation in a file's EXIF data, 1 to 8; 1 is upright.
 uint32_t ReadOrientation(std::string_view file) {
     constexpr uint32_t orientation = 0x112;
@@ -128,6 +144,8 @@ LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer&
     if (result == LResult::Done) result = DecodeImageData(task, tiff, image);
     if (result != LResult::Done) return result;
     image.SetResolution(0, 0);  // dwebp invents a resolution
+    if (!still.empty()) result = PlaceFirstFrame(file, image);
+    if (result != LResult::Done) return result;
     return TurnUpright(image, ReadOrientation(file));
 }
 

@@ -154,6 +154,11 @@ TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
         ASSERT_TRUE(LoadImageFile(image, folder + name));
         EXPECT_LE(LargestDifference(Pixels(image), ReadImages({folder + name + "[0]"})), 1);
     }
+    WriteImages("8x4", folder, {{"-define webp:lossless=true", "still.webp"}});
+    RunTool("cd " + folder + " && webpmux -frame still.webp +9+2+4 -frame still.webp +9 -o part.webp 2>&1");
+    LImageBuffer image;
+    ASSERT_TRUE(LoadImageFile(image, folder + "part.webp"));
+    EXPECT_LE(LargestDifference(Pixels(image), ReadImages({folder + "still.webp -background none -splice 2x4"})), 1);
 }
 
 // Files that no program here writes, and files that must be refused.
