@@ -161,6 +161,15 @@ TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
     EXPECT_LE(LargestDifference(Pixels(image), ReadImages({folder + "still.webp -background none -splice 2x4"})), 1);
 }
 
+TEST_F(Decode, WrongExtensions) {
+    WriteImages("8x4", folder, {{"-define webp:lossless=true", "webp:a.jpg"}, {"", "png:a.bmp"}, {"", "jpg:a.webp"}});
+    for (const std::string name : {"a.jpg", "a.bmp", "a.webp"}) {
+        LImageBuffer image;
+        EXPECT_TRUE(LoadImageFile(image, folder + name)) << name;
+        EXPECT_EQ(image.GetWidth(), 8) << name;
+    }
+}
+
 // Files that no program here writes, and files that must be refused.
 TEST_F(Decode, FilesByHand) {
     const auto ras = [](int width, int depth, int type, const std::string& map, const std::string& pixels) {

@@ -17,12 +17,29 @@ constexpr const char* kUnknownType = "Не удалось распознать �
 
 std::span<const LImageCodec> codecs;
 
+constexpr struct {
+    size_t at;
+    std::string_view bytes, extension;
+} kSignatures[] = {{0, "\x89PNG\r\n", "png"}, {0, "\xFF\xD8\xFF", "jpg"}, {0, "GIF8", "gif"}, {8, "WEBPVP8", "webp"}};
+
+const LImageCodec* FindCodecByContent(std::string_view file) {
+    for (const auto& [at, bytes, extension] : kSignatures) {
+        if (file.substr(std::min(at, file.size())).starts_with(bytes)) return FileTypeFromExtension(extension);
+    }
+    return nullptr;
+}
+
 LResult DecodeImageByCodec(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image) {
     if (!codec.name.empty()) task.SetStatusLine(FormatString("Декодирования образа %s", codec.name));
     LImageBuffer decoded;
     const LResult result = codec.decode ? codec.decode(task, file, decoded) : LResult::Failed;
     if (result == LResult::Cancelled) return result;
-    if (result != LResult::Done || !decoded.HasPixels()) return Fail(task, "Не удалось загрузить изображение.");
+    if (result != LResult::Done || !decoded.HasPixels()) {
+        // Downloaded images often have the extension of another format.
+        const LImageCodec* real = FindCodecByContent(file);
+        if (real && real != &codec) return DecodeImageByCodec(task, *real, file, image);
+        return Fail(task, "Не удалось загрузить изображение.");
+    }
     image = std::move(decoded);
     return result;
 }
