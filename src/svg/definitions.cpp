@@ -33,6 +33,17 @@ void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& vi
     }
 }
 
+// Removes an instruction such as "@import" or "@media", with its block.
+void SkipInstruction(std::string_view& sheet) {
+    int depth = 0;
+    for (size_t i = 0; i < sheet.size(); ++i) {
+        if (sheet[i] == '{') ++depth;
+        if (sheet[i] == '}') --depth;
+        if (depth <= 0 && (sheet[i] == ';' || sheet[i] == '}')) return sheet.remove_prefix(i + 1);
+    }
+    sheet = {};
+}
+
 int RankSelector(std::string_view selector) {
     return selector.starts_with('#') ? 3 : selector.starts_with('.') ? 2 : selector == "*" ? 0 : 1;
 }
@@ -66,6 +77,10 @@ void LSvgDefinitions::ReadStyleSheet(const LXmlNode& element) {
 void LSvgDefinitions::AddRules(std::string_view sheet) {
     while (true) {
         SkipComments(sheet);
+        if (sheet.starts_with('@')) {
+            SkipInstruction(sheet);
+            continue;
+        }
         const size_t open = sheet.find('{'), close = sheet.find('}', std::min(open, sheet.size()));
         if (close == std::string_view::npos) return;
         std::string_view selectors = TrimWhitespace(sheet.substr(0, open));

@@ -42,7 +42,8 @@ std::string Repeat(const std::string& text, int times) {
 
 TEST(SvgStyle, Cascade) {
     constexpr const char* kSheet =
-        "<style>.blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
+        "<style>@import url(a.css); @media print{circle{fill:blue} *{fill:blue}}"
+        ".blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
         "<!-- --> #top,ellipse{fill:gold;stroke-width:7}</style>";
     const struct {
         const char *element, *look;
