@@ -1,6 +1,7 @@
 #include "svg/colors.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <string>
 
@@ -136,6 +137,7 @@ constexpr Keyword kKeywords[] = {  // sorted by name
     {"plum", 0xdda0dd},
     {"powderblue", 0xb0e0e6},
     {"purple", 0x800080},
+    {"rebeccapurple", 0x663399},
     {"red", 0xff0000},
     {"rosybrown", 0xbc8f8f},
     {"royalblue", 0x4169e1},
@@ -186,20 +188,34 @@ void ReadHex(std::string_view digits, LGuiColorAlpha& color) {
     if (hasAlpha) color.alpha = static_cast<uint8_t>(value);
 }
 
-// Channels are 0 to 255, or percentages. The opacity may follow them, as a fraction or percentage.
-void ReadChannels(std::string_view list, LGuiColorAlpha& color) {
+// The hue is in degrees, the other two are percentages.
+uint32_t FromHsl(double hue, double saturation, double lightness) {
+    hue = std::fmod(hue, 360) / 30 + 12;
+    lightness = std::clamp(lightness / 100, 0.0, 1.0);
+    const double reach = std::clamp(saturation / 100, 0.0, 1.0) * std::min(lightness, 1 - lightness);
     uint32_t rgb = 0;
-    for (int i = 0; i < 3; ++i) {
-        double number = 0;
-        if (!ScanPathNumber(list, number)) return;
-        if (list.starts_with('%')) {
-            list.remove_prefix(1);
-            number *= 2.55;
-        }
-        rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(number, 0.0, 255.0));
+    for (const double start : {0, 8, 4}) {
+        const double place = std::fmod(start + hue, 12);
+        const double channel = lightness - reach * std::clamp(std::min(place - 3, 9 - place), -1.0, 1.0);
+        rgb = rgb << 8 | static_cast<uint32_t>(channel * 255 + 0.5);
     }
-    color = FromRgb(rgb);
-    color.alpha = static_cast<uint8_t>(ReadSvgFraction(list.substr(0, list.find(')'))) * 255 + 0.5);
+    return rgb;
+}
+
+// Channels are 0 to 255, or percentages. The opacity may follow them, as a fraction or percentage.
+void ReadChannels(std::string_view list, bool isHsl, LGuiColorAlpha& color) {
+    uint32_t rgb = 0;
+    double numbers[3] = {};
+    for (double& number : numbers) {
+        if (!ScanPathNumber(list, number)) return;
+        const bool isPercent = list.starts_with('%');
+        if (isPercent) list.remove_prefix(1);
+        rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(isPercent ? number * 2.55 : number, 0.0, 255.0));
+    }
+    color = FromRgb(isHsl ? FromHsl(numbers[0], numbers[1], numbers[2]) : rgb);
+    list = TrimWhitespace(list.substr(0, list.find(')')));
+    if (list.starts_with('/')) list.remove_prefix(1);
+    color.alpha = static_cast<uint8_t>(ReadSvgFraction(list) * 255 + 0.5);
 }
 
 }  // namespace
@@ -208,9 +224,11 @@ void ParseColor(std::string_view text, LGuiColorAlpha& color) {
     const std::string name = MakeLowerCase(std::string(TrimWhitespace(text)));
     if (name.starts_with('#')) {
         ReadHex(std::string_view(name).substr(1), color);
-    } else if (name.starts_with("rgb")) {
+    } else if (name.starts_with("rgb") || name.starts_with("hsl")) {
         const size_t open = name.find('(');
-        if (open != std::string::npos) ReadChannels(std::string_view(name).substr(open + 1), color);
+        if (open != std::string::npos) {
+            ReadChannels(std::string_view(name).substr(open + 1), name.starts_with("hsl"), color);
+        }
     } else if (const auto* keyword = std::ranges::lower_bound(kKeywords, name, {}, &Keyword::name);
                keyword != std::end(kKeywords) && keyword->name == name) {
         color = FromRgb(keyword->rgb);
