@@ -140,8 +140,10 @@ std::string_view GetXmlAttribute(const LXmlNode& element, std::string_view name)
 }
 
 std::string_view GetSvgAddress(const LXmlNode& element) {
-    const std::string_view address = GetXmlAttribute(element, "xlink:href");
-    return address.empty() ? GetXmlAttribute(element, "href") : address;
+    for (const auto& [name, value] : element.attributes) {
+        if (name == "href" || name.ends_with(":href")) return value;
+    }
+    return {};
 }
 
 std::string_view GetSvgReference(const LXmlNode& element) {

@@ -39,5 +39,5 @@ private:
 
 bool IsSvgPaint(std::string_view elementName);
 std::string_view GetXmlAttribute(const LXmlNode& element, std::string_view name);  // "" if there is none
-std::string_view GetSvgAddress(const LXmlNode& element);    // the value of "xlink:href" or, in newer files, "href"
+std::string_view GetSvgAddress(const LXmlNode& element);    // the value of "href" or, in older files, "xlink:href"
 std::string_view GetSvgReference(const LXmlNode& element);  // the id in the address, or ""

@@ -102,6 +102,12 @@ std::string FirstText(const LXmlNode& element) {
     return !element.text.empty() || element.children.empty() ? element.text : element.children.front().text;
 }
 
+// Some programs write a prefix before the names of all elements, such as "svg:" or "ns0:".
+void RemovePrefix(LXmlNode& node, std::string_view prefix) {
+    if (node.name.starts_with(prefix)) node.name.erase(0, prefix.size());
+    for (LXmlNode& child : node.children) RemovePrefix(child, prefix);
+}
+
 platform::Rect ReadViewBox(const LXmlNode& element) {  // empty if there is none
     platform::Rect box;
     std::string_view text = GetXmlAttribute(element, "viewBox");
@@ -144,6 +150,11 @@ LResult LSvgParser::Parse(std::string_view text, LSvgDocument& document) {
     if (!ExpandXmlEntities(text, expanded)) return LResult::Failed;
     tree_.ParseChildren(expanded, &task_);  // ignores errors, so that damaged drawings are shown up to the damage
     if (task_.ShouldStop()) return LResult::Cancelled;
+    for (const LXmlNode& child : tree_.children) {
+        if (!child.name.ends_with(":svg")) continue;
+        RemovePrefix(tree_, child.name.substr(0, child.name.size() - 3));
+        break;
+    }
     if (!tree_.FindChild("svg")) return LResult::Failed;
     if (const LXmlNode* title = tree_.FindChild("title")) document_.title = FirstText(*title);
 

@@ -138,6 +138,12 @@ TEST(SvgParser, References) {
     EXPECT_TRUE(document.shapes[4].clip->IsEmpty());
     EXPECT_EQ(document.shapes[5].transformation, (platform::Affine{5, 0, 0, 5, 2, 0}));
 
+    LSvgDocument prefixed;
+    EXPECT_EQ(
+        Parse("<ns0:svg><ns0:use ns1:href='#a'/><ns0:defs><ns0:circle id='a' r='5'/></ns0:defs></ns0:svg>", prefixed),
+        LResult::Done);
+    EXPECT_EQ(prefixed.shapes.size(), 1u);
+
     LSvgDocument untouched = {.title = "before"};
     EXPECT_EQ(Parse("<html/>", untouched), LResult::Failed);
     EXPECT_EQ(untouched.title, "before");
