@@ -36,6 +36,7 @@ constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 // "flowRoot" are only the area that a text fills.
 constexpr std::string_view kUnseen[] = {"defs", "symbol", "clipPath", "mask", "marker", "flowRoot"};
 constexpr std::string_view kUsable[] = {"g", "symbol", "text", "image", "use"};  // what "use" shows, besides shapes
+constexpr std::string_view kLanguage = "ru";                                     // of texts in several languages
 constexpr LSvgLength kWhole = {1, true};                                         // 100 %
 
 constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
@@ -67,6 +68,7 @@ private:
     LResult ReadElement(const LXmlNode& element, LSvgStyle& style);  // `style` is a copy of the parent's style
     LResult ReadSvg(const LXmlNode& element, LSvgStyle& style);
     LResult ReadGroup(const LXmlNode& element, LSvgStyle& style);
+    LResult ReadSwitch(const LXmlNode& element, LSvgStyle& style);
     LResult PlaceUse(const LXmlNode& element, LSvgStyle& style);
     LResult ReadShape(const LXmlNode& element, LSvgStyle& style);
     LResult ReadImage(const LXmlNode& element, LSvgStyle& style);
@@ -195,7 +197,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
     };
     static constexpr Action kActions[] = {
         {"svg", &LSvgParser::ReadSvg},   {"g", &LSvgParser::ReadGroup},     {"use", &LSvgParser::PlaceUse},
-        {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage},
+        {"text", &LSvgParser::ReadText}, {"image", &LSvgParser::ReadImage}, {"switch", &LSvgParser::ReadSwitch},
     };
 
     if (!references_.empty() && !AddCost(element)) return LResult::Failed;
@@ -204,7 +206,7 @@ LResult LSvgParser::ReadElement(const LXmlNode& element, LSvgStyle& style) {
         if (action.name == element.name) return (this->*action.read)(element, style);
     }
     if (IsSvgPaint(element.name) || std::ranges::find(kUnseen, element.name) != std::end(kUnseen)) return LResult::Done;
-    return WalkChildren(element, style);  // links, switches and unknown elements
+    return WalkChildren(element, style);  // links and unknown elements
 }
 
 bool LSvgParser::AddCost(const LXmlNode& element) {
@@ -253,6 +255,19 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     }
     if (AddPencilStroke(element, style)) return LResult::Done;
     return WalkChildren(element, style);
+}
+
+// Shows the first child that is meant for this program and its language.
+LResult LSvgParser::ReadSwitch(const LXmlNode& element, LSvgStyle& style) {
+    const LResult result = Apply(element, style);
+    if (result != LResult::Done) return result;
+    for (const LXmlNode& child : element.children) {
+        const std::string_view language = GetXmlAttribute(child, "systemLanguage");
+        if (child.name.empty() || child.name == "!--" || !GetXmlAttribute(child, "requiredExtensions").empty())
+            continue;
+        if (language.empty() || language.starts_with(kLanguage)) return ReadElement(child, style);
+    }
+    return result;
 }
 
 bool LSvgParser::CanFollow(const LXmlNode& target) const {
