@@ -226,7 +226,9 @@ LResult LSvgParser::ReadSvg(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
     if (isInner) {
+        const platform::Size area = {style.Get(LSvgStyle::Width), style.Get(LSvgStyle::Height)};
         PlaceContent(element, style);
+        if (ReadViewBox(element).empty()) style.viewport = area;
         return WalkChildren(element, style);
     }
 
