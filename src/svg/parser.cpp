@@ -426,12 +426,10 @@ LResult ParseSvg(LTaskContext& task, std::string_view text, LSvgDocument& docume
 }
 
 LResult LoadShapeFile(LTaskContext& task, const std::string& path, LSvgDocument& document) {
-    LFile file;
-    if (!file.Open(path, LFile::Read) || file.Size() > kMaxFileBytes) return LResult::Failed;
-    std::string text(file.Size(), '\0');
-    text.resize(file.ReadBytes(text.data(), text.size()));
+    const std::optional<std::string> text = ReadTextFile(path);
+    if (!text || text->size() > kMaxFileBytes) return LResult::Failed;
     task.SetProgress(0.2);
-    const LResult result = ParseSvg(task, text, document, GetParentFolder(path));
+    const LResult result = ParseSvg(task, *text, document, GetParentFolder(path));
     task.SetProgress(0.8);
     return result;
 }
