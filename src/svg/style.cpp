@@ -83,6 +83,30 @@ int ReadFontWeight(std::string_view text, int current) {
     return weight >= 100 && weight <= 900 && weight % 100 == 0 ? weight : current;
 }
 
+double ReadFontSize(std::string_view text, double current) {
+    const auto size = ReadSvgLength(text, current);
+    return size ? size->value * (size->percent ? current : 1) : 0;
+}
+
+// "italic bold 12px/1.5 Arial" sets everything at once. What it doesn't contain becomes normal.
+void ReadFont(std::string_view text, LSvgStyle& style) {
+    style.italic = false;
+    style.fontWeight = 400;
+    while (!text.empty()) {
+        const std::string_view word = TakeUntil(text, " "), size = word.substr(0, word.find('/'));
+        text = TrimWhitespace(text);
+        const bool hasUnit =
+            !size.empty() && std::string_view("0123456789").find(size.back()) == std::string_view::npos;
+        if (hasUnit && std::string_view("0123456789.").find(size.front()) != std::string_view::npos) {
+            style.fontSize = ReadFontSize(size, style.fontSize);
+            style.fontFamily = text;
+            return;
+        }
+        if (word != "normal") LookUp(kFontStyles, word, style.italic);
+        style.fontWeight = ReadFontWeight(word, style.fontWeight);
+    }
+}
+
 LSvgStyle::Fit ReadFit(std::string_view text) {
     if (text.starts_with("defer")) text.remove_prefix(5);
     text = TrimWhitespace(text);
@@ -160,8 +184,9 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "stroke-dasharray") {
         dashes = ReadDashes(value);
     } else if (name == "font-size") {
-        const auto size = ReadSvgLength(value, fontSize);
-        fontSize = size ? size->value : 0;
+        fontSize = ReadFontSize(value, fontSize);
+    } else if (name == "font") {
+        ReadFont(value, *this);
     } else if (name == "font-family") {
         fontFamily = value;
     } else if (name == "font-weight") {
