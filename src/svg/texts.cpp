@@ -50,6 +50,11 @@ platform::FontSpec MakeFont(const LSvgStyle& style) {
             .strike = style.lineThrough};
 }
 
+// The part of a line that is left of its position.
+double WidthBefore(LSvgStyle::Anchor anchor, double width) {
+    return anchor == LSvgStyle::Middle ? width / 2 : anchor == LSvgStyle::End ? width : 0;
+}
+
 double MeasureWidth(const std::string& text, const platform::FontSpec& font) {
     return platform::TextLayout(text, platform::Font::make(font)).used().w;
 }
@@ -71,6 +76,24 @@ std::vector<LPathPoint> Flatten(const LPathBuilder& path) {
         points.push_back(e.end);
     }
     return points;
+}
+
+void CollectText(const LXmlNode& node, std::string& text) {
+    if (node.name == "!--") return;
+    text += node.text;
+    for (const LXmlNode& child : node.children) CollectText(child, text);
+}
+
+// The distance along the path at which a text begins.
+double FindStart(const LXmlNode& textPath, const LSvgStyle& style, const std::vector<LPathPoint>& path) {
+    std::string_view offset = GetXmlAttribute(textPath, "startOffset");
+    const LSvgLength start = ReadSvgLength(offset, style.fontSize).value_or(LSvgLength());
+    double length = 0;
+    for (size_t i = 1; i < path.size(); ++i) length += std::hypot(path[i].x - path[i - 1].x, path[i].y - path[i - 1].y);
+    std::string text;
+    if (style.anchor != LSvgStyle::Start) CollectText(textPath, text);
+    const double width = MeasureWidth(std::string(TrimSpaces(NormaliseTextSpaces(text))), MakeFont(style));
+    return start.value * (start.percent ? length : 1) - WidthBefore(style.anchor, width);
 }
 
 }  // namespace
@@ -121,7 +144,8 @@ void LSvgTextReader::ReadElement(const LXmlNode& element, const LSvgStyle& style
         while (values.size() < kMaxPlaces) {
             const auto value = ReadSvgLength(text, style.fontSize);
             if (!value) break;
-            values.push_back(value->value);
+            const double whole = i == Places::X || i == Places::Dx ? style.viewport.w : style.viewport.h;
+            values.push_back(value->value * (value->percent ? whole : 1));
         }
         own.lists[i].insert(own.lists[i].begin(), values.begin(), values.end());
         if (own.lists[i].size() > kMaxPlaces) own.lists[i].resize(kMaxPlaces);
@@ -151,7 +175,7 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
             if (!target || !addCost_(*target)) continue;
             FinishLine(places);
             path_ = Flatten(ParsePathData(GetXmlAttribute(*target, "d")));
-            walked_ = 0;
+            walked_ = FindStart(child, own, path_);
             if (!path_.empty()) ReadElement(child, own, places);
             path_.clear();
         } else {
@@ -187,8 +211,7 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
 void LSvgTextReader::FinishLine(Places& places) {
     if (runs_.empty()) return;
     const double width = places.at.x - runs_.front().text.chunks.front().place.x;
-    const LSvgStyle::Anchor anchor = runs_.front().style.anchor;
-    const double back = anchor == LSvgStyle::Middle ? width / 2 : anchor == LSvgStyle::End ? width : 0;
+    const double back = WidthBefore(runs_.front().style.anchor, width);
     for (Run& run : std::exchange(runs_, {})) {
         run.text.chunks.front().place.x -= back;
         add_(run.element, std::move(run.text), run.style);

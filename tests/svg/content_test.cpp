@@ -70,6 +70,11 @@ TEST_F(SvgText, Anchor) {
     EXPECT_DOUBLE_EQ(Chunk(runs[1]).place.x, 90 + width / 2 - Width(runs[1]));
     EXPECT_DOUBLE_EQ(Chunk(runs[2]).place.x, 5 - Width(runs[2]) / 2);
 
+    const auto middle = Read("<text x='50%' y='25%' style='font:italic 700 150%/2 Arial'>word</text>");
+    EXPECT_EQ(Chunk(middle[0]).place, (LPathPoint{150, 100}));
+    EXPECT_EQ(std::get<LSvgText>(middle[0].geometry).font,
+              (platform::FontSpec{.family = "Arial", .size = 24, .weight = 700, .italic = true}));
+
     const auto raised = Read("<text x='9'>two <tspan y='5'>words</tspan></text>");
     ASSERT_EQ(raised.size(), 2u);
     EXPECT_GT(Chunk(raised[1]).place.x, 11 + Width(raised[0])) << "there is a space between";
@@ -95,6 +100,11 @@ TEST_F(SvgText, References) {
     EXPECT_DOUBLE_EQ(letters[0].rotation, 90);
     EXPECT_LT(letters.size(), 12u) << "the path ends before the text";
     EXPECT_LT(letters.back().place.y, 60);
+
+    const auto centred = Read(
+        "<defs><path id='p' d='M10 20V60'/></defs>"
+        "<text text-anchor='middle'><textPath xlink:href='#p' startOffset='50%'>W</textPath></text>");
+    EXPECT_DOUBLE_EQ(Chunk(centred[0]).place.y, 40 - Width(centred[0]) / 2);
 
     ASSERT_TRUE(shapes[2].clip);
     EXPECT_GT(shapes[2].clip->GetBounds().top, 30);
