@@ -41,6 +41,10 @@ MVEditorSession::MVEditorSession()
 
 MVEditorSession::~MVEditorSession() = default;
 
+MVObject* MVEditorSession::FindObject(MVSerial serial) const {
+    return GetComposition() ? GetComposition()->FindObject(serial) : nullptr;
+}
+
 std::vector<MVObject*> MVEditorSession::GetSelectedObjects() const {
     return GetComposition() ? GetComposition()->GetSelectedObjects() : std::vector<MVObject*>();
 }

@@ -51,6 +51,7 @@ public:
     const MVProject& GetProject() const { return project_; }
     // Null if no project is open.
     MVSourceComposition* GetComposition() const { return project_.GetActiveComposition(); }
+    MVObject* FindObject(MVSerial serial) const;  // in the open composition; may be null
     std::vector<MVObject*> GetSelectedObjects() const;
     // The first selected object, or the object whose mask, effect or path is being edited; may be null.
     MVObject* GetTargetObject() const;

@@ -175,7 +175,7 @@ void DeleteSelected(MVEditorSession& session) {
 
 LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& options) {
     LMenu menu;
-    const MVObject* const object = session.GetComposition()->FindObject(options.object);
+    const MVObject* const object = session.FindObject(options.object);
     if (!object) return BuildSelectionMenu(session, options.place);
     bool lineIsDue = false;
     for (const Row& row : kRows) {
@@ -219,7 +219,7 @@ void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial
 
 void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial serial) {
     const MVSourceComposition* const composition = session.GetComposition();
-    const MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
+    const MVObject* const object = session.FindObject(serial);
     if (!object || object->Has(MVObject::Locked)) return;
     const int command = BuildParentMenu(*composition, *object).ChooseAtMouse(control);
     HandleObjectMenuCommand(session, control.GetWindow(), serial, command);
@@ -227,7 +227,7 @@ void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial s
 
 void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVObjectMenu& options) {
     MVSourceComposition* const composition = session.GetComposition();
-    MVObject* const object = composition ? composition->FindObject(options.object) : nullptr;
+    MVObject* const object = session.FindObject(options.object);
     if (!object || object->Has(MVObject::Locked)) return;
     if (!object->selected) {
         MVEdit edit(session, "Выбрать объект");

@@ -66,9 +66,7 @@ void AskForShapeFill(const MVMenuTarget& target, const MVObjectShape& shape) {
 
 }  // namespace
 
-MVObject* MVMenuTarget::Find() const {
-    return session.GetComposition() ? session.GetComposition()->FindObject(serial) : nullptr;
-}
+MVObject* MVMenuTarget::Find() const { return session.FindObject(serial); }
 double MVMenuTarget::GetLocalTime() const { return Find()->GetLocalTime(session.GetComposition()->currentTime); }
 
 void AskForName(const MVMenuTarget& target) {
@@ -153,7 +151,7 @@ void CentreAnchor(const MVMenuTarget& target) {
 
 void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {
     MVTransform& transform = target.Find()->GetTransform();
-    MVObject* const parentObject = target.session.GetComposition()->FindObject(parentSerial);
+    MVObject* const parentObject = target.session.FindObject(parentSerial);
     MVTransform* const parent = parentObject ? &parentObject->GetTransform() : nullptr;
     const bool isCircle = parent && (parent == &transform || parent->IsBelow(transform));
     if (parent == transform.GetParentTransform() || isCircle) return;

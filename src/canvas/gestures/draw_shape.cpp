@@ -53,10 +53,7 @@ MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, boo
     edit_.Step();
 }
 
-MVObjectShape* MVDrawShape::FindShape() const {
-    const MVSourceComposition* const composition = view_.session.GetComposition();
-    return composition ? As<MVObjectShape>(composition->FindObject(shape_)) : nullptr;
-}
+MVObjectShape* MVDrawShape::FindShape() const { return As<MVObjectShape>(view_.session.FindObject(shape_)); }
 
 void MVDrawShape::Move(const MVPointer& pointer) {
     MVObjectShape* const shape = FindShape();

@@ -183,10 +183,7 @@ void MVDrawLine::Begin() {
     shape_ = AddObject(edit_, std::move(shape)).Serial();
 }
 
-MVObjectShape* MVDrawLine::FindShape() const {
-    const MVSourceComposition* const composition = view_.session.GetComposition();
-    return composition ? As<MVObjectShape>(composition->FindObject(shape_)) : nullptr;
-}
+MVObjectShape* MVDrawLine::FindShape() const { return As<MVObjectShape>(view_.session.FindObject(shape_)); }
 
 void MVDrawLine::Move(const MVPointer& pointer) {
     const double distance = std::hypot(pointer.at.x - last_.x, pointer.at.y - last_.y);

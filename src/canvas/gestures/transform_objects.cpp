@@ -103,8 +103,7 @@ MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt
       clicked_(clickOpens ? pressed.Serial() : 0) {}
 
 void MVMoveObjects::Finish(const MVPointer& pointer) {
-    const MVSourceComposition* const composition = view_.session.GetComposition();
-    MVObject* const clicked = composition && !edit_.HasChanged() ? composition->FindObject(clicked_) : nullptr;
+    MVObject* const clicked = edit_.HasChanged() ? nullptr : view_.session.FindObject(clicked_);
     if (clicked) StartEditing(view_.session, *clicked);
     MVTransformDrag::Finish(pointer);
 }

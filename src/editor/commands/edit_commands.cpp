@@ -195,7 +195,7 @@ void EndEditMode(MVEditorSession& session) {
 
 void RemoveObject(MVEditorSession& session, MVSerial serial) {
     MVSourceComposition* const composition = session.GetComposition();
-    const MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
+    const MVObject* const object = session.FindObject(serial);
     if (!object) return;
     composition->DeleteObject(*object);
     session.Notify({MVChange::Structure});
@@ -210,7 +210,7 @@ void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& 
 }
 
 void MoveObjectInStack(MVEditorSession& session, MVSerial serial, bool up, bool withinSiblings) {
-    const MVObject* const object = session.GetComposition() ? session.GetComposition()->FindObject(serial) : nullptr;
+    const MVObject* const object = session.FindObject(serial);
     if (!object) return;
     MVEdit edit(session, up ? "Переместить объект вверх" : "Переместить объект вниз");
     MVSourceComposition& composition = edit.ChangeComposition();
@@ -229,16 +229,16 @@ void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, i
 }
 
 void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& typed) {
-    MVSourceComposition* const composition = session.GetComposition();
-    auto* const object = composition ? As<MVObjectText>(composition->FindObject(textObject)) : nullptr;
+    auto* const object = As<MVObjectText>(session.FindObject(textObject));
     if (!object) return;
+    MVSourceComposition& composition = *session.GetComposition();
     MVEdit edit(session, "Ввод текста", "typing");
     MVObjectText& text = edit.Change(*object);
-    MoveKeyToCurrentTime(*composition, text, text.GetText());
-    const double time = text.GetLocalTime(composition->currentTime);
+    MoveKeyToCurrentTime(composition, text, text.GetText());
+    const double time = text.GetLocalTime(composition.currentTime);
     MVString value = text.GetText().GetValueAtTime(time);
     value.SetText(typed);
-    composition->DeselectAllKeys();
+    composition.DeselectAllKeys();
     if (auto* key = text.GetText().SetValueAtTime(value, time)) key->Set(MVKey::Selected);
     if (!text.customName) text.MVObject::SetName(std::string(FirstLine(typed)));
 }

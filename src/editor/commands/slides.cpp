@@ -298,7 +298,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     constexpr char undoName[] = "Изменить скорость объекта";
     const MVSourceComposition* const composition = session.GetComposition();
-    MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
+    MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
     Arrangement slides = KeepAll(session);
     const auto slide = FindSlideFilledBy(*object, slides.before, composition->format.frameRate);

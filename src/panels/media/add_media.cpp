@@ -106,9 +106,7 @@ void MVAddMedia::AddFileList(const std::vector<std::string>& paths) {
 }
 
 void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
-    const auto find = [&] {
-        return session_.GetComposition() ? session_.GetComposition()->FindObject(serial) : nullptr;
-    };
+    const auto find = [&] { return session_.FindObject(serial); };
     const auto* const source = find() ? dynamic_cast<const MVMediaSource*>(find()->GetSource()) : nullptr;
     const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
     if (!path) return;

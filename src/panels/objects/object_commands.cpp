@@ -79,7 +79,7 @@ void SetParent(const MVSourceComposition& composition, MVObject& object, MVTrans
 
 void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& pointer) {
     MVSourceComposition* const composition = session.GetComposition();
-    MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
+    MVObject* const object = session.FindObject(serial);
     if (!object || object->Has(MVObject::Locked)) return DeselectAll(session);
 
     const bool adds = pointer.Has(LKey::Command);
@@ -105,7 +105,7 @@ void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& 
 
 void OpenObjectRow(MVEditorSession& session, MVSerial serial) {
     MVSourceComposition* const composition = session.GetComposition();
-    MVObject* const object = composition ? composition->FindObject(serial) : nullptr;
+    MVObject* const object = session.FindObject(serial);
     if (!object || object->Has(MVObject::Locked)) return;
     if (object->Type() == MVNodeType::TextObject) {
         composition->SelectObject(*object, MVSelectionMode::Text);

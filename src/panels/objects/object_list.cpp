@@ -190,7 +190,7 @@ void MVControlObjectTree::OnLButtonDown(Point at) {
     const auto row = FindRow(at);
     if (!row) return ClickObjectRow(session_, 0, MVPointer::Now(at));
     if (rows_[*row].hasChildren && GetFoldRect(rows_[*row], GetTop(*row)).contains(at)) {
-        session_.GetComposition()->FindObject(rows_[*row].object)->flags ^= MVObject::Collapsed;
+        session_.FindObject(rows_[*row].object)->flags ^= MVObject::Collapsed;
         return Rebuild();
     }
     pressedAt_ = at;
@@ -222,7 +222,7 @@ void MVControlObjectTree::OnMouseMove(Point at) {
 void MVControlObjectTree::UpdateHover(Point at) {
     refresh_.RefreshNow();
     const MVSerial hovered = FindObjectAt(at);
-    const MVObject* const object = session_.GetComposition() ? session_.GetComposition()->FindObject(hovered) : nullptr;
+    const MVObject* const object = session_.FindObject(hovered);
     const bool isLocked = object && object->Has(MVObject::Locked);
     if (isLocked) {
         const Point pointer = platform::pointer();

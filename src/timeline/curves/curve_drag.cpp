@@ -29,8 +29,7 @@ MVCurveDrag::MVCurveDrag(MVEditorSession& session, MVObject& object, const MVAni
                                                       : "Переместить контрольную точку") {}
 
 void MVCurveDrag::Move(const MVPointer& pointer) {
-    const MVSourceComposition* const composition = session_.GetComposition();
-    MVObject* const object = composition ? composition->FindObject(object_) : nullptr;
+    MVObject* const object = session_.FindObject(object_);
     auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(parameter_)) : nullptr;
     if (!parameter) return;
     MVTransform& transform = object->GetTransform();

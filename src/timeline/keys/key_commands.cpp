@@ -132,7 +132,7 @@ LMenu MakeKeyMenu() {
 }
 
 LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& line) {
-    MVObject* const object = session.GetComposition()->FindObject(line.row.object);
+    MVObject* const object = session.FindObject(line.row.object);
     const MVAnimationBase* const parameter = FindParameter(object, line);
     LMenu menu;
     menu.AddItem(MVKeyCommand::Add, "Добавить новый ключ анимации");
@@ -149,7 +149,7 @@ LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& lin
 
 void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int64_t time, int command) {
     MVSourceComposition* const composition = session.GetComposition();
-    MVObject* const object = composition ? composition->FindObject(line.row.object) : nullptr;
+    MVObject* const object = session.FindObject(line.row.object);
     MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter) return;
     switch (command) {

@@ -22,8 +22,7 @@ void MVKeyDrag::To(MVEdit& edit, double offset) const {
     const MVSourceComposition* const composition = session_.GetComposition();
     MVObject* object = nullptr;
     for (const Moved& moved : moved_) {
-        if (!object || object->Serial() != moved.object)
-            object = composition ? composition->FindObject(moved.object) : nullptr;
+        if (!object || object->Serial() != moved.object) object = session_.FindObject(moved.object);
         auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(moved.parameter)) : nullptr;
         if (!parameter) continue;
         edit.Change(*object);

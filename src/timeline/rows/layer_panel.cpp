@@ -245,7 +245,7 @@ void MVPanelComposition::ShowTime() {
 }
 
 void MVPanelComposition::PaintSound(LPaintContext& context, size_t line) {
-    const MVObject* const object = session_.GetComposition()->FindObject(lines_[line].row.object);
+    const MVObject* const object = session_.FindObject(lines_[line].row.object);
     const Rect track{kTimelineCaptionWidth, tops_[line] + 1, scale_.width, tops_[line + 1] - tops_[line] - 3};
     if (object) waveforms_.Paint(context, *object, scale_, track, GetDirtyArea(), GetScale());
 }
@@ -317,9 +317,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
     }
     const auto hit = HitTest(at);
     HoverButton(hit);
-    const MVObject* const object = hit && session_.GetComposition()
-                                       ? session_.GetComposition()->FindObject(lines_[hit->line].row.object)
-                                       : nullptr;
+    const MVObject* const object = hit ? session_.FindObject(lines_[hit->line].row.object) : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsObjectRow();
     const auto part = isOnBar ? HitBarPart(*object, scale_, at.x) : std::nullopt;
     ShowDurationTip(part.value_or(MVBarPart::Bar) != MVBarPart::Bar ? object->Serial() : 0);
@@ -347,8 +345,7 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
     const auto hit = HitTest(at);
     if (!hit || (hit->spot != MVLineSpot::Name && hit->spot != MVLineSpot::None)) return OnLButtonDown(at);
     const MVTimelineLine line = lines_[hit->line];
-    const MVSourceComposition* const composition = session_.GetComposition();
-    const MVObject* const object = composition ? composition->FindObject(line.row.object) : nullptr;
+    const MVObject* const object = session_.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     if (!line.IsRow()) {
         if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
@@ -400,7 +397,7 @@ const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
 
 void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     const MVTimelineLine& line = lines_[hit.line];
-    MVObject* const object = session_.GetComposition()->FindObject(line.row.object);
+    MVObject* const object = session_.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     const double x = hit.at.x - kTimelineCaptionWidth;
     std::unique_ptr<MVGesture> gesture;
@@ -426,7 +423,7 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
 }
 
 void MVPanelComposition::ShowDurationTip(MVSerial serial) {
-    const MVObject* const object = session_.GetComposition() ? session_.GetComposition()->FindObject(serial) : nullptr;
+    const MVObject* const object = session_.FindObject(serial);
     if (!object) return tip_.Hide();
     const Point pointer = platform::pointer();
     tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
@@ -469,8 +466,7 @@ void MVPanelComposition::ClickPressed() {
 
 void MVPanelComposition::DragPressed() {
     const Press press = *std::exchange(pressed_, {});
-    const MVSourceComposition* const composition = session_.GetComposition();
-    const MVObject* const object = composition ? composition->FindObject(press.line.row.object) : nullptr;
+    const MVObject* const object = session_.FindObject(press.line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     if (press.spot == MVLineSpot::ParentButton) {
         const std::string text = FormatString("Назначить родителя для %s", object->GetName());
@@ -499,7 +495,7 @@ void MVPanelComposition::PressNumber(const MVTimelineLine& line, int index, Poin
 
 void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
     const MVSourceComposition* const composition = session_.GetComposition();
-    const MVObject* const object = composition ? composition->FindObject(line.row.object) : nullptr;
+    const MVObject* const object = session_.FindObject(line.row.object);
     const MVAnimationBase* const parameter = FindParameter(object, line);
     const auto shown = std::ranges::find(lines_, line.parameter, &MVTimelineLine::parameter);
     if (!parameter || shown == lines_.end()) return;
@@ -588,7 +584,7 @@ void MVPanelComposition::OnRButtonDown(Point at) {
 
 void MVPanelComposition::ShowRowMenu(const Hit& hit) {
     const MVTimelineLine line = lines_[hit.line];
-    const MVObject* const object = session_.GetComposition()->FindObject(line.row.object);
+    const MVObject* const object = session_.FindObject(line.row.object);
     const bool isOnTrack = hit.spot == MVLineSpot::Track;
     if (!object) return;
     if (line.row.kind == MVRowId::Object) {

@@ -157,7 +157,7 @@ void ClickBesideName(MVEditorSession& session) {
 }
 
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer) {
-    MVObject* const object = session.GetComposition()->FindObject(line.row.object);
+    MVObject* const object = session.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     if (!line.IsRow()) return ClickProperty(session, *object, line, pointer);
     if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
@@ -190,7 +190,7 @@ void RemoveEffects(MVEditorSession& session, const MVRowId& row) {
 }
 
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
-    MVObject* const object = session.GetComposition()->FindObject(line.row.object);
+    MVObject* const object = session.FindObject(line.row.object);
     const MVSourceComposition& composition = *session.GetComposition();
     if (!object || !HasButton(composition, line, button) || !IsButtonEnabled(composition, line, button)) return;
     switch (button) {

@@ -23,7 +23,7 @@ struct Property {
     double time = 0;  // the current time, in object time
 
     Property(const MVEditorSession& session, const MVTimelineLine& line) : composition(session.GetComposition()) {
-        object = composition ? composition->FindObject(line.row.object) : nullptr;
+        object = session.FindObject(line.row.object);
         if (!object || object->Has(MVObject::Locked)) return;
         parameter = FindParameter(object, line);
         time = object->GetLocalTime(composition->currentTime);
