@@ -3,6 +3,7 @@
 #include <QFont>
 #include <QIcon>
 #include <QPalette>
+#include <QPixmapCache>
 #include <QScreen>
 #include <QSessionManager>
 #include <QWindow>
@@ -174,6 +175,8 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QApplication::setStyle(new LookStyle);
     QApplication::setPalette(palette());
+    // In KB. Qt keeps each greyed icon of a menu here, though the next time the menu opens, its icons are new ones.
+    QPixmapCache::setCacheLimit(1024);
     QFont font(QStringList{"Inter", "DejaVu Sans"});
     font.setPixelSize(13);
     QApplication::setFont(font);

@@ -41,6 +41,7 @@ private:
         Ref<MenuItem> item;
         Ref<Menu> submenu;
         QAction* action = nullptr;
+        Image icon;
 
         bool shows(const MenuItem& other) const { return item == &other && submenu == other.submenu; }
     };
@@ -94,12 +95,12 @@ void Actions::follow(const Menu& menu) {
     while (rows_.size() > same) removeLast();
     while (rows_.size() < menu.items.size()) add(menu.items[rows_.size()]);
 
-    for (const Row& row : rows_) {
+    for (Row& row : rows_) {
         const MenuItem& item = *row.item;
         row.action->setText(textOf(item));
         if (!item.family.empty()) row.action->setFont(QFont(toQt(item.family)));
         row.action->setToolTip(toolTipText(item.toolTip));
-        row.action->setIcon(iconOf(item.image));
+        if (row.icon.impl() != item.image.impl()) row.action->setIcon(iconOf(row.icon = item.image));
         row.action->setCheckable(item.on);
         row.action->setChecked(item.on);
         row.action->setEnabled(item.enabled);
@@ -117,7 +118,7 @@ void Actions::add(const Ref<MenuItem>& item) {
         QObject::connect(action, &QAction::triggered, [chosen = chosen_, item] { chosen(item); });
     }
     holder_.addAction(action);
-    rows_.push_back({item, item->submenu, action});
+    rows_.push_back({item, item->submenu, action, {}});
 }
 
 void Actions::removeLast() {
