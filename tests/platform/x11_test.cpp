@@ -166,6 +166,41 @@ TEST(UnderX, AHeldKeyIsPressedAndReleasedOnce) {
     EXPECT_EQ(keys->releases, 1);
 }
 
+// The release of a key that opens a dialog may come when the dialog already blocks the window.
+TEST(UnderX, TheKeyThatOpenedADialogCanBePressedAgainThere) {
+    const XScreen screen;
+    App app("test");
+    Log log;
+    const auto dialog = makeRef<TestWindow>();
+    struct Opener : Recorder {
+        using Recorder::Recorder;
+        bool key(const KeyEvent& event) override {
+            if (event.kind == KeyEvent::Down) runModal(*dialog);
+            return true;
+        }
+        TestWindow* dialog = nullptr;
+    };
+    const auto window = makeRef<TestWindow>();
+    const auto opener = makeRef<Opener>(log, "opener", Rect{0, 0, 50, 50});
+    const auto field = makeRef<Recorder>(log, "field", Rect{0, 0, 50, 50});
+    opener->dialog = dialog.get();
+    opener->focusable = field->focusable = field->takesKeys = true;
+    window->content()->insert(opener);
+    dialog->content()->insert(field);
+    window->show();
+    window->setFocus(opener.get());
+    dialog->setFocus(field.get());
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+                  RunTool("xdotool key a");
+                  ASSERT_TRUE(user.waitFor([&] { return dialog->isKey(); }));
+                  RunTool("xdotool key a");
+                  EXPECT_TRUE(user.waitFor([&] { return !log.empty() && log.back() == "field: key a"; }));
+                  user.onMain([&] { stopModal(*dialog, 1); });
+              }),
+              0);
+}
+
 TEST_P(RealInput, MouseKeysResizeAndClose) {
     struct RealWindow : TestWindow {
         explicit RealWindow(Log& l) : TestWindow({200, 150, 300, 100}), log(l) {}

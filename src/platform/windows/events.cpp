@@ -387,8 +387,9 @@ void watchKey(const QKeyEvent& native) {
 void watchRepeats(QObject* window, const QKeyEvent& native) {
     const bool isPress = native.type() == QEvent::KeyPress;
     quint64& down = state.keysDown[native.nativeScanCode() % state.keysDown.size()];
-    const bool isHeld =
-        !isWayland() && native.nativeScanCode() && down && native.timestamp() - down < kLongestRepeatDelay;
+    const quint32 code = native.nativeScanCode();
+    const bool isHeld = !isWayland() && code && down && input::lastRelease(code) < down &&
+                        native.timestamp() - down < kLongestRepeatDelay;
     down = isPress ? native.timestamp() : 0;
     state.repeat = isPress && (isHeld || native.isAutoRepeat()) ? &native : nullptr;
     if (isPress && !state.repeat) state.keyPressedIn = window;

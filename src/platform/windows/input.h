@@ -3,6 +3,8 @@
 // if it missed a release, it would believe that the button is still down. The second time, we handle the event.
 #pragma once
 
+#include <QtGlobal>
+
 #include "platform/events.h"
 
 class QEvent;
@@ -35,6 +37,7 @@ constexpr double kPointsPerNotch = 48;  // for one notch of the mouse wheel: thr
 bool filter(QObject* receiver, QEvent* event);  // true if Qt mustn't get the event
 // Prepares X11 to tell repeats of a held key from new presses; called once, after Qt has started.
 void separateRepeatsFromPresses();
+quint64 lastRelease(quint32 scanCode);  // X11's time of it, in milliseconds; 0 on other desktops
 
 // Called before a view is hidden or removed: ends focus, presses, capture and hover for it and its children.
 void forget(View& view);
