@@ -133,6 +133,16 @@ TEST_F(TextViews, TheOwnerMayHoldASelection) {
     EXPECT_THAT(log, ElementsAre("selected 7+0", "selected 0+11"));
 }
 
+TEST_F(TextViews, ADragSelectsWithinSelectedText) {
+    text->setText("раз два три");
+    text->select({0, 11});
+    drive([](Driver& user) {
+        user.drag({.tag = 1, .at = Point{30, 12}}, {.tag = 1, .at = Point{270, 12}});
+        user.type("!");
+    });
+    EXPECT_THAT(text->text(), AllOf(testing::StartsWith("р"), testing::EndsWith("!"), Not(testing::HasSubstr("два"))));
+}
+
 TEST_F(TextViews, TextsKeepEveryCharacterAndPosition) {
     const std::string odd = "a😀\u00A0b\n\n\tя\n";  // with a non-breaking space and empty lines
     text->setText(odd);

@@ -72,6 +72,12 @@ protected:
     }
 
     void mousePressEvent(QMouseEvent* event) override {
+        // Within a selection, Qt would begin a drag, which moves text without calling TextView::State.
+        if (event->button() == Qt::LeftButton && !(event->modifiers() & Qt::ShiftModifier)) {
+            QTextCursor caret = textCursor();
+            caret.clearSelection();
+            setTextCursor(caret);
+        }
         QTextEdit::mousePressEvent(event);
         if (!view) return;
         const Ref<TextView> held(&view->owner);
@@ -86,9 +92,7 @@ protected:
         if (view) view->tellSelected();
     }
     void mouseMoveEvent(QMouseEvent* event) override {
-        dragging_ = true;
         QTextEdit::mouseMoveEvent(event);
-        dragging_ = false;
         if (view) view->tellSelected();
     }
     void mouseReleaseEvent(QMouseEvent* event) override {
@@ -96,20 +100,15 @@ protected:
         if (view) view->tellSelected();
     }
 
-    // Qt would move dragged text without calling TextView::State. It starts no drag if there is no data.
-    QMimeData* createMimeDataFromSelection() const override {
-        return dragging_ ? nullptr : QTextEdit::createMimeDataFromSelection();
-    }
     void insertFromMimeData(const QMimeData* data) override {  // called for the middle mouse button
         if (view && data->hasText()) view->insertLikeUser(view->selection(), data->text());
     }
-
-private:
-    bool dragging_ = false;
 };
 
+// Left means left for Arabic and Hebrew, too.
 Qt::Alignment toQtAlign(int align) {
-    constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight, Qt::AlignJustify};
+    constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft | Qt::AlignAbsolute, Qt::AlignHCenter,
+                                         Qt::AlignRight | Qt::AlignAbsolute, Qt::AlignJustify};
     return kAligns[std::clamp(align, 0, 3)];
 }
 
