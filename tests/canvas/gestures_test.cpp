@@ -232,6 +232,15 @@ TEST_F(Gestures, TheFillToolChangesAnimatedColors) {
     EXPECT_EQ(shape.GetFillColor().Keys().size(), 1U);
 }
 
+TEST_F(Gestures, TheFillToolChangesTheObjectOnTop) {
+    Object(0).GetTransform().GetPosition().constant = {0.4, 0};
+    Composition().SelectObject(Object(1));
+    session.toolSettings.fillColor = {0, 0, 1};
+    session.SetTool(MVTool::Fill);
+    Drag({0.4, 0}, {});
+    EXPECT_EQ(static_cast<MVObjectShape&>(Object(0)).GetFillColor().constant, (MVColor{0, 0, 1}));
+}
+
 TEST_F(Gestures, ObjectsTurnWithThePointer) {
     Composition().SelectObject(Object(1));
     const auto rotation = [&] { return Object(1).GetTransform().GetRotation().constant; };
