@@ -91,7 +91,7 @@ void MVCanvasTips::ShowRestingTip() {
     if (!composition || view_.session.GetPlayback().IsPlaying()) return;
     const Point middle = {view_.size.w / 2, view_.size.h / 2};
     if (composition->viewZoom > 1 && ShowBubbleTipAt(kPanning, kPanningHint, middle)) return;
-    ShowRotationTip();
+    if (view_.session.GetTool() == MVTool::Select) ShowRotationTip();
 }
 
 // Points at the middle of the first visible selected object.

@@ -175,6 +175,7 @@ std::string GetCanvasHint(const MVEditorSession& session) {
     const MVToolRow& tool = FindTool(session.GetTool());
     const bool addsText = tool.tool == MVTool::Text || tool.tool == MVTool::AnimatedText;
     if (*tool.hint) return addsText ? FormatString("%s\n%s", tool.hint, kEndTextHint) : tool.hint;
+    if (tool.tool != MVTool::Select) return kPanningHint;  // the other hints are about what the select tool does
     if (!ListEditedPaths(*composition).empty()) {
         return "Удерживая Ctrl, нажмите и перетащите вершину, чтобы начать кривую.\nЩелкните правой кнопкой мыши по "
                "ребру для добавления вершины. Нажмите Esc для завершения редактирования.";
