@@ -81,12 +81,13 @@ TEST_F(Text, TrimsWhatDoesNotFit) {
 
 TEST_F(Text, OutlineHasFallbackGlyphsAndLines) {
     const auto contours = [](const char* text) {
-        size_t count = 0;
-        for (const auto& element : TextLayout(text).outline().elements()) count += element.kind == 'M';
-        return count;
+        const Path path = TextLayout(text).outline();
+        const auto count = [&](char kind) { return std::ranges::count(path.elements(), kind, &Path::Element::kind); };
+        EXPECT_EQ(count('M'), count('Z')) << "otherwise, strokes lack a corner";
+        return count('M');
     };
-    EXPECT_EQ(contours("Жыщ ё A"), 11u);
-    EXPECT_GT(contours("⠿"), 1u) << "braille isn't in the system font";
+    EXPECT_EQ(contours("Жыщ ё A"), 11);
+    EXPECT_GT(contours("⠿"), 1) << "braille isn't in the system font";
     const FontSpec lined = {.size = 100, .underline = true};
     const Path path = TextLayout("  ", Font::make(lined)).outline();
     EXPECT_TRUE(path.empty()) << "blanks alone aren't underlined";

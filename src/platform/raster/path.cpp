@@ -269,12 +269,15 @@ Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     return result;
 }
 
+// In Qt, a line that ends where it began is closed.
 Path fromQt(const QPainterPath& path) {
     Path result;
+    QPointF start;
     for (int i = 0; i < path.elementCount(); ++i) {
         const QPainterPath::Element e = path.elementAt(i);
         if (e.isMoveTo()) {
-            result.moveTo(fromQt(QPointF(e)));
+            start = e;
+            result.moveTo(fromQt(start));
         } else if (e.isLineTo()) {
             result.lineTo(fromQt(QPointF(e)));
         } else {
@@ -282,6 +285,8 @@ Path fromQt(const QPainterPath& path) {
                            fromQt(QPointF(path.elementAt(i + 2))));
             i += 2;
         }
+        const bool ends = i + 1 == path.elementCount() || path.elementAt(i + 1).isMoveTo();
+        if (ends && !e.isMoveTo() && QPointF(path.elementAt(i)) == start) result.close();
     }
     return result;
 }
