@@ -277,7 +277,9 @@ void LTextEditorPanel::Align(int align) {
 void LTextEditorPanel::ChooseColor(MVFillButton& swatch) {
     const LGuiColorAlpha before = swatch.GetFill().color.ToGuiColor();
     const auto chosen = RunColorPickerDialog(this, before);
-    if (!chosen || *chosen == before || !IsCreated()) return;
+    if (!IsCreated()) return;
+    SetDefaultControl(kText);  // the user can continue typing
+    if (!chosen || *chosen == before) return;
     swatch.SetColor(MVColor::FromGuiColor(*chosen));
     WriteProperty(&swatch == &color_ ? kColor : kStrokeColor);
 }
