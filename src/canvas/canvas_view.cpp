@@ -11,6 +11,10 @@ namespace {
 constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
 constexpr double kZoomStep = 0.015;
 
+bool IsHit(const MVObject& object, MVPoint point, int64_t time) {
+    return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
+}
+
 }  // namespace
 
 MVMatrix MVCanvasView::GetMatrix() const {
@@ -31,17 +35,21 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
     const MVPoint point = ViewToComposition(at);
-    const int64_t time = composition->currentTime;
-    const auto isHit = [&](const MVObject& object) {
-        return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
-    };
     // Including objects that aren't visible at the current time.
     for (MVObject* object : composition->GetSelectedObjects()) {
-        if (isHit(*object) && composition->IsObjectVisible(*object)) return object;
+        if (IsHit(*object, point, composition->currentTime) && composition->IsObjectVisible(*object)) return object;
     }
+    return FindFrontObject(at);
+}
+
+MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return nullptr;
+    const MVPoint point = ViewToComposition(at);
+    const int64_t time = composition->currentTime;
     const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
-    const auto hit =
-        std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) { return isHit(*object); });
+    const auto hit = std::find_if(visible.rbegin(), visible.rend(),
+                                  [&](const MVObject* object) { return IsHit(*object, point, time); });
     return hit == visible.rend() ? nullptr : *hit;
 }
 

@@ -16,6 +16,7 @@ struct MVCanvasView {
 
     // Returns a selected object under the point, or else the front one. Ignores locked objects.
     MVObject* HitTestObject(platform::Point at) const;
+    MVObject* FindFrontObject(platform::Point at) const;
 
     // Zooms so that the point under the pointer stays in place. A notch of the wheel is 8 steps. False if there is no
     // composition.

@@ -78,6 +78,20 @@ TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
     EXPECT_THAT(UndoAll(), ElementsAre("Переместить объект", "Переместить объект")) << "clicks are no steps";
 }
 
+TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
+    MVObject &front = Object(0), &back = Object(1);
+    front.GetTransform().GetPosition().constant = {0.4, 0};
+    Composition().SelectObject(back);
+    Drag({0.4, 0}, {{0.4, 0.1}});
+    EXPECT_NEAR(Place(back).y, 0.1, 0.005) << "a drag moves what was selected";
+    session.Undo();
+    Drag({0.4, 0}, {}, LKey::Shift);
+    EXPECT_TRUE(Object(0).selected && Object(1).selected);
+    Composition().SelectObject(Object(1));
+    Drag({0.4, 0}, {});
+    EXPECT_TRUE(Object(0).selected && !Object(1).selected);
+}
+
 TEST_F(Gestures, UndoEndsThem) {
     for (const MVTool tool : {MVTool::Select, MVTool::Rectangle}) {
         session.SetTool(tool);
@@ -321,7 +335,7 @@ TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
         };
         const MVPoint before = place();
         session.SetTool(MVTool::Select);
-        gesture.Start(std::make_unique<MVMoveObjects>(view, view.CompositionToView(before), odd, true));
+        gesture.Start(std::make_unique<MVMoveObjects>(view, view.CompositionToView(before), odd, &odd));
         gesture.Move(At(before + MVPoint{0.1, 0.05}, LKey::Shift));
         gesture.Finish(At(before + MVPoint{0.1, 0.05}));
         EXPECT_NEAR(place().x, before.x + 0.1, 0.003) << c.what;

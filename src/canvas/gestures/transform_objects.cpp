@@ -95,16 +95,32 @@ void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& val
 
 // Moving
 
+void SelectObject(const MVCanvasView& view, MVObject& object, bool adds) {
+    MVSourceComposition& composition = *view.session.GetComposition();
+    if (object.selected) return;
+    composition.DeselectAllKeys();
+    if (adds) {
+        object.selected = true;
+    } else {
+        composition.SelectObject(object);
+    }
+    view.session.Notify({MVChange::Selection, object.Serial()});
+}
+
 MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
-                             bool clickOpens)
+                             const MVObject* clicked)
     : MVTransformDrag(view, pressedAt, "Переместить объект"),
       outline_(pressed.GetQuadAtTime(pressed.GetLocalTime(view.session.GetComposition()->currentTime))),
       snapping_(view),
-      clicked_(clickOpens ? pressed.Serial() : 0) {}
+      clicked_(clicked ? clicked->Serial() : 0) {}
 
 void MVMoveObjects::Finish(const MVPointer& pointer) {
     MVObject* const clicked = edit_.HasChanged() ? nullptr : view_.session.FindObject(clicked_);
-    if (clicked) StartEditing(view_.session, *clicked);
+    if (clicked && clicked->selected) {
+        StartEditing(view_.session, *clicked);
+    } else if (clicked) {
+        SelectObject(view_, *clicked, pointer.Has(LKey::Shift));
+    }
     MVTransformDrag::Finish(pointer);
 }
 

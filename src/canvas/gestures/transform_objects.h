@@ -47,10 +47,15 @@ private:
     void OfferKeys();  // asks whether to animate changed properties that have no keys
 };
 
-// Moves objects. A click without dragging may open the object's masks or path.
+// Selects an object by a click, and with `adds` keeps the others selected.
+void SelectObject(const MVCanvasView& view, MVObject& object, bool adds);
+
+// Moves the selected objects. A click without dragging selects `clicked`. If that is selected already, its text, masks
+// or path are opened.
 class MVMoveObjects : public MVTransformDrag {
 public:
-    MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed, bool clickOpens);
+    MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
+                  const MVObject* clicked);
     void Finish(const MVPointer& pointer) override;
 
 private:

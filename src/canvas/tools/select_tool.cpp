@@ -10,18 +10,6 @@
 
 namespace {
 
-void Select(const MVCanvasView& view, MVObject& object, bool adds) {
-    MVSourceComposition& composition = *view.session.GetComposition();
-    if (object.selected) return;
-    composition.DeselectAllKeys();
-    if (adds) {
-        object.selected = true;
-    } else {
-        composition.SelectObject(object);
-    }
-    view.session.Notify({MVChange::Selection, object.Serial()});
-}
-
 std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer& pointer, const MVHandle& handle) {
     MVSourceComposition& composition = *view.session.GetComposition();
     if (HasSelectedParent(composition, *handle.object)) {  // moving the anchor would also move the children
@@ -60,10 +48,14 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         return nullptr;
     }
     if (!hit) return std::make_unique<MVSelectArea>(view, pointer);
-    const bool opens = hit->selected && !IsVariantOn("Doubleclicktoedittext");
-    Select(view, *hit, pointer.Has(LKey::Shift));
+    const bool wasSelected = hit->selected;
+    SelectObject(view, *hit, pointer.Has(LKey::Shift));
     if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, *hit, false);
-    return std::make_unique<MVMoveObjects>(view, pointer.at, *hit, opens);
+    // The selected object can be dragged although others cover it, but a click is meant for the front one.
+    const MVObject* const front = view.FindFrontObject(pointer.at);
+    const bool isCovered = front && !front->selected;
+    const bool opens = wasSelected && !IsVariantOn("Doubleclicktoedittext");
+    return std::make_unique<MVMoveObjects>(view, pointer.at, *hit, isCovered ? front : opens ? hit : nullptr);
 }
 
 platform::Cursor GetSelectToolCursor(const MVCanvasView& view, const MVPointer& pointer) {
