@@ -34,10 +34,8 @@ void Fill(MVEditorSession& session, MVObjectShape& shape) {
 
 std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVPointer& pointer) {
     MVEditorSession& session = view.session;
-    session.GetComposition()->ClearSelection();  // a selected object would be found before those that cover it
-    MVObject* const object = view.HitTestObject(pointer.at);
+    MVObject* const object = view.FindFrontObject(pointer.at);
     if (!object) {
-        session.Notify({MVChange::Selection});
         session.SetTool(MVTool::Select);
         return nullptr;
     }
