@@ -38,7 +38,7 @@ TEST_F(CurveDrag, KeysStayOnFramesInTheirObjectAndInRange) {
     EXPECT_EQ(opacity.Keys()[1].value, 1);
     EXPECT_NEAR(opacity.Keys()[2].value, 0.85, 1e-9);
     Drag(opacity, Plane(0, 1), mark, {{-3000, 0}});
-    EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 0, 0));
+    EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 0, 1000)) << "they keep their distance at the start";
     Drag(opacity, Plane(0, 1), mark, {{500, 0}, {0, 0}});
     EXPECT_THAT(UndoAll(), testing::Each("Переместить выбранные ключи анимации"));
 }

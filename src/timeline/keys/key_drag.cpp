@@ -7,27 +7,38 @@
 MVKeyDrag::MVKeyDrag(MVEditorSession& session) : session_(session), staysInObject_(false) {
     for (MVObject& object : session.GetComposition()->Objects()) {
         for (const MVAnimationBase* parameter : CollectParameters(object)) {
-            if (!parameter->HasSelectedKeys()) continue;
-            moved_.push_back({object.Serial(), parameter->Serial(), parameter->Clone()});
+            if (parameter->HasSelectedKeys()) Add(object, *parameter);
         }
     }
 }
 
 MVKeyDrag::MVKeyDrag(MVEditorSession& session, const MVObject& object, const MVAnimationBase& parameter)
     : session_(session), staysInObject_(true) {
-    moved_.push_back({object.Serial(), parameter.Serial(), parameter.Clone()});
+    Add(object, parameter);
+}
+
+void MVKeyDrag::Add(const MVObject& object, const MVAnimationBase& parameter) {
+    const double earliest = staysInObject_ ? 0 : -static_cast<double>(object.origin);
+    const double latest = earliest + static_cast<double>(session_.GetComposition()->duration);
+    VisitParameter(parameter, [&](const auto& typed) {
+        for (const auto& key : typed.Keys()) {
+            if (!key.Has(MVKey::Selected) || key.time < earliest || key.time > latest) continue;
+            leastOffset_ = std::max(leastOffset_, earliest - key.time);
+            mostOffset_ = std::min(mostOffset_, latest - key.time);
+        }
+    });
+    moved_.push_back({object.Serial(), parameter.Serial(), parameter.Clone(), earliest, latest});
 }
 
 void MVKeyDrag::To(MVEdit& edit, double offset) const {
     const MVSourceComposition* const composition = session_.GetComposition();
+    offset = std::clamp(offset, leastOffset_, mostOffset_);
     MVObject* object = nullptr;
     for (const Moved& moved : moved_) {
         if (!object || object->Serial() != moved.object) object = session_.FindObject(moved.object);
         auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(moved.parameter)) : nullptr;
         if (!parameter) continue;
         edit.Change(*object);
-        const auto duration = static_cast<double>(composition->duration);
-        const double earliest = staysInObject_ ? 0 : -static_cast<double>(object->origin);
         VisitParameter(*parameter, [&](auto& typed) {
             using Typed = std::remove_reference_t<decltype(typed)>;
             const auto& before = static_cast<const Typed&>(*moved.before);
@@ -36,7 +47,8 @@ void MVKeyDrag::To(MVEdit& edit, double offset) const {
             for (const auto& key : before.Keys()) {
                 if (!key.Has(MVKey::Selected)) continue;
                 const double time = KeyTimeOnFrame(key.time + offset, composition->format.frameRate);
-                typed.RetimeKey(*typed.FindKey(key.id), std::clamp(time, earliest, earliest + duration));
+                typed.RetimeKey(*typed.FindKey(key.id),
+                                std::clamp(time, std::min(moved.earliest, key.time), std::max(moved.latest, key.time)));
             }
             for (const auto& key : before.Keys()) {
                 if (key.Has(MVKey::Selected)) typed.UpdateKeyHandles(*typed.FindKey(key.id));
