@@ -58,3 +58,13 @@ TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     EXPECT_THAT(UndoAll(), ElementsAre("Изменить длительность объекта"));
     EXPECT_EQ(Object(0).GetStart(), 0);
 }
+
+TEST_F(BarDrag, OnlyTheDraggedEndSnaps) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVObject& object = Object(0);
+    object.selected = true;
+    const int64_t start = object.GetStart();
+    MVBarDrag drag(session, scale, object.Serial(), MVBarPart::Start, 0, {object.GetEnd() + 80});
+    drag.Move({{100, 0}});
+    EXPECT_EQ(object.GetStart(), start + 1000);
+}

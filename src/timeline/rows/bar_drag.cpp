@@ -111,7 +111,9 @@ int64_t MVBarDrag::Snap(int64_t offset) const {
     if (pressed == bars_.end()) return 0;
     const MVObjectTiming timing =
         ComputeDraggedTiming(*pressed, part_, offset, session_.GetComposition()->format.frameRate);
-    const int64_t ends[] = {timing.GetStart() + timing.duration, timing.GetStart()};
+    std::vector<int64_t> ends;  // only those that follow the pointer
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(timing.GetStart() + timing.duration);
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(timing.GetStart());
     return FindSnapOffset(ends, snapTimes_, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
 }
 
