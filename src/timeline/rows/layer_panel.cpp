@@ -210,6 +210,7 @@ void MVPanelComposition::Paint(LPaintContext& context) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || lines_.empty()) return PaintHint(context);
     MVRowPainter painter(context, *composition, scale_, dirty);
+    painter.areTracksCovered = areTracksCovered_;
     painter.isFileMissing = [this](const MVObject& object) { return missing_.contains(object.Serial()); };
     painter.lacksMemory = [this](const MVObject& object) {
         return session_.GetRender().LacksMemoryFor(object.Serial());

@@ -97,7 +97,9 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
     }
     context_.FillRect(kGrid, 0, height - 1, width, 1);
     context_.FillRect(kGrid, kTimelineCaptionWidth - 1, 0, 1, height);
-    if (dirty_.right() >= kTimelineCaptionWidth && isObject) {
+    if (areTracksCovered) {
+        // The mark of a key at the very start would stand out at the edge.
+    } else if (dirty_.right() >= kTimelineCaptionWidth && isObject) {
         context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
         PaintBar(*object_);
         context_.ResetClip();

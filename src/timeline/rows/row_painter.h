@@ -20,6 +20,7 @@ public:
     std::function<bool(const MVObject& object)> lacksMemory;
 
     MVLineSpot hoveredButton = MVLineSpot::None;  // on the line that is painted next
+    bool areTracksCovered = false;                // true if another control lies over bars and keys
 
     // `y` is the top of the line, `width` the width of the panel.
     void PaintLine(const MVTimelineLine& line, bool isUnfolded, double y, double width);
