@@ -2,6 +2,7 @@
 #pragma once
 
 #include "editor/edit.h"
+#include "model/time_math.h"
 #include "model/values/parameter.h"
 
 // If the current frame has a key that isn't exactly at the current time, moves it there. A change of speed leaves keys
@@ -22,6 +23,10 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     }
     composition.lastChangedParameter = parameter.Serial();
 }
+
+// True if a change at `time` (object time) can be animated from the start of the object. Before the start, the keys
+// would end with the old value.
+inline bool CanAnimateChange(double time) { return time > kTolerance; }
 
 // After the constant has changed at `time` (object time): animates the change with two keys, for the old value at the
 // start and for the new one at `time`.

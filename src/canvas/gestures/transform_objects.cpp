@@ -74,13 +74,13 @@ void MVTransformDrag::OfferKeys() {
     bool lacksKeys = false;
     ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
         const MVTransform &now = object.GetTransform(), &before = *dragged.before;
-        lacksKeys |= !IsNearZero(time) && (HasChangedWithoutKeys(now.GetPosition(), before.GetPosition()) ||
-                                           HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
-                                           HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
+        lacksKeys |= CanAnimateChange(time) && (HasChangedWithoutKeys(now.GetPosition(), before.GetPosition()) ||
+                                                HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
+                                                HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
     });
     if (!lacksKeys || !AskEnableAnimation(view_.session) || !view_.session.GetComposition()) return;
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
-        if (IsNearZero(time)) return;
+        if (!CanAnimateChange(time)) return;
         MVTransform& now = edit_.Change(object).GetTransform();
         AddKeys(now.GetPosition(), dragged.before->GetPosition(), time);
         AddKeys(now.GetScale(), dragged.before->GetScale(), time);

@@ -35,7 +35,8 @@ struct Property {
 // the old value and one with the new value.
 void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const MVModelNode& before) {
     const Property changed(session, line);
-    if (!changed || changed.parameter->HasKeys() || !changed.parameter->allowsKeys || IsNearZero(changed.time)) return;
+    if (!changed || changed.parameter->HasKeys() || !changed.parameter->allowsKeys || !CanAnimateChange(changed.time))
+        return;
     edit.Step();
     if (!AskEnableAnimation(session)) return;
     const Property property(session, line);  // objects may have been replaced while the dialog was open
