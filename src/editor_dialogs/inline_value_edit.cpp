@@ -65,7 +65,8 @@ bool MVInlineValueEdit::CommitTime(double frameRate, int64_t& milliseconds) {
 
 void MVInlineValueEdit::CommitNumber(double& value) {
     const std::string text = CommitText();
-    const std::optional<double> typed = text == text_ ? std::nullopt : ParseNumber(text);
+    const size_t unit = text.find_last_of("0123456789") + 1;
+    const std::optional<double> typed = text == text_ ? std::nullopt : ParseNumber(text.substr(0, unit));
     if (typed) value = std::clamp(*typed, limits_.minimum, limits_.maximum);
 }
 

@@ -31,7 +31,7 @@ public:
 
     // False if the text is invalid; a hint is shown and editing continues.
     bool CommitTime(double frameRate, int64_t& milliseconds);
-    void CommitNumber(double& value);  // ignores texts that aren't numbers
+    void CommitNumber(double& value);  // ignores texts that aren't numbers; "50%" is 50
     std::string CommitText();
     void Cancel();
 

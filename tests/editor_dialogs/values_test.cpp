@@ -219,7 +219,7 @@ TEST_F(ValuesTest, NumbersChangeOnlyWithTheirText) {
     const struct {
         const char* typed;
         double value;
-    } cases[] = {{"", 1.0 / 3}, {"0,5", 0.5}, {"1e9", 100}, {"nan", 1.0 / 3}, {"-7", 0}};
+    } cases[] = {{"", 1.0 / 3}, {"0,5", 0.5}, {"1e9", 100}, {"nan", 1.0 / 3}, {"-7", 0}, {"45 %", 45}};
     for (const auto& c : cases) {
         struct Window : LDialog {
             void Build() override {
