@@ -37,6 +37,7 @@ constexpr Container kContainers[] = {
     {"video.mpg", "-c:v mpeg2video -bf 2 -g 50"},
     {"video.ts", "-pix_fmt yuv420p -g 50 -bf 2"},
     {"video.m2ts", "-pix_fmt yuv420p -g 50 -bf 2"},
+    {"hevc.ts", "-c:v libx265 -x265-params log-level=0:keyint=50 -pix_fmt yuv420p"},
     {"video.ogv", "-g 50 -c:a libvorbis"},
     {"video.rm", "-c:v rv20 -c:a ac3", false},
     {"video.apng", "-pix_fmt rgba -an", false},

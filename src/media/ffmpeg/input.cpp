@@ -168,7 +168,7 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
 
 bool LStreamDecoder::Open(const std::string& path, AVMediaType type, int index) {
     path_ = path;
-    atEnd_ = false;
+    atEnd_ = needsKey_ = false;
     firstWanted_ = INT64_MIN;
     codec_ = nullptr;
     file_ = OpenInputFile(path);
@@ -213,11 +213,16 @@ bool LStreamDecoder::ReadFrame(AVFrame& frame) {
     return false;
 }
 
+bool LStreamDecoder::IsWanted(const AVPacket& packet) const {
+    return packet.stream_index == stream_->index && (!needsKey_ || packet.flags & AV_PKT_FLAG_KEY);
+}
+
 void LStreamDecoder::SendPacket() {
     do {
         ffmpeg.av_packet_unref(packet_.get());
         atEnd_ = ffmpeg.av_read_frame(file_.get(), packet_.get()) < 0;
-    } while (!atEnd_ && packet_->stream_index != stream_->index);
+    } while (!atEnd_ && !IsWanted(*packet_));
+    needsKey_ = false;
     if (parts_ && !atEnd_) CorrectTimes();
     const bool isSkipped =
         !atEnd_ && packet_->pts != AV_NOPTS_VALUE && ToMicroseconds(packet_->pts, stream_->time_base) < firstWanted_;
@@ -246,6 +251,8 @@ bool LStreamDecoder::SeekBefore(int64_t time) {
     if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, how) < 0) return false;
     ffmpeg.avcodec_flush_buffers(codec_.get());
     atEnd_ = false;
+    // In MPEG streams, the position may lie between key frames. Other decoders wait for the next one themselves.
+    needsKey_ = codec_->codec_id == AV_CODEC_ID_HEVC || codec_->codec_id == AV_CODEC_ID_MPEG4;
     firstWanted_ = INT64_MIN;  // may still be set if the last seek was stopped
     return true;
 }

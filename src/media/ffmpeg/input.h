@@ -57,6 +57,7 @@ public:
 
 private:
     bool OpenCodec();
+    bool IsWanted(const AVPacket& packet) const;
     void SendPacket();
     void CorrectTimes();
 
@@ -66,7 +67,8 @@ private:
     LFFmpegPtr<AVCodecContext> codec_;
     LFFmpegPtr<AVPacket> packet_;
     std::shared_ptr<const LJoinedParts> parts_;  // null for most files
-    int64_t place_ = 0;   // the position of the last packet in the file, in bytes; some packets have no position
-    bool atEnd_ = false;  // true if there are no more packets
+    int64_t place_ = 0;      // the position of the last packet in the file, in bytes; some packets have no position
+    bool atEnd_ = false;     // true if there are no more packets
+    bool needsKey_ = false;  // true if packets are skipped until a key frame
     int64_t firstWanted_ = INT64_MIN;
 };
