@@ -1,7 +1,10 @@
 #include "media/open.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <span>
+
+#include <unistd.h>
 
 #include "corelib/files/chunk_file.h"
 #include "corelib/files/file.h"
@@ -40,6 +43,16 @@ bool HasExtension(std::string_view path, std::span<const std::string_view> exten
     return std::ranges::any_of(extensions, [&](std::string_view one) { return EqualNoCase(one, extension); });
 }
 
+// Creates an empty file, since other threads may convert a video with the same name.
+std::string ReservePath(const std::string& folder, const std::string& name, const std::string& extension) {
+    std::string path;
+    LFile file;
+    do {
+        path = MakeUniquePath(folder, name, extension);
+    } while (!file.Open(path, LFile::New) && errno == EEXIST);
+    return path;
+}
+
 }  // namespace
 
 bool IsVideoExtension(std::string_view path) { return HasExtension(path, kVideoExtensions); }
@@ -58,12 +71,13 @@ LResult ProbeOrConvertMedia(LTaskContext& task, const std::string& path, const s
     info.path = path;
     if (!video->CanSeek()) {
         CreateFolderTree(folder);
-        const std::string converted = MakeUniquePath(folder, FileTitle(path), GetOutputExtension(settings));
+        const std::string converted = ReservePath(folder, FileTitle(path), GetOutputExtension(settings));
         LExportSession session;
         session.video = video;
         LResult result = LResult::Failed;
         if (BuildAudioConversionChain(task, session, OpenMediaSound(path), converted, settings))
             result = EncodePump(task, session);
+        if (result != LResult::Done) unlink(converted.c_str());
         if (result == LResult::Cancelled) return result;
         // Without the converted copy, seeking is slower, but works.
         video = OpenMediaSource(result == LResult::Done ? converted : path);
