@@ -89,6 +89,8 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
         gesture_.Cancel();
         ShowCursor();
     }
+    // Handles may have come or gone under the pointer.
+    if (change.kind == MVChange::Selection && !gesture_ && session_.GetComposition()) ShowCursor();
     if (change.kind >= MVChange::Object) return Rerender();
     Invalidate();
 }
@@ -166,7 +168,10 @@ void MVCanvasDisplay::FinishGesture(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     gesture_.Finish(MVPointer::Now(at));
     const Point pointer = platform::pointer();  // the pointer may have left while a dialog was open
-    if (!gesture_ && GetScreenRect().contains(pointer)) HoverAt(MVPointer::Now(GetView()->fromScreen(pointer)));
+    if (!gesture_ && GetScreenRect().contains(pointer)) {
+        pointer_ = GetView()->fromScreen(pointer);
+        HoverAt(MVPointer::Now(pointer_));
+    }
     ShowCursor();
     if (onReleased) onReleased();
 }
