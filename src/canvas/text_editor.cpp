@@ -287,6 +287,7 @@ void LTextEditorPanel::ChooseColor(MVFillButton& swatch) {
 void LTextEditorPanel::WriteProperty(int control) {
     MVObjectText* const text = FindEdited();
     if (!text) return;
+    GetEditView(kText)->forgetUndo();  // the next undo is for the property, and not for earlier typing
     MVEdit edit(session_, "Ввод текста", "typing");
     const auto write = [&](auto& parameter, auto value) {
         WriteValue(edit, *session_.GetComposition(), *text, parameter, value);
@@ -350,7 +351,15 @@ void LTextEditorPanel::ShowHint() {
 // Undo first affects the typed text, and then earlier steps.
 bool LTextEditorPanel::OnKeyDown(LKey key) {
     const bool isRedo = key == (LKey::Command | LKey::Shift | 'Z');
-    if (!isRedo && key != (LKey::Command | 'Z')) return LModelessDialog::OnKeyDown(key);
+    LEditView* const view = GetEditView(kText);
+    if (!view || (!isRedo && key != (LKey::Command | 'Z'))) return LModelessDialog::OnKeyDown(key);
+    if (isRedo ? view->redo() : view->undo()) return true;
+    bool wasUndone = false;
+    while (!isRedo && view->redo()) wasUndone = true;
+    if (wasUndone) {  // the view is about to close, but what was typed can be redone as a step of the project
+        WriteText();
+        session_.Undo();
+    }
     return session_.commands.Run(session_, isRedo ? kCmdRedo : kCmdUndo);
 }
 

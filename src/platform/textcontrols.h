@@ -163,8 +163,8 @@ public:
     void setBordered(bool bordered);                   // draws the border of a text field; initially on
     void setColours(Colour background, Colour caret);  // text without its own colour gets the colour of the caret
 
-    void undo();
-    void redo();
+    bool undo();  // these return false if there is nothing to do
+    bool redo();
     void forgetUndo();
     void cut();
     void copy();

@@ -199,9 +199,12 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // later, Ctrl+Z still belongs to the typed text
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "");
-        user.key("Ctrl+Z");  // undoes the typed text, which changes nothing now
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "none") << "steps before the typing are undone, too";
+        user.onMain([&] { editor.session.Redo(); });
+        user.settle();
+        user.key("Ctrl+Shift+Z");
+        EXPECT_EQ(text(), "b") << "typed text can be redone after the editor was closed";
     });
 }
 

@@ -303,8 +303,8 @@ void TextView::draw(Painter& painter, Rect) {
 
 // Commands
 
-void TextView::undo() { state_->goBack(editing::Command::Undo); }
-void TextView::redo() { state_->goBack(editing::Command::Redo); }
+bool TextView::undo() { return state_->goBack(editing::Command::Undo); }
+bool TextView::redo() { return state_->goBack(editing::Command::Redo); }
 void TextView::forgetUndo() { state_->document().clearUndoRedoStacks(); }
 
 void TextView::copy() {

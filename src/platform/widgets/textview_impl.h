@@ -40,7 +40,7 @@ struct TextView::State {
     bool changedBy(const QKeyEvent& event);  // handles keys that change the text; false for other keys
     std::optional<Range> deletedBy(const QKeyEvent& event) const;
     bool can(editing::Command command) const;
-    void goBack(editing::Command command);  // undo or redo
+    bool goBack(editing::Command command);  // undo or redo; false if it is disabled
     void tellSelected();
 
     TextView& owner;

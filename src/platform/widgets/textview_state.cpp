@@ -214,12 +214,13 @@ bool TextView::State::can(editing::Command command) const {
     return false;
 }
 
-void TextView::State::goBack(editing::Command command) {
-    if (!can(command)) return;
+bool TextView::State::goBack(editing::Command command) {
+    if (!can(command)) return false;
     const Ref<TextView> held(&owner);
     command == editing::Command::Undo ? widget->undo() : widget->redo();
     tellSelected();
     owner.changed();
+    return true;
 }
 
 void TextView::State::tellSelected() {
