@@ -1,6 +1,7 @@
 // Tools and gestures from press to release, tested without a window.
 #include <cmath>
 
+#include "canvas/edited_paths.h"
 #include "canvas/gestures/transform_objects.h"
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
@@ -220,6 +221,20 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     EXPECT_EQ(Names(), "левый, правый");
     EndEditMode(session);
     EXPECT_TRUE(shape.selected);
+}
+
+TEST_F(Gestures, EndingAnEditAfterUndoKeepsLaterSteps) {
+    StartEditing(session, Object(0));
+    EndEditMode(session);
+    Drag({0.4, 0}, {{0.4, 0.2}});
+    session.Undo();
+    session.Undo();
+    ASSERT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Vertices);
+    EndEditMode(session);
+    EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
+    session.Redo();
+    session.Redo();
+    EXPECT_NEAR(Place(Object(1)).y, 0.2, 0.005);
 }
 
 TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {

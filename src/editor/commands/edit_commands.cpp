@@ -177,20 +177,24 @@ void RemoveSelected(MVEditorSession& session) {
 }
 
 void EndEditMode(MVEditorSession& session) {
-    const MVSourceComposition* const composition = session.GetComposition();
+    MVSourceComposition* const composition = session.GetComposition();
     MVObject* const edited = composition ? composition->GetEditedObject() : nullptr;
     if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
-    MVEdit edit(session,
-                FindEditedShape(*composition) ? "Завершить редактирование фигуры" : "Завершить редактирование");
-    if (MVVertexPath* const path = FindEditedShape(*composition)) {
-        if (path->GetVertexCount() < 2) {  // the user has drawn nothing
-            edit.ChangeComposition().DeleteObject(*edited);
-            return;
-        }
-        edit.Change(*edited).CentreAnchor(edited->GetLocalTime(composition->currentTime));
+    MVVertexPath* const path = FindEditedShape(*composition);
+    MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
+    if (path && path->GetVertexCount() < 2) {  // the user has drawn nothing
+        edit.ChangeComposition().DeleteObject(*edited);
+        return;
+    }
+    // If undo has led back into the editing, a new step would drop those that can be redone.
+    const bool isStep = !session.GetUndoSteps().CanRedo();
+    if (isStep) edit.Change(*edited);
+    if (path) {
+        edited->CentreAnchor(edited->GetLocalTime(composition->currentTime));
         path->SelectAllVertices(false);
     }
-    edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);
+    composition->SelectObject(*edited);
+    if (!isStep) session.Notify({MVChange::Object, edited->Serial()});
 }
 
 void RemoveObject(MVEditorSession& session, MVSerial serial) {
