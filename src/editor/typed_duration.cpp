@@ -8,7 +8,8 @@ bool AreTimesTyped() { return IsVariantOn("Cursordurationframerateloc"); }
 MVTypedDuration::MVTypedDuration(MVEditorSession& session)
     : session_(session),
       edit_(session, "Изменить продолжительность композиции"),
-      composition_(session.GetComposition()->Serial()) {
+      composition_(session.GetComposition()->Serial()),
+      currentTime_(session.GetComposition()->currentTime) {
     for (const auto& composition : session.GetProject().compositions) {
         for (const MVObject& object : composition->Objects()) objects_.emplace(object.Serial(), object.duration);
     }
@@ -25,6 +26,7 @@ void MVTypedDuration::Set(int64_t duration) {
             }
         }
     }
+    edited->currentTime = currentTime_;
     SetCompositionDuration(project, *edited, duration);
     edit_.Step();
 }

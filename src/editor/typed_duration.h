@@ -19,5 +19,6 @@ private:
     MVEditorSession& session_;
     MVEdit edit_;
     const MVSerial composition_;
+    const int64_t currentTime_;                      // the original one
     std::unordered_map<MVSerial, int64_t> objects_;  // the original durations, for the objects of all compositions
 };

@@ -84,6 +84,7 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
     if (project.FindComposition(composition.Serial()) != &composition) return;
     const bool isShorter = duration < composition.duration;
     composition.duration = duration;
+    composition.currentTime = std::min(composition.currentTime, duration);
     for (MVObject& object : composition.Objects()) object.duration = std::min(object.duration, duration);
     if (!isShorter) return;
     for (const auto& other : project.compositions) {

@@ -21,7 +21,7 @@ int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& it
 // Removes all objects that show the item. If it is a composition, it is deleted, too.
 void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
 
-// Objects in the composition, and those that show it, are cut to the new duration.
+// Objects in the composition, and those that show it, are cut to the new duration. The current time stays within it.
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
 
 // Replaces the object by a new one that shows another file, and keeps times, transform, parent, masks, effects,
