@@ -22,7 +22,7 @@ void MVTimeScale::SetDuration(int64_t duration, double frameRate) {
     const bool isNew = GetSpan() <= 0;
     const bool wasAtEnd = !isNew && end >= extent;
     leastSpan = std::max<int64_t>(1, RoundToInteger(FrameLength(frameRate) * kLeastFrames));
-    const bool isWhole = isNew || (start <= 0 && end >= duration);
+    const bool isWhole = isNew || (start <= 0 && (wasAtEnd || end >= duration));
     const double perPoint =
         isWhole ? (width > 0 ? static_cast<double>(duration) / width : 0) : GetMillisecondsPerPoint();
     extent = duration > 0 ? duration + RoundToInteger(perPoint * kLastKeyWidth) : 0;

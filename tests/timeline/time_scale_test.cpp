@@ -18,6 +18,8 @@ TEST(TimeScale, LeadsFromTimesToPointsAndBack) {
                     1);
     }
     EXPECT_LT(scale.ToX(10'000), 600);
+    scale.SetDuration(60'000, 25);
+    EXPECT_LT(scale.ToX(60'000), 595) << "there is still room for the last key";
 }
 
 TEST(TimeScale, ShowsMoreAndLess) {
