@@ -16,8 +16,23 @@ namespace {
 constexpr double kReach = UnitX(1), kAnchorReach = UnitX(1.5);
 constexpr double kTurnReach = UnitX(1);
 constexpr double kTurnDistance = UnitX(3);  // from the frame to the rotation handle
+constexpr double kSmallFrame = 6 * kReach;  // if both sides are shorter, the handles move apart,
+constexpr double kLeastFrame = 4 * kReach;  // as if each side had at least this length
 
 double Distance(MVPoint a, MVPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+// Returns how far a handle is moved away from its frame. The handles of a small object would cover all of it, so that
+// it could neither be seen nor dragged.
+MVPoint GetOutset(const MVQuad& onCanvas, int grip) {
+    const MVPoint across = onCanvas.corners[3] - onCanvas.corners[0], down = onCanvas.corners[1] - onCanvas.corners[0];
+    const double width = std::hypot(across.x, across.y), height = std::hypot(down.x, down.y);
+    if (!(std::max(width, height) < kSmallFrame)) return {};
+    const MVPoint side = GetFramePoint(MVQuad(MVRectangle{-1, -1, 1, 1}), grip);
+    const MVPoint right = width > 0 ? across / width : MVPoint(1, 0),
+                  below = height > 0 ? down / height : MVPoint(0, 1);
+    return right * (side.x * std::max(kLeastFrame - width, 0.0) / 2) +
+           below * (side.y * std::max(kLeastFrame - height, 0.0) / 2);
+}
 
 // Above the object in its own orientation, at half its height from the anchor point plus kTurnDistance.
 MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const MVQuad& frame, MVPoint anchor) {
@@ -50,7 +65,11 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
 }
 
 Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame) {
-    if (handle.IsFrame()) return view.CompositionToView(GetFramePoint(frame, handle.grip));
+    if (handle.IsFrame()) {
+        const MVQuad onCanvas = view.GetMatrix().TransformQuad(frame);
+        const MVPoint at = GetFramePoint(onCanvas, handle.grip) + GetOutset(onCanvas, handle.grip);
+        return {std::round(at.x), std::round(at.y)};
+    }
     const double time = handle.object->GetLocalTime(view.session.GetComposition()->currentTime);
     const MVPoint anchor =
         handle.object->LocalToWorld(handle.object->GetTransform().GetAnchor().GetValueAtTime(time), time);

@@ -270,6 +270,14 @@ TEST_F(Gestures, TheFillToolChangesTheObjectOnTop) {
     EXPECT_EQ(static_cast<MVObjectShape&>(Object(0)).GetFillColor().constant, (MVColor{0, 0, 1}));
 }
 
+TEST_F(Gestures, SmallObjectsCanBeDraggedBetweenTheirHandles) {
+    Object(1).GetTransform().GetScale().constant = {0.05, 0.02};
+    Composition().SelectObject(Object(1));
+    Drag({0.4, 0}, {{0.4, 0.1}});
+    EXPECT_NEAR(Place(Object(1)).y, 0.1, 0.005);
+    EXPECT_EQ(Object(1).GetTransform().GetScale().constant, MVPoint(0.05, 0.02));
+}
+
 TEST_F(Gestures, ObjectsTurnWithThePointer) {
     Composition().SelectObject(Object(1));
     const auto rotation = [&] { return Object(1).GetTransform().GetRotation().constant; };
