@@ -37,19 +37,6 @@ std::vector<MVObject*> MovableObjects(const MVSourceComposition& composition) {
 
 bool IsSelected(const MVObject* object) { return object->selected; }
 
-template <class... Values>
-void ScaleHandles(MVAnimationBase& parameter, double factor) {
-    const auto scale = [&](auto* keyed) {
-        if (!keyed) return;
-        for (auto& key : keyed->Keys()) {
-            if (factor < 0) std::swap(key.previous, key.next);
-            key.previous.time *= factor;
-            key.next.time *= factor;
-        }
-    };
-    (scale(dynamic_cast<MVKeyedValue<Values>*>(&parameter)), ...);
-}
-
 }  // namespace
 
 void MVSourceComposition::MoveObject(const MVObject& object, const MVObject& anchor, bool behind) {
@@ -161,9 +148,5 @@ void MVSourceComposition::ScaleSpeed(double factor) {
         const int64_t start = factor > 0 ? object.origin : duration - object.origin - object.GetFullDuration();
         object.origin = LimitTime(RoundToInteger(static_cast<double>(start) / std::abs(factor)));
         object.ChangeSpeed(object.speed * factor);
-        // Scaling the times doesn't adapt the handles, but here the movement must stay the same.
-        for (MVAnimationBase* parameter : CollectParameters(object)) {
-            ScaleHandles<double, int32_t, MVPoint, MVColor, MVVertices, MVGradient>(*parameter, 1 / factor);
-        }
     }
 }

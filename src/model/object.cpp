@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <utility>
 
 #include "model/time_math.h"
 
@@ -17,6 +18,17 @@ MVRectangle Unite(const MVRectangle& a, const MVRectangle& b) {
 
 bool PlaysSource(MVNodeType type) {
     return type == MVNodeType::CompositionObject || type == MVNodeType::VideoObject || type == MVNodeType::SoundObject;
+}
+
+// Keeps the shape of the curve after the times of its keys were multiplied by `factor`.
+void ScaleHandles(MVAnimationBase& parameter, double factor) {
+    VisitParameter(parameter, [=](auto& typed) {
+        for (auto& key : typed.Keys()) {
+            if (factor < 0) std::swap(key.previous, key.next);
+            key.previous.time *= factor;
+            key.next.time *= factor;
+        }
+    });
 }
 
 }  // namespace
@@ -125,6 +137,7 @@ void MVObject::ChangeSpeed(double newSpeed) {
     const int64_t end = GetFullDuration();
     for (MVAnimationBase* parameter : CollectParameters(*this)) {
         parameter->MapKeyTimes(factor < 0 ? static_cast<double>(end) : 0, factor);
+        ScaleHandles(*parameter, factor);
     }
     inPoint = !plays ? 0 : factor > 0 ? std::abs(scaled(inPoint)) : scaled(end - inPoint - duration);
     duration = std::abs(scaled(duration));

@@ -1,5 +1,7 @@
 #include "model/object.h"
 
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 #include "corelib/settings/variants.h"
@@ -81,6 +83,22 @@ TEST(Object, SpeedMovesKeysAndTimes) {
         EXPECT_EQ(clip.duration, c.duration) << c.speed;
         EXPECT_EQ(clip.GetVolume().CopyKeyTimes(), c.keys) << c.speed;
         EXPECT_EQ(clip.GetVolume().Keys()[0].value, c.speed > 0 ? 1 : 2);
+    }
+}
+
+TEST(Object, SpeedKeepsTheCurvesOfKeys) {
+    for (const double speed : {4.0, -1.0, -0.5}) {
+        Clip before, after;
+        for (Clip* clip : {&before, &after}) {
+            clip->duration = 10'000;
+            clip->GetVolume().SetKeyAtTime(0, 0).next = {3000, 0};
+            clip->GetVolume().SetKeyAtTime(8, 4000).previous = {-500, 3};
+        }
+        after.ChangeSpeed(speed);
+        for (const double time : {0.0, 900.0, 2000.0, 3500.0, 4000.0}) {
+            const double now = (speed < 0 ? 10'000 - time : time) / std::abs(speed);
+            EXPECT_NEAR(after.GetVolume().GetValueAtTime(now), before.GetVolume().GetValueAtTime(time), 1e-6) << speed;
+        }
     }
 }
 
