@@ -183,6 +183,7 @@ TEST(Keyed, Paste) {
     EXPECT_EQ(target.GetValueAtTime(0), 9) << "a constant becomes a key among keys";
     source.PasteKeys(source, 1);
     EXPECT_THAT(Times(source), ElementsAre(0, 1000, 1001));
+    EXPECT_EQ(source.Keys()[2].previous.time, -1) << "the handle ends at the neighbour";
 }
 
 TEST(Keyed, NewKeysGetTheHandlesThatThePropertyWants) {
