@@ -201,6 +201,29 @@ TEST(UnderX, TheKeyThatOpenedADialogCanBePressedAgainThere) {
               0);
 }
 
+// Some window managers activate the window only after the press, if Shift is held.
+TEST(UnderX, ADragGoesOnWhenItsWindowBecomesActive) {
+    const XScreen screen;
+    App app("test");
+    Log log;
+    const auto window = makeRef<TestWindow>(Rect{100, 100, 200, 200});
+    const auto panel = makeRef<TestWindow>(Rect{500, 100, 200, 200});
+    const auto canvas = makeRef<Recorder>(log, "canvas", Rect{0, 0, 200, 200});
+    canvas->takes = true;
+    canvas->pressed = [&] { capture::take(*canvas); };
+    window->content()->insert(canvas);
+    window->show();
+    panel->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  ASSERT_TRUE(user.waitFor([&] { return panel->isKey(); }));
+                  RunTool("xdotool mousemove 200 200 keydown shift mousedown 1");
+                  ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+                  EXPECT_EQ(capture::holder(), canvas.get());
+                  RunTool("xdotool mouseup 1 keyup shift");
+              }),
+              0);
+}
+
 TEST_P(RealInput, MouseKeysResizeAndClose) {
     struct RealWindow : TestWindow {
         explicit RealWindow(Log& l) : TestWindow({200, 150, 300, 100}), log(l) {}

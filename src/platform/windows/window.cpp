@@ -355,7 +355,9 @@ void Window::Impl::setKey(bool on) {
     if (on) {
         owner.becameKey();
     } else {
-        input::releaseCapture();
+        // The other window may have become key by the press that began its capture.
+        const View* const holder = capture::holder();
+        if (holder && holder->window() == &owner) input::releaseCapture();
         owner.resignedKey();
         owner.lostKey.Notify();
     }
