@@ -57,6 +57,21 @@ TEST_F(Menus, PopUpsReturnAfterTheAction) {
     EXPECT_EQ(more->parent(), top.get());
 }
 
+TEST_F(Menus, TypingFindsFirstLetters) {
+    const Ref<Menu> fonts = menu("fonts", {item("Nimbus Sans Narrow"), item("URW Bookman"), item("URW Gothic")});
+    window->show();
+    Log other;
+    const auto view = window->add(other, "view", {0, 0, 100, 100}, 1);
+    view->pressed = [&] { fonts->popUp(view->toScreen({20, 20}), *view); };
+    EXPECT_EQ(runDriven([](Driver& user) {
+                  user.click({.tag = 1});
+                  user.type("urw g");
+                  user.key("Return");
+              }),
+              0);
+    EXPECT_THAT(log, testing::Contains("URW Gothic"));
+}
+
 TEST_F(Menus, BarsOpenByMouseAndByKeys) {
     const Ref<Menu> bar = menu("bar", {submenu(menu("File", {item("New"), item("Open")})), submenu(menu("Off", {})),
                                        submenu(menu("Edit", {item("Undo"), item("Redo")}))});

@@ -21,6 +21,8 @@ namespace platform {
 
 namespace {
 
+constexpr quint64 kTypingPause = 1000;  // in milliseconds; later letters begin a new search
+
 using Chosen = std::function<void(const Ref<MenuItem>&)>;
 
 QString textOf(const MenuItem& item) {
@@ -79,14 +81,33 @@ public:
 private:
     // Escape also leaves the menu bar. Otherwise, Qt would give it the keyboard, and the next shortcuts wouldn't work.
     void keyPressEvent(QKeyEvent* event) override {
+        if (findTyped(*event)) return;
         QMenu::keyPressEvent(event);
         if (event->key() != Qt::Key_Escape || isVisible()) return;
         if (auto* bar = qobject_cast<QMenuBar*>(parentWidget())) QCoreApplication::sendEvent(bar, event);
     }
 
+    // Finds an item by its first letters. Qt's own search takes any item that contains them somewhere.
+    bool findTyped(const QKeyEvent& event) {
+        const QString text = event.text();
+        const bool goesOn = event.timestamp() - typedAt_ < kTypingPause;
+        const bool isLetter = text.size() == 1 && text[0].isPrint() && (goesOn || !text[0].isSpace());
+        if (!isLetter || event.modifiers() & ~Qt::ShiftModifier) return false;
+        typed_ = (goesOn ? typed_ : QString()) + text;
+        typedAt_ = event.timestamp();
+        const QList<QAction*> all = actions();
+        const auto found = std::find_if(all.begin(), all.end(), [this](const QAction* action) {
+            return action->isEnabled() && action->isVisible() && action->text().startsWith(typed_, Qt::CaseInsensitive);
+        });
+        if (found != all.end()) setActiveAction(*found);
+        return true;
+    }
+
     const Ref<Menu> menu_;
     Actions actions_;
     Connection edited_;
+    QString typed_;
+    quint64 typedAt_ = 0;
 };
 
 void Actions::follow(const Menu& menu) {
