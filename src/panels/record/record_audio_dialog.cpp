@@ -97,6 +97,7 @@ private:
     State GetState() const;
 
     void BuildLayout();
+    void FillDeviceList();
     void FillInputChannelList(int selected);
     LSoundRecordDevice ReadRecordDevice() const;
     void ApplyGain();
@@ -145,12 +146,7 @@ void MVRecordAudioDialog::Build() {
     FindControl<LDBEdit>(kGain)->SetRange(-kLoudestGain, kLoudestGain);
     SetDBEditValue(kGain, std::clamp(ReadSettingInt(kDeviceSection, kGainKey, 0), -kLoudestGain, kLoudestGain));
 
-    LSoundRecordDevice device =
-        ParseRecordDevice(ReadSetting(kDeviceSection, kDeviceKey), ReadSettingInt(kDeviceSection, kChannelKey, 0));
-    if (device.device < 0) device = GetDefaultInputDevice();
-    AddPullDownItems(kDevice, EnumerateInputDevices());
-    SetPullDownSelection(kDevice, device.device);
-    FillInputChannelList(device.channel);
+    FillDeviceList();
 
     CreateStaticText(kNameLabel, "Имя аудиофайла:");
     CreateEdit(kName);
@@ -192,6 +188,16 @@ void MVRecordAudioDialog::BuildLayout() {
     addRow({{kFolderLabel, label}, {kFolder, field}, {kBrowse, {UnitX(5), kRowHeight, 0, 0}}});
     table->AddDialogButtons({.ok = false, .help = true});
     SetLayout(std::move(table));
+}
+
+void MVRecordAudioDialog::FillDeviceList() {
+    LSoundRecordDevice device =
+        ParseRecordDevice(ReadSetting(kDeviceSection, kDeviceKey), ReadSettingInt(kDeviceSection, kChannelKey, 0));
+    if (device.device < 0) device = GetDefaultInputDevice();
+    ClearPullDownList(kDevice);
+    AddPullDownItems(kDevice, EnumerateInputDevices());
+    SetPullDownSelection(kDevice, device.device);
+    FillInputChannelList(device.channel);
 }
 
 void MVRecordAudioDialog::FillInputChannelList(int selected) {
@@ -277,6 +283,7 @@ void MVRecordAudioDialog::Record() {
 }
 
 bool MVRecordAudioDialog::CreateFile() {
+    if (ReadRecordDevice().device < 0) FillDeviceList();  // the user may have connected one meanwhile
     if (ReadRecordDevice().device < 0) {
         ShowBubbleTip(kDevice, kCannotStart);
         return false;
