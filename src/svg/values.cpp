@@ -107,5 +107,6 @@ std::string_view ParseUrlReference(std::string_view text) {
     if (!text.starts_with("url")) return {};
     const size_t open = text.find('('), hash = text.find('#', std::min(open, text.size())), close = text.find(')');
     if (hash == std::string_view::npos || close == std::string_view::npos || close < hash) return {};
-    return TrimSpaces(text.substr(hash + 1, close - hash - 1));
+    const std::string_view id = text.substr(hash + 1, close - hash - 1);
+    return TrimSpaces(id.substr(0, id.find_first_of("'\"")));
 }

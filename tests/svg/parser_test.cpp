@@ -67,6 +67,7 @@ TEST(SvgStyle, Cascade) {
         {"<line x2='5' stroke='teal'/>", "none ff008080 1.00"},
         {"<polyline points='0 0 5 0 5 5' stroke='teal'/>", "ff000000 ff008080 1.00"},
         {"<circle id='me' r='5' fill='url(#me)' stroke='teal'/>", "none ff008080 1.00"},
+        {"<circle id='me' r='5' fill='url(\"#me\")' stroke='teal'/>", "none ff008080 1.00"},
         {"<g opacity='.5'><circle r='5' style='opacity:.5;fill-opacity:1' stroke='red'/></g>",
          "3f000000 3fff0000 1.00"},
         {"<g display='none'><circle r='5' display='inline'/></g>", "00000000 none 1.00"},
