@@ -37,8 +37,8 @@ void VisitDeclarations(std::string_view text, const LSvgDefinitions::Visitor& vi
 void SkipInstruction(std::string_view& sheet) {
     int depth = 0;
     for (size_t i = 0; i < sheet.size(); ++i) {
-        if (sheet[i] == '{') ++depth;
-        if (sheet[i] == '}') --depth;
+        if (sheet[i] == '{' || sheet[i] == '(') ++depth;
+        if (sheet[i] == '}' || sheet[i] == ')') --depth;
         if (depth <= 0 && (sheet[i] == ';' || sheet[i] == '}')) return sheet.remove_prefix(i + 1);
     }
     sheet = {};

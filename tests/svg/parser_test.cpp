@@ -42,7 +42,7 @@ std::string Repeat(const std::string& text, int times) {
 
 TEST(SvgStyle, Cascade) {
     constexpr const char* kSheet =
-        "<style>@import url(a.css); @media print{circle{fill:blue} *{fill:blue}}"
+        "<style>@import url(a.css?b;c); @media print{circle{fill:blue} *{fill:blue}}"
         ".blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
         "<!-- --> #top,ellipse{fill:gold;stroke-width:7}</style>";
     const struct {
