@@ -55,8 +55,11 @@ double WidthBefore(LSvgStyle::Anchor anchor, double width) {
     return anchor == LSvgStyle::Middle ? width / 2 : anchor == LSvgStyle::End ? width : 0;
 }
 
+// Without the overhang of slanted letters, so that the next text can follow.
 double MeasureWidth(const std::string& text, const platform::FontSpec& font) {
-    return platform::TextLayout(text, platform::Font::make(font)).used().w;
+    double width = 0;
+    for (const auto& letter : platform::TextLayout(text, platform::Font::make(font)).glyphs()) width += letter.advance;
+    return width;
 }
 
 std::vector<LPathPoint> Flatten(const LPathBuilder& path) {
@@ -222,12 +225,11 @@ void LSvgTextReader::FinishLine(Places& places) {
 void LSvgTextReader::EmitTextOnPath(const LXmlNode& element, const std::string& text, const LSvgStyle& style,
                                     Places& places) {
     LSvgText run = {.font = MakeFont(style)};
-    const platform::Font font = platform::Font::make(run.font);
     double dx = 0, dy = 0;
     for (std::string_view rest = text; !rest.empty();) {
         const std::string letter(rest.substr(0, Utf8CharsToBytes(rest, 1)));
         rest.remove_prefix(std::max<size_t>(letter.size(), 1));
-        const double width = platform::TextLayout(letter, font).used().w;
+        const double width = MeasureWidth(letter, run.font);
         LPathPosition on;
         if (!PointAtDistance(path_, walked_ + width / 2, on)) break;
         dx += places.Take(Places::Dx, 0);
