@@ -70,6 +70,7 @@ constexpr WrittenFile kByImageMagick[] = {
     {"-define bmp:subtype=RGB565", "565.bmp", 1},
     {"-define bmp:subtype=RGB555", "555.bmp", 1},
     {"-define webp:lossless=true -define webp:exact=true", "alpha.webp"},
+    {"-colorspace RGB", "light.png", 1},
 };
 constexpr WrittenFile kByNetpbm[] = {
     {"pgmtopbm bytes.pgm", "bytes.pbm"},

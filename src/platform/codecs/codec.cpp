@@ -1,5 +1,6 @@
 // Image files: chooses the decoder, and passes the pixels to the caller.
 #include <QBuffer>
+#include <QColorSpace>
 #include <QImageReader>
 #include <QImageWriter>
 #include <algorithm>
@@ -144,6 +145,15 @@ LResult decodeGif(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
+// Some PNG files contain amounts of light, which would be shown much too dark.
+bool makeColours(QImage& image) {
+    const float gamma = image.colorSpace().gamma();  // about 2 for colours, and 1 for light; 0 if it is unknown
+    if (gamma <= 0 || gamma > 1.4F) return true;
+    image.convertTo(image.depth() > 32 ? QImage::Format_RGBA64 : QImage::Format_ARGB32);
+    image.convertToColorSpace(QColorSpace::SRgb);
+    return !image.isNull();
+}
+
 // For images without a density, Qt writes that of a usual screen. This removes it.
 void removeDensity(std::string& file, FileKind kind) {
     const auto put = [&](size_t at, std::string_view bytes) {
@@ -206,8 +216,8 @@ LResult decodeImage(ByteSource& source, DecodeTarget& target) {
     if (result != LResult::Done) return result;
     if (target.stop()) return LResult::Cancelled;
 
-    const QImage& image = decoded.image;
-    if (image.isNull()) return LResult::NoMemory;  // no memory for rotating a photo
+    QImage& image = decoded.image;
+    if (image.isNull() || !makeColours(image)) return LResult::NoMemory;  // null: no memory for rotating a photo
     const PixelView to = target.allocate(image.width(), image.height());
     if (!to.data) return LResult::NoMemory;
     const int rowsAtOnce = std::max(1, kPixelsAtOnce / image.width());
