@@ -259,7 +259,7 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
 }
 
 // Returns the keyboard focus to the text, so that the user can continue typing.
-void LTextEditorPanel::ChangeStyleByButton(unsigned part) {
+void LTextEditorPanel::ChooseStyle(unsigned part) {
     ChangeStyle(part);
     SetDefaultControl(kText);
 }
@@ -320,12 +320,12 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
     // Sent while the controls are being created or destroyed.
     if (!typing_) return LModelessDialog::OnCommand(id, notifyCode);
     switch (id) {
-        case kFont: return ChangeStyle(TextView::Family);
+        case kFont: return ChooseStyle(TextView::Family);
         // Ignores incomplete numbers.
         case kSize: return IsSpinValueInRange(kSize) ? ChangeStyle(TextView::FontSize) : void();
-        case kBold: return ChangeStyleByButton(TextView::Bold);
-        case kItalic: return ChangeStyleByButton(TextView::Italic);
-        case kUnderline: return ChangeStyleByButton(TextView::Underline);
+        case kBold: return ChooseStyle(TextView::Bold);
+        case kItalic: return ChooseStyle(TextView::Italic);
+        case kUnderline: return ChooseStyle(TextView::Underline);
         case kFirstAlign:
         case kFirstAlign + 1:
         case kFirstAlign + 2: Align(id - kFirstAlign); return SetDefaultControl(kText);

@@ -40,7 +40,7 @@ private:
     void BuildLayout();
     void ShowStyle();                  // updates the controls above the text to the style of the selection
     void ChangeStyle(unsigned parts);  // applies the values of these controls
-    void ChangeStyleByButton(unsigned part);
+    void ChooseStyle(unsigned part);
     void Align(int align);  // `align` is an MVTextAlign, for the whole text
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
