@@ -252,6 +252,16 @@ TEST_F(EditViewTest, TheSelectionOutlivesAWayOut) {
     });
 }
 
+TEST_F(EditViewTest, TypingGoesOnAfterItsMenu) {
+    DriveView({}, [&](Driver& user, LEditView& view) {
+        user.type("а");
+        user.click({.tag = kText}, 1);
+        user.key("Escape");
+        user.type("б");
+        EXPECT_EQ(view.text(), "аб");
+    });
+}
+
 // Fields report clicks, too.
 TEST_F(EditViewTest, ClicksAndDoubleClicks) {
     constexpr int kClick = 7, kDouble = 8;

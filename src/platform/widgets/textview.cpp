@@ -83,6 +83,7 @@ protected:
         const Ref<TextView> held(&view->owner);
         view->tellSelected();
         if (event->button() != Qt::RightButton) return;
+        event->accept();  // otherwise, the window behind would get the press, too, and take the focus away
         editing::openMenu(
             *held, [this](editing::Command command) { return view->can(command); },
             [text = held.get()](editing::Command command) { editing::run(*text, command); });
