@@ -18,6 +18,9 @@ struct PcxHeader {
     int width, height, bits, planes, lineBytes;  // bits of a pixel in each plane
     uint32_t dotsPerInchX, dotsPerInchY;
     bool packed;
+    std::array<uint32_t, 16> palette;  // of pixels with less than 8 bits
+
+    int PixelBits() const { return bits * planes; }
 };
 
 bool ReadPcxHeader(LByteReader& in, PcxHeader& header) {
@@ -31,13 +34,15 @@ bool ReadPcxHeader(LByteReader& in, PcxHeader& header) {
     header.height = bottom - top + 1;
     header.dotsPerInchX = in.Little(2);
     header.dotsPerInchY = in.Little(2);
-    in.Skip(49);  // 16 colours
+    for (uint32_t& color : header.palette) color = 0xFF000000 | in.Big(3);
+    in.Skip(1);
     header.planes = in.Byte();
     header.lineBytes = number();
     in.Skip(60);
+    if (header.PixelBits() == 1) header.palette = {0xFF000000, 0xFFFFFFFF};
+    const int bits = header.PixelBits();
     return !in.HasFailed() && version <= 5 && version != 1 && header.width > 0 && header.height > 0 &&
-           ((header.bits == 1 && header.planes == 1) ||
-            (header.bits == 8 && (header.planes == 1 || header.planes == 3))) &&
+           (bits == 1 || bits == 2 || bits == 4 || (header.bits == 8 && (bits == 8 || bits == 24))) &&
            header.lineBytes >= (header.width * header.bits + 7) / 8;
 }
 
@@ -63,7 +68,7 @@ LResult DecodePcxImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     PcxHeader header;
     if (!ReadPcxHeader(in, header)) return LResult::Failed;
     const auto width = static_cast<uint64_t>(header.width), height = static_cast<uint64_t>(header.height);
-    if (!CreateDecodedImage(image, width, height, in.Left(), header.bits == 1 ? 256 : 32)) return LResult::Failed;
+    if (!CreateDecodedImage(image, width, height, in.Left(), header.bits < 8 ? 256 : 32)) return LResult::Failed;
     const uint32_t x = header.dotsPerInchX, y = header.dotsPerInchY;
     image.SetResolution(static_cast<uint32_t>(x / kInch), static_cast<uint32_t>(y / kInch));
     image.SetPixelAspect({static_cast<int>(y), static_cast<int>(x)});
@@ -74,19 +79,21 @@ LResult DecodePcxImage(LTaskContext& task, std::string_view file, LImageBuffer& 
         std::fill_n(row, header.width, 0xFF000000);
         for (int plane = 0; plane < header.planes; ++plane) {
             if (!bytes.Read(line.data(), line.size())) return false;
-            if (header.bits == 1) {
-                BitsToRow(line.data(), row, header.width, 0xFF000000, 0xFFFFFFFF);
-                continue;
+            const int shift = header.planes == 3 ? 16 - 8 * plane : header.bits * plane;
+            for (int x = 0; x < header.width; ++x) {
+                const int bit = x * header.bits;
+                const int value = line[static_cast<size_t>(bit / 8)] >> (8 - header.bits - bit % 8);
+                row[x] |= static_cast<uint32_t>(value & ((1 << header.bits) - 1)) << shift;
             }
-            const int shift = header.planes == 1 ? 0 : 16 - 8 * plane;
-            for (int i = 0; i < header.width; ++i)
-                row[i] |= static_cast<uint32_t>(line[static_cast<size_t>(i)]) << shift;
+        }
+        if (header.bits < 8) {
+            for (int x = 0; x < header.width; ++x) row[x] = header.palette[row[x] & 15];
         }
         return true;
     });
     if (result != LResult::Done) return result;
     if (bytes.HasMore()) return LResult::Failed;
-    return header.bits == 1 || header.planes == 3 || ApplyPcxPalette(in, image) ? result : LResult::Failed;
+    return header.PixelBits() != 8 || ApplyPcxPalette(in, image) ? result : LResult::Failed;
 }
 
 LResult EncodePcx(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings&, std::string& file) {

@@ -78,6 +78,8 @@ constexpr WrittenFile kByNetpbm[] = {
     {"pamdepth 100 bytes.ppm", "hundred.ppm", 1},
     {"ppmtopcx -24bit bytes.ppm", "netpbm.pcx"},
     {"ppmtopcx bytes.pbm", "mono.pcx"},
+    {"ppmtopcx few.ppm", "planes.pcx"},
+    {"ppmtopcx -packed few.ppm", "few.pcx"},
     {"pnmtorast -rle bytes.ppm", "packed.ras"},
     {"pnmtorast -rle bytes.pgm", "packedgrey.ras"},
     {"pnmtorast -rle bytes.pbm", "packedmono.ras"},
