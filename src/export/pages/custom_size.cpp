@@ -51,7 +51,6 @@ void LResolutionDialog::Build() {
     for (const int id : {kWidth, kHeight}) SetSpinRange(id, 1, kLongestSide);
     SetSpinValue(kWidth, size.width);
     SetSpinValue(kHeight, size.height);
-    CreateOkCancelButtons();
 
     const LLayoutSize field{.height = kRowHeight, .verticalWeight = 0};
     auto table = std::make_unique<LGUILayoutTable>(this);
@@ -67,6 +66,7 @@ void LResolutionDialog::Build() {
         rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
         rows.AddControl(kKeepRatio, field);
     }
+    CreateOkCancelButtons();
     table->AddDialogButtons({.help = true});
     SetLayout(std::move(table));
     CenterOnParent();
@@ -116,7 +116,6 @@ void LFrameRateDialog::Build() {
     CreateUpDownInput(kRate);
     SetSpinRange(kRate, kSlowest, kFastest, 1, 3);
     SetSpinValue(kRate, choice.rate);
-    CreateOkCancelButtons();
 
     const LLayoutSize field{.height = kRowHeight, .verticalWeight = 0};
     auto table = std::make_unique<LGUILayoutTable>(this);
@@ -129,6 +128,7 @@ void LFrameRateDialog::Build() {
         rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
         rows.AddControl(kIsConstant, field);
     }
+    CreateOkCancelButtons();
     table->AddDialogButtons({.help = true});
     SetLayout(std::move(table));
     CenterOnParent();
