@@ -12,11 +12,14 @@ class Playback {
     // Called in each frame that shows or plays it.
     follow(time) {
         this.isWanted = true;
-        const element = this.element, seconds = time / 1000;
-        // Seeking can be seen and heard, so small differences are accepted during playback.
+        const element = this.element, seconds = time / 1000, late = seconds - element.currentTime;
+        // Seeking can be seen and heard, so small differences are made up by playing a little faster or slower.
         const tolerance = player.isPlaying ? 0.2 : 0.001;
-        if (seconds < element.duration && Math.abs(element.currentTime - seconds) > tolerance) {
-            element.currentTime = seconds;
+        if (seconds < element.duration && Math.abs(late) > tolerance) element.currentTime = seconds;
+        if (Math.abs(late) < 0.01) {
+            element.playbackRate = 1;
+        } else if (Math.abs(late) > 0.03) {
+            element.playbackRate = late > 0 ? 1.1 : 0.9;
         }
         if (player.isPlaying && element.paused && !element.ended) element.play().catch(() => {});
     }
