@@ -361,6 +361,14 @@ TEST(Export, Transparency) {
     }
 }
 
+// Players expect the colour matrix that belongs to the format, or the one that the file names.
+TEST(Export, LargeVideosKeepTheirColors) {
+    for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::WebM, LOutputKind::Ogg, LOutputKind::Swf}) {
+        const Video video = {.pictures = MakeCounted<NumberedVideo>(LSize{1280, 720}), .lengthLimit = 100};
+        EXPECT_LE(WrittenVideo(Export(Settings(kind), video)).colorError, 3) << static_cast<int>(kind);
+    }
+}
+
 TEST(Export, AGifShowsWhatStandsStillInOneFrame) {
     LImageBuffer red(PixelBGRA32, 64, 64);
     red.Fill(0xFFFF0000);

@@ -22,6 +22,11 @@ AVPixelFormat PixelFormatOf(const LVideoEncoding& encoding) {
     }
 }
 
+// Older formats always have the colour matrix of BT.601, also for large images.
+bool HasFixedColorMatrix(const LVideoEncoding& encoding) {
+    return encoding.encoder == "libvpx" || encoding.encoder == "libtheora" || encoding.encoder == "flv";
+}
+
 // Hardware encoders that can replace libx264 and libx265, with their options.
 constexpr struct {
     const char *suffix, *pixelFormat;
@@ -42,9 +47,12 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
     encoder.framerate = {encoding.frameRate.numerator, encoding.frameRate.denominator};
     encoder.sample_aspect_ratio = {format.GetPixelAspect().numerator, format.GetPixelAspect().denominator};
     if (format.GetType() != PixelRGBA32) {
-        encoder.colorspace = UsesBt709(format.GetSize()) ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
+        const bool isBt709 = UsesBt709(format.GetSize()) && !HasFixedColorMatrix(encoding);
+        encoder.colorspace = isBt709 ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
         encoder.color_range = format.GetType() == PixelYUVJ420P ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
     }
+    // Theora files only tell their matrix together with the primary colours.
+    if (encoding.encoder == "libtheora") encoder.color_primaries = AVCOL_PRI_BT470BG;
     if (encoding.tag.size() == 4)
         encoder.codec_tag = MKTAG(encoding.tag[0], encoding.tag[1], encoding.tag[2], encoding.tag[3]);
     if (encoding.quantiser > 0) {
@@ -164,7 +172,8 @@ bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
 
     const LImageBuffer part = TopLeftPart(*source, encoding_.format.GetSize());
     const bool isOurType = frame_->format == PixelFormatOf({.format = encoding_.format});
-    return isOurType ? ConvertIntoFrame(part) : ScaleIntoFrame(part);
+    const bool isOurMatrix = !UsesBt709(encoding_.format.GetSize()) || !HasFixedColorMatrix(encoding_);
+    return isOurType && isOurMatrix ? ConvertIntoFrame(part) : ScaleIntoFrame(part);
 }
 
 // Allocates new memory for each frame, since the encoder may still use the last one.
