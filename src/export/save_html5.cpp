@@ -31,7 +31,10 @@ LResult Export(MVEditorSession& session, LWindow& window, const MVHtml5ExportSet
     MVHtml5ExportJob job(session.GetProject(), session.GetFileCache(), settings, FindFreeFolder(settings.folder));
     const LResult result =
         RunTask(&window, {.title = "Сохранение..."}, [&](LTaskContext& task) { return ExportHtml5(task, job); });
-    if (result == LResult::Failed) ShowError(&window, "Не удалось сохранить проект как HTML5");
+    if (result == LResult::Failed) {
+        const std::string reason = job.error.empty() ? "" : "\n" + job.error;
+        ShowError(&window, "Не удалось сохранить проект как HTML5" + reason);
+    }
     if (result == LResult::Done && ShowHtml5ExportReport(&window, job.folder, job.problems)) {
         platform::openUrl(JoinPath(job.folder, "index.html"));
     }

@@ -23,7 +23,9 @@ struct MVHtml5ExportJob {
     MVHtml5ExportSettings settings;
     const std::string folder;  // created by the export; it must not exist yet
 
-    std::vector<MVHtml5ExportProblem> problems;  // after the run: objects that are missing or look different
+    // After the run
+    std::vector<MVHtml5ExportProblem> problems;  // objects that are missing or look different
+    std::string error;                           // why it failed; "" if unknown
 };
 
 // If it fails or is cancelled, no files are left.

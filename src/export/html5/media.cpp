@@ -265,7 +265,9 @@ LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& video, MVH
     session.video = video;
     session.lengthLimit = object.duration;
     if (!BuildAudioConversionChain(task, session, {}, NameFile(object, ".mp4"), output)) return LResult::Failed;
-    return EncodePump(task, session, text);
+    const LResult result = EncodePump(task, session, text);
+    scene_.isDiskFull = session.videoWriter->GetStatus() == LMediaStatus::DiskFull;
+    return result;
 }
 
 LResult MediaMaker::ExportObjectSound(LTaskContext& task, MVHtml5Object& object) {

@@ -50,6 +50,7 @@ struct MVHtml5ExportProblem {
 struct MVHtml5Scene {
     std::deque<MVHtml5Composition> compositions;  // the exported composition is the first
     std::vector<MVHtml5ExportProblem> problems;
+    bool isDiskFull = false;  // true if a video couldn't be written for that reason
     // Copies with times adapted to the speed of the object that shows them.
     std::vector<std::unique_ptr<MVSourceComposition>> scaled;
     int lastId = 0;

@@ -89,10 +89,7 @@ private:
     const LUnfinishedFolder newFolder_;
 };
 
-LResult FailWithFullDisk(MVExportJob& job) {
-    const std::string place = GetVolumeRoot(GetParentFolder(job.path));
-    return Fail(job, FormatString("Недостаточно свободного места на диске %s.", place));
-}
+LResult FailWithFullDisk(MVExportJob& job) { return Fail(job, DescribeFullDisk(GetParentFolder(job.path))); }
 
 LResult Encode(LTaskContext& task, LExportSession& session, MVExportJob& job) {
     const LResult result = EncodePump(task, session, "Экспортирование видео...");
@@ -132,6 +129,10 @@ LResult WriteFile(LTaskContext& task, LExportSession& session, MVExportJob& job)
 }
 
 }  // namespace
+
+std::string DescribeFullDisk(const std::string& folder) {
+    return FormatString("Недостаточно свободного места на диске %s.", GetVolumeRoot(folder));
+}
 
 LSize FitComposition(const MVSourceComposition& composition, LSize size) {
     double width = 0, height = 0;

@@ -39,5 +39,7 @@ struct MVExportJob {
 
 LSize FitComposition(const MVSourceComposition& composition, LSize size);  // fits the composition into that size
 
+std::string DescribeFullDisk(const std::string& folder);  // why nothing can be written there
+
 // Makes the video. If that fails or is cancelled, no new files are left, and an existing file with that name is kept.
 LResult RunExportJob(LTaskContext& task, MVExportJob& job);
