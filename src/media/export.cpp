@@ -14,7 +14,9 @@ LMediaSourceRef FitVideo(LMediaSourceRef video, const LVideoPlan& plan, LResizeT
     const LMediaVideoFormat& encoded = plan.video.format;
     video = encoded.HasSquarePixels() ? CreateScaleNode(video, plan.shownSize, resizeType)
                                       : CreateScaleNode(video, encoded.GetSize(), resizeType, encoded.GetPixelAspect());
-    return MapFrameRate(video, encoded.frameRate);
+    const LMediaVideoFormat& format = video->GetFormat();
+    const bool hasRate = !format.variable && GetExactFrameRate(format.frameRate).ToDouble() == encoded.frameRate;
+    return hasRate ? video : MapFrameRate(video, encoded.frameRate);
 }
 
 void AddSubtitles(const LExportSession& session, const LOutputSettings& settings, LVideoPlan& plan) {

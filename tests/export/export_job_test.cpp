@@ -13,6 +13,7 @@
 #include "imaging/files/image_file.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "model/time_math.h"
 #include "tests/dialogs/dialogs_test.h"
 #include "tests/support/fake_drive.h"
 #include "tests/support/images.h"
@@ -114,6 +115,22 @@ TEST_F(ExportJobTest, AVideoIsWhatTheSettingsSay) {
         EXPECT_NEAR(std::stod(ProbeVideo(job.path, "format=duration")), 0.3, 0.04) << preset;
     }
     EXPECT_THAT(FilesIn(folder), ElementsAre("video.mp4"));
+}
+
+// An object that begins on a frame of the composition appears on the same frame of the video.
+TEST_F(ExportJobTest, CutsStayOnTheirFrames) {
+    constexpr double kCinemaRate = 23.976;
+    MVSourceComposition& composition = *project.GetActiveComposition();
+    composition.format.frameRate = kCinemaRate;
+    composition.Objects().front().origin = TimeOfFrame(24, kCinemaRate);
+    settings.output.SelectProfile(LOutputKind::Mp4, "ExportTest");
+    settings.output.frameRate = kCinemaRate;
+    settings.output.changeFrameRate = true;
+    MVExportJob job(project, cache, settings);
+    ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
+    const std::string middles =
+        RunTool("ffmpeg -v error -i " + job.path + " -vf crop=2:2,scale=1:1,format=gray -f rawvideo -");
+    EXPECT_EQ(std::ranges::find_if(middles, [](char level) { return level > 32; }) - middles.begin(), 24);
 }
 
 TEST_F(ExportJobTest, PicturesKeepTransparency) {

@@ -37,6 +37,10 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
         size = plan->shownSize;
         frameRate = plan->video.format.frameRate;
     }
+    // A file of 29.97 frames per second has exactly 30000/1001. If the frames were rendered at those times, objects
+    // that begin on a frame of the composition could appear one frame late.
+    const double ownRate = composition.format.frameRate;
+    if (GetExactFrameRate(ownRate).ToDouble() == frameRate) frameRate = ownRate;
     const double aspect = composition.GetAspect();
     const LSize fitting = FitComposition(composition, size);
     const bool fills =
@@ -54,6 +58,7 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
     LMediaVideoFormat format = job.format;
     format.SetSize(size);
     format.frameRate = format.variableRate = frameRate;
+    format.variable = false;
     return format;
 }
 
