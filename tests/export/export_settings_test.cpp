@@ -38,6 +38,7 @@ TEST(ExportSettings, AreRemembered) {
     EXPECT_TRUE(again.disc.bluray.wideScreen);
     EXPECT_DOUBLE_EQ(again.youtube.frameRate, 23.976);
     EXPECT_EQ(again.youtube.description, settings.youtube.description);
+    EXPECT_EQ(again.youtube.title, "Trip");
     EXPECT_EQ(again.flickr.tokenSecret, "секрет");
     EXPECT_NE(ReadSetting(kExportSection, "Flickr_AuthTokenSecret"), "секрет");
 

@@ -184,6 +184,7 @@ void MVExportSettings::SaveRemembered() const {
     values.SetInt("Type", static_cast<int>(destination));
     VisitPaths(*this, save);
     VisitValues(*this, save);
+    if (youtube.title == youtube.proposedTitle) values.Set("Youtube_Title", "");
     WriteSettings(kExportSection, values);
     WriteEncipheredSetting(kExportSection, "Flickr_AuthToken", flickr.token);
     WriteEncipheredSetting(kExportSection, "Flickr_AuthTokenSecret", flickr.tokenSecret);
@@ -207,6 +208,7 @@ void MVExportSettings::SetDefaultNames(const std::string& projectName) {
     if (disc.name.empty()) disc.name = projectName.empty() ? "Имя диска" : projectName;
 
     upload.defaultPath = JoinPath(folder, title, ".flv");
+    youtube.proposedTitle = projectName;
     if (youtube.title.empty()) youtube.title = projectName;
     for (Cloud* const cloud : {&dropbox, &googleDrive, &oneDrive}) {
         if (cloud->path.empty()) cloud->path = upload.defaultPath;

@@ -61,6 +61,7 @@ struct MVExportSettings {
 
     struct YouTube {
         std::string title, description, keywords, category, preset = "YouTube 720p";
+        std::string proposedTitle;  // the project's name; not remembered, since other projects have other names
         int privacy = 0;
         int width = 0, height = 0;  // of the preset "Custom"
         double frameRate = 30;
