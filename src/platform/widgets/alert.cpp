@@ -62,6 +62,7 @@ public:
     AlertView(const Alert& alert, std::function<void(int)> answer);
 
     Size size() const { return {width_, height_}; }
+    View* start() const { return default_.get(); }  // has the focus first
     bool checked() const { return check_ && check_->on(); }
 
 protected:
@@ -78,7 +79,7 @@ private:
 
     const Alert::Style style_;
     std::optional<TextLayout> message_, detail_;
-    Ref<Button> check_;
+    Ref<Button> check_, default_;
     double detailTop_ = 0, width_ = 0, height_ = 0;  // the height so far
 };
 
@@ -93,6 +94,7 @@ AlertView::AlertView(const Alert& alert, std::function<void(int)> answer) : styl
         buttons.back()->tag = i + 1;
         rowWidth += kGap + panel::widthOf(*buttons.back());
     }
+    default_ = buttons[0];
     const bool isLong = alert.message.size() + alert.detail.size() > kLongText;
     width_ = isLong ? kWide : std::clamp(rowWidth, kNarrow, kWide);
 
@@ -154,6 +156,7 @@ int Alert::run(Window* owner) {
     const int escape = buttons[1].empty() && buttons[2].empty() ? 1 : escapeButton;
     window = makeRef<AlertWindow>(view->size(), escape);
     window->setContent(view);
+    window->setFocus(view->start());
     const int answer = window->run(owner);
     if (!checkText.empty()) checked = view->checked();
     return answer ? answer : escape;
