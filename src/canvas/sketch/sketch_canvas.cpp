@@ -49,10 +49,11 @@ void LSketchCanvas::Clear() {
     Invalidate();
 }
 
-void LSketchCanvas::StepHistory(int distance) {
-    if (isStroking_ || !snapshots_.Step(distance, image_)) return;
+bool LSketchCanvas::StepHistory(int distance) {
+    if (isStroking_ || !snapshots_.Step(distance, image_)) return false;
     painter_.Resync();
     Invalidate();
+    return true;
 }
 
 void LSketchCanvas::Paint(LPaintContext& context) {

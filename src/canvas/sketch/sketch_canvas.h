@@ -23,7 +23,7 @@ public:
     void SetBrush(const LSketchBrush& brush);
 
     void Clear();                    // adds no undo step
-    void StepHistory(int distance);  // -1 for undo, 1 for redo
+    bool StepHistory(int distance);  // -1 for undo, 1 for redo; false if there is no such step
 
     const LImageBuffer& GetSketchImage() const { return image_; }
 

@@ -107,8 +107,8 @@ void LSketchDialog::OnCommand(int id, int notifyCode) {
         case kPencil: return ChooseTool(LSketchBrush::Pencil);
         case kEraser: return ChooseTool(LSketchBrush::Eraser);
         case kClear: return ClearSketch();
-        case kUndo: return canvas_.StepHistory(-1);
-        case kRedo: return canvas_.StepHistory(1);
+        case kUndo: return StepHistory(-1);
+        case kRedo: return StepHistory(1);
         case kSmaller: return ChangeSize(-1);
         case kLarger: return ChangeSize(1);
         default: LTabbedToolBarDialog::OnCommand(id, notifyCode);
@@ -144,6 +144,11 @@ void LSketchDialog::ChangeSize(int difference) {
     size = std::clamp(size + difference, 1, 100);
     panel_.ShowSettings();
     TakeBrush();
+}
+
+// A step can bring back what was cleared.
+void LSketchDialog::StepHistory(int distance) {
+    if (canvas_.StepHistory(distance)) SetDrawnOn(true);
 }
 
 void LSketchDialog::ClearSketch() {

@@ -49,6 +49,7 @@ private:
     void ChooseTool(LSketchBrush::Tool tool);
     void TakeBrush();
     void ChangeSize(int difference);
+    void StepHistory(int distance);
     void ClearSketch();
     void SetDrawnOn(bool isDrawnOn);
 
