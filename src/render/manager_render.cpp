@@ -185,19 +185,34 @@ void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceCompositi
     switch (composition.background) {
         case MVSourceComposition::None: break;
         case MVSourceComposition::Solid: fill(SolidBrush(composition.backgroundColor.ToGuiColor())); break;
-        case MVSourceComposition::Image: {  // tiled, in its own size
-            if (!composition.backgroundImage) break;
-            if (backgroundImage_ != composition.backgroundImage) {
-                backgroundImage_ = composition.backgroundImage;
-                backgroundTile_ = MakeImage(backgroundImage_->GetPixels());
-            }
-            LGuiBrush tiles = PatternBrush(backgroundTile_);
-            tiles.place = {.tx = std::round(area.left), .ty = std::round(area.top)};
-            fill(tiles);
-            break;
-        }
+        case MVSourceComposition::Image: DrawBackgroundImage(drawing, composition.backgroundImage, area); break;
         default: fill(CreateGradientBrush(composition.backgroundGradient, area, 255).value_or(SolidBrush(LGuiColor())));
     }
+}
+
+// Tiles the image. It has its own size in Full HD, and grows and shrinks with the composition. One that nearly fills it
+// grows until it does, since its edges would show.
+void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_ptr<const MVEmbeddedImage>& image,
+                                          const MVRectangle& area) {
+    constexpr double kFullHDHeight = 1080;
+    if (!image || area.IsEmpty() || !image->GetPixels().HasPixels()) return;
+    const LSize size = image->GetPixels().GetSize();
+    double scale = std::min(area.Width(), area.Height()) / kFullHDHeight;
+    const double filling = std::max(area.Width() / size.width, area.Height() / size.height);
+    if (filling < 2 * scale) scale = std::max(scale, filling);
+
+    const double shrunk = std::min(scale, 1.0);
+    if (backgroundImage_ != image || backgroundScale_ != shrunk) {
+        backgroundImage_ = image;
+        backgroundScale_ = shrunk;
+        backgroundTile_ = MakeImage(image->GetPixels());
+        const auto toPixels = [&](int length) { return std::max(1, static_cast<int>(std::round(length * shrunk))); };
+        if (shrunk < 1) backgroundTile_ = backgroundTile_.scaledTo(toPixels(size.width), toPixels(size.height));
+    }
+    LGuiBrush tiles = PatternBrush(backgroundTile_);
+    const double grown = scale / shrunk;
+    tiles.place = {.a = grown, .d = grown, .tx = std::round(area.left), .ty = std::round(area.top)};
+    FillAll(drawing, tiles);
 }
 
 void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,

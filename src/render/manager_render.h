@@ -98,6 +98,8 @@ private:
     void DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time, const View& view,
                          const std::optional<LGuiBrush>& behind);
     void DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view);
+    void DrawBackgroundImage(MVDrawing& drawing, const std::shared_ptr<const MVEmbeddedImage>& image,
+                             const MVRectangle& area);
     void DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time, const View& view);
     void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);  // its own time
 
@@ -126,4 +128,5 @@ private:
     bool smoothsImages_;
     std::shared_ptr<const MVEmbeddedImage> backgroundImage_;  // the last one, ready to be painted:
     platform::Image backgroundTile_;
+    double backgroundScale_ = 1;  // of the tile
 };

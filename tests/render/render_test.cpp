@@ -167,10 +167,11 @@ TEST_F(Render, Backgrounds) {
     EXPECT_LT(Pixel(1, 50) & 255, 5u);
     EXPECT_GT(Pixel(158, 50) & 255, 250u);
 
-    // Small background images are tiled, and the tiles stay behind blended objects.
-    LImageBuffer tile(PixelBGRA32, 3, 2);
+    // Small background images are tiled, and the tiles stay behind blended objects. Tiles shrink with the frame, which
+    // is a twelfth as high as Full HD.
+    LImageBuffer tile(PixelBGRA32, 36, 24);
     tile.Fill(0xFF808080);
-    tile.Row<uint32_t>(1)[2] = 0xFF00FF00;
+    for (int y = 12; y < 24; ++y) std::fill_n(tile.Row<uint32_t>(y) + 24, 12, 0xFF00FF00);
     composition.SetBackgroundImage(tile);
     composition.background = MVSourceComposition::Image;
     AddRectangle(kGrey, 0.5, 0.5).blendMode = static_cast<int32_t>(LBlendMode::Multiply);
@@ -179,6 +180,19 @@ TEST_F(Render, Backgrounds) {
         EXPECT_EQ(frame.Row<uint32_t>(y)[15], 0xFF808080) << y;
         EXPECT_EQ(frame.Row<uint32_t>(y)[17], y % 2 ? 0xFF00FF00 : 0xFF808080) << y;
     }
+}
+
+TEST_F(Render, LargeBackgroundImagesFillTheFrame) {
+    LImageBuffer image(PixelBGRA32, 1920, 1080);
+    image.Fill(0xFF808080);
+    for (int y = 540; y < 1080; ++y) std::fill_n(image.Row<uint32_t>(y), 1920, 0xFF00FF00);
+    MVSourceComposition portrait("Сцена", {9, 16});
+    portrait.SetBackgroundImage(image);
+    portrait.background = MVSourceComposition::Image;
+    MVMatrix view;
+    view.SetUnitsToPixels({90, 160}, portrait.GetAspect());
+    ASSERT_TRUE(render.RenderFrame(task, portrait, 0, view, {90, 160}, frame));
+    for (int y = 0; y < 160; ++y) EXPECT_EQ(frame.Row<uint32_t>(y)[45], y < 80 ? 0xFF808080 : 0xFF00FF00) << y;
 }
 
 TEST_F(Render, BlendModesAreForObjectsAlone) {
