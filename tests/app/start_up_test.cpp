@@ -65,6 +65,11 @@ TEST_F(StartUp, StartScreenDoesTheSame) {
         user.pick("Файл/Новый проект");
         EXPECT_EQ(ObjectNames(), "");
     });
+    Run({}, [&](Driver& user) {
+        user.key("Down");
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "") << "the first tile makes a new project";
+    });
 }
 
 TEST_F(StartUp, SamplesBecomeProjectsOfTheUser) {

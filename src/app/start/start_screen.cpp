@@ -65,6 +65,11 @@ std::string DescribeTimeOfChange(LDateTime changed, LDateTime now) {
 
 // The control
 
+MVStartScreen::MVStartScreen() {
+    SetViewOpaque(true);
+    isTabStop_ = true;
+}
+
 void MVStartScreen::ShowRecentFiles(const LRecentFileList& files) {
     files_.clear();
     for (const std::string& path : files.GetFiles()) {
@@ -219,13 +224,33 @@ void MVStartScreen::OnLButtonUp(Point at) {
     if (!HasCapture()) return;
     ReleaseMouseCapture();
     const Spot spot = HitTest(at);
-    if (spot != HitTest(pressedAt_)) return;  // released elsewhere
+    if (spot == HitTest(pressedAt_)) Choose(spot);  // otherwise, released elsewhere
+}
+
+void MVStartScreen::Choose(const Spot& spot) {
     switch (spot.kind) {
         case Nowhere: return;
         case Tile: return onAnswer({kTiles[spot.index].action});
         case File: return onAnswer({MVWelcomeAction::OpenProject, files_[spot.index].path});
         case CloseBox: return onAnswer({});
         case CheckBox: showsAtStart = !showsAtStart; return Invalidate();
+    }
+}
+
+// The arrow keys and Tab go through everything that can be clicked, and highlight it like the pointer.
+bool MVStartScreen::OnKeyDown(LKey key) {
+    const auto count = static_cast<ptrdiff_t>(places_.size());
+    const ptrdiff_t at = std::ranges::find(places_, hovered_, &Place::spot) - places_.begin();
+    switch (key.code) {
+        case LKey::Tab:
+        case LKey::Right:
+        case LKey::Down: SetHovered(places_[static_cast<size_t>(at < count ? (at + 1) % count : 0)].spot); return true;
+        case LKey::Shift | LKey::Tab:
+        case LKey::Left:
+        case LKey::Up: SetHovered(places_[static_cast<size_t>((at + count - 1) % count)].spot); return true;
+        case LKey::Return:
+        case ' ': Choose(hovered_); return true;
+        default: return false;
     }
 }
 
@@ -246,6 +271,7 @@ void MVStartScreenWindow::ShowOver(LWindow& owner, const LRecentFileList& recent
 void MVStartScreenWindow::Build() {
     SetTitle("Добро пожаловать в Morvane");
     screen_.Attach(*this, kScreen);
+    SetDefaultControl(kScreen);
     // The command is queued, since it destroys the control that is calling.
     screen_.onAnswer = [this](const MVWelcomeAnswer& answer) {
         answer_ = answer;

@@ -13,7 +13,7 @@ std::string DescribeTimeOfChange(LDateTime changed, LDateTime now);  // for exam
 
 class MVStartScreen : public LPaintControl {
 public:
-    MVStartScreen() { SetViewOpaque(true); }
+    MVStartScreen();
 
     void ShowRecentFiles(const LRecentFileList& files);  // files that no longer exist are left out
     std::function<void(const MVWelcomeAnswer& answer)> onAnswer;
@@ -26,6 +26,7 @@ protected:
     void OnMouseMove(platform::Point at) override;
     void OnMouseLeave() override { SetHovered({}); }
     void OnLButtonUp(platform::Point at) override;
+    bool OnKeyDown(LKey key) override;
 
 private:
     struct RecentFile {
@@ -44,6 +45,7 @@ private:
 
     Spot HitTest(platform::Point at) const;
     void SetHovered(const Spot& spot);
+    void Choose(const Spot& spot);
     void MoveWindowBy(platform::Point way);
     void PaintTile(LPaintContext& context, const Place& place) const;
     void PaintFile(LPaintContext& context, const Place& place) const;
