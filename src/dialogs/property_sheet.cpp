@@ -90,11 +90,13 @@ void LPropertySheet::UpdateControls() {
 }
 
 // Shows the first page that refuses its values.
-bool LPropertySheet::OnOK() {
+bool LPropertySheet::OnOK() { return AskPages(&LDialogPage::IsValid) && AskPages(&LDialogPage::OnOK); }
+
+bool LPropertySheet::AskPages(bool (LDialogPage::*accepts)()) {
     const LWindowId self = Id();
     for (size_t i = 0; FindWindow(self) && IsCreated(); ++i) {
         if (i == pages_.size()) return true;
-        if (pages_[i].window->OnOK()) continue;
+        if ((pages_[i].window->*accepts)()) continue;
         if (FindWindow(self) && IsCreated()) GetTabs()->select(static_cast<int>(i));
         return false;
     }

@@ -7,8 +7,8 @@
 //   sheet.AddPage(background, {.width = 400, .title = "Фон"});
 //   if (sheet.DoModal(this, "Свойства композиции")) ...
 //
-// Each page has its own Build, help, and OnOK, which checks and stores its values. The pages must exist until DoModal
-// returns.
+// Each page has its own Build, help, and OnOK, which checks and stores its values. A page beside others that store
+// theirs for good checks its own in IsValid. The pages must exist until DoModal returns.
 #pragma once
 
 #include <string>
@@ -24,7 +24,8 @@ public:
 
     virtual void OnPageEntered() {}
     virtual void OnPageLeft() {}
-    void ShowHelp() override;  // opens the program's help, unless the page overrides it
+    virtual bool IsValid() { return true; }  // asked before OnOK of any page; false keeps the dialog open
+    void ShowHelp() override;                // opens the program's help, unless the page overrides it
 };
 
 class LPropertySheet : public LDialog {
@@ -52,6 +53,7 @@ private:
 
     LTabView* GetTabs() const;
     Page* GetCurrentPage();  // null if there are no pages
+    bool AskPages(bool (LDialogPage::*accepts)());
     void EnterPage();
     void FitToPage(const Page& page);
 

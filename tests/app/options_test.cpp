@@ -43,6 +43,7 @@ TEST_F(Options, AreStoredAndShownAgain) {
         user.key("Return");
         EXPECT_THAT(user.tree({}), HasSubstr("Папка кэша")) << "it can't be written to";
         EXPECT_EQ(ReadSetting("Settings", "DefaultCacheFolder"), "");
+        EXPECT_EQ(ReadSetting("Settings", "SnappingGridCellSize"), "") << "the user can still cancel";
         Replace(user, kCacheFolder, folder);
         user.key("Return");
         EXPECT_THAT(user.tree({}), HasSubstr("после перезапуска"));

@@ -113,19 +113,22 @@ void LOptionsDiskPage::ChooseFolder(int field, const char* title) {
     SetControlText(field, folder);
 }
 
-// Checks all folders before it stores anything.
-bool LOptionsDiskPage::OnOK() {
-    const std::string cache = GetEditText(kCacheFolder), video = GetEditText(kVideoFolder);
-    for (const auto& [field, folder] : {std::pair(kCacheFolder, cache), {kVideoFolder, video}}) {
+bool LOptionsDiskPage::IsValid() {
+    for (const int field : {kCacheFolder, kVideoFolder}) {
+        const std::string folder = GetEditText(field);
         const bool isWhole = folder.starts_with('/');
         if (isWhole) CreateFolderTree(folder);
         if (isWhole && IsFolderWritable(folder)) continue;
         ShowBubbleTip(field, kNotWritable);
         return false;
     }
+    return true;
+}
+
+bool LOptionsDiskPage::OnOK() {
     SetKeptCacheSize(IsChecked(kKeepsCache) ? GetSpinValue(kKeptMegabytes) : 0);
-    WriteSetting("Settings", "ConvertedVideoFolder", video);
-    if (SetDefaultCacheFolder(cache)) TellToRestart(*this);
+    WriteSetting("Settings", "ConvertedVideoFolder", GetEditText(kVideoFolder));
+    if (SetDefaultCacheFolder(GetEditText(kCacheFolder))) TellToRestart(*this);
     return true;
 }
 

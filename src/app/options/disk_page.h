@@ -12,6 +12,7 @@ public:
     void Build() override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
+    bool IsValid() override;
     bool OnOK() override;
     void ShowHelp() override;
 
