@@ -105,12 +105,17 @@ class Mask {
         this.expansion = new KeyedValue(data.expansion);
     }
 
-    // Feather and expansion are in pixels of the canvas.
-    addArea(layer, time, matrix) {
+    // Adds whole pixels, since parts of the object would stay visible in others. Feather and expansion are in pixels.
+    addArea(layer, time, {a, b, c, d, e, f}) {
         const box = this.outline.boxAt(time, 0);
         const margin = 2 + 2 * this.feather.numberAt(time) + Math.abs(this.expansion.numberAt(time));
-        const across = margin / Math.hypot(matrix.a, matrix.b), down = margin / Math.hypot(matrix.c, matrix.d);
-        layer.rect(box[0] - across, box[1] - down, box[2] - box[0] + 2 * across, box[3] - box[1] + 2 * down);
+        const x = (box[0] + box[2]) / 2, y = (box[1] + box[3]) / 2;
+        const middleX = a * x + c * y + e, middleY = b * x + d * y + f;
+        const halfWidth = (box[2] - box[0]) / 2, halfHeight = (box[3] - box[1]) / 2;
+        const across = Math.abs(a) * halfWidth + Math.abs(c) * halfHeight + margin;
+        const down = Math.abs(b) * halfWidth + Math.abs(d) * halfHeight + margin;
+        const left = Math.floor(middleX - across), top = Math.floor(middleY - down);
+        layer.rect(left, top, Math.ceil(middleX + across) - left, Math.ceil(middleY + down) - top);
     }
 
     // Paints the area that the mask lets through.
@@ -156,9 +161,11 @@ class Masks {
 
     limit(layer, time) {
         const matrix = layer.getTransform();
+        layer.resetTransform();
         layer.beginPath();
         for (const mask of this.masks) mask.addArea(layer, time, matrix);
         layer.clip();
+        layer.setTransform(matrix);
     }
 
     apply(layer, object, time) {

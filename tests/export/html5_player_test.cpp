@@ -193,6 +193,17 @@ TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
     ExpectSameLook(project, {0, 0.15, 0.4, 0.65, 0.95});
 }
 
+TEST_F(Html5PlayerTest, NothingIsLeftAroundAMask) {
+    MVProject project;
+    auto& shape = AddScene(project, 300).AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetVertexPath().SetRectangle(-1, -0.5, 2, 1);
+    MVMask& mask = shape.GetMasks().AppendChild(std::make_unique<MVMask>());
+    mask.GetVertexPath().SetRectangle(-76.5 / 360, -0.25, 2 * 76.5 / 360, 0.5);  // half of a pixel at each side
+    const char* const countColors = "new Set(screen2d.getImageData(0, 100, 243, 1).data).size";
+    EXPECT_EQ(Browse(Export(project), "'" + WaitUntil("player.isPlaying") + "' 'drawFrame(0), " + countColors + "'"),
+              "true\n1\n");
+}
+
 TEST_F(Html5PlayerTest, PlaysAsOftenAsSet) {
     MVProject project;
     AddScene(project, 300);
