@@ -55,19 +55,22 @@ L_VECTORIZED void MixBeside(const uint16_t* __restrict values, int channels, uin
     for (int i = 0; i < count; ++i) to[i] = static_cast<uint8_t>((a[i] + 3 * (values[i] + c[i]) + d[i] + 32) >> 6);
 }
 
-// Weights the nearer row with 3 and the other one with 1. The result is 4 times as large.
-L_VECTORIZED void MixTwo(const uint16_t* near, const uint16_t* far, uint16_t* __restrict to, int count) {
-    ForValues(count, [=](int i) { to[i] = static_cast<uint16_t>(3 * near[i] + far[i]); });
+// Weights `near` with 3/4 and `far` with 1/4. Values of a LFineImage have 15 bits, so their difference fits 16.
+inline uint16_t Mix(uint16_t near, uint16_t far) {
+    return static_cast<uint16_t>(near + (static_cast<int16_t>(far - near) >> 2));
 }
 
-// Weights each pixel and a neighbour in the same way. Gives bytes, or values of a LFineImage.
+L_VECTORIZED void MixTwo(const uint16_t* near, const uint16_t* far, uint16_t* __restrict to, int count) {
+    ForValues(count, [=](int i) { to[i] = Mix(near[i], far[i]); });
+}
+
+// Mixes each pixel with a neighbour. Gives bytes, or values of a LFineImage.
 template <class Value>
 L_VECTORIZED void MixWith(const uint16_t* __restrict values, ptrdiff_t other, Value* __restrict to, int count) {
-    constexpr int kShift = sizeof(Value) == 1 ? 8 : 4, kHalf = 1 << (kShift - 1);
+    constexpr int kOne = sizeof(Value) == 1 ? LFineImage::kOne : 1;
     count = count / kAtOnce * kAtOnce;
     const uint16_t* const far = values + other;
-    for (int i = 0; i < count; ++i)
-        to[i] = static_cast<Value>(static_cast<uint16_t>(3 * values[i] + far[i] + kHalf) >> kShift);
+    for (int i = 0; i < count; ++i) to[i] = static_cast<Value>((Mix(values[i], far[i]) + kOne / 2) / kOne);
 }
 
 template <int channels>

@@ -10,11 +10,11 @@
 
 constexpr double kHalvingVariance = 0.75;
 
-// An image whose channels have 4 fraction bits. Blurred images use it while they are enlarged to full size again:
+// An image whose channels have 7 fraction bits. Blurred images use it while they are enlarged to full size again:
 // rounded to bytes, they would lose up to half a level in each step.
 class LFineImage {
 public:
-    static constexpr int kOne = 16;
+    static constexpr int kOne = 128;
 
     LFineImage(LSize size, int channels);
     bool HasPixels() const { return values_ != nullptr; }
