@@ -29,7 +29,7 @@ Way ColumnsOf(const LPlane& plane, int pixel, int firstByte) {
 // Calls `copy(strip, plane, bytes)` for all pixels of neighbouring lines. If there aren't enough of them, the last one
 // is repeated, so that the compiler knows their number.
 template <int bytes, class Copy>
-void ForStrip(const Way& way, int firstLine, uint8_t* strip, Copy copy) {
+void ForStrip(Way way, int firstLine, uint8_t* strip, Copy copy) {
     constexpr int kBeside = kLineBytes / bytes;
     if (way.toNextLine == bytes && firstLine + kBeside <= way.lines) {  // neighbouring columns already lie side by side
         for (int i = 0; i < way.length; ++i, strip += kLineBytes)
