@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 #include "corelib/base/vectorized.h"
@@ -14,85 +15,33 @@ namespace {
 
 constexpr int kMostRadius = 16000;  // larger than images
 
-// The width of a box: an odd number of pixels, and a fraction of the next one on both sides.
-struct Width {
-    int whole, eighths = 0;
+struct Boxes {
+    std::array<int, 3> widths;  // odd numbers of pixels
+    int spread = 0;             // eighths of each value that go to either neighbour, for a variance between two widths
 
-    int Weight() const { return 8 * whole + 2 * eighths; }  // in eighths
+    int Weight() const { return widths[0] * widths[1] * widths[2]; }
+    int Reach() const { return (widths[0] + widths[1] + widths[2] - 3) / 2; }
     double Variance() const {
-        const double radius = whole / 2;
-        const double inner = 8 * radius * (radius + 1) * (2 * radius + 1) / 3;
-        return (inner + 2 * eighths * (radius + 1) * (radius + 1)) / Weight();
+        double squares = 0;
+        for (const double width : widths) squares += width * width;
+        return (squares - 3) / 12 + spread / 4.0;
     }
 };
-using Widths = std::array<Width, 3>;
 
-double VarianceOf(const Widths& widths) { return widths[0].Variance() + widths[1].Variance() + widths[2].Variance(); }
-
-// Returns the widths whose total variance is nearest to `variance`.
-Widths WidthsFor(double variance) {
-    const int whole = static_cast<int>((std::sqrt(4 * variance + 1) - 1) / 2) * 2 + 1;
-    Widths best = {};
-    double least = HUGE_VAL;
-    for (int eighths = 0; eighths <= 24; ++eighths) {  // in all three boxes together
-        const Widths widths = {{{whole, eighths / 3}, {whole, (eighths + 1) / 3}, {whole, (eighths + 2) / 3}}};
-        const double miss = std::abs(VarianceOf(widths) - variance);
-        if (miss < least) best = widths;
-        least = std::min(least, miss);
+Boxes BoxesFor(double variance) {
+    const int width = static_cast<int>((std::sqrt(4 * variance + 1) - 1) / 2) * 2 + 1;
+    Boxes boxes = {{width, width, width}}, wider = boxes;
+    for (int& last : wider.widths) {
+        last += 2;
+        if (wider.Variance() <= variance) boxes = wider;
     }
-    return best;
+    boxes.spread = static_cast<int>(std::lround(4 * (variance - boxes.Variance())));
+    return boxes;
 }
 
-// A value for each of the lines that are filtered side by side.
-struct Step {
-    int32_t values[kLineBytes];
-};
-
-// Moves a box by a step: adds the entering values to its sums and subtracts the leaving ones. `to`: the sums in
-// eighths, without `outer` eighths of the values at both ends.
-template <class Value>
-inline void Move(const Value* __restrict entering, int32_t* __restrict leaving, const int32_t* __restrict last,
-                 int32_t outer, int32_t* __restrict sums, int32_t* __restrict to) {
-    for (int i = 0; i < kLineBytes; ++i) {
-        const int32_t value = entering[i], sum = sums[i] + value - leaving[i];
-        leaving[i] = value;
-        sums[i] = sum;
-        to[i] = 8 * sum - outer * (value + last[i]);
-    }
-}
-
-template <class Value>
-inline void Average(const int32_t* __restrict sums, float part, Value* __restrict to) {
-    for (int i = 0; i < kLineBytes; ++i)
-        to[i] = static_cast<Value>(static_cast<int32_t>(static_cast<float>(sums[i]) * part + 0.5f));
-}
-
-// A box that moves along the lines.
-struct Box {
-    Step sums = {};            // sums of all values inside the box
-    std::vector<Step> inside;  // these values; the first and the last one only count in part
-    size_t first = 0;          // index of the value that leaves next
-    int32_t outer = 0;         // eighths of the first and the last value that don't count
-
-    // Fills the box with the first values of the lines. Later values will be `weight` times as large as those of the
-    // lines.
-    void Start(const uint8_t* values, int weight, Width width) {
-        outer = 8 - width.eighths;
-        inside.resize(static_cast<size_t>(width.whole) + 2);
-        first = 0;
-        for (int i = 0; i < kLineBytes; ++i) {
-            inside[0].values[i] = values[i] * weight;
-            sums.values[i] = inside[0].values[i] * static_cast<int>(inside.size());
-        }
-        std::fill(inside.begin() + 1, inside.end(), inside[0]);
-    }
-    template <class Value>
-    inline __attribute__((always_inline)) void Take(const Value* entering, Step& to) {
-        Step& leaving = inside[first];
-        if (++first == inside.size()) first = 0;
-        Move(entering, leaving.values, inside[first].values, outer, sums.values, to.values);
-    }
-};
+typedef uint16_t Words __attribute__((vector_size(32), aligned(32)));
+typedef int32_t Sums __attribute__((vector_size(32), aligned(32)));
+typedef float Means __attribute__((vector_size(32), aligned(32)));
 
 // kLineBytes lines side by side. `step` is the distance between two values of a line.
 template <class Value>
@@ -103,51 +52,131 @@ struct Lines {
     Value* At(int i) const { return start + i * step; }
 };
 
-// Applies three boxes at once; each processes the sums of the previous one. Outside of the image, the pixels at the
-// edge are repeated. `one` is the result for a source value of 1.
-template <class Value>
-L_VECTORIZED void Blur(Lines<const uint8_t> from, Lines<Value> to, int one, int length, const Widths& widths,
-                       std::array<Box, 3>& boxes) {
-    int reach = 0, weight = 1;
-    for (size_t i = 0; i < boxes.size(); ++i) {
-        boxes[i].Start(from.start, weight, widths[i]);
-        weight *= widths[i].Weight();
-        reach += widths[i].whole / 2 + 1;
-    }
-    const float part = static_cast<float>(one) / static_cast<float>(weight);
-    Step a, b, c;
-    for (int i = 0; i < length + reach; ++i) {
-        boxes[0].Take(from.At(std::min(i, length - 1)), a);
-        boxes[1].Take(a.values, b);
-        boxes[2].Take(b.values, c);
-        if (i >= reach) Average(c.values, part, to.At(i - reach));
+// A number for each of the lines.
+struct Changes {
+    Words even, odd;  // for the lines 0, 2, 4 ... and 1, 3, 5 ...
+};
+
+// When a box moves on by a pixel, its sum changes by the value that enters minus the value that leaves. If a second box
+// moves over these sums, the change itself changes in this way, and with a third box, the change of the change. So
+// eight values of a line tell how that one changes, and three additions lead from there to the sums, whatever the
+// widths are.
+
+// Finds the changes for the first two boxes, from four values each.
+L_VECTORIZED void FindChanges(const uint8_t* values, Changes* to, int length, int width, int secondWidth) {
+    const auto load = [&](Words & words, int before) __attribute__((always_inline)) {
+        std::memcpy(&words, values - before * kLineBytes, sizeof words);
+    };
+    for (int i = 0; i < length; ++i, values += kLineBytes) {
+        Words a, b, c, d;
+        load(a, 0);
+        load(b, width);
+        load(c, secondWidth);
+        load(d, width + secondWidth);
+        to[i].even = (a & 255) - (b & 255) - (c & 255) + (d & 255);
+        to[i].odd = (a >> 8) - (b >> 8) - (c >> 8) + (d >> 8);
     }
 }
 
+// Stores a value for each line. values[k] has those of the lines k, k + 4, k + 8 ...
+[[gnu::always_inline]] inline void Store(uint8_t* to, const Sums* values) {
+    const Sums all = values[0] | values[1] << 8 | values[2] << 16 | values[3] << 24;
+    std::memcpy(to, &all, sizeof all);
+}
+[[gnu::always_inline]] inline void Store(uint16_t* to, const Sums* values) {
+    const Sums left = values[0] | values[1] << 16, right = values[2] | values[3] << 16;
+    const Sums all[] = {ShuffleVector(left, right, (Sums{0, 8, 1, 9, 2, 10, 3, 11})),
+                        ShuffleVector(left, right, (Sums{4, 12, 5, 13, 6, 14, 7, 15}))};
+    std::memcpy(to, all, sizeof all);
+}
+
+// Finds the changes for all three boxes, and adds them up. `before`: the values before the lines. `one`: the result for
+// a value of 1.
+template <bool isSpread, class Value>
+L_VECTORIZED void AddUp(const Changes* changes, Lines<Value> to, int one, int length, const uint8_t* before,
+                        const Boxes& boxes) {
+    const int weight = boxes.Weight(), width = boxes.widths[2], spread = boxes.spread;
+    const float part = static_cast<float>(one) / static_cast<float>(isSpread ? 8 * weight : weight);
+    Sums bends[4] = {}, slopes[4] = {}, sums[4];
+    for (int i = 0; i < kLineBytes; ++i) sums[i % 4][i / 4] = before[i] * weight + weight / one / 2;  // for rounding
+    const auto bend = [&]() __attribute__((always_inline)) {
+        const Sums even = reinterpret_cast<Sums>(changes->even - changes[-width].even),
+                   odd = reinterpret_cast<Sums>(changes->odd - changes[-width].odd);
+        ++changes;
+        bends[0] += even << 16 >> 16;
+        bends[1] += odd << 16 >> 16;
+        bends[2] += even >> 16;
+        bends[3] += odd >> 16;
+    };
+    const auto move = [&]() __attribute__((always_inline)) {
+        for (int k = 0; k < 4; ++k) {
+            slopes[k] += bends[k];
+            sums[k] += slopes[k];
+        }
+    };
+    for (int i = 0; i <= boxes.Reach(); ++i) {
+        bend();
+        move();
+    }
+    for (int i = 0; i < length; ++i) {
+        bend();
+        Sums means[4];
+        for (int k = 0; k < 4; ++k) {
+            const Sums sum = isSpread ? 8 * sums[k] + spread * bends[k] : sums[k];
+            means[k] = __builtin_convertvector(__builtin_convertvector(sum, Means) * part, Sums);
+        }
+        Store(to.At(i), means);
+        move();
+    }
+}
+
+// Three boxes that move along the lines at once. Outside of the image, the pixels at the edge are repeated.
 class BoxLines {
 public:
-    explicit BoxLines(const Widths& widths) : widths_(widths) {}
+    explicit BoxLines(const Boxes& boxes) : boxes_(boxes) {}
+
     void operator()(uint8_t* lines, int length) {
-        Blur<uint8_t>({lines, kLineBytes}, {lines, kLineBytes}, 1, length, widths_, boxes_);
+        const bool isEven = std::memcmp(lines, lines + kLineBytes, static_cast<size_t>(length - 1) * kLineBytes) == 0;
+        if (!isEven) Blur<uint8_t>({lines, kLineBytes}, {lines, kLineBytes}, 1, length);
+    }
+
+    // `one` is the result for a source value of 1.
+    template <class Value>
+    void Blur(Lines<const uint8_t> from, Lines<Value> to, int one, int length) {
+        const auto [a, b, c] = boxes_.widths;
+        const int before = a + b + c, count = before + length + boxes_.Reach() + 1;
+        values_.resize(static_cast<size_t>(count) * kLineBytes);
+        changes_.resize(static_cast<size_t>(count - a - b));
+        uint8_t* value = values_.data();
+        const auto append = [&](const uint8_t* first, ptrdiff_t step, int steps) {
+            for (int i = 0; i < steps; ++i, value += kLineBytes, first += step) std::memcpy(value, first, kLineBytes);
+        };
+        append(from.start, 0, before);
+        append(from.start, from.step, length);
+        append(from.At(length - 1), 0, count - before - length);
+        FindChanges(values_.data() + (a + b) * kLineBytes, changes_.data(), count - a - b, a, b);
+        const auto addUp = boxes_.spread == 0 ? AddUp<false, Value> : AddUp<true, Value>;
+        addUp(changes_.data() + c, to, one, length, values_.data(), boxes_);
     }
 
 private:
-    Widths widths_;
-    std::array<Box, 3> boxes_;
+    Boxes boxes_;
+    std::vector<uint8_t> values_;  // of the lines, with those at the edges repeated
+    std::vector<Changes> changes_;
 };
 
-constexpr double kWide = 37.5;   // variance from which an image of half the size is exact enough
-constexpr double kWidest = 150;  // variance up to which the sums of three boxes fit 32 bits
+constexpr double kWide = 290;     // variance from which an image of half the size is exact enough
+constexpr double kWidest = 2000;  // variance from which it is halved again; the sums of boxes have to fit 32 bits
 
 // Blurs an image that HalveImage made: its rows in place, then its columns.
-LResult BlurHalf(LTaskContext& task, LFineImage& to, LImageBuffer& half, const Widths& widths) {
-    const LResult result = FilterRows(task, half, BoxLines(widths));
+LResult BlurHalf(LTaskContext& task, LFineImage& to, LImageBuffer& half, const Boxes& boxes) {
+    const LResult result = FilterRows(task, half, BoxLines(boxes));
     if (result != LResult::Done) return result;
     const auto blurColumns = [&](LRowBand& strips) {
-        std::array<Box, 3> boxes;
+        BoxLines lines(boxes);
         for (int i; strips.Next(i);) {
-            Blur<uint16_t>({half.Row(0) + i * kLineBytes, static_cast<ptrdiff_t>(half.GetStride())},
-                           {to.Row(0) + i * kLineBytes, to.stride}, LFineImage::kOne, half.GetHeight(), widths, boxes);
+            lines.Blur<uint16_t>({half.Row(0) + i * kLineBytes, static_cast<ptrdiff_t>(half.GetStride())},
+                                 {to.Row(0) + i * kLineBytes, to.stride}, LFineImage::kOne, half.GetHeight());
         }
     };
     return ForRows(task, static_cast<int>(to.stride / kLineBytes), blurColumns, 1);
@@ -162,7 +191,7 @@ LResult BlurWide(LTaskContext& task, Image& to, const LImageBuffer& from, double
     LFineImage blurred(half.GetSize(), BitsPerPixel(half.GetType()) / 8);
     if (!blurred.HasPixels()) return LResult::NoMemory;
     const double rest = (variance - 2 * kHalvingVariance) / 4;
-    result = rest >= kWidest ? BlurWide(task, blurred, half, rest) : BlurHalf(task, blurred, half, WidthsFor(rest));
+    result = rest >= kWidest ? BlurWide(task, blurred, half, rest) : BlurHalf(task, blurred, half, BoxesFor(rest));
     return result == LResult::Done ? DoubleImage(task, to, blurred) : result;
 }
 
@@ -181,10 +210,9 @@ LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma) {
     const LPixelType type = image.GetType();
     if (!image.HasPixels() || (type != PixelBGRA32 && type != PixelBGR24 && type != PixelIndex8))
         return LResult::Failed;
-    const std::array<int, 3> sizes = BoxSizesForGauss(sigma);
-    const Widths widths = {{{sizes[0]}, {sizes[1]}, {sizes[2]}}};
-    const double variance = VarianceOf(widths);
-    if (variance < kWide) return FilterLines(task, image, image, BoxLines(widths));
+    const Boxes boxes = {BoxSizesForGauss(sigma)};
+    const double variance = boxes.Variance();
+    if (variance < kWide) return FilterLines(task, image, image, BoxLines(boxes));
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
     if (!colors) return LResult::NoMemory;

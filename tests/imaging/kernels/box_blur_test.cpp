@@ -47,7 +47,7 @@ TEST(BoxBlur, FlatColorsStay) {
             LImageBuffer image(type, size.width, size.height);
             image.Fill(0xFFFF8040);
             const std::vector<uint8_t> before(image.Row(0), image.Row(size.height));
-            for (const double sigma : {12.0, 24.4}) {  // the second one has the widest boxes
+            for (const double sigma : {12.0, 89.0}) {  // the second one has the widest boxes
                 ASSERT_EQ(BoxBlur(task, image, sigma), LResult::Done);
                 EXPECT_EQ(before, std::vector<uint8_t>(image.Row(0), image.Row(size.height))) << type << ", " << sigma;
             }
