@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 #include <span>
 #include <thread>
 #include <utility>
@@ -15,6 +16,7 @@ namespace {
 
 constexpr double kFarthestPixel = 1e6;
 constexpr double kSharp = 1.0 / 1024;      // of a pixel; painters round it off, since they count in 1/256
+constexpr size_t kManyFiles = 4;           // they may not fit into the cache together
 constexpr int64_t kMostPixels = 16 << 20;  // of images that are made at once; each needs several copies
 
 // Tells several threads whether to stop. Only the one that created it asks the task, since that may run events.
@@ -82,6 +84,14 @@ bool IsRectangle(std::span<const platform::Path::Element> elements, const platfo
     return std::abs(std::abs(area) - 2 * box.w * box.h) < 1e-9 * box.w * box.h;
 }
 
+platform::Rect AreaOf(const MVDrawing::Image& image) {
+    return {0, 0, static_cast<double>(image.pixels->GetWidth()), static_cast<double>(image.pixels->GetHeight())};
+}
+
+LRectangle HiddenPixels(const MVMatrix& place, const MVDrawing::Image& image) {
+    return image.isOpaque && image.opacity >= 1 ? CoveredPixels(place, AreaOf(image)) : LRectangle();
+}
+
 int64_t CountPixels(const MVDrawing& drawing) { return int64_t{drawing.GetSize().width} * drawing.GetSize().height; }
 
 bool MakeAtOnce(LTaskContext& task, std::span<MVDrawing::Step*> steps) {
@@ -141,10 +151,7 @@ void MVDrawing::AddFill(const MVMatrix& place, std::span<const MVPathPart> parts
 
 void MVDrawing::AddImage(const MVMatrix& place, Image image) {
     if (!image.pixels || !image.pixels->HasPixels() || !(image.opacity > 0)) return;
-    const platform::Rect box = {0, 0, static_cast<double>(image.pixels->GetWidth()),
-                                static_cast<double>(image.pixels->GetHeight())};
-    const LRectangle hidden = image.isOpaque && image.opacity >= 1 ? CoveredPixels(place, box) : LRectangle();
-    Add({place, TouchedPixels(place, box), hidden, std::move(image)});
+    Add({place, TouchedPixels(place, AreaOf(image)), HiddenPixels(place, image), std::move(image)});
 }
 
 void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
@@ -199,7 +206,9 @@ bool MVDrawing::Step::Make(LTaskContext& task) {
     Image image;
     const auto make = std::exchange(std::get<Later>(what).make, nullptr);
     if (task.ShouldStop() || !make(task, place, image)) return false;
-    if (image.pixels) what = std::move(image);
+    if (!image.pixels) return true;
+    hidden = HiddenPixels(place, image);
+    what = std::move(image);
     return true;
 }
 
@@ -218,10 +227,27 @@ void MVDrawing::CollectLater(std::vector<Step*>& files, std::vector<Step*>* othe
     }
 }
 
+bool MVDrawing::ReadFrontFile(LTaskContext& task) {
+    const auto front = std::ranges::find_if(steps_ | std::views::reverse, [](const Step& step) {
+        const auto* const later = std::get_if<Later>(&step.what);
+        return later && !later->content;
+    });
+    if (front == steps_.rend() || front->bounds != GetArea()) return true;
+    if (!front->Make(task)) return false;
+    if (front->Hides(GetArea())) steps_.erase(steps_.begin(), front.base() - 1);
+    return true;
+}
+
 bool MVDrawing::Finish(LTaskContext& task) {
     std::vector<Step*> files, others;
     CollectLater(files, &others);
     SharedTask shared(task);
+    if (files.size() >= kManyFiles) {
+        if (!ReadFrontFile(shared)) return false;
+        files.clear();
+        others.clear();
+        CollectLater(files, &others);
+    }
     if (!MakeAtOnce(shared, files)) return false;
     for (std::span<Step*> rest = others; !rest.empty();) {
         size_t count = 0;

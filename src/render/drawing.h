@@ -91,6 +91,7 @@ public:
 
 private:
     void Add(Step step);
+    bool ReadFrontFile(LTaskContext& task);  // and removes what it hides
     // Files in the contents of others are included. `others` may be null.
     void CollectLater(std::vector<Step*>& files, std::vector<Step*>* others);
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "imaging/files/image_file.h"
 #include "project/media_backend.h"
 #include "render/frame_cache.h"
 #include "render/frame_files.h"
@@ -138,6 +139,34 @@ TEST(RenderCache, LargePhotosAreKeptAsSmallAsTheyAreShown) {
     ASSERT_EQ(rename(moved.c_str(), path.c_str()), 0);
     EXPECT_TRUE(paint(small, 320) == paint(large, 320)) << "read again, since a larger one is needed";
     EXPECT_TRUE(paint(large, 160) == shown);
+}
+
+TEST(RenderCache, HiddenPhotosAreNotRead) {
+    std::vector<std::string> paths;
+    LImageBuffer white(PixelBGR24, 320, 180);
+    white.Fill(0xFFFFFFFF);
+    for (int i = 0; i < 5; ++i) {
+        paths.push_back(ScratchFolder() + "/" + std::to_string(i) + ".png");
+        ASSERT_TRUE(SaveImageFile(white, paths.back()));
+    }
+    paths.push_back(MakePhoto());  // in front of the others
+    MVSourceComposition composition("", {16, 9}, 1000);
+    for (const std::string& path : paths) {
+        composition.AppendChild(MVImageSource(path, LMediaVideoFormat(white.GetFormat())).CreateObject());
+    }
+    MVManagerRender render(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = 2 * 320 * 180 * 4});
+    const auto paint = [&] {
+        MVMatrix view;
+        view.SetUnitsToPixels({320, 180}, composition.GetAspect());
+        LPlainTaskContext task;
+        LImageBuffer frame;
+        EXPECT_TRUE(render.RenderFrame(task, composition, 0, view, {320, 180}, frame));
+        const auto* const pixels = frame.Row<uint32_t>(0);
+        return std::vector(pixels, pixels + 320 * 180);
+    };
+    const auto shown = paint();
+    for (const std::string& path : paths) EXPECT_EQ(unlink(path.c_str()), 0);
+    EXPECT_TRUE(paint() == shown) << "there is only room for the front one";
 }
 
 TEST(FrameCache, PlaysFromMemory) {
