@@ -9,7 +9,7 @@ namespace {
 constexpr char kSounds[] =
     "*.caf;*.wav;*.mp2;*.mp3;*.ogg;*.wma;*.aif;*.aifc;*.aiff;*.au;*.moh;*.mpc;*.ra;*.ram;*.rmj;*.shn;*.spx;*.voc;*.wv;"
     "*.flac;*.aac;*.gsm;*.mid;*.m4a;*.amr;*.ape;*.cda;*.qcp;*.opus;*.oga;*.vox;*.snd;*.midi;*.smf;*.aup;*.dct;*.dart;"
-    "*.ds2;*.ac3;*.dts;*.mka;*.tta;*.w64";
+    "*.kar;*.ds2;*.ac3;*.dts;*.mka;*.tta;*.w64";
 
 }  // namespace
 

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr std::string_view kMidiExtensions[] = {".mid", ".midi", ".smf"};
+constexpr std::string_view kMidiExtensions[] = {".mid", ".midi", ".smf", ".kar"};
 constexpr char kMidiMessage[] = "Не удалось декодировать файл MIDI.";
 
 // Messages for certain formats, which replace the general ones.

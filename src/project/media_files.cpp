@@ -30,9 +30,9 @@ constexpr int32_t kHighestRate = 192000;           // of cached sound; studio re
 constexpr uint64_t kLargeFileBytes = 500'000'000;  // needed to decode a photo of 50 megapixels, or a 4K video
 constexpr auto kPause = std::chrono::milliseconds(10);
 constexpr std::string_view kAudioExtensions[] = {
-    ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",  ".mpc",
-    ".ra",   ".ram", ".rmj",  ".shn", ".spx", ".voc", ".wv",   ".flac", ".aac", ".gsm", ".mid",  ".m4a", ".amr",
-    ".ape",  ".cda", ".opus", ".oga", ".vox", ".snd", ".midi", ".smf",  ".aup", ".dct", ".dart", ".ds2",
+    ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",   ".mpc",
+    ".ra",   ".ram", ".rmj",  ".shn", ".spx", ".voc", ".wv",   ".flac", ".aac", ".gsm", ".mid",  ".m4a",  ".amr",
+    ".ape",  ".cda", ".opus", ".oga", ".vox", ".snd", ".midi", ".smf",  ".kar", ".aup", ".dct",  ".dart", ".ds2",
 };
 
 // Files with unknown extensions are judged by their content.
