@@ -24,6 +24,7 @@ namespace {
 constexpr double kSmallestPath = 10;  // smaller paths are left out; in the drawing's units
 constexpr size_t kMostFigures = 100;  // with more figures, outlines aren't separated
 constexpr double kSameOpacity = 1.0 / 32;
+constexpr double kStrokeUnits = 100;  // outlines of texts are as wide as hundredths of a unit
 constexpr const char* kImageName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // the number of elements decides how a path is named
 
@@ -244,14 +245,19 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     MVString text;
     text.SetText(chunk.text);
     object->GetText().constant = text;
-    object->GetFillColor().constant = MVColor::FromGuiColor(ColorOf(shape.fill));
-    object->GetTransform().GetOpacity().constant = GetOpacity(shape.fill);
+    // Texts always have a fill, so letters without one are filled like their outlines.
+    object->GetFillColor().constant = MVColor::FromGuiColor(ColorOf(shape.fill.kind ? shape.fill : shape.stroke));
+    object->GetStrokeColor().constant = MVColor::FromGuiColor(ColorOf(shape.stroke));
+    object->GetTransform().GetOpacity().constant = std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke));
     const double lineHeight = std::max(1.0, std::round(font.size * kFontScaleRatio));  // fonts have whole ones
     object->font = {font.family, lineHeight, font.weight > 500, font.italic, font.underline, font.strike};
 
     const MVRectangle own = object->GetBoundsAtTime(0);
     if (own.IsEmpty()) return nullptr;
     const double scale = box.Width() * ScaleOf(place) / own.Width();
+    if (shape.stroke.kind) {
+        object->GetStrokeWidth().constant = shape.strokeWidth * ScaleOf(place) / scale * kStrokeUnits;
+    }
     PlaceObject(*object, place, box, {scale, scale});
     return object;
 }

@@ -375,11 +375,14 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         return;
     }
 
-    shape.evenOdd = style.evenOdd && !std::holds_alternative<LSvgText>(shape.geometry);
+    const bool isText = std::holds_alternative<LSvgText>(shape.geometry);
+    shape.evenOdd = style.evenOdd && !isText;
     if (!std::holds_alternative<LSvgLine>(shape.geometry)) shape.fill = MakePaint(style, style.fill, box);
 
     shape.strokeWidth = width;
-    if (width > 0) shape.stroke = MakePaint(style, style.stroke, box);
+    // In front, the glow around a text would cover its letters.
+    const bool isGlow = isText && style.isStrokeBehind && shape.fill.kind;
+    if (width > 0 && !isGlow) shape.stroke = MakePaint(style, style.stroke, box);
     shape.line = MakeLineStyle(style, width);
 }
 

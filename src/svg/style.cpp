@@ -175,6 +175,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         if (value != "inherit") isVisible_ = value == "visible";
     } else if (name == "fill-rule") {
         LookUp(kFillRules, value, evenOdd);
+    } else if (name == "paint-order") {
+        isStrokeBehind = value.find("stroke") < value.find("fill");
     } else if (name == "stroke-linecap") {
         LookUp(kCaps, value, line.cap);
     } else if (name == "stroke-linejoin") {

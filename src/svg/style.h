@@ -40,6 +40,7 @@ struct LSvgStyle {
     Paint fill = {.on = true}, stroke;
     LGuiColorAlpha color = {0, 0, 0};  // the value of "currentColor"
     bool evenOdd = false;
+    bool isStrokeBehind = false;  // behind the fill; only texts need it
     LLineStyle line = {.miterLimit = 4};
     std::vector<double> dashes;  // in user units
 

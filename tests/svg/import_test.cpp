@@ -172,6 +172,19 @@ TEST_F(SvgImport, GradientsAndTexts) {
     EXPECT_NEAR(box.Height(), 38 * kScale, 8 * kScale);
 }
 
+TEST_F(SvgImport, TextsKeepTheirOutlines) {
+    ASSERT_EQ(Import("<g font-size='100' stroke='red' stroke-width='20'><text y='300'>H</text>"
+                     "<text y='300' fill='none'>H</text><text y='300' paint-order='stroke'>H</text></g>"),
+              LResult::Done);
+    const auto text = [&](size_t index) -> const MVObjectText& {
+        return dynamic_cast<const MVObjectText&>(*composition_.ListObjects().at(index));
+    };
+    EXPECT_EQ(text(0).GetStrokeWidth().constant, 0) << "it would cover the letters";
+    EXPECT_EQ(text(1).GetFillColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_EQ(text(2).GetStrokeColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_NEAR(Box(text(2)).Height() - Box(text(0)).Height(), 20 * 1.38 / 1000, 2e-3);
+}
+
 TEST_F(SvgImport, LayersAndStrokesOfPictavo) {
     const std::string content =
         "<g class='Sky'><rect width='800' height='600' fill='white'/><circle cx='50' cy='60' r='20'/></g>"
