@@ -67,6 +67,22 @@ TEST_F(InPlaceEditTest, ReturnCommitsAndEscapeCancels) {
     });
 }
 
+// Otherwise Shift+Tab would go forwards if Shift is released first.
+TEST_F(InPlaceEditTest, TabCommitsWhenItIsPressed) {
+    bool wasPressed = false;
+    window.command = [&](int id) {
+        if (id != kCommit) return;
+        wasPressed = platform::currentKey()->kind == platform::KeyEvent::Down;
+        window.EndInPlaceEdit(kField);
+    };
+    Drive([&](Driver& user) {
+        Begin(user);
+        user.key("Shift+Tab");
+        EXPECT_TRUE(wasPressed);
+        EXPECT_FALSE(IsShown());
+    });
+}
+
 TEST_F(InPlaceEditTest, AClickElsewhereCommitsAndDoesNoMore) {
     Drive([&](Driver& user) {
         Begin(user);

@@ -52,16 +52,19 @@ private:
         return true;
     }
 
-    // Return and Escape take effect when they are released. Otherwise, another control would get their release.
+    // Return and Escape take effect when they are released. Otherwise, another control would get their release. Tab
+    // takes effect when it is pressed, since Shift, which reverses it, may be released first.
     bool TakesKey(const KeyEvent& event) {
         if (IsBelowDialog()) return false;
         if (field_.window()->focus() != &field_) return true;
         const bool cancels = event.code == LKey(LKey::Escape).SpecialKey();
-        const bool commits = event.code == LKey(LKey::Return).SpecialKey() ||
-                             event.code == LKey(LKey::Enter).SpecialKey() || event.code == LKey(LKey::Tab).SpecialKey();
+        const bool isTab = event.code == LKey(LKey::Tab).SpecialKey();
+        const bool commits =
+            isTab || event.code == LKey(LKey::Return).SpecialKey() || event.code == LKey(LKey::Enter).SpecialKey();
         if (!cancels && !commits) return false;
         if (event.kind == KeyEvent::Down) ending_ = event.code;
-        if (event.kind != KeyEvent::Up || std::exchange(ending_, 0) != event.code) return true;
+        const auto decisive = isTab ? KeyEvent::Down : KeyEvent::Up;
+        if (event.kind != decisive || std::exchange(ending_, 0) != event.code) return true;
         field_.Send(cancels ? LControlEvent::Cancel : LControlEvent::Commit);  // this object may be deleted now
         return true;
     }
