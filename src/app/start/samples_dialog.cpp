@@ -49,7 +49,10 @@ protected:
         const LResult result = RunTask(this, {.title = "Обновление данных примеров", .delay = kWaitDelay},
                                        [this](LTaskContext& task) { return UpdateSampleData(task); });
         if (!FindWindow(self)) return;
-        if (result == LResult::Done) return SetDefaultControl(kSamples);
+        if (result == LResult::Done) {
+            GetNativeWindow()->setFocus(list_.GetView());
+            return;
+        }
         if (result == LResult::Failed) {
             LMessageBox{.message = "Примеры проектов не загружены",
                         .detail =
