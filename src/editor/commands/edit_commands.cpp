@@ -186,15 +186,19 @@ void EndEditMode(MVEditorSession& session) {
         edit.ChangeComposition().DeleteObject(*edited);
         return;
     }
-    // If undo has led back into the editing, a new step would drop those that can be redone.
-    const bool isStep = !session.GetUndoSteps().CanRedo();
-    if (isStep) edit.Change(*edited);
+    if (session.GetUndoSteps().CanRedo()) {
+        // Undo has led back into the editing. A new step would drop those that can be redone, so this changes only the
+        // selection.
+        if (path) path->SelectAllVertices(false);
+        composition->SelectObject(*edited);
+        session.Notify({MVChange::Selection, edited->Serial()});
+        return;
+    }
     if (path) {
-        edited->CentreAnchor(edited->GetLocalTime(composition->currentTime));
+        edit.Change(*edited).CentreAnchor(edited->GetLocalTime(composition->currentTime));
         path->SelectAllVertices(false);
     }
-    composition->SelectObject(*edited);
-    if (!isStep) session.Notify({MVChange::Object, edited->Serial()});
+    edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);
 }
 
 void RemoveObject(MVEditorSession& session, MVSerial serial) {
