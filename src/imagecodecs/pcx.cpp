@@ -13,6 +13,7 @@ namespace {
 
 constexpr double kInch = 0.0254;  // in metres
 constexpr int kRunMark = 0xC0, kPaletteMark = 12;
+constexpr int kShifts[] = {16, 8, 0, 24};  // of red, green, blue and alpha
 
 struct PcxHeader {
     int width, height, bits, planes, lineBytes;  // bits of a pixel in each plane
@@ -42,7 +43,7 @@ bool ReadPcxHeader(LByteReader& in, PcxHeader& header) {
     if (header.PixelBits() == 1) header.palette = {0xFF000000, 0xFFFFFFFF};
     const int bits = header.PixelBits();
     return !in.HasFailed() && version <= 5 && version != 1 && header.width > 0 && header.height > 0 &&
-           (bits == 1 || bits == 2 || bits == 4 || (header.bits == 8 && (bits == 8 || bits == 24))) &&
+           (bits == 1 || bits == 2 || bits == 4 || (header.bits == 8 && (bits == 8 || bits == 24 || bits == 32))) &&
            header.lineBytes >= (header.width * header.bits + 7) / 8;
 }
 
@@ -76,10 +77,10 @@ LResult DecodePcxImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     LPacketReader bytes(in, header.packed ? ReadPcxPacket : nullptr);
     std::vector<uint8_t> line(static_cast<size_t>(header.lineBytes));
     const LResult result = ReadRows(task, image, [&](uint32_t* row) {
-        std::fill_n(row, header.width, 0xFF000000);
+        std::fill_n(row, header.width, header.PixelBits() == 32 ? 0 : 0xFF000000);
         for (int plane = 0; plane < header.planes; ++plane) {
             if (!bytes.Read(line.data(), line.size())) return false;
-            const int shift = header.planes == 3 ? 16 - 8 * plane : header.bits * plane;
+            const int shift = header.PixelBits() > 8 ? kShifts[plane] : header.bits * plane;
             for (int x = 0; x < header.width; ++x) {
                 const int bit = x * header.bits;
                 const int value = line[static_cast<size_t>(bit / 8)] >> (8 - header.bits - bit % 8);

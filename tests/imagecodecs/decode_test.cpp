@@ -39,6 +39,7 @@ struct WrittenFile {
 };
 constexpr WrittenFile kByImageMagick[] = {
     {"-type TrueColor", "color.pcx"},
+    {"", "alpha.pcx"},
     {"+dither -colors 40 -type Palette", "palette.pcx"},
     {"-colorspace gray -compress none", "text.pgm"},
     {"-compress none", "text.ppm"},
