@@ -259,14 +259,15 @@ LResult LSvgParser::ReadGroup(const LXmlNode& element, LSvgStyle& style) {
     return WalkChildren(element, style);
 }
 
-// Shows the first child that is meant for this program and its language.
+// Shows the first child that is meant for this program and its language. Web pages in a drawing can't be shown, but a
+// text often follows as a replacement.
 LResult LSvgParser::ReadSwitch(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
     if (result != LResult::Done) return result;
     for (const LXmlNode& child : element.children) {
+        if (child.name.empty() || child.name == "!--" || child.name == "foreignObject") continue;
         const std::string_view language = GetXmlAttribute(child, "systemLanguage");
-        if (child.name.empty() || child.name == "!--" || !GetXmlAttribute(child, "requiredExtensions").empty())
-            continue;
+        if (!GetXmlAttribute(child, "requiredExtensions").empty()) continue;
         if (language.empty() || language.starts_with(kLanguage)) return ReadElement(child, style);
     }
     return result;
