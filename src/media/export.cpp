@@ -1,5 +1,7 @@
 #include "media/export.h"
 
+#include <algorithm>
+
 #include "audio/core/copy.h"
 #include "media/ffmpeg/video_file.h"
 #include "media/nodes.h"
@@ -31,11 +33,16 @@ constexpr struct {
     bool isTransparent;
 } kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif", true}, {"tif"}, {"png", true}};
 
+// Players show frames of less than a fiftieth of a second for a tenth of one.
+constexpr double kFastestGif = 50;
+
 // Returns the format of a GIF file, which is written without FFmpeg.
 LMediaVideoFormat GetGifFormat(const LOutputSettings& settings, const LMediaVideoFormat& video) {
     LMediaVideoFormat format = video;
     if (settings.resize) format.SetSize({settings.width, settings.height});
-    format.frameRate = settings.changeFrameRate && settings.frameRate > 0 ? settings.frameRate : video.variableRate;
+    const double frameRate =
+        settings.changeFrameRate && settings.frameRate > 0 ? settings.frameRate : video.variableRate;
+    format.frameRate = std::min(frameRate, kFastestGif);
     format.variable = false;
     return format;
 }

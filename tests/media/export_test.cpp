@@ -377,6 +377,13 @@ TEST(Export, AGifShowsWhatStandsStillInOneFrame) {
     EXPECT_EQ(RunTool("identify -format '%T ' " + path), "300 ") << "hundredths of a second";
 }
 
+TEST(Export, AFastGifKeepsItsLength) {
+    LOutputSettings settings = Settings(LOutputKind::Gif);
+    settings.changeFrameRate = true;
+    settings.frameRate = 60;
+    EXPECT_NEAR(std::stod(ProbeVideo(Export(settings), "format=duration")), kLength / 1000.0, 0.03);
+}
+
 TEST(Export, FrameRatesAreExact) {
     const std::tuple<double, int, int> rates[] = {{25, 25, 1},          {29.97, 30000, 1001}, {23.98, 24000, 1001},
                                                   {59.94, 60000, 1001}, {30.0001, 30, 1},     {12.5, 25, 2}};
