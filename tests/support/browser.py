@@ -105,8 +105,10 @@ class Page:
         if not self.is_stopped:
             self.run(STOP_CLOCK)
             self.is_stopped = True
-        self.run(f"{SHOW_TIME}({time})")
-        picture = self.call("Page.captureScreenshot", clip=self.run(FIND_CANVAS))["data"]
+        before, picture = None, ""
+        while picture != before:  # a busy browser leaves out objects at first
+            self.run(f"{SHOW_TIME}({time})")
+            before, picture = picture, self.call("Page.captureScreenshot", clip=self.run(FIND_CANVAS))["data"]
         with open(path, "wb") as file:
             file.write(base64.b64decode(picture))
 
