@@ -190,8 +190,8 @@ void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceCompositi
     }
 }
 
-// Tiles the image. It has its own size in Full HD, and grows and shrinks with the composition. One that fills it but
-// for a rounding error grows until it does.
+// Tiles the image. It has its own size in Full HD, and grows and shrinks with the composition. One that nearly fills it
+// grows until it does, since its edges would show.
 void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_ptr<const MVEmbeddedImage>& image,
                                           const MVRectangle& area) {
     constexpr double kFullHDHeight = 1080;
@@ -199,7 +199,7 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
     const LSize size = image->GetPixels().GetSize();
     double scale = std::min(area.Width(), area.Height()) / kFullHDHeight;
     const double filling = std::max(area.Width() / size.width, area.Height() / size.height);
-    if (filling > scale && filling < 1.01 * scale) scale = filling;
+    if (filling < 2 * scale) scale = std::max(scale, filling);
 
     const double shrunk = std::min(scale, 1.0);
     if (backgroundImage_ != image || backgroundScale_ != shrunk) {

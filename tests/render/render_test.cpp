@@ -182,17 +182,17 @@ TEST_F(Render, Backgrounds) {
     }
 }
 
-TEST_F(Render, BackgroundImagesFillFramesOfAnySize) {
+TEST_F(Render, LargeBackgroundImagesFillTheFrame) {
     LImageBuffer image(PixelBGRA32, 1920, 1080);
     image.Fill(0xFF808080);
     for (int y = 540; y < 1080; ++y) std::fill_n(image.Row<uint32_t>(y), 1920, 0xFF00FF00);
-    composition.SetBackgroundImage(image);
-    composition.background = MVSourceComposition::Image;
+    MVSourceComposition portrait("Сцена", {9, 16});
+    portrait.SetBackgroundImage(image);
+    portrait.background = MVSourceComposition::Image;
     MVMatrix view;
-    view.SetUnitsToPixels({1001, 563}, composition.GetAspect());
-    ASSERT_TRUE(render.RenderFrame(task, composition, 0, view, {1001, 563}, frame));
-    EXPECT_EQ(frame.Row<uint32_t>(0)[1000], 0xFF808080);
-    EXPECT_EQ(frame.Row<uint32_t>(562)[1000], 0xFF00FF00);
+    view.SetUnitsToPixels({90, 160}, portrait.GetAspect());
+    ASSERT_TRUE(render.RenderFrame(task, portrait, 0, view, {90, 160}, frame));
+    for (int y = 0; y < 160; ++y) EXPECT_EQ(frame.Row<uint32_t>(y)[45], y < 80 ? 0xFF808080 : 0xFF00FF00) << y;
 }
 
 TEST_F(Render, BlendModesAreForObjectsAlone) {
