@@ -25,9 +25,9 @@
 
 namespace {
 
-constexpr int64_t kUsualDuration = 5000;            // of videos without a known duration
-constexpr int32_t kHighestRate = 192000;            // of cached sound; studio recordings may have higher rates
-constexpr uint64_t kLargePhotoBytes = 500'000'000;  // needed to decode 50 megapixels
+constexpr int64_t kUsualDuration = 5000;           // of videos without a known duration
+constexpr int32_t kHighestRate = 192000;           // of cached sound; studio recordings may have higher rates
+constexpr uint64_t kLargeFileBytes = 500'000'000;  // needed to decode a photo of 50 megapixels, or a 4K video
 constexpr auto kPause = std::chrono::milliseconds(10);
 constexpr std::string_view kAudioExtensions[] = {
     ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",   ".mpc",
@@ -43,10 +43,10 @@ bool MayBeVideo(const std::string& path) {
 
 bool IsPhoto(const std::string& path) { return FileTypeFromExtension(PathExtension(path)) && !IsVideoExtension(path); }
 
-// So few that decoding large photos takes at most a quarter of the memory.
-size_t CountPhotoThreads(size_t photos) {
-    const uint64_t most = GetPhysicalMemory() / 4 / kLargePhotoBytes;
-    return std::min<size_t>(photos, std::clamp<uint64_t>(most, 1, static_cast<uint64_t>(ParallelThreads())));
+// So few that decoding large files takes at most a quarter of the memory.
+size_t CountThreads(size_t files) {
+    const uint64_t most = GetPhysicalMemory() / 4 / kLargeFileBytes;
+    return std::min<size_t>(files, std::clamp<uint64_t>(most, 1, static_cast<uint64_t>(ParallelThreads())));
 }
 
 bool WriteSound(LTaskContext& task, const LSoundSource& sound, const std::string& file) {
@@ -92,8 +92,8 @@ bool IsAudioExtension(const std::string& path) {
     return std::ranges::any_of(kAudioExtensions, [&](std::string_view one) { return EqualNoCase(one, extension); });
 }
 
-// Other threads decode the photos, while this one loads the rest. Most decoders can't be stopped and report no
-// progress, so the wait dialog would stand still.
+// Several threads load the files. This one helps with videos and sounds only: most decoders of photos can't be stopped
+// and report no progress, so the wait dialog would stand still.
 LResult MVManagerMediaFile::LoadFiles(LTaskContext& task, const std::vector<std::string>& paths,
                                       std::vector<std::unique_ptr<MVMediaSource>>& items) {
     ClearReport();
@@ -101,34 +101,38 @@ LResult MVManagerMediaFile::LoadFiles(LTaskContext& task, const std::vector<std:
     for (size_t i = 0; i < paths.size(); ++i) (IsPhoto(paths[i]) ? photos : others).push_back(i);
 
     std::vector<std::unique_ptr<MVMediaSource>> loaded(paths.size());
-    std::atomic<size_t> begunPhotos = 0, loadedPhotos = 0;
-    const auto loadPhotos = [&](LTaskContext& thread) {
-        for (size_t i; !thread.ShouldStop() && (i = begunPhotos++) < photos.size(); ++loadedPhotos)
-            loaded[photos[i]] = LoadFile(thread, paths[photos[i]]);
+    std::atomic<size_t> begunPhotos = 0, begunOthers = 0, done = 0;
+    const auto load = [&](LTaskContext& thread, const std::vector<size_t>& places, std::atomic<size_t>& begun) {
+        for (size_t i; !thread.ShouldStop() && (i = begun++) < places.size(); ++done)
+            loaded[places[i]] = LoadFile(thread, paths[places[i]]);
+    };
+    const auto loadAll = [&](LTaskContext& thread) {
+        load(thread, photos, begunPhotos);
+        load(thread, others, begunOthers);
     };
     LDetachedThreadsOwner threads;
-    for (size_t i = CountPhotoThreads(photos.size()); i > 0; --i) threads.StartDetachedThread(loadPhotos);
+    const size_t own = others.empty() ? 0 : 1;  // for this thread
+    for (size_t i = CountThreads(paths.size() - own); i > 0; --i) threads.StartDetachedThread(loadAll);
 
     const double share = 1.0 / static_cast<double>(std::max<size_t>(paths.size(), 1));
-    const auto showProgress = [&](const std::string& path, size_t done) {
+    const auto showProgress = [&](const std::string& path, size_t before) {
         task.SetStatusLine(FileTitle(path), 0);
         task.SetStatusLine("", 1);
         task.SetStatusLine("", 2);
-        task.SetProgress(static_cast<double>(done) * share);
+        task.SetProgress(static_cast<double>(before) * share);
     };
-    for (size_t i = 0; i < others.size(); ++i) {
-        if (task.ShouldStop()) return LResult::Cancelled;
-        const size_t done = i + loadedPhotos;
-        showProgress(paths[others[i]], done);
-        LRangeTaskContext fileTask(task, static_cast<double>(done) * share, share);
+    for (size_t i; !task.ShouldStop() && (i = begunOthers++) < others.size(); ++done) {
+        const size_t before = done;
+        showProgress(paths[others[i]], before);
+        LRangeTaskContext fileTask(task, static_cast<double>(before) * share, share);
         loaded[others[i]] = LoadFile(fileTask, paths[others[i]]);
     }
     while (!threads.IsEmpty() && !task.ShouldStop()) {
-        const size_t done = loadedPhotos;
-        if (done < photos.size()) showProgress(paths[photos[done]], others.size() + done);
+        const size_t before = done;
+        if (before < paths.size()) showProgress(paths[before], before);
         std::this_thread::sleep_for(kPause);
     }
-    loadPhotos(task);  // only if no thread could be started: else none is left
+    loadAll(task);  // only if no thread could be started: else none is left
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetProgress(1);
     for (auto& item : loaded) {

@@ -1,5 +1,7 @@
 #include "project/media_files.h"
 
+#include <set>
+
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -84,7 +86,7 @@ TEST_F(MediaFiles, BecomeItems) {
 }
 
 // Several threads load them.
-TEST_F(MediaFiles, ManyPhotosKeepTheirOrder) {
+TEST_F(MediaFiles, ManyFilesKeepTheirOrder) {
     const std::string folder = ScratchFolder();
     std::vector<std::string> paths, usable;
     for (int i = 0; i < 40; ++i) {
@@ -98,8 +100,11 @@ TEST_F(MediaFiles, ManyPhotosKeepTheirOrder) {
         ASSERT_TRUE(SaveImageFile(image, path));
         usable.push_back(path);
     }
-    paths.insert(paths.begin() + 20, TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"));
-    usable.insert(usable.begin() + 16, paths[20]);
+    for (const char* name : {"/1.mp4", "/2.mp4", "/3.mp4"}) {
+        paths.insert(paths.begin() + 20, folder + name);
+        usable.insert(usable.begin() + 16, folder + name);
+        RunTool("ln -s '" + TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3") + "' " + folder + name);
+    }
     std::vector<std::unique_ptr<MVMediaSource>> items;
     ASSERT_EQ(files.LoadFiles(task, paths, items), LResult::Done);
     ASSERT_EQ(items.size(), usable.size());
@@ -189,4 +194,15 @@ TEST_F(MediaFiles, AreConvertedWhereNecessary) {
     const auto again = files.LoadFile(task, raw);
     ASSERT_TRUE(again) << "made anew";
     EXPECT_EQ(access(again->path.c_str(), R_OK), 0);
+
+    std::vector<std::string> paths;
+    for (int i = 0; i < 3; ++i) {
+        paths.push_back(ScratchFolder() + "/same name.h264");
+        ASSERT_TRUE(WriteWholeFile(paths.back(), *ReadWholeFile(raw)));
+    }
+    std::vector<std::unique_ptr<MVMediaSource>> items;
+    ASSERT_EQ(files.LoadFiles(task, paths, items), LResult::Done);
+    std::set<std::string> converted;
+    for (const auto& each : items) converted.insert(each->path);
+    EXPECT_EQ(converted.size(), paths.size());
 }
