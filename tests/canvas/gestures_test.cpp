@@ -12,6 +12,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/messages.h"
+#include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/editor/editor_test.h"
 
@@ -249,6 +250,28 @@ TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
     Drag({0, 0}, {{0.4, 0}});
     EXPECT_TRUE(session.GetTool() == MVTool::Select) << "there was nothing to wipe at";
     EXPECT_THAT(UndoAll(), ElementsAre("Стирание объекта"));
+}
+
+TEST_F(Gestures, ThinErasersWipeWithoutGaps) {
+    Composition().AppendChild(MVImageSource("", LImageFormat(PixelBGRA32, 4000, 3000)).CreateObject());
+    session.toolSettings.brushSize = 1;
+    session.SetTool(MVTool::Eraser);
+    // Photos count the radius in pixels of their file.
+    const struct {
+        size_t object;
+        MVPoint from;
+        double radius;
+    } kCases[] = {{1, {0.36, 0}, 0.001}, {2, {0, 0.2}, 0.008}};
+    for (const auto& [index, from, radius] : kCases) {
+        MVObject& object = Object(index);
+        object.GetTransform().GetScale().constant = {2, 2};
+        Drag(from, {from + MVPoint{0.08, 0}});
+        ASSERT_GT(object.erasedDiscs.size(), 1U);
+        EXPECT_NEAR(object.erasedDiscs[0].radius, radius, 1e-6) << "as large as the cursor";
+        for (size_t i = 1; i < object.erasedDiscs.size(); ++i) {
+            ASSERT_LT(object.erasedDiscs[i].centre.x - object.erasedDiscs[i - 1].centre.x, 0.001);
+        }
+    }
 }
 
 TEST_F(Gestures, TheFillToolChangesAnimatedColors) {

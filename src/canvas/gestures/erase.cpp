@@ -4,11 +4,23 @@
 #include <cmath>
 
 #include "canvas/tools/brush_cursor.h"
+#include "model/source_object.h"
 
 namespace {
 
 constexpr double kBrushUnit = 500;  // the brush size that equals the height of the composition
-constexpr double kStep = 0.01;      // the distance between erased discs, in the object's units
+
+// The distance between erased discs: at most this many of the object's units, and this part of their radius.
+constexpr double kStep = 0.01, kStepOfRadius = 1.0 / 3;
+
+// Converts a radius in the object's units. Images and videos count the eraser's size in pixels of their file.
+double GetEraserSize(const MVObject& object, double radius) {
+    const bool isImage = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
+    if (!isImage) return radius * kBrushUnit;
+    MVMatrix toUnits;
+    toUnits.SetImageSourceMatrix(static_cast<const MVMediaSource&>(*object.GetSource()).format.GetSize());
+    return radius / toUnits.m00;
+}
 
 }  // namespace
 
@@ -35,14 +47,18 @@ void MVErase::Move(const MVPointer& pointer) {
     if (!std::isfinite(length)) return;
 
     MVObject& object = edit_.Change(*selected.front());
-    object.eraserSize = view_.session.toolSettings.brushSize / kBrushUnit;
-    const int steps = static_cast<int>(std::min(length / kStep, 1000.0)) + 1;
+    // The object may be scaled, but the eraser is as large as its cursor.
+    const MVPoint unit = object.WorldToLocal({1, 0}, time) - object.WorldToLocal({0, 0}, time);
+    object.eraserSize = view_.session.toolSettings.brushSize / kBrushUnit * std::hypot(unit.x, unit.y);
+    const double size = GetEraserSize(object, object.eraserSize);
+    const double step = std::min(kStep, object.eraserSize * kStepOfRadius);
+    const int steps = static_cast<int>(std::min(length / step, 1000.0)) + 1;
     for (int i = 1; i <= steps; ++i) {
         const MVPoint at = from + way * (static_cast<double>(i) / steps);
         if (restores_) {
             object.RestoreEraserPoints(at);
         } else {
-            object.AddEraserPoint(at, view_.session.toolSettings.brushSize);
+            object.AddEraserPoint(at, size);
         }
     }
     edit_.Step();
