@@ -66,6 +66,11 @@ void LSketchBrushPanel::OnCommand(int id, int notifyCode) {
     if (!brush_.OnCommand(id)) LModelessDialog::OnCommand(id, notifyCode);
 }
 
+// The shortcuts of the sketch window also work in the panel.
+bool LSketchBrushPanel::OnKeyDown(LKey key) {
+    return LModelessDialog::OnKeyDown(key) || (GetOwnerWindow() && GetOwnerWindow()->OnKeyDown(key));
+}
+
 void LSketchBrushPanel::OnDeactivate() {
     if (!brush_.IsChoosingColor()) LModelessDialog::OnDeactivate();
 }

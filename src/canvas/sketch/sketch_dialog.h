@@ -23,6 +23,8 @@ public:
 
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
+    bool OnKeyDown(LKey key) override;
+    bool OnKeyRepeat(LKey key) override { return OnKeyDown(key); }
     void OnDeactivate() override;
 
 private:
