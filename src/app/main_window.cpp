@@ -150,6 +150,7 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
+    if (id == kCmdStop && isDragging_) id = kCmdUndo;                   // Escape takes a drag back
     const bool isOfBrush = id >= kCmdPencil && id <= kCmdThickerBrush;  // these select a tool or keep the current one
     if (id != kCmdUndo && id != kCmdRedo && !isOfBrush) session_.SetTool(MVTool::Select);
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);

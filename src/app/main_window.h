@@ -76,6 +76,9 @@ private:
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();
                            }};
+    bool isDragging_ = false;  // true while a drag is changing the project
+    LConnection watchingDrags_ =
+        session_.changed.Connect([this](const MVChange& change) { isDragging_ = change.isStep; });
     std::vector<LConnection> connections_;
     int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };
