@@ -78,7 +78,7 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad
                                            : ToView(PlaceTurnHandle(view, *handle.object, frame, ToModel(place)));
 }
 
-std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
+std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view) {
     const MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition) return {};
     const MVObject* const edited =
@@ -86,6 +86,18 @@ std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
     std::vector<MVObject*> objects = composition->GetVisibleObjects();
     std::erase_if(objects, [=](const MVObject* object) { return !object->selected || object == edited; });
     return objects;
+}
+
+std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
+    std::vector<MVObject*> objects = ListObjectsWithFrame(view);
+    std::erase_if(objects,
+                  [&](const MVObject* object) { return HasSelectedParent(*view.session.GetComposition(), *object); });
+    return objects;
+}
+
+bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& object) {
+    const MVObject* const parent = composition.FindParentObject(object);
+    return parent && (parent->selected || HasSelectedParent(composition, *parent));
 }
 
 MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {

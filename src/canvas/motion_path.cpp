@@ -49,7 +49,7 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
 }  // namespace
 
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
-    for (MVObject* object : ListObjectsWithHandles(view)) {
+    for (MVObject* object : ListObjectsWithFrame(view)) {
         const std::vector<Placed> placed = PlaceKeys(view, *object);
         if (placed.size() < 2 || object->Has(MVObject::Locked)) continue;  // a single key isn't shown
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };

@@ -43,11 +43,6 @@ void AddKeys(Parameter& now, const Parameter& before, double time) {
 
 }  // namespace
 
-bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& object) {
-    const MVObject* const parent = composition.FindParentObject(object);
-    return parent && (parent->selected || HasSelectedParent(composition, *parent));
-}
-
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
     : view_(view), pressedAt_(pressedAt), edit_(view.session, name) {
     const MVSourceComposition& composition = *view.session.GetComposition();

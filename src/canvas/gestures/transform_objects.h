@@ -114,9 +114,6 @@ private:
     void DragTo(const MVPointer& pointer) override;
 };
 
-bool HasSelectedParent(const MVSourceComposition& composition,
-                       const MVObject& object);  // also checks all further ancestors
-
 // Moves the selected objects or vertices by points of the canvas, for the arrow keys. While a key is held, this is a
 // single edit. False if nothing is selected.
 bool NudgeSelection(const MVCanvasView& view, int x, int y);

@@ -90,7 +90,7 @@ void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
 }  // namespace
 
 void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHandle& hovered) {
-    const std::vector<MVObject*> objects = ListObjectsWithHandles(view);
+    const std::vector<MVObject*> objects = ListObjectsWithFrame(view);
     std::vector<MVQuad> frames;
     LPathBuilder outlines;
     for (const MVObject* object : objects) AddOutline(outlines, view, frames.emplace_back(GetFrame(view, *object)));
@@ -99,6 +99,7 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
     for (size_t i = 0; i < objects.size(); ++i) {
         MVObject* const object = objects[i];
         PaintMotionPath(context, view, *object);
+        if (HasSelectedParent(*view.session.GetComposition(), *object)) continue;
         for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
             const LGuiColor fill = hovered == MVHandle{object, grip} ? kSelected : kHandle;
             PaintGrip(context, PlaceHandle(view, {object, grip}, frames[i]), kSelected, fill);
@@ -106,9 +107,10 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
         const MVHandle anchor{object, MVHandle::Anchor};
         PaintAnchor(context, PlaceHandle(view, anchor, frames[i]), hovered == anchor ? kSelected : kHandle);
     }
-    if (objects.size() != 1 || objects[0]->Has(MVObject::Locked)) return;
+    const std::vector<MVObject*> withHandles = ListObjectsWithHandles(view);
+    if (withHandles.size() != 1 || withHandles[0]->Has(MVObject::Locked)) return;
     const platform::Image picture = LoadResourceImage(LPicture::TurnHandle);
-    const Point at = PlaceHandle(view, {objects[0], MVHandle::Turn}, frames[0]);
+    const Point at = PlaceHandle(view, {withHandles[0], MVHandle::Turn});
     context.DrawImage(picture, std::round(at.x - picture.size().w / 2), std::round(at.y - picture.size().h / 2));
 }
 

@@ -11,11 +11,6 @@
 namespace {
 
 std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer& pointer, const MVHandle& handle) {
-    MVSourceComposition& composition = *view.session.GetComposition();
-    if (HasSelectedParent(composition, *handle.object)) {  // moving the anchor would also move the children
-        composition.SelectObject(*handle.object);
-        view.session.Notify({MVChange::Selection, handle.object->Serial()});
-    }
     if (handle.grip == MVHandle::Anchor) return std::make_unique<MVMoveAnchor>(view, pointer.at, *handle.object);
     if (handle.grip == MVHandle::Turn) {
         return std::make_unique<MVTurnObjects>(view, pointer.at, *handle.object, true);
