@@ -80,6 +80,18 @@ TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
     EXPECT_THAT(UndoAll(), ElementsAre("Переместить объект", "Переместить объект")) << "clicks are no steps";
 }
 
+TEST_F(Gestures, PartsOfASelectedFigureAreDraggedTogetherAndTurnedAlone) {
+    MVObject &figure = Object(0), &part = Object(1);
+    part.GetTransform().SetParent(&figure.GetTransform(), 0);
+    figure.selected = part.selected = true;
+    EXPECT_FALSE(HitTestHandle(view, PlaceHandle(view, {&part, 0}), false)) << "a drag there moves the figure";
+
+    Drag({0.45, 0}, {{0.4, 0.05}}, LKey::Command);
+    EXPECT_TRUE(part.selected && !figure.selected);
+    EXPECT_NEAR(part.GetTransform().GetRotation().constant, 90, 0.5);
+    EXPECT_EQ(figure.GetTransform().GetRotation().constant, 0);
+}
+
 TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
     MVObject &front = Object(0), &back = Object(1);
     front.GetTransform().GetPosition().constant = {0.4, 0};

@@ -21,7 +21,7 @@ std::unique_ptr<MVGesture> PressHandle(const MVCanvasView& view, const MVPointer
 }  // namespace
 
 std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const MVPointer& pointer) {
-    const MVSourceComposition& composition = *view.session.GetComposition();
+    MVSourceComposition& composition = *view.session.GetComposition();
     if (!ListEditedPaths(composition).empty()) {
         if (const MVVertexHit hit = HitTestVertices(view, pointer.at)) {
             return std::make_unique<MVMoveVertices>(view, pointer, hit);
@@ -44,6 +44,10 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
     }
     if (!hit) return std::make_unique<MVSelectArea>(view, pointer);
     const bool wasSelected = hit->selected;
+    if (turns && HasSelectedParent(composition, *hit)) {  // the pointer turns this part, not the parent
+        composition.SelectObject(*hit);
+        view.session.Notify({MVChange::Selection, hit->Serial()});
+    }
     SelectObject(view, *hit, pointer.Has(LKey::Shift));
     if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, *hit, false);
     // The selected object can be dragged although others cover it, but a click is meant for the front one.
