@@ -52,7 +52,7 @@ void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgSt
         if (!server) return;
         paint.on = true;
         paint.server = server;
-    } else if (text != "inherit") {
+    } else {
         paint.on = text != "none" && text != "transparent";
         paint.server = nullptr;
         paint.isCurrentColor = EqualNoCase(text, "currentColor");
@@ -153,6 +153,7 @@ void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNo
 }
 
 void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_view name, std::string_view value) {
+    if (value == "inherit") return;  // the style began as a copy of the parent's
     if (Length length; LookUp(kLengths, name, length)) {
         if (const auto read = ReadSvgLength(value, fontSize)) lengths[length] = *read;
     } else if (name == "transform") {
@@ -172,7 +173,7 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     } else if (name == "display") {
         isDisplayed_ = value != "none";
     } else if (name == "visibility") {
-        if (value != "inherit") isVisible_ = value == "visible";
+        isVisible_ = value == "visible";
     } else if (name == "fill-rule") {
         LookUp(kFillRules, value, evenOdd);
     } else if (name == "paint-order") {

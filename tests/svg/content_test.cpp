@@ -70,7 +70,8 @@ TEST_F(SvgText, Anchor) {
     EXPECT_DOUBLE_EQ(Chunk(runs[1]).place.x, 90 + width / 2 - Width(runs[1]));
     EXPECT_DOUBLE_EQ(Chunk(runs[2]).place.x, 5 - Width(runs[2]) / 2);
 
-    const auto middle = Read("<text x='50%' y='25%' style='font:italic 700 150%/2 Arial'>word</text>");
+    const auto middle = Read(
+        "<text x='50%' y='25%' style='font:italic 700 150%/2 Arial'><tspan style='font:inherit'>word</tspan></text>");
     EXPECT_EQ(Chunk(middle[0]).place, (LPathPoint{150, 100}));
     EXPECT_EQ(std::get<LSvgText>(middle[0].geometry).font,
               (platform::FontSpec{.family = "Arial", .size = 24, .weight = 700, .italic = true}));
