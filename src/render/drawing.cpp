@@ -230,7 +230,7 @@ void MVDrawing::CollectLater(std::vector<Step*>& files, std::vector<Step*>* othe
 bool MVDrawing::ReadFrontFile(LTaskContext& task) {
     const auto front = std::ranges::find_if(steps_ | std::views::reverse, [](const Step& step) {
         const auto* const later = std::get_if<Later>(&step.what);
-        return later && !later->content;
+        return later && later->make && !later->content;
     });
     if (front == steps_.rend() || front->bounds != GetArea()) return true;
     if (!front->Make(task)) return false;
