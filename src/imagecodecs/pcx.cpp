@@ -43,7 +43,8 @@ bool ReadPcxHeader(LByteReader& in, PcxHeader& header) {
     if (header.PixelBits() == 1) header.palette = {0xFF000000, 0xFFFFFFFF};
     const int bits = header.PixelBits();
     return !in.HasFailed() && version <= 5 && version != 1 && header.width > 0 && header.height > 0 &&
-           (bits == 1 || bits == 2 || bits == 4 || (header.bits == 8 && (bits == 8 || bits == 24 || bits == 32))) &&
+           (bits == 1 || bits == 2 || bits == 4 || (bits == 3 && header.bits == 1) ||
+            (header.bits == 8 && (bits == 8 || bits == 24 || bits == 32))) &&
            header.lineBytes >= (header.width * header.bits + 7) / 8;
 }
 
