@@ -16,6 +16,7 @@
 #include "media/export.h"
 #include "media/nodes.h"
 #include "media/video_plan.h"
+#include "model/time_math.h"
 #include "render/composition_source.h"
 #include "render/sound_mix.h"
 
@@ -38,9 +39,11 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
         frameRate = plan->video.format.frameRate;
     }
     // A file of 29.97 frames per second has exactly 30000/1001. If the frames were rendered at those times, objects
-    // that begin on a frame of the composition could appear one frame late.
+    // that begin on a frame of the composition could appear one frame late. But 23.98 stands for 24000/1001, too: after
+    // some minutes, its frames would lag behind the sound.
     const double ownRate = composition.format.frameRate;
-    if (GetExactFrameRate(ownRate).ToDouble() == frameRate) frameRate = ownRate;
+    const double lag = static_cast<double>(composition.duration) * std::abs(ownRate / frameRate - 1);
+    if (GetExactFrameRate(ownRate).ToDouble() == frameRate && lag < FrameLength(frameRate) / 2) frameRate = ownRate;
     const double aspect = composition.GetAspect();
     const LSize fitting = FitComposition(composition, size);
     const bool fills =
