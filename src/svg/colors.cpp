@@ -210,6 +210,7 @@ void ReadChannels(std::string_view list, bool isHsl, LGuiColorAlpha& color) {
         if (!ScanPathNumber(list, number)) return;
         const bool isPercent = list.starts_with('%');
         if (isPercent) list.remove_prefix(1);
+        if (list.starts_with("deg")) list.remove_prefix(3);
         rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(isPercent ? number * 2.55 : number, 0.0, 255.0));
     }
     color = FromRgb(isHsl ? FromHsl(numbers[0], numbers[1], numbers[2]) : rgb);

@@ -59,7 +59,7 @@ TEST(SvgStyle, Cascade) {
         {"<g fill='red'><circle r='5' fill='Blue' fill-opacity='50%'/></g>", "7f0000ff none 1.00"},
         {"<circle r='5' fill='#1234' stroke='rgb(300, 50%,-2)'/>", "44112233 ffff7f00 1.00"},
         {"<circle r='5' fill='RGBA(1,2,3, .5)' stroke='#0A0b0C80'/>", "80010203 800a0b0c 1.00"},
-        {"<circle r='5' fill='hsl(210, 50%, 40%)' stroke='hsl(-60 100% 50% / 25%)'/>", "ff336699 40ff00ff 1.00"},
+        {"<circle r='5' fill='hsl(210deg 50% 40%)' stroke='hsl(-60 100% 50% / 25%)'/>", "ff336699 40ff00ff 1.00"},
         {"<circle r='5' font-size='10' stroke-width='2ex'/>", "ff000000 none 10.00"},
         {"<circle r='5' stroke-width='1in'/>", "ff000000 none 96.00"},
         {"<circle r='5' stroke-width='nan'/>", "ff000000 none 1.00"},
