@@ -268,7 +268,7 @@ LResult LSvgParser::ReadSwitch(const LXmlNode& element, LSvgStyle& style) {
         if (child.name.empty() || child.name == "!--" || child.name == "foreignObject") continue;
         const std::string_view language = GetXmlAttribute(child, "systemLanguage");
         if (!GetXmlAttribute(child, "requiredExtensions").empty()) continue;
-        if (language.empty() || language.starts_with(kLanguage)) return ReadElement(child, style);
+        if (language.empty() || language.find(kLanguage) != std::string_view::npos) return ReadElement(child, style);
     }
     return result;
 }

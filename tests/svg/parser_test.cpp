@@ -75,7 +75,8 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' fill='transparent' stroke='red'/>", "none ffff0000 1.00"},
         {"<circle r='5' fill='currentColor' style='color:red'/>", "ffff0000 none 1.00"},
         {"<svg width='30' height='40'><circle r='5' stroke='red' stroke-width='2%'/></svg>", "ff000000 ffff0000 0.71"},
-        {"<switch><foreignObject/><rect width='9' height='9' systemLanguage='de'/><circle r='5'/><line/></switch>",
+        {"<switch><foreignObject/><rect width='9' height='9' systemLanguage='de'/>"
+         "<circle r='5' systemLanguage='en, ru'/><line/></switch>",
          "ff000000 none 1.00"},
         {"<circle r='5'/><flowRoot><rect width='9' height='9'/></flowRoot>", "ff000000 none 1.00"},
     };
