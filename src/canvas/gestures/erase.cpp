@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "canvas/tools/brush_cursor.h"
-#include "model/source_object.h"
 
 namespace {
 
@@ -18,7 +17,7 @@ double GetEraserSize(const MVObject& object, double radius) {
     const bool isImage = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
     if (!isImage) return radius * kBrushUnit;
     MVMatrix toUnits;
-    toUnits.SetImageSourceMatrix(static_cast<const MVMediaSource&>(*object.GetSource()).format.GetSize());
+    toUnits.SetImageSourceMatrix(object.GetSourceFormat().GetSize());
     return radius / toUnits.m00;
 }
 
