@@ -97,9 +97,8 @@ void MVRowPainter::PaintLine(const MVTimelineLine& line, bool isUnfolded, double
     }
     context_.FillRect(kGrid, 0, height - 1, width, 1);
     context_.FillRect(kGrid, kTimelineCaptionWidth - 1, 0, 1, height);
-    if (areTracksCovered) {
-        // The mark of a key at the very start would stand out at the edge.
-    } else if (dirty_.right() >= kTimelineCaptionWidth && isObject) {
+    if (areTracksCovered) return context_.PopTransform();  // the mark of a key at the start would stand out at the edge
+    if (dirty_.right() >= kTimelineCaptionWidth && isObject) {
         context_.ClipToRect(kTimelineCaptionWidth, 0, width - kTimelineCaptionWidth, kTimelineLineHeight);
         PaintBar(*object_);
         context_.ResetClip();
