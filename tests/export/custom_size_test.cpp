@@ -46,6 +46,18 @@ TEST_F(CustomSizeTest, OneSideFollowsTheOther) {
             user.key("Return");
         });
     EXPECT_EQ(size, (LSize{1920, 1080}));
+    Drive(
+        [&] {
+            size = RunResolutionDialog(&owner, {640, 480}, false);
+        },
+        [](Driver& user) {
+            Type(user, kWidth, "1080");
+            Type(user, kHeight, "2560");
+            user.key("Return");  // refused: too high for a portrait video, too
+            Type(user, kHeight, "1920");
+            user.key("Return");
+        });
+    EXPECT_EQ(size, (LSize{1080, 1920}));
 }
 
 TEST_F(CustomSizeTest, FrameRates) {

@@ -21,7 +21,7 @@ enum Control {
     kKeepRatio
 };
 
-constexpr LSize kLargest{1920, 1080};
+constexpr LSize kLargest{1920, 1080};  // for portrait videos: 1080 x 1920
 constexpr int kLongestSide = std::numeric_limits<uint16_t>::max();
 constexpr double kSlowest = 1, kFastest = 144;  // frames a second
 constexpr double kDialogWidth = 400, kRowHeight = platform::look::kHeight;
@@ -84,12 +84,14 @@ void LResolutionDialog::OnCommand(int id, int notifyCode) {
 
 bool LResolutionDialog::OnOK() {
     const LSize entered{GetSpinValue(kWidth), GetSpinValue(kHeight)};
-    if (entered.width > kLargest.width) {
-        ShowBubbleTip(kWidth, FormatString("Пожалуйста, введите ширину не больше %d пикселей.", kLargest.width));
+    const bool isPortrait = entered.height > entered.width;
+    const LSize largest = isPortrait ? LSize{kLargest.height, kLargest.width} : kLargest;
+    if (entered.width > largest.width) {
+        ShowBubbleTip(kWidth, FormatString("Пожалуйста, введите ширину не больше %d пикселей.", largest.width));
         return false;
     }
-    if (entered.height > kLargest.height) {
-        ShowBubbleTip(kHeight, FormatString("Пожалуйста, введите высоту не больше %d пикселей.", kLargest.height));
+    if (entered.height > largest.height) {
+        ShowBubbleTip(kHeight, FormatString("Пожалуйста, введите высоту не больше %d пикселей.", largest.height));
         return false;
     }
     size = entered;
