@@ -13,7 +13,7 @@ namespace {
 constexpr LGuiColor kBackground{0xc8, 0xc8, 0xc8}, kFrame{0xe1, 0xe1, 0xe1};
 
 // The visible part of the drawing, with room for the tallest figure and the largest head.
-constexpr Rect kFigureClip{-380, -170, 760, 1640};
+constexpr Rect kFigureClip{-380, -220, 760, 1680};
 constexpr Rect kHeadClip{-266, -456, 520, 620};  // relative to the joint of the face
 
 Rect GetShownArea(const std::vector<LPlacedPart>& parts, LCharacterClip clip) {
