@@ -123,6 +123,20 @@ TEST_F(ObjectListTest, DropsChangeParentsAndOrder) {
     }
 }
 
+TEST_F(ObjectListTest, ChildrenComeBeforeOrBehindOthersWithTheirParent) {
+    const auto listFromFrontToBack = [&] {
+        std::string names;
+        for (const MVObject& object : Composition().Objects()) names += object.GetName();
+        return names;
+    };
+    DropObjects(session, Drag({"а"}), {Find("д").Serial(), MVObjectDrop::Behind});
+    EXPECT_EQ(listFromFrontToBack(), "дабвг");
+    DropObjects(session, Drag({"д"}), {Find("а").Serial(), MVObjectDrop::Behind});
+    EXPECT_EQ(listFromFrontToBack(), "абвгд");
+    DropObjects(session, Drag({"г"}), {Find("а").Serial(), MVObjectDrop::Before});
+    EXPECT_EQ(listFromFrontToBack(), "габвд");
+}
+
 // Undo or a deletion may come during the drag.
 TEST_F(ObjectListTest, DropsOnlyWhatIsStillThere) {
     const MVDraggedObjects gone = Drag({"б"});

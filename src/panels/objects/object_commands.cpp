@@ -70,6 +70,30 @@ MVTransform* GetParentAt(const MVObjectDrop& drop, MVObject* target) {  // null:
     return ChangesOrder(drop) ? target->GetTransform().GetParentTransform() : &target->GetTransform();
 }
 
+// Moves the objects with all that is below them in the list, so that a whole character comes before or behind another.
+void MoveInOrder(MVSourceComposition& composition, const std::vector<MVObject*>& objects, const MVObject& target,
+                 bool behind) {
+    const auto isMoved = [&](const MVObject& object) {
+        return std::ranges::any_of(objects, [&](const MVObject* top) {
+            return top == &object || object.GetTransform().IsBelow(top->GetTransform());
+        });
+    };
+    std::vector<const MVObject*> moved, others;
+    for (const MVObject& object : composition.Objects()) (isMoved(object) ? moved : others).push_back(&object);
+
+    // The children next to the target stay with it.
+    const auto isChild = [&](const MVObject* object) { return object->GetTransform().IsBelow(target.GetTransform()); };
+    auto anchor = std::ranges::find(others, &target);
+    if (behind) {
+        while (anchor + 1 != others.end() && isChild(anchor[1])) ++anchor;
+    } else {
+        while (anchor != others.begin() && isChild(anchor[-1])) --anchor;
+    }
+    MVModelNode::Children taken;
+    for (const MVObject* object : moved) taken.push_back(composition.TakeChild(*object));
+    composition.SpliceObjectList(std::move(taken), *anchor, behind);
+}
+
 void SetParent(const MVSourceComposition& composition, MVObject& object, MVTransform* parent) {
     if (object.GetTransform().GetParentTransform() == parent) return;
     object.GetTransform().SetParent(parent, object.GetLocalTime(composition.currentTime));
@@ -140,10 +164,7 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     MVSourceComposition& composition = edit.ChangeComposition();
     MVObject* const target = composition.FindObject(drop.object);
     MVTransform* const parent = GetParentAt(drop, target);
-    MVModelNode::Children moved;
-    for (MVObject* object : ListDropped(composition, drag)) {
-        SetParent(composition, *object, parent);
-        if (orders) moved.push_back(composition.TakeChild(*object));
-    }
-    if (orders) composition.SpliceObjectList(std::move(moved), target, drop.place == MVObjectDrop::Behind);
+    const std::vector<MVObject*> dropped = ListDropped(composition, drag);
+    for (MVObject* object : dropped) SetParent(composition, *object, parent);
+    if (orders) MoveInOrder(composition, dropped, *target, drop.place == MVObjectDrop::Behind);
 }
