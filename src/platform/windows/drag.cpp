@@ -234,9 +234,12 @@ bool dragging = false;
 
 DragInfo describe(const QMimeData& data) {
     DragInfo info;
-    auto& formats = info.formats.emplace_back();
-    for (const QString& format : data.formats()) formats.push_back(fromQt(format));
     addPaths(data, info.paths);
+    auto& formats = info.formats.emplace_back();
+    for (const QString& format : data.formats()) {
+        if (format == kFiles && info.paths.empty()) continue;  // links to web pages
+        formats.push_back(fromQt(format));
+    }
     return info;
 }
 
