@@ -215,5 +215,5 @@ TEST(LastChanceDeathTest, SavesBeforeASuddenEnd) {
         app.run();
     };
     EXPECT_EXIT(end([] { raise(SIGTERM); }), testing::KilledBySignal(SIGTERM), "saved");
-    EXPECT_EXIT(end([] { exit(3); }), testing::ExitedWithCode(3), "saved") << "as when the display is lost";
+    EXPECT_EXIT(end([] { exit(1); }), testing::ExitedWithCode(1), "saved") << "as when the display is lost";
 }

@@ -64,6 +64,9 @@ protected:
 QtMessageHandler printMessage = nullptr;
 void dropComplaints(QtMsgType type, const QMessageLogContext& context, const QString& message) {
     if (!message.startsWith("This plugin does not support")) printMessage(type, context, message);
+    // Qt ends the program right after this message; under Wayland in a way that calls nothing of ours any more.
+    if (message.startsWith("The X11 connection broke") || message.startsWith("The Wayland connection"))
+        loop::displayLost();
 }
 
 // If no display works, Qt would print a message for each one that it has tried, and abort. This prints one message

@@ -8,7 +8,7 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
-#include "platform/loop.h"
+#include "platform/windows/loop_impl.h"
 
 namespace platform {
 
@@ -18,7 +18,8 @@ constexpr int kSignals[] = {SIGTERM, SIGHUP, SIGINT};
 // After this time, the program ends even if the main thread doesn't run its loop.
 constexpr unsigned kLongestSeconds = 5;
 
-LastChance* current = nullptr;
+bool active = false;             // true while there is a LastChance
+std::function<void()> saveOnce;  // its call, until it has run
 int wakeUp = -1;
 volatile sig_atomic_t received = 0;
 
@@ -29,31 +30,26 @@ void onSignal(int number) {
     std::ignore = write(wakeUp, &one, sizeof one);
 }
 
+void save() {
+    if (saveOnce) std::exchange(saveOnce, nullptr)();
+}
+
 }  // namespace
 
 struct LastChance::Impl {
-    explicit Impl(std::function<void()> call) : save(std::move(call)) {}
-
-    std::function<void()> save;
     QSocketNotifier notifier{wakeUp, QSocketNotifier::Read};
-
-    void run() {
-        if (save) std::exchange(save, nullptr)();
-    }
 };
 
-LastChance::LastChance(std::function<void()> save) {
+LastChance::LastChance(std::function<void()> call) {
     if (wakeUp < 0) {
         wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-        // Qt calls exit() when it loses the connection to the display. All objects still exist then.
-        std::atexit([] {
-            if (current) current->impl_->run();
-        });
+        std::atexit(loop::displayLost);  // libraries below Qt call exit() when they lose the display
     }
-    current = this;
-    impl_ = std::make_unique<Impl>(std::move(save));
-    QObject::connect(&impl_->notifier, &QSocketNotifier::activated, &impl_->notifier, [this] {
-        impl_->run();
+    active = true;
+    saveOnce = std::move(call);
+    impl_ = std::make_unique<Impl>();
+    QObject::connect(&impl_->notifier, &QSocketNotifier::activated, &impl_->notifier, [] {
+        save();
         std::signal(received, SIG_DFL);
         std::raise(received);
     });
@@ -65,7 +61,14 @@ LastChance::LastChance(std::function<void()> save) {
 
 LastChance::~LastChance() {
     for (const int number : kSignals) std::signal(number, SIG_DFL);
-    current = nullptr;
+    active = false;
+    saveOnce = nullptr;
+}
+
+void loop::displayLost() {
+    if (!active) return;
+    save();
+    _exit(1);  // exit() would destroy static objects that other threads still use
 }
 
 }  // namespace platform

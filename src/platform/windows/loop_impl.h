@@ -20,6 +20,7 @@ void countEvent(const QObject* receiver);  // called for each event that Qt deli
 void letWait(bool on);                     // whether postWait may wait; off when the loop doesn't run any more
 void watchDescriptors();  // watches the descriptors of FdWait; necessary again after one of them was ready
 bool discarding();        // true while discardInput drops input
+void displayLost();       // ends the program, if there is a LastChance to save its data
 
 // For the test driver.
 uint64_t events();
