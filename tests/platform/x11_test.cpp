@@ -22,10 +22,10 @@ namespace {
 
 class XScreen {
 public:
-    XScreen() {
+    explicit XScreen(int depth = 24) {
         // Each program starts after the previous one has answered.
-        std::istringstream answer(RunTool("number=" + ScratchFolder() + R"(/number
-            Xvfb -noreset -screen 0 1280x800x24 -displayfd 3 3>$number >/dev/null 2>&1 & echo $!
+        std::istringstream answer(RunTool(FormatString("depth=%d number=%s/number", depth, ScratchFolder()) + R"(
+            Xvfb -noreset -screen 0 1280x800x$depth -displayfd 3 3>$number >/dev/null 2>&1 & echo $!
             until test -s $number; do sleep 0.05; done; export DISPLAY=:$(cat $number)
             openbox >/dev/null 2>&1 &
             until xdotool get_desktop >/dev/null 2>&1; do sleep 0.05; done; cat $number)"));
@@ -105,6 +105,26 @@ TEST(UnderX, TipsHaveNoBlackCorners) {
     tip->show();
     EXPECT_EQ(runDriven([&](Driver&) {
                   EXPECT_EQ(RunTool("import -window root -crop 60x60+140+140 -format '%[fx:minima]' info:"), "1");
+              }),
+              0);
+}
+
+// Remote desktops often have 16 bits a pixel, so Qt doesn't paint in a format of ours.
+TEST(UnderX, ViewsStandInTheirPlaceOnScreensOfFewColours) {
+    struct Block : View {
+        using View::View;
+        void draw(Painter& painter, Rect) override { painter.fill(bounds(), Brush::solid({1, 1, 1, 1})); }
+    };
+    const XScreen screen(16);
+    App app("test");
+    const auto window = makeRef<Window>(Rect{100, 100, 200, 200}, Window::Plain);
+    window->setBackground({0, 0, 0, 1});
+    const auto content = makeRef<View>(Rect{0, 0, 200, 200});
+    content->insert(makeRef<Block>(Rect{60, 40, 50, 50}));
+    window->setContent(content);
+    window->show();
+    EXPECT_EQ(runDriven([&](Driver&) {
+                  EXPECT_EQ(RunTool("import -window root -crop 50x50+160+140 -format '%[fx:minima]' info:"), "1");
               }),
               0);
 }

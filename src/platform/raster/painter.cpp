@@ -131,8 +131,9 @@ Painter::Impl::~Impl() {
     const double scale = native->device()->devicePixelRatio();
     stand.setDevicePixelRatio(scale);
     native->save();
-    native->resetTransform();
-    native->drawImage(QPointF(surface.area.left / scale, surface.area.top / scale), stand);
+    native->resetTransform();  // keeps the origin of a widget in its window
+    const QPointF place(surface.area.left, surface.area.top);
+    native->drawImage(native->deviceTransform().inverted().map(place), stand);
     native->restore();
 }
 
