@@ -241,6 +241,7 @@ void MVStoryBoard::OnLButtonUp(Point at) {
     } else if (HitTest(at) == pressed) {
         Change(pressed);
     }
+    if (GetView()) Hover(HitTest(at));
 }
 
 void MVStoryBoard::OnRButtonDown(Point at) {
