@@ -1,5 +1,7 @@
 #include "editor_dialogs/missing_files.h"
 
+#include <algorithm>
+
 #include "controls/lists/list_view.h"
 #include "corelib/files/path.h"
 #include "corelib/os/help.h"
@@ -71,13 +73,22 @@ void LMissingFilesDialog::Replace(int row) {
     if (FindWindow(self)) ShowReplacements();
 }
 
-// Looks for other missing files beside the chosen one, since they were probably moved together.
+// Looks for other missing files beside the chosen one, since they were probably moved together. Different folders may
+// contain files with the same name, such as "IMG_0001.jpg", so the files from the folder of `missing` choose first.
 void LMissingFilesDialog::OfferNeighbours(const std::string& missing, const std::string& chosen) {
     const LWindowId self = Id();
+    const auto isNeighbour = [folder = GetParentFolder(missing)](const std::string& path) {
+        return GetParentFolder(path) == folder;
+    };
+    std::vector<std::string> others = missing_;
+    std::ranges::stable_partition(others, isNeighbour);
     bool replacesAll = false;
-    for (const std::string& other : missing_) {
+    for (const std::string& other : others) {
         const std::string candidate = JoinPath(GetParentFolder(chosen), GetFileName(other));
         if (other == missing || !FileExists(candidate)) continue;
+        const bool isUsed =
+            std::ranges::any_of(replacements, [&](const auto& pair) { return pair.second == candidate; });
+        if (!isNeighbour(other) && (isUsed || replacements.contains(other))) continue;
         if (!replacesAll) {
             LMessageBox question{.message = "Найдено больше файлов",
                                  .detail = other + "\n" + candidate,

@@ -170,4 +170,12 @@ TEST_F(ChoicesTest, FilesThatWereMovedTogether) {
         user.click({.tag = 2});
     };
     EXPECT_THAT(run(0, replaceOthers), ElementsAre(moved(0, "a.mov"), moved(2, "c.png")));
+
+    // A missing file from another folder has the same name as one that was moved.
+    missing.insert(missing.begin() + 1, "/elsewhere/b.wav");
+    const auto replaceAll = [](Driver& user) {
+        user.click({.tag = 4, .at = Point{8, 10}});
+        user.click({.tag = 1});
+    };
+    EXPECT_THAT(run(0, replaceAll), ElementsAre(moved(0, "a.mov"), moved(2, "b.wav"), moved(3, "c.png")));
 }
