@@ -73,12 +73,11 @@ private:
     MVMainControls controls_{session_};
     MVChangedFiles changedFiles_{session_, controls_};
 
+    bool isDragging_ = false;  // true while a drag is changing objects
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
+                               isDragging_ = change.isStep && change.kind >= MVChange::Object;
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();
                            }};
-    bool isDragging_ = false;  // true while a drag is changing the project
-    LConnection watchingDrags_ =
-        session_.changed.Connect([this](const MVChange& change) { isDragging_ = change.isStep; });
     std::vector<LConnection> connections_;
     int64_t keyDownSince_ = 0;  // the time when the held key was pressed, in milliseconds; 0 if no key is held
 };

@@ -157,16 +157,26 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
         Send(user, kCmdRectangle);
         user.drag(at(300, 100), at(400, 200));
         const std::string before = Saved(user);
-        for (const int command : {kCmdSelectTool, kCmdRectangle}) {
+        for (const auto& [command, key] : {std::pair{kCmdSelectTool, "Ctrl+Z"},
+                                           {kCmdRectangle, "Ctrl+Z"},
+                                           {kCmdSelectTool, "Escape"},
+                                           {kCmdRectangle, "Escape"}}) {
             Send(user, command);
             user.press(at(350, 150));
             user.moveTo(at(250, 50));
             EXPECT_NE(Saved(user), before);
-            user.key("Ctrl+Z");
+            user.key(key);
             user.moveTo(at(200, 200));
             user.releaseButton();
-            EXPECT_TRUE(Saved(user) == before) << command;
+            EXPECT_TRUE(Saved(user) == before) << command << ", " << key;
         }
+        Send(user, kCmdSelectTool);
+        const std::string names = ObjectNames();
+        user.press(at(10, 10));
+        user.moveTo(at(30, 40));
+        user.key("Escape");
+        user.releaseButton();
+        EXPECT_EQ(ObjectNames(), names) << "selecting an area is no step that Escape could undo";
     });
 }
 
