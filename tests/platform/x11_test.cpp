@@ -129,6 +129,14 @@ TEST(UnderX, ViewsStandInTheirPlaceOnScreensOfFewColours) {
               0);
 }
 
+TEST(UnderX, LargeDialogsFitOnLowScreens) {
+    const XScreen screen;
+    setenv("QT_SCALE_FACTOR", "1.5", 1);
+    const App app("test");
+    EXPECT_EQ(screens().front().scale, 1) << "with 2, they would be higher than the screen";
+    unsetenv("QT_SCALE_FACTOR");
+}
+
 TEST(UnderX, TipsGrowWithTheirText) {
     struct Block : View {
         void draw(Painter& painter, Rect) override { painter.fill(bounds(), Brush::solid({0, 0, 0, 1})); }
