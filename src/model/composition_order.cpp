@@ -4,7 +4,6 @@
 #include <unordered_map>
 
 #include "model/composition.h"
-#include "model/move_objects.h"
 #include "model/time_math.h"
 
 namespace {
@@ -40,32 +39,10 @@ bool IsSelected(const MVObject* object) { return object->selected; }
 
 }  // namespace
 
-void MoveObjects(MVSourceComposition& composition, std::span<const MVObject* const> objects, const MVObject& anchor,
-                 bool behind) {
-    const auto isMoved = [&](const MVObject& object) {
-        return std::ranges::any_of(objects, [&](const MVObject* top) {
-            return top == &object || object.GetTransform().IsBelow(top->GetTransform());
-        });
-    };
-    std::vector<const MVObject*> moved, others;
-    for (const MVObject& object : composition.Objects()) (isMoved(object) ? moved : others).push_back(&object);
-
-    // The children next to the anchor stay with it.
-    const auto isChild = [&](const MVObject* object) { return object->GetTransform().IsBelow(anchor.GetTransform()); };
-    auto place = std::ranges::find(others, &anchor);
-    if (behind) {
-        while (place + 1 != others.end() && isChild(place[1])) ++place;
-    } else {
-        while (place != others.begin() && isChild(place[-1])) --place;
-    }
-    MVModelNode::Children taken;
-    for (const MVObject* object : moved) taken.push_back(composition.TakeChild(*object));
-    composition.SpliceObjectList(std::move(taken), *place, behind);
-}
-
 void MVSourceComposition::MoveObject(const MVObject& object, const MVObject& anchor, bool behind) {
-    const MVObject* const moved[] = {&object};
-    if (&object != &anchor) MoveObjects(*this, moved, anchor, behind);
+    if (&object == &anchor) return;
+    auto taken = TakeChild(object);
+    InsertChild(IndexOfChild(anchor) + behind, std::move(taken));
 }
 
 void MVSourceComposition::MoveObjectForward(const MVObject& object, bool keepBlock) {

@@ -100,23 +100,6 @@ TEST_F(Composition, OrderAmongSiblings) {
     EXPECT_EQ(Order(), "zabfcxyde");
 }
 
-// Otherwise only a part of a character would come to the front.
-TEST_F(Composition, ChildrenComeToTheFrontWithTheirParent) {
-    Add("abcdef");
-    for (const char child : {'c', 'e'}) (*this)[child].GetTransform().LinkParent(&(*this)['d'].GetTransform());
-    Select("cde");
-    composition.MoveSelectedForward();
-    EXPECT_EQ(Order(), "acdebf");
-    composition.SendSelectedToBack();
-    EXPECT_EQ(Order(), "abfcde");
-    Select("f");
-    composition.MoveSelectedBackward();
-    EXPECT_EQ(Order(), "abcdef");
-    Select("d");
-    composition.BringSelectedToFront();
-    EXPECT_EQ(Order(), "cdeabf");
-}
-
 TEST_F(Composition, DescendantsFollowTheirParents) {
     Add("abcdef");
     const auto link = [&](char child, char parent) {
