@@ -77,20 +77,22 @@ void LHtml5ExportGeneralPage::Build() {
     SetSpinValue(kLoops, settings_.loopCount);
 }
 
-// A stored size may come from a composition with another aspect ratio, so the preset with the same width or height is
-// selected. A size that the user has typed is kept exactly.
+// A stored size may come from a composition with another aspect ratio, so the preset that it was made from is selected,
+// or one with the same width or height. A size that the user has typed is kept exactly.
 void LHtml5ExportGeneralPage::FillCanvasSizeList(LSize selected, bool isTyped) {
     ClearPullDownList(kSize);
     sizes_.clear();
     int found = -1;
+    const bool isPortrait = selected.width < selected.height;
     const auto add = [&](LSize size, const char* name) {
         AddPullDownListItem(kSize, FormatString("%d x %d - %s", size.width, size.height, name));
         sizes_.push_back(size);
     };
     for (const auto& [preset, name] : kCanvasSizes) {
         const LSize size = FitCanvas(preset, aspect_);
+        const bool isOwnPreset = isPortrait ? preset.height == selected.height : preset.width == selected.width;
         const bool matches =
-            isTyped ? size == selected : size.width == selected.width || size.height == selected.height;
+            isTyped ? size == selected : isOwnPreset || size.width == selected.width || size.height == selected.height;
         if (matches) found = static_cast<int>(sizes_.size());
         add(size, name);
     }
