@@ -335,6 +335,7 @@ void MVPanelComposition::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     if (pressed_) return ClickPressed();
     edgeScroll_.Stop();
+    tip_.Hide();
     trimmed_ = 0;
     catchesKeys_ = false;
     gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
@@ -364,6 +365,7 @@ void MVPanelComposition::OnMouseLeave() {
 }
 
 void MVPanelComposition::OnCaptureLost() {
+    tip_.Hide();
     trimmed_ = 0;
     catchesKeys_ = false;
     pressed_.reset();
