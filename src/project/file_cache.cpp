@@ -93,6 +93,11 @@ void MVManagerFileCache::Add(const std::string& cachedFile) {
     const std::lock_guard guard(lock_);
     const auto file = std::ranges::find(begun_, cachedFile, &MVCacheFile::cachedFile);
     if (file != begun_.end()) files_.splice(files_.begin(), begun_, file);
+
+    // If the program is killed, files that aren't in the index are lost.
+    constexpr std::chrono::seconds kPause(1);
+    const auto now = std::chrono::steady_clock::now();
+    if (now - indexed_ >= kPause && WriteIndex(files_.end())) indexed_ = now;
 }
 
 void MVManagerFileCache::Forget(const std::string& mediaFile) {

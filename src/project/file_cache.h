@@ -5,6 +5,7 @@
 //       video, MVCacheKind::Sound, [&](const std::string& made) { return Decode(video, made); });
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <list>
@@ -55,6 +56,7 @@ private:
 
     const std::string folder_;
     std::mutex lock_;
-    std::list<MVCacheFile> files_;  // the most recently used one first
-    std::list<MVCacheFile> begun_;  // not complete yet
+    std::list<MVCacheFile> files_;                   // the most recently used one first
+    std::list<MVCacheFile> begun_;                   // not complete yet
+    std::chrono::steady_clock::time_point indexed_;  // when the index was last written
 };

@@ -52,6 +52,13 @@ TEST_F(FileCache, KeepsWhatWasUsedLast) {
     EXPECT_FALSE(FileExists(soundOfB));
 }
 
+TEST_F(FileCache, FilesOutliveAKilledProgram) {
+    const std::string path = AddMedia("a.mp4");
+    MVManagerFileCache killed(folder);
+    const std::string sound = AddSound(killed, path);
+    EXPECT_EQ(MVManagerFileCache(folder).Find(path, MVCacheKind::Sound), sound);
+}
+
 TEST_F(FileCache, ChangedMediaFilesAreReadAnew) {
     const std::string path = AddMedia("a.mp4");
     std::string sound;
