@@ -85,11 +85,9 @@ void AskForDuration(const MVMenuTarget& target) {
     MVObject* const object = target.Find();
     if (!duration || *duration == before || !object) return;
     if (object->GetSourceDuration() > 0) {  // not longer than the source
-        duration = std::min(*duration, std::max<int64_t>(object->GetFullDuration() - object->inPoint, 0));
+        duration = std::min(*duration, std::max<int64_t>(object->GetFullDuration() - object->inPoint, 1));
     }
-    if (*duration == before) return;
-    MVEdit edit(target.session, "Изменить длительность объекта");
-    edit.Change(*object).duration = *duration;
+    SetObjectDuration(target.session, target.serial, *duration);
 }
 
 void AskForSpeed(const MVMenuTarget& target) {

@@ -110,7 +110,7 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
     }
 }
 
-TEST_F(SlidesTest, LastAsLongAsTheirVideosAtAnySpeed) {
+TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;
     std::vector<std::unique_ptr<MVObject>> videos;
@@ -145,6 +145,8 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideosAtAnySpeed) {
         session.Undo();
         EXPECT_EQ(times(), before);
     }
+    SetObjectDuration(session, Object(0).Serial(), 1500);
+    EXPECT_EQ(times(), "0-1500 1500-5500 a 0-1499 b 1500-5500 ");
 }
 
 // After any operations on random slides, each slide still looks the same.

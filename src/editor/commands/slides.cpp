@@ -202,12 +202,13 @@ Arrangement KeepAll(const MVEditorSession& session) {
     return slides;
 }
 
-// Returns nothing if the object is visible on several slides, or only during part of one.
-std::optional<size_t> FindSlideFilledBy(const MVObject& object, const std::vector<MVSlide>& slides, double frameRate) {
+// Returns nothing if the object is visible on several slides, or only during part of one, or if no slides are shown.
+std::optional<size_t> FindSlideFilledBy(const MVEditorSession& session, const MVObject& object,
+                                        const std::vector<MVSlide>& slides) {
     const auto found = std::ranges::find(slides, static_cast<double>(object.GetStart()), &MVSlide::start);
-    if (found == slides.end()) return std::nullopt;
+    if (!session.showsStoryboard || found == slides.end()) return std::nullopt;
     const double gap = found->end - static_cast<double>(object.GetEnd());
-    const bool isFilled = gap >= 0 && gap < FrameLength(frameRate);
+    const bool isFilled = gap >= 0 && gap < FrameLength(session.GetComposition()->format.frameRate);
     return isFilled ? std::optional(static_cast<size_t>(found - slides.begin())) : std::nullopt;
 }
 
@@ -297,18 +298,34 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     constexpr char undoName[] = "Изменить скорость объекта";
-    const MVSourceComposition* const composition = session.GetComposition();
     MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
     Arrangement slides = KeepAll(session);
-    const auto slide = FindSlideFilledBy(*object, slides.before, composition->format.frameRate);
-    if (!session.showsStoryboard || !slide) return MVEdit(session, undoName).Change(*object).ChangeSpeed(speed);
+    const auto slide = FindSlideFilledBy(session, *object, slides.before);
+    if (!slide) return MVEdit(session, undoName).Change(*object).ChangeSpeed(speed);
 
     double& length = slides.after[*slide].length;
     length = std::max(std::round(length * std::abs(object->speed / speed)), 1.0);
     LPlainTaskContext task;
     (void)Apply(task, session, slides, undoName,
                 [&](MVEdit& edit) { ChangeSpeedInPlace(edit.Change(*object), speed); });
+}
+
+void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t duration) {
+    constexpr char undoName[] = "Изменить длительность объекта";
+    MVObject* const object = session.FindObject(serial);
+    if (!object || duration == object->duration) return;
+    // Texts and shapes may be shorter than the image on their slide.
+    const bool isMedia = object->Type() == MVNodeType::ImageObject || object->Type() == MVNodeType::VideoObject;
+    Arrangement slides = KeepAll(session);
+    const auto slide = isMedia ? FindSlideFilledBy(session, *object, slides.before) : std::nullopt;
+    if (!slide) {
+        MVEdit(session, undoName).Change(*object).duration = duration;
+        return;
+    }
+    slides.after[*slide].length = static_cast<double>(duration);
+    LPlainTaskContext task;
+    (void)Apply(task, session, slides, undoName);
 }
 
 void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,

@@ -22,8 +22,10 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 
-// If the storyboard is shown and the object fills a slide, the slide gets the object's new length.
+// If the storyboard is shown and the object fills a slide, the slide gets the object's new length. A new duration only
+// changes the slides of images and videos.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
+void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
 // end. Sounds play below all slides.
