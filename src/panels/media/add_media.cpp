@@ -174,9 +174,7 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
     std::optional<Answer> forAll;
     for (const auto& item : items) {
         std::unique_ptr<MVObject> object = item->CreateObject();
-        if (!isSlideShow && !IsPlayed(*object)) {
-            object->duration = duration;
-        } else if (!isSlideShow && object->duration > duration) {
+        if (!isSlideShow && IsPlayed(*object) && object->duration > duration) {
             const Answer answer = forAll ? *forAll : AskAboutLongMedia(object->GetName(), forAll);
             if (answer == Answer::Cancel) break;  // the files before it are still added
             if (answer == Answer::MakeCompositionLonger) duration = object->duration;
@@ -185,6 +183,9 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
         objects.push_back(std::move(object));
     }
     if (objects.empty()) return;
+    for (const auto& object : objects) {  // images last as long as the composition, also if a later file made it longer
+        if (!isSlideShow && !IsPlayed(*object)) object->duration = duration;
+    }
 
     const bool hasSound = std::ranges::any_of(objects, [](const auto& object) { return object->HasSound(); });
     MVEdit edit(session_, "Добавить файл в проект");
