@@ -26,7 +26,8 @@ LResult ConnectCloud(LTaskContext& task, LCloudStorage& cloud) {
     LCloudAccess access = LCloudAccess::Refused;
     const LResult result = cloud.CheckAuthorization(task, access, LCloudScope::OwnFiles);
     task.SetStatusLine("");
-    return access == LCloudAccess::SignInNeeded ? cloud.Authorize(task, LCloudScope::OwnFiles) : result;
+    const bool needsSignIn = result == LResult::Failed && access == LCloudAccess::SignInNeeded;
+    return needsSignIn ? cloud.Authorize(task, LCloudScope::OwnFiles) : result;
 }
 
 void SortMembers(std::vector<FolderMember>& members) { std::ranges::stable_sort(members, {}, &FolderMember::access); }

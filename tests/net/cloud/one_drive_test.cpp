@@ -6,8 +6,10 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "net/cloud/storage.h"
+#include "platform/desktop.h"
 #include "tests/net/service_test.h"
 #include "tests/support/scratch.h"
+#include "tests/support/stopped_task.h"
 
 using testing::HasSubstr;
 
@@ -64,6 +66,16 @@ TEST_F(OneDriveTest, StaysSignedIn) {
     WriteSetting("ServiceHosts", "MicrosoftSignIn", "127.0.0.1:1");
     EXPECT_EQ(CheckAccess(), LCloudAccess::Refused) << "there is no connection";
     EXPECT_THAT(cloud_->LastError(), HasSubstr("Не удалось запросить маркер доступа."));
+}
+
+TEST_F(OneDriveTest, OpensNoBrowserAfterCancelling) {
+    ASSERT_EQ(ConnectCloud(task_, *cloud_), LResult::Done) << cloud_->LastError() << task_.told;
+    DeleteSecureSetting(kSection, "RefreshToken");
+    bool isOpened = false;
+    platform::setUrlOpener([&](const std::string&) { return !(isOpened = true); });
+    StoppedTask stopped;
+    EXPECT_EQ(ConnectCloud(stopped, *cloud_), LResult::Cancelled);
+    EXPECT_FALSE(isOpened);
 }
 
 TEST_F(OneDriveTest, KeepsFiles) {
