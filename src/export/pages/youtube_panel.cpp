@@ -298,17 +298,21 @@ bool LYouTubeUploadPage::StoreFormat() {
 }
 
 bool LYouTubeUploadPage::SignIn() {
-    return RunTask(this, {.title = "Авторизация с YouTube"}, [](LTaskContext& task) {
-               constexpr double kChecked = 0.2;
-               task.SetStatusLine("Проверка авторизации с YouTube");
-               LRangeTaskContext checking(task, 0, kChecked), signingIn(task, kChecked, 1 - kChecked);
-               std::string trouble;
-               const LResult result = YouTubeRefreshToken(checking, {}, trouble);
-               if (result != LResult::Failed) return result;
-               if (!trouble.empty()) return Fail(task, trouble);
-               task.SetStatusLine("Авторизация");
-               return YouTubeSignIn(signingIn, {});
-           }) == LResult::Done;
+    const LWindowId self = Id();
+    const LResult result = RunTask(this, {.title = "Авторизация с YouTube"}, [](LTaskContext& task) {
+        constexpr double kChecked = 0.2;
+        task.SetStatusLine("Проверка авторизации с YouTube");
+        LRangeTaskContext checking(task, 0, kChecked), signingIn(task, kChecked, 1 - kChecked);
+        std::string trouble;
+        const LResult known = YouTubeRefreshToken(checking, {}, trouble);
+        if (known != LResult::Failed) return known;
+        if (!trouble.empty()) return Fail(task, trouble);
+        task.SetStatusLine("Авторизация");
+        return YouTubeSignIn(signingIn, {});
+    });
+    if (!FindWindow(self)) return false;
+    ShowControl(kSignOut, IsSignedInToYouTube());  // the account may have no channel, so the user needs another one
+    return result == LResult::Done;
 }
 
 }  // namespace
