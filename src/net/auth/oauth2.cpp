@@ -8,6 +8,7 @@
 #include "corelib/parsers/json.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "net/auth/redirect.h"
 #include "net/auth/services.h"
@@ -194,7 +195,7 @@ LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web
     if (result != LResult::Done) return result;
     LJsonValue json;
     json.ParseQuietly(reply.body);
-    const int64_t seconds = json["expires_in"].Integer();
+    const int64_t seconds = ParseInt64(json["expires_in"].Text());  // some services send it as a text
     tokens = {.access = json["access_token"].Text(),
               .refresh = json["refresh_token"].Text(),
               .scopes = json["scope"].Text(),

@@ -98,6 +98,9 @@ TEST_F(OAuth2Test, SignsInAndKeepsTheTokensSecret) {
     EXPECT_THAT(server_.Request(2), HasSubstr("refresh_token=refresh-1"));
     EXPECT_EQ(account.AccessToken(), "access-2");
     EXPECT_GT(account.ExpiresAt(), time(nullptr) + 31'000'000);
+    server_.Reply("/o/oauth2/token", Answer(R"({"access_token":"access-2","expires_in":"60","scope":"a b"})"));
+    ASSERT_EQ(account.Refresh(task_, web_, "a"), LResult::Done);
+    EXPECT_LE(account.ExpiresAt(), time(nullptr) + 60);
     EXPECT_EQ(account.Refresh(task_, web_, "c"), LResult::Failed) << "never granted";
     server_.Reply("/o/oauth2/token", Answer(R"({"access_token":"access-3","expires_in":9,"scope":"a"})"));
     EXPECT_EQ(account.Refresh(task_, web_, "b"), LResult::Failed) << "taken back";
