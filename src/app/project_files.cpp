@@ -36,7 +36,7 @@ constexpr int64_t kProjectMegabytes = 20;  // more than any project needs, since
 
 std::string DescribeReadProblem(const std::string& path) {
     if (!FileExists(path)) return "Файл не найден:";
-    if (!LFile().Open(path, LFile::Read)) return "Нет прав на чтение файла:";
+    if (access(path.c_str(), R_OK) != 0) return "Нет прав на чтение файла:";
     if (IsFileBeingWritten(path)) return "Файл занят другой программой:";
     return "Файл поврежден или не является проектом:";
 }

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
@@ -147,10 +148,13 @@ TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
     ASSERT_TRUE(WriteWholeFile(cut, std::string_view(bytes).substr(0, bytes.size() / 2)));
     const std::string text = JoinPath(folder_, "Письмо.apj");
     ASSERT_TRUE(WriteWholeFile(text, "Дорогая бабушка!"));
+    const std::string folder = JoinPath(folder_, "Папка.apj");
+    ASSERT_TRUE(CreateFolderTree(folder));
     const struct {
         std::string path, told;
     } cases[] = {{cut, "Файл поврежден или не является проектом"},
                  {text, "Файл поврежден или не является проектом"},
+                 {folder, "Файл поврежден или не является проектом"},
                  {JoinPath(folder_, "Нет.apj"), "Файл не найден"},
                  {JoinPath(folder_, "Музыка.mp3"), "Файл не найден"}};
     Run({good}, [&](Driver& user) {
