@@ -24,6 +24,7 @@ TEST(RulerTicks, AreLabelledInRoundTimes) {
                 ElementsAre("00s", "05f", "10f", "15f", "20f", "01s", "05f", "10f", "15f", "20f", "02s"));
     EXPECT_THAT(Labels(0, 40'000, 25), ElementsAre("00:00s", "5s", "10s", "15s", "20s", "25s", "30s", "35s", "40s"));
     EXPECT_THAT(Labels(0, 7'200'000, 25, 200), ElementsAre("0h", "1h", "2h"));
+    EXPECT_THAT(Labels(59'900, 60'400, 29.97, 400), testing::Contains("00s02f")) << "the minute has no frame 0";
 }
 
 // At every frame rate and zoom, ticks lie on frames in rising order, and their labels don't overlap.

@@ -93,7 +93,6 @@ MVTimecode FindTimecode(int64_t time, double frameRate) {
 }
 
 std::string MakeLabel(const MVTimecode& code, Step::Unit unit, double frameRate) {
-    const int first = code.seconds == 0 && code.minutes % 10 != 0 ? GetDroppedFrames(frameRate) : 0;
     switch (unit) {
         case Step::Hours: return FormatString("%dh", code.hours);
         case Step::Minutes:
@@ -102,7 +101,10 @@ std::string MakeLabel(const MVTimecode& code, Step::Unit unit, double frameRate)
             return code.seconds ? FormatString("%ds", code.seconds) : FormatString("%02d:%02ds", code.minutes, 0);
         case Step::Frames: break;
     }
-    return code.frames > first ? FormatString("%02df", code.frames) : FormatString("%02ds", code.seconds);
+    if (code.frames == 0) return FormatString("%02ds", code.seconds);
+    // Where frame numbers are dropped, a minute has no frame 0 that could show the second.
+    const bool showsSecond = code.frames <= GetDroppedFrames(frameRate);
+    return (showsSecond ? FormatString("%02ds", code.seconds) : "") + FormatString("%02df", code.frames);
 }
 
 }  // namespace
