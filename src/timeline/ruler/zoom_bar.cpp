@@ -77,7 +77,7 @@ void LTimelinePanel::OnCommand(int id, int notifyCode) {
         case kZoomIn: scale_.ZoomIn(now); break;
         case kZoomOut: scale_.ZoomOut(); break;
         case kShowAll: scale_.ShowAll(); break;
-        case kZoomed: SetZoom(static_cast<double>(GetTrackBarPos(kZoomSlider)) / kRange); break;
+        case kZoomed: SetZoom(static_cast<double>(GetTrackBarPos(kZoomSlider)) / kRange, now); break;
         case kScrolled: {
             const double share = static_cast<double>(GetScrollBarPos(kScrollBar)) / kRange;
             scale_.ScrollBy(RoundToInteger(share * static_cast<double>(scale_.extent)) - scale_.start);
@@ -89,9 +89,10 @@ void LTimelinePanel::OnCommand(int id, int notifyCode) {
 }
 
 // Zooming is exponential: equal steps of the slider zoom by the same factor.
-void LTimelinePanel::SetZoom(double share) {
+void LTimelinePanel::SetZoom(double share, int64_t centre) {
     const double least =
         static_cast<double>(scale_.leastSpan) / static_cast<double>(std::max<int64_t>(scale_.extent, 1));
-    const double span = std::pow(std::min(least, 1.0), share) * static_cast<double>(scale_.extent);
-    if (span > 0) scale_.ZoomAt(scale_.width / 2, static_cast<double>(scale_.GetSpan()) / span);
+    const int64_t span = RoundToInteger(std::pow(std::min(least, 1.0), share) * static_cast<double>(scale_.extent));
+    const int64_t start = centre - span / 2;
+    scale_.Show(start, start + span);
 }

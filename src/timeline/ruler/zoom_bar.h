@@ -20,7 +20,7 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
-    void SetZoom(double share);  // 0 shows the whole composition
+    void SetZoom(double share, int64_t centre);  // 0 shows the whole composition
 
     MVTimeScale& scale_;
 };
