@@ -31,7 +31,7 @@ enum class MVPropertyEditor {
     Value,
     Percent,
     Volume,  // in dB
-    Effect,  // a value of an effect; hidden while another value makes it useless
+    Effect,  // a value of an effect
     Integer,
     Colour,
     Fill,  // the fill of a shape: a colour, a gradient or none
