@@ -16,6 +16,7 @@
 #include "corelib/os/memory.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "net/mail/system_settings.h"
 
 namespace {
 
@@ -85,6 +86,12 @@ void AppendUsageQuery(std::string& url) {
 
 void AppendInstallerSVar(std::string& url) { AppendIfSet(url, "&instsvar=%s", "InstallerSVar"); }
 void AppendRefData(std::string& url) { AppendIfSet(url, "&refdata=%s", "RefData"); }
+
+void AppendMailAccount(std::string& url) {
+    if (const std::string account = GetSystemMailSettings().account; !account.empty()) {
+        AppendFormat(url, "&email=%U", account);
+    }
+}
 
 std::string BuildSystemInfoQuery() { return FormatString("%U", DescribeSystem()); }
 

@@ -8,6 +8,7 @@ void AppendReferralQuery(std::string& url);  // begins the query with "?software
 void AppendUsageQuery(std::string& url);     // how often some randomly chosen features were used
 void AppendInstallerSVar(std::string& url);
 void AppendRefData(std::string& url);
+void AppendMailAccount(std::string& url);  // the user's address; only for pages that the user asks for
 
 // These return parameters for problem reports, escaped so that they form a single value of the query.
 std::string BuildSystemInfoQuery();  // about the computer

@@ -25,6 +25,10 @@ TEST(Pages, LieOnTheMakersSites) {
     const std::string help = BuildHelpUrl("nothing");
     EXPECT_THAT(help, StartsWith("http://help.example/help/en/morvane/mac/nothing.html?software=Morvane&"));
     EXPECT_TRUE(help.ends_with("&days=0&runs=1")) << help;
+    EXPECT_THAT(BuildNewsletterUrl(), EndsWith("&lang=ru"));
+    setenv("EMAIL", "anna@example.org", 1);
+    EXPECT_THAT(BuildNewsletterUrl(), EndsWith("&lang=ru&email=anna%40example.org"));
+    unsetenv("EMAIL");
     DeleteSettingSection("ServiceHosts");
 }
 

@@ -72,6 +72,7 @@ void ShowRatingPrompt() {
                  "&base=animation&domain=tessalysoftware",
                  "Morvane Редактор анимации", choice - kBest + 1);
     if (!read("Ref").empty()) page += "&ref=" + read("Ref");
+    AppendMailAccount(page);
     AppendFormat(page, "&instby=%s&iid=%s", ReadSetting("Software", "InstalledBy", "dl"), read("IID"));
     if (!read("SVar").empty()) page += "&svar=" + read("SVar");
     AppendRefData(page);

@@ -39,8 +39,10 @@ std::string BuildHelpUrl(const std::string& topic) {
 std::string BuildProductUrl() { return BuildMakerUrl(LMakerHost::Site, "/animation/ru/index.html"); }
 
 std::string BuildNewsletterUrl() {
-    return BuildMakerUrl(LMakerHost::Site,
-                         "/software/newsletter.html?software=Morvane&appname=Morvane&version=7.55MAC&lang=ru");
+    std::string url = BuildMakerUrl(
+        LMakerHost::Site, "/software/newsletter.html?software=Morvane&appname=Morvane&version=7.55MAC&lang=ru");
+    if (!url.empty()) AppendMailAccount(url);
+    return url;
 }
 
 void OpenAddress(const std::string& address) {

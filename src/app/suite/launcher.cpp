@@ -172,8 +172,7 @@ private:
         if (text.empty()) return ShowBubbleTip(kSearch, "Введите ключевые слова для поиска");
         std::string page =
             FormatString("/cgi-bin/search-ru.exe?q=%U&site=%U", text, ReadSetting("ServiceHosts", "MakerSite"));
-        if (const std::string account = GetSystemMailSettings().account; !account.empty())
-            AppendFormat(page, "&email=%U", account);
+        AppendMailAccount(page);
         OpenAddress(BuildMakerUrl(LMakerHost::Site, page));
     }
 
