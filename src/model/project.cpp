@@ -1,8 +1,31 @@
 #include "model/project.h"
 
 #include <algorithm>
+#include <map>
 
 #include "model/source_object.h"
+#include "model/text_object.h"
+
+namespace {
+
+// Undo replaces the whole project, though most objects stay as they were. So each object takes over what the old one
+// with its serial number has kept for painting. Whoever paints it checks whether that still fits.
+void KeepLooks(const MVProject& old, const MVProject& replacement) {
+    std::map<MVSerial, MVObject*> objects;
+    for (const auto& composition : old.compositions) {
+        for (MVObject& object : composition->Objects()) objects[object.Serial()] = &object;
+    }
+    for (const auto& composition : replacement.compositions) {
+        for (MVObject& object : composition->Objects()) {
+            const auto found = objects.find(object.Serial());
+            if (found == objects.end() || found->second->Type() != object.Type()) continue;
+            std::swap(object.look, found->second->look);
+            if (auto* const text = As<MVObjectText>(&object)) text->SwapOutline(*As<MVObjectText>(found->second));
+        }
+    }
+}
+
+}  // namespace
 
 MVSourceComposition* MVProject::FindComposition(MVSerial serial) const {
     const auto found = std::ranges::find(compositions, serial, [](const auto& each) { return each->Serial(); });
@@ -18,6 +41,7 @@ MVObject* MVProject::FindObject(MVSerial serial) const {
 
 void MVProject::ReplaceWith(MVProject& other) {
     willBeReplaced.Notify();
+    KeepLooks(*this, other);
     compositions = std::move(other.compositions);
     activeComposition = other.activeComposition;
     if (other.lastSerial) SetLastObjectSerial(other.lastSerial);  // undo restores the last serial number, too

@@ -144,3 +144,8 @@ const LPathBuilder& MVObjectText::LayoutAtTime(double time) const {
     }
     return outline_;
 }
+
+void MVObjectText::SwapOutline(MVObjectText& other) {
+    std::swap(laidOut_, other.laidOut_);
+    std::swap(outline_, other.outline_);
+}

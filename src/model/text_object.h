@@ -52,6 +52,7 @@ public:
 
     // The text's outline, in hundredths of a unit. Valid until the next call; one thread at a time.
     const LPathBuilder& LayoutAtTime(double time) const;
+    void SwapOutline(MVObjectText& other);  // so that the same text needn't be laid out again
 
 private:
     static constexpr size_t PlaceOf(MVPropertyId id) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "model/io/text_object_io.h"
+#include "model/project.h"
 #include "platform/loop.h"
 
 namespace {
@@ -78,6 +79,24 @@ TEST_F(TextObject, ExtentHoldsAllThatItEverShows) {
     EXPECT_EQ(CollectKeys(text).size(), 2u);
     text.animationMode = MVTextAnimation::None;
     EXPECT_TRUE(CollectKeys(text).empty()) << "they do nothing";
+}
+
+TEST_F(TextObject, UndoLaysOutOnlyChangedTexts) {
+    MVProject project;
+    auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+    auto& same = composition.AppendChild(CloneNode(text));
+    auto& typed = composition.AppendChild(CloneNode(text));
+    const auto undone = project.MakePrivateCopy();
+    typed.GetText().constant.SetText("П");
+    const auto* const outline = same.LayoutAtTime(0).Elements().data();
+    typed.LayoutAtTime(0);
+
+    project.ReplaceWith(*undone);
+    const auto shown = [&](size_t i) -> const LPathBuilder& {
+        return static_cast<MVObjectText&>(project.compositions[0]->Objects()[i]).LayoutAtTime(0);
+    };
+    EXPECT_EQ(shown(0).Elements().data(), outline);
+    EXPECT_EQ(shown(1).Elements(), shown(0).Elements());
 }
 
 TEST_F(TextObject, MovesWithEachParameter) {
