@@ -375,7 +375,9 @@ void MVControlComposition::EditPosition() {
                                          .maximum = composition->duration,
                                          .frameRate = composition->format.frameRate},
                                         composition->currentTime);
-    if (time) GoToTime(session_, *time);
+    if (!time) return;
+    session_.GetPlayback().Stop();
+    session_.SetCurrentTime(*time);  // unlike GoToTime, also after the end of the last object
 }
 
 // Bookmarks
