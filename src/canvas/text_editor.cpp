@@ -309,7 +309,9 @@ void LTextEditorPanel::WriteText() {
     // Undo in the text view may have changed the alignment.
     text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (!text->customName) {
-        const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(typed.GetText()))));
+        const auto keys = text->GetText().Keys();
+        const MVString& first = keys.empty() ? typed : keys.front().value;  // later keys don't change the name
+        const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(first.GetText()))));
         text->MVObject::SetName(line.empty() ? "Текст" : line);
     }
     typing_->End();

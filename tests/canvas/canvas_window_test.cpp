@@ -224,3 +224,21 @@ TEST_F(CanvasWindow, ClicksKeepOrEndTheTyping) {
         EXPECT_EQ(editor.session.GetSelectedObjects().size(), 1U);
     });
 }
+
+TEST_F(CanvasWindow, TextsAreNamedAfterTheirFirstKey) {
+    editor.SetTitle("Холст");
+    Drive([&](Driver& user) {
+        user.onMain([&] { editor.session.SetTool(MVTool::Text); });
+        user.click({"Холст", kDisplay, {{800, 200}}});
+        user.type("Ж");
+        user.onMain([&] {
+            auto& text = static_cast<MVObjectText&>(*editor.session.GetSelectedObjects().front());
+            text.GetText().SetKeyAtTime(text.GetText().constant, 0);
+            editor.session.SetCurrentTime(1000);
+        });
+        user.type("Ж");
+        const auto& text = static_cast<MVObjectText&>(*editor.session.GetSelectedObjects().front());
+        EXPECT_EQ(text.GetText().Keys().size(), 2U);
+        EXPECT_EQ(text.GetName(), "Ж");
+    });
+}
