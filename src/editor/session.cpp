@@ -75,7 +75,11 @@ void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
 }
 
 void MVEditorSession::SetTool(MVTool tool) {
-    if (std::exchange(tool_, tool) != tool) Notify({MVChange::View});
+    if (tool == tool_) return;
+    brushes_[GetSettingsOwner(tool_)] = toolSettings.brush;
+    toolSettings.brush = brushes_[GetSettingsOwner(tool)];
+    tool_ = tool;
+    Notify({MVChange::View});
 }
 
 // Undo

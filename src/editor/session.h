@@ -9,6 +9,7 @@
 //   session.Undo();
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "corelib/base/notifier.h"
@@ -144,6 +145,7 @@ private:
     bool wasModified_ = false;  // the value of isModified_ before the last step
     bool isRestoring_ = false;  // true while undo replaces the project, so that running edits don't record it
     MVTool tool_ = MVTool::Select;
+    std::map<MVTool, MVToolSettings::Brush> brushes_;
     int step_ = 0;  // increases with each recorded or restored state
     Merging merging_;
 };

@@ -16,3 +16,6 @@ enum class MVTool {
     Bezier,
     AnimatedText,
 };
+
+// Restoring erased areas is part of the eraser, and has the same settings.
+constexpr MVTool GetSettingsOwner(MVTool tool) { return tool == MVTool::Restore ? MVTool::Eraser : tool; }

@@ -5,10 +5,12 @@
 #include "model/shape_object.h"
 
 struct MVToolSettings {
-    // Sizes are in thousandths of the composition's height.
-    int brushSize = 10;  // for pencil and line; the eraser is twice as wide
+    // Of the current tool. The session remembers it for each tool.
+    struct Brush {
+        int size = 10;  // in thousandths of the composition's height; the eraser is twice as wide
+        MVColor color = IsVariantOn("Objectfillcol") ? MVColor() : MVColor{0, 1, 0};  // of pencil and line
+    } brush;
     int smoothing = 20;  // of pencil strokes, in percent
-    MVColor strokeColor = IsVariantOn("Objectfillcol") ? MVColor() : MVColor{0, 1, 0};  // for pencil and line
 
     MVObjectShape::Fill fillKind = MVObjectShape::Solid;
     MVColor fillColor = {0, 0.5, 0};

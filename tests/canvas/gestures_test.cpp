@@ -266,8 +266,8 @@ TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
 
 TEST_F(Gestures, ThinErasersWipeWithoutGaps) {
     Composition().AppendChild(MVImageSource("", LImageFormat(PixelBGRA32, 4000, 3000)).CreateObject());
-    session.toolSettings.brushSize = 1;
     session.SetTool(MVTool::Eraser);
+    session.toolSettings.brush.size = 1;
     // Photos count the radius in pixels of their file.
     const struct {
         size_t object;
@@ -284,6 +284,19 @@ TEST_F(Gestures, ThinErasersWipeWithoutGaps) {
             ASSERT_LT(object.erasedDiscs[i].centre.x - object.erasedDiscs[i - 1].centre.x, 0.001);
         }
     }
+}
+
+TEST_F(Gestures, EachToolKeepsItsBrush) {
+    const auto brush = [this](MVTool tool) {
+        session.SetTool(tool);
+        return session.toolSettings.brush.size;
+    };
+    EXPECT_EQ(brush(MVTool::Eraser), 10);
+    session.toolSettings.brush.size = 60;
+    EXPECT_EQ(brush(MVTool::Restore), 60) << "this is part of the eraser";
+    EXPECT_EQ(brush(MVTool::Pencil), 10);
+    EXPECT_EQ(brush(MVTool::Select), 10);
+    EXPECT_EQ(brush(MVTool::Eraser), 60);
 }
 
 TEST_F(Gestures, TheFillToolChangesAnimatedColors) {

@@ -177,8 +177,8 @@ void MVDrawLine::Begin() {
         MakeShapeName(*view_.session.GetComposition(), isStroke_ ? MVTool::Pencil : MVTool::Line));
     shape->fillKind = MVObjectShape::None;
     shape->GetVertexPath().flatLayout = true;
-    shape->GetStrokeColor().constant = settings.strokeColor;
-    shape->GetStrokeWidth().constant = settings.brushSize / 1000.0;
+    shape->GetStrokeColor().constant = settings.brush.color;
+    shape->GetStrokeWidth().constant = settings.brush.size / 1000.0;
     shape->GetVertexPath().AddVertex(isStroke_ ? view_.ViewToComposition(last_) : SnapToGrid(view_, last_));
     shape_ = AddObject(edit_, std::move(shape)).Serial();
 }

@@ -24,7 +24,7 @@ double GetEraserSize(const MVObject& object, double radius) {
 }  // namespace
 
 platform::Cursor GetEraserCursor(const MVCanvasView& view) {
-    return MakeBrushCursor(2 * view.session.toolSettings.brushSize / kBrushUnit * view.GetMatrix().m00, view.scale);
+    return MakeBrushCursor(2 * view.session.toolSettings.brush.size / kBrushUnit * view.GetMatrix().m00, view.scale);
 }
 
 MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restores)
@@ -48,7 +48,7 @@ void MVErase::Move(const MVPointer& pointer) {
     MVObject& object = edit_.Change(*selected.front());
     // The object may be scaled, but the eraser is as large as its cursor.
     const MVPoint unit = object.WorldToLocal({1, 0}, time) - object.WorldToLocal({0, 0}, time);
-    object.eraserSize = view_.session.toolSettings.brushSize / kBrushUnit * std::hypot(unit.x, unit.y);
+    object.eraserSize = view_.session.toolSettings.brush.size / kBrushUnit * std::hypot(unit.x, unit.y);
     const double size = GetEraserSize(object, object.eraserSize);
     const double step = std::min(kStep, object.eraserSize * kStepOfRadius);
     const int steps = static_cast<int>(std::min(length / step, 1000.0)) + 1;

@@ -139,13 +139,13 @@ void LSketchDialog::TakeBrush() {
     toolBar_.CheckCommand(tool_ == LSketchBrush::Pencil ? kPencil : kEraser, true);
     const MVToolSettings& settings = panel_.settings;
     canvas_.SetBrush({.tool = tool_,
-                      .size = static_cast<double>(settings.brushSize),
+                      .size = static_cast<double>(settings.brush.size),
                       .smoothing = settings.smoothing / 10.0,
-                      .color = settings.strokeColor.ToGuiColor()});
+                      .color = settings.brush.color.ToGuiColor()});
 }
 
 void LSketchDialog::ChangeSize(int difference) {
-    int& size = panel_.settings.brushSize;
+    int& size = panel_.settings.brush.size;
     size = std::clamp(size + difference, 1, 100);
     panel_.ShowSettings();
     TakeBrush();

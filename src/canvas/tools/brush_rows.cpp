@@ -58,15 +58,15 @@ void MVBrushRows::Build(LWindow& panel, LGUILayoutTable& table, const Captions& 
 
 void MVBrushRows::ShowSettings() {
     if (!panel_) return;
-    panel_->SetTrackBarPos(kSize, settings_.brushSize);
+    panel_->SetTrackBarPos(kSize, settings_.brush.size);
     panel_->SetTrackBarPos(kSmoothing, settings_.smoothing);
     ShowNumbers();
-    color_.SetColor(settings_.strokeColor);
+    color_.SetColor(settings_.brush.color);
 }
 
 bool MVBrushRows::OnCommand(int id) {
     switch (id) {
-        case kSize: settings_.brushSize = panel_->GetTrackBarPos(kSize); break;
+        case kSize: settings_.brush.size = panel_->GetTrackBarPos(kSize); break;
         case kSmoothing: settings_.smoothing = panel_->GetTrackBarPos(kSmoothing); break;
         default: return false;
     }
@@ -76,16 +76,16 @@ bool MVBrushRows::OnCommand(int id) {
 }
 
 void MVBrushRows::ShowNumbers() {
-    panel_->SetStaticText(kSizeText, std::to_string(settings_.brushSize));
+    panel_->SetStaticText(kSizeText, std::to_string(settings_.brush.size));
     panel_->SetStaticText(kSmoothingText, std::to_string(settings_.smoothing));
 }
 
 void MVBrushRows::ChooseColor() {
     isChoosing_ = true;
-    const auto chosen = RunColorPickerDialog(panel_, settings_.strokeColor.ToGuiColor());
+    const auto chosen = RunColorPickerDialog(panel_, settings_.brush.color.ToGuiColor());
     isChoosing_ = false;
     if (!chosen) return;
-    settings_.strokeColor = MVColor::FromGuiColor(*chosen);
-    color_.SetColor(settings_.strokeColor);
+    settings_.brush.color = MVColor::FromGuiColor(*chosen);
+    color_.SetColor(settings_.brush.color);
     if (onChange) onChange();
 }

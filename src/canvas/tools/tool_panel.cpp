@@ -22,9 +22,6 @@ constexpr Panel kPanels[] = {
     {MVTool::Fill, "Параметры заливки", {}, "objectfill"},
 };
 
-// Restoring erased areas is part of the eraser.
-MVTool GetPanelTool(MVTool tool) { return tool == MVTool::Restore ? MVTool::Eraser : tool; }
-
 const Panel* FindPanel(MVTool tool) {
     const auto* const found = std::ranges::find(kPanels, tool, &Panel::tool);
     return found == std::end(kPanels) ? nullptr : found;
@@ -33,7 +30,7 @@ const Panel* FindPanel(MVTool tool) {
 }  // namespace
 
 void MVToolPanel::Update(LWindow& owner, platform::Point topLeft) {
-    const MVTool tool = GetPanelTool(session_.GetTool());
+    const MVTool tool = GetSettingsOwner(session_.GetTool());
     if (std::exchange(tool_, tool) == tool) {
         if (IsCreated() && tool != MVTool::Fill) brush_.ShowSettings();  // commands may have changed the settings
         return;

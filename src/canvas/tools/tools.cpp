@@ -94,7 +94,7 @@ void StartFilling(MVEditorSession& session) {
 
 // The new size applies to the next stroke.
 void ResizeBrush(MVEditorSession& session, int index) {
-    int& size = session.toolSettings.brushSize;
+    int& size = session.toolSettings.brush.size;
     size = std::clamp(size + (index ? 1 : -1), 1, 100);
     session.Notify({MVChange::View});
 }
