@@ -91,7 +91,7 @@ LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSourc
     if (isConverted && converted->tellsWhatIsWrong && sound->GetStatus() == LSoundStatus::Malformed)
         return LResult::Failed;
 
-    LSoundSource decoded = OpenMediaSound(path, 0, ReadSettingInt("FFMPEGAUDIO", "SoundStreamIndex", -1));
+    LSoundSource decoded = OpenMediaSound(path, ReadSettingInt("FFMPEGAUDIO", "SoundStreamIndex", -1));
     if (!decoded->IsUsable() && FileExists(path)) decoded = DecodeWithComponent(task, path);
     if (task.ShouldStop()) return LResult::Cancelled;
     if (decoded->IsUsable()) {

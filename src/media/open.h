@@ -22,10 +22,9 @@ int64_t ProbeMediaDurationMs(const std::string& path);  // 0 if the duration is 
 
 LMediaSourceRef OpenMediaSource(const std::string& path);  // returns a failed source if the file can't be read
 
-// The first sample is heard together with the first frame of the video. If `channels` is 0, all channels are kept,
-// otherwise they are mixed according to the positions of their speakers. `stream` -1 chooses the best stream. The
-// source isn't usable if the file has no sound.
-LSoundSource OpenMediaSound(const std::string& path, int channels = 0, int stream = -1);
+// The first sample is heard together with the first frame of the video. `stream` -1 chooses the best stream. The source
+// isn't usable if the file has no sound.
+LSoundSource OpenMediaSound(const std::string& path, int stream = -1);
 
 // Opens video and sound. Changes nothing if the file is missing or empty, or has the extension of another kind of file.
 void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSource& sound);

@@ -76,7 +76,7 @@ public:
     void SetStatus(const std::string&) override {}
 };
 
-LSoundSource OpenVideoSoundTrack(LTaskContext&, const std::string& path) { return OpenMediaSound(path, 2); }
+LSoundSource OpenVideoSoundTrack(LTaskContext&, const std::string& path) { return OpenMediaSound(path); }
 
 LSoundSource OpenSound(LTaskContext& task, const std::string& path) {
     MutedTask muted(task);

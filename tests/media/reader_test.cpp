@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "audio/core/convert.h"
 #include "corelib/files/file.h"
 #include "media/export.h"
 #include "media/nodes.h"
@@ -136,12 +137,28 @@ TEST(MediaReader, SoundIsHeardWithItsFrame) {
     }
 }
 
-TEST(MediaReader, OneChannelIsAsLoudAsTwo) {
-    const std::string path = TestVideo("mono.mov", "-c:v mpeg4 -c:a pcm_s16le -ac 1");
-    std::vector<int32_t> copied;
-    for (const int32_t sample : ReadAt(OpenMediaSound(path), kTestSoundRate, 1000))
-        copied.insert(copied.end(), 2, sample);
-    EXPECT_EQ(ReadAt(OpenMediaSound(path, 2), kTestSoundRate, 1000), copied);
+// All speakers must be heard in stereo, as loud as those of a sound file.
+TEST(MediaReader, StereoMixOfSpeakers) {
+    constexpr struct {
+        const char* layout;
+        const char* speaker;
+        double left, right;
+    } kSpeakers[] = {
+        {"mono", "FC", 1, 1},        {"5.1", "FL", 1, 0},
+        {"5.1", "FC", 0.707, 0.707}, {"5.1\\(side\\)", "SR", 0, 0.707},
+        {"3.0", "FC", 0.707, 0.707}, {"4.0", "BC", 0.5, 0.5},
+        {"7.1", "SL", 0.5, 0},
+    };
+    for (const auto& [layout, speaker, left, right] : kSpeakers) {
+        SCOPED_TRACE(std::string(layout) + " " + speaker);
+        const std::string pan = std::string(" -af pan='") + layout + "|" + speaker + "=0.5*c0+0.5*c1'";
+        const std::string path = TestVideo("speakers.mov", "-t 1.1 -c:v mpeg4 -c:a pcm_s16le" + pan);
+        const LSoundSource sound = LSoundChannelsEffect(2).Apply(OpenMediaSound(path));
+        const std::vector<int32_t> click = ReadAt(sound, kTestSoundRate + 10, 1);
+        constexpr double kClick = 0x5FFF * 16;
+        EXPECT_NEAR(click[0] / kClick, left, 0.01);
+        EXPECT_NEAR(click[1] / kClick, right, 0.01);
+    }
 }
 
 // A recording may begin anywhere. The sound before the first complete frame is dropped.

@@ -27,7 +27,6 @@
     F(av_log_set_callback) \
     F(av_malloc) \
     F(av_opt_set) \
-    F(av_opt_set_double) \
     F(av_opt_set_int) \
     F(av_pix_fmt_desc_get) \
     F(av_reduce) \

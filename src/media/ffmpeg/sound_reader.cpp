@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "audio/core/convert.h"
 #include "audio/core/process.h"
 #include "audio/core/samples.h"
 #include "media/ffmpeg/input.h"
@@ -44,15 +43,25 @@ bool HoldsFloats(const AVCodecContext& codec) {
            format == AV_SAMPLE_FMT_DBLP;
 }
 
+// LSoundChannelsEffect mixes the speakers of 5.1 and 7.1 sound correctly. For layouts such as 3.0, it would leave out
+// the centre, so these get silent channels for the missing speakers.
+AVChannelLayout GetMixableLayout(const AVChannelLayout& stored) {
+    AVChannelLayout layout = stored;
+    if (stored.order == AV_CHANNEL_ORDER_NATIVE && stored.nb_channels > 2)
+        ffmpeg.av_channel_layout_default(&layout, stored.nb_channels <= 6 ? 6 : 8);
+    return layout;
+}
+
 class LFFmpegDecoder : public LSoundDecoder {
 public:
-    bool Open(const std::string& path, int channels, int index) {
+    bool Open(const std::string& path, int index) {
         if (!frame_ || !decoder_.Open(path, AVMEDIA_TYPE_AUDIO, index)) return false;
         const AVStream& stream = decoder_.GetStream();
         sound_.sampleRate = stream.codecpar->sample_rate;
-        const int stored = stream.codecpar->ch_layout.nb_channels;
-        sound_.channels = channels > 0 && stored > 1 ? channels : stored;
-        sound_.peak = HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
+        layout_ = GetMixableLayout(stream.codecpar->ch_layout);
+        sound_.channels = layout_.nb_channels;
+        const bool isMixed = sound_.channels != stream.codecpar->ch_layout.nb_channels;
+        sound_.peak = isMixed || HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
 
         std::optional<int64_t> videoStart;
         if (FindStream(decoder_.GetFile(), AVMEDIA_TYPE_VIDEO)) videoStart = FindVideoStart(path);
@@ -161,15 +170,11 @@ private:
         const bool fits = converter_ && format == format_ && frame_->sample_rate == sampleRate_ &&
                           frame_->ch_layout.nb_channels == channels_;
         if (!fits) {
-            AVChannelLayout layout = decoder_.GetStream().codecpar->ch_layout;
-            if (layout.nb_channels != sound_.channels) ffmpeg.av_channel_layout_default(&layout, sound_.channels);
             SwrContext* made = nullptr;
-            ffmpeg.swr_alloc_set_opts2(&made, &layout, AV_SAMPLE_FMT_FLT, sound_.sampleRate, &frame_->ch_layout, format,
-                                       frame_->sample_rate, 0, nullptr);
+            ffmpeg.swr_alloc_set_opts2(&made, &layout_, AV_SAMPLE_FMT_FLT, sound_.sampleRate, &frame_->ch_layout,
+                                       format, frame_->sample_rate, 0, nullptr);
             converter_.reset(made);
-            if (!made) return false;
-            ffmpeg.av_opt_set_double(made, "rematrix_maxval", 1, 0);  // prevents that mixing makes the sound louder
-            if (ffmpeg.swr_init(made) < 0) {
+            if (!made || ffmpeg.swr_init(made) < 0) {
                 converter_ = nullptr;
                 return false;
             }
@@ -190,6 +195,7 @@ private:
 
     LStreamDecoder decoder_;
     LDecodedSound sound_;
+    AVChannelLayout layout_{};
     int64_t zero_ = 0;       // the time of frame 0 in the file, in microseconds
     bool isChain_ = false;   // true for joined files in which the times begin again
     int64_t linkStart_ = 0;  // the start of the current joined file, in frames
@@ -209,10 +215,9 @@ private:
 
 }  // namespace
 
-LSoundSource OpenMediaSound(const std::string& path, int channels, int stream) {
+LSoundSource OpenMediaSound(const std::string& path, int stream) {
     auto decoder = std::make_unique<LFFmpegDecoder>();
-    if (!decoder->Open(path, channels, stream)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
+    if (!decoder->Open(path, stream)) return MakeFailedSoundSource(LSoundStatus::CannotOpen);
     const LDecodedSound sound = decoder->GetSound();
-    // FFmpeg would make a mono sound quieter, so its channel is copied here.
-    return LSoundChannelsEffect(channels).Apply(MakeDecoderSource(sound, std::move(decoder)));
+    return MakeDecoderSource(sound, std::move(decoder));
 }
