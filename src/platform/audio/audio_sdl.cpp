@@ -1,5 +1,5 @@
-// Real devices. If a device is disconnected while it plays or records, its callback is still called at the same speed,
-// without sound. So the program's clocks don't stop, although the lists no longer contain the device.
+// Real devices. If a device is disconnected while it plays, its callback is still called at the same speed, so the
+// program's clocks don't stop, although the lists no longer contain the device. If it records, no more blocks arrive.
 #include <algorithm>
 #include <atomic>
 #include <bit>
@@ -208,6 +208,7 @@ public:
 
 private:
     void record(const Uint8* bytes, int size) {
+        if (stream_.isLost()) return;  // SDL goes on with silence
         const auto* from = reinterpret_cast<const int32_t*>(bytes);
         const int frames = size / 4 / deviceChannels_;
         int32_t* to = picked_.data();
