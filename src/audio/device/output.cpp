@@ -7,7 +7,7 @@ namespace {
 
 constexpr int64_t kRingSamples = 1 << 18;  // three seconds of stereo sound
 constexpr int kReportsPerSecond = 30;
-constexpr int kKeptBlocks = 4;  // the number of device blocks that remain when queued sound is dropped
+constexpr int kKeptBlocks = 2;  // the number of device blocks that remain when queued sound is dropped
 
 }  // namespace
 

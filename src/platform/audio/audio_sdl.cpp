@@ -15,7 +15,8 @@ namespace platform {
 
 namespace {
 
-constexpr int kBlock = 1024;        // in frames
+// In frames. With shorter blocks, PulseAudio has gaps while the machine is busy.
+constexpr int kBlock = 2048;
 constexpr int kMaxChannels = 8;     // of a device
 enum { Playing = 0, Capture = 1 };  // SDL's numbers
 

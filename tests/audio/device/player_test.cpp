@@ -156,8 +156,8 @@ TEST(SoundOutput, KeepsWhatTheDeviceNeedsWhenTheRestIsDropped) {
     platform::advanceAudio(500);
     const int64_t queued = output.GetQueuedFrames(), position = sound->GetPosition();
     output.DropQueued();
-    EXPECT_EQ(output.GetQueuedFrames(), 2048);
-    EXPECT_EQ(sound->GetPosition(), position - (queued - 2048));
+    EXPECT_EQ(output.GetQueuedFrames(), 1024);
+    EXPECT_EQ(sound->GetPosition(), position - (queued - 1024));
     while (output.Fill() == Step::Filled) {
     }
     platform::advanceAudio(2 * kRate);
