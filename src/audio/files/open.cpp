@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "audio/cache/audio_cache.h"
 #include "audio/files/headerless.h"
 #include "audio/files/readers.h"
 #include "audio/files/wave.h"
@@ -51,6 +52,7 @@ constexpr struct {
      },
      OpenGsmReader},
     {[](const Candidate& file) { return file.IsNamed(".moh"); }, OpenMohFile},
+    {[](const Candidate& file) { return file.IsNamed(".aud"); }, OpenAudioCacheFile},
     {[](const Candidate& file) { return file.IsNamed(".vox"); }, OpenVoxSound},
     {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); }, OpenRawSound},
     {[](const Candidate& file) { return file.IsNamed(".wav"); },

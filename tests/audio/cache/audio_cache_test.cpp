@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "audio/files/open.h"
 #include "corelib/files/chunk_file.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
@@ -63,6 +64,7 @@ TEST_F(AudioCacheTest, AnEntryIsWhatWasWritten) {
     ASSERT_EQ(waveform.size(), 8u);
     EXPECT_EQ(waveform.substr(0, 2), std::string("\xFF\0", 2));
 
+    EXPECT_EQ(OpenSoundFile(entry->GetFileName(".aud"))->GetLength(), 300);
     EXPECT_EQ(OpenAudioCacheFile(Path("none.aud"))->GetStatus(), LSoundStatus::NoDescription);
     std::filesystem::remove(entry->GetFileName(".aud"));
     EXPECT_EQ(OpenAudioCacheEntry(entry)->GetStatus(), LSoundStatus::CannotOpen);
