@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "audio/core/copy.h"
+#include "audio/effects/effects.h"
 #include "media/ffmpeg/video_file.h"
 #include "media/nodes.h"
 #include "media/picture_writers.h"
@@ -69,6 +70,9 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
     session.soundWriter = file.sound;
     if (session.videoWriter->IsFailed()) return false;
     session.video = FitVideo(session.video, *plan, static_cast<LResizeType>(settings.resizeType));
+    // The mix to one channel adds both sides, so it would be twice as loud as the composition.
+    if (sound->GetChannels() == 2 && session.soundWriter->GetChannels() == 1)
+        sound = LSoundAmplifyEffect(50).Apply(sound);
     if (!session.soundWriter->IsFailed()) session.sound = ConvertForWriter(sound, *session.soundWriter);
     return !session.video->IsFailed();
 }

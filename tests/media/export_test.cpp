@@ -8,6 +8,7 @@
 
 #include <gmock/gmock.h>
 
+#include "audio/effects/effects.h"
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/settings/settings.h"
@@ -236,6 +237,23 @@ TEST(Export, SoundStaysWithItsPictures) {
 }
 
 // An export that fails or is cancelled leaves no file, and doesn't change an older one.
+TEST(Export, OneChannelIsAsLoudAsTwo) {
+    const auto findLoudest = [](int channels) {
+        LOutputSettings settings = Settings(LOutputKind::Mkv);
+        settings.container.keepChannels = false;
+        settings.container.channels = channels;
+        LExportSession session;
+        session.video = MakeCounted<NumberedVideo>(kSize);
+        const LSoundSource quiet = LSoundAmplifyEffect(25).Apply(MakeCounted<Clicks>());
+        EXPECT_TRUE(BuildAudioConversionChain(task, session, quiet, ScratchFolder() + "/loud.mkv", settings));
+        EXPECT_EQ(session.sound->GetChannels(), channels);
+        std::vector<int32_t> samples(static_cast<size_t>(2 * 44100 * channels));
+        session.sound->Read(samples.data(), 2 * 44100);
+        return std::ranges::max(samples);
+    };
+    EXPECT_EQ(findLoudest(1), findLoudest(2));
+}
+
 TEST(Export, StoppedAndFailed) {
     for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mkv, LOutputKind::Mpeg, LOutputKind::Gif,
                                    LOutputKind::Hls, LOutputKind::Apng}) {
