@@ -68,6 +68,12 @@ constexpr struct {
     {".dart", OpenDartFile, false},
 };
 
+// Our mixer knows the speakers of two, six and eight channels. For others, such as 5.0, only FFmpeg finds them.
+bool HasUnknownSpeakers(const LSoundSourceBase& sound) {
+    const int channels = sound.GetChannels();
+    return channels > 2 && channels != 6 && channels != 8;
+}
+
 }  // namespace
 
 std::string DescribeMissingPart(const std::string& path) {
@@ -87,17 +93,15 @@ LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSourc
     const bool isConverted = converted != std::end(kConverted);
     sound = isConverted ? converted->open(task, path) : OpenSoundFile(path);
     if (task.ShouldStop()) return LResult::Cancelled;
-    if (sound->IsUsable()) return LResult::Done;
+    if (sound->IsUsable() && (isConverted || !HasUnknownSpeakers(*sound))) return LResult::Done;
     if (isConverted && converted->tellsWhatIsWrong && sound->GetStatus() == LSoundStatus::Malformed)
         return LResult::Failed;
 
     LSoundSource decoded = OpenMediaSound(path, ReadSettingInt("FFMPEGAUDIO", "SoundStreamIndex", -1));
-    if (!decoded->IsUsable() && FileExists(path)) decoded = DecodeWithComponent(task, path);
+    if (!decoded->IsUsable() && !sound->IsUsable() && FileExists(path)) decoded = DecodeWithComponent(task, path);
     if (task.ShouldStop()) return LResult::Cancelled;
-    if (decoded->IsUsable()) {
-        sound = decoded;
-        return LResult::Done;
-    }
+    if (decoded->IsUsable()) sound = decoded;
+    if (sound->IsUsable()) return LResult::Done;
     ReportSoundOpenFailure(task, path, sound->GetStatus());
     return LResult::Failed;
 }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "audio/core/convert.h"
 #include "audio/files/wave.h"
 #include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
@@ -60,6 +61,20 @@ TEST(ImportSoundFile, WhateverTheUserHas) {
             sound->Read(samples.data(), 1000);
             EXPECT_GT(*std::ranges::max_element(samples), 20000) << name << " at " << second;
         }
+    }
+}
+
+TEST(ImportSoundFile, TheVoiceOfFilmsIsInTheCentre) {
+    for (const char* const name : {"5.0.flac", "5.0.wav"}) {
+        const std::string path = JoinPath(ScratchFolder(), name);
+        RunTool("ffmpeg -v error -f lavfi -i sine -t 1 -af 'pan=5.0|FC=c0' " + path);
+        Listening task;
+        LSoundSource sound;
+        EXPECT_EQ(ImportSoundFile(task, path, sound), LResult::Done);
+        ConvertSoundSource(44100, 2, sound);
+        std::vector<int32_t> samples(2000);
+        sound->Read(samples.data(), 1000);
+        EXPECT_GT(std::ranges::max(samples), 20000) << name;
     }
 }
 
