@@ -193,6 +193,27 @@ TEST(MediaReader, LengthOfWhatKeepsTheTimesOfALongerRecording) {
 }
 
 // Joined streams, such as the episodes of a DVD: their times start anew.
+// After a broken download, the headers still tell the length of the whole file.
+TEST(MediaReader, LengthOfWhatLacksItsEnd) {
+    const Container containers[] = {{"fast start.mp4", "-pix_fmt yuv420p -movflags faststart"},
+                                    {"video.mkv", OptionsOf("video.mkv")},
+                                    {"video.flv", OptionsOf("video.flv")}};
+    for (const auto& [name, options, _] : containers) {
+        SCOPED_TRACE(name);
+        const std::string path = ScratchFolder() + "/" + name, whole = *ReadWholeFile(TestVideo(name, options));
+        ASSERT_TRUE(WriteWholeFile(path, whole.substr(0, whole.size() / 2)));
+        const LMediaSourceRef video = OpenMediaSource(path);
+        LVideoFrame frame;
+        while (video->ReadFrame(task, frame)) {
+        }
+        EXPECT_LT(frame.time, 8000);
+        EXPECT_NEAR(video->GetDuration(), frame.time, 100);
+        EXPECT_NEAR(ProbeMediaDurationMs(path), frame.time, 100);
+        const LSoundSource sound = OpenMediaSound(path);
+        EXPECT_NEAR(1000.0 * sound->GetLength() / sound->GetSampleRate(), frame.time, 300);
+    }
+}
+
 TEST(MediaReader, JoinedStreams) {
     for (const char* const name : {"video.ts", "video.mpg"}) {
         SCOPED_TRACE(name);

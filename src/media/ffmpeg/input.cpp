@@ -5,6 +5,7 @@
 #include <thread>
 #include <utility>
 
+#include "media/cut_off.h"
 #include "media/ffmpeg/joined_parts.h"
 #include "media/open.h"
 
@@ -74,7 +75,8 @@ bool EnsureFFmpegComponent() { return LoadFFmpeg(); }
 int64_t ProbeMediaDurationMs(const std::string& path) {
     const LInputFile file = OpenInputFile(path);
     if (!file || file->duration <= 0) return 0;
-    if (!MayTellItsEnd(*file) && !LJoinedParts::Find(path, *file)) return file->duration / 1000;
+    if (!MayTellItsEnd(*file) && !LJoinedParts::Find(path, *file) && !IsCutOff(path, file->iformat->name))
+        return file->duration / 1000;
     const AVStream* const video = FindStream(*file, AVMEDIA_TYPE_VIDEO);
     const LTimeSpan span = MeasureTimeSpan(path, video ? video->index : 0);
     return (span.end - span.start) / 1000;
@@ -117,7 +119,7 @@ int64_t ToMicroseconds(int64_t time, AVRational base) { return ffmpeg.av_rescale
 bool IsOgg(const AVFormatContext& file) { return std::string_view(file.iformat->name) == "ogg"; }
 
 std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatContext& file) {
-    if (LJoinedParts::Find(path, file)) return {};
+    if (LJoinedParts::Find(path, file) || IsCutOff(path, file.iformat->name)) return {};
     if (file.duration <= 0 || file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return {};
     // Damaged files may claim to last for days. The file is then small for its length, so it can quickly be read
     // completely.
