@@ -381,9 +381,28 @@ TEST(Export, Transparency) {
 
 // Players expect the colour matrix that belongs to the format, or the one that the file names.
 TEST(Export, LargeVideosKeepTheirColors) {
-    for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::WebM, LOutputKind::Ogg, LOutputKind::Swf}) {
+    const std::pair<LOutputKind, int> videos[] = {
+        {LOutputKind::Mp4, LCodec::H264},   {LOutputKind::Mp4, LCodec::Mpeg4},
+        {LOutputKind::Avi, LCodec::Mpeg4},  {LOutputKind::ThreeGp, LCodec::H263},
+        {LOutputKind::Mpeg, LCodec::Mpeg1}, {LOutputKind::WebM, LCodec::Vp8},
+        {LOutputKind::Ogg, LCodec::Theora}, {LOutputKind::Swf, LCodec::FlashVideo},
+        {LOutputKind::WindowsMedia, 0},     {LOutputKind::RealMedia, LCodec::RealVideo},
+    };
+    for (const auto& [kind, codec] : videos) {
+        SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", codec " << codec);
+        LOutputSettings settings = Settings(kind);
+        settings.container.videoCodec = settings.mpeg.videoCodec = codec;
+        settings.avi.videoCodec = 0;
+        settings.threeGp.width = 1408;
+        settings.threeGp.height = 1152;
         const Video video = {.pictures = MakeCounted<NumberedVideo>(LSize{1280, 720}), .lengthLimit = 100};
-        EXPECT_LE(WrittenVideo(Export(Settings(kind), video)).colorError, 3) << static_cast<int>(kind);
+        const std::string path = Export(settings, video);
+        EXPECT_LE(WrittenVideo(path).colorError, 3);
+
+        LVideoFrame frame;
+        ASSERT_TRUE(MakePixelFormatNode(OpenMediaSource(path), PixelBGRA32)->ReadFrame(task, frame));
+        const uint32_t green = frame.image.Row<uint32_t>(600)[frame.image.GetWidth() * 3 / 16];
+        EXPECT_NEAR(green >> 8 & 255, kColors[1] >> 8 & 255, 3);
     }
 }
 

@@ -51,6 +51,7 @@
     F(swscale_version)
 
 #define FFMPEG_AVCODEC(F) \
+    F(av_grow_packet) \
     F(av_packet_alloc) \
     F(av_packet_free) \
     F(av_packet_get_side_data) \

@@ -7,6 +7,7 @@
 
 #include "media/cut_off.h"
 #include "media/ffmpeg/joined_parts.h"
+#include "media/ffmpeg/picture.h"
 #include "media/open.h"
 
 namespace {
@@ -191,6 +192,8 @@ bool LStreamDecoder::OpenCodec() {
     codec_.reset(ffmpeg.avcodec_alloc_context3(decoder));
     if (!codec_ || ffmpeg.avcodec_parameters_to_context(codec_.get(), stream_->codecpar) < 0) return false;
     codec_->pkt_timebase = stream_->time_base;
+    if (codec_->colorspace == AVCOL_SPC_UNSPECIFIED && HasFixedColorMatrix(codec_->codec_id))
+        codec_->colorspace = AVCOL_SPC_SMPTE170M;
     codec_->max_pixels = kMaxSide * kMaxSide / 2;
     // Each thread delays the output by one frame, which makes seeking slower. Small frames are decoded faster without
     // threads.

@@ -1,7 +1,9 @@
 #include "media/ffmpeg/picture.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 
 #include "imaging/convert/yuv.h"
 #include "imaging/ops/crop_turn.h"
@@ -48,6 +50,13 @@ LOrientation GetOrientation(const AVStream& stream) {
     if (!std::isfinite(angle)) return {};
     const double area = 1.0 * matrix[0] * matrix[4] - 1.0 * matrix[1] * matrix[3];
     return {area < 0, (static_cast<int>(std::lround(angle / 90)) + 4) % 4 * 90};
+}
+
+bool HasFixedColorMatrix(AVCodecID codec) {
+    constexpr AVCodecID kOldCodecs[] = {AV_CODEC_ID_MPEG1VIDEO, AV_CODEC_ID_H263, AV_CODEC_ID_FLV1,
+                                        AV_CODEC_ID_RV10,       AV_CODEC_ID_RV20, AV_CODEC_ID_WMV1,
+                                        AV_CODEC_ID_WMV2,       AV_CODEC_ID_VP8,  AV_CODEC_ID_THEORA};
+    return std::ranges::find(kOldCodecs, codec) != std::end(kOldCodecs);
 }
 
 void LPictureConverter::Start(const AVFrame& first, LRational pixelAspect, LOrientation orientation) {

@@ -11,6 +11,9 @@ struct LOrientation {
 };
 LOrientation GetOrientation(const AVStream& stream);
 
+// Codecs from before high definition always have the colour matrix of BT.601, also for large images.
+bool HasFixedColorMatrix(AVCodecID codec);
+
 class LPictureConverter {
 public:
     // All frames are converted to the size and type of the first one, even if the stream changes.

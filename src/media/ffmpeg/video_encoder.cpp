@@ -8,6 +8,8 @@
 #include "imaging/convert/yuv.h"
 #include "imaging/ops/mirror.h"
 #include "imaging/ops/premultiplied.h"
+#include "media/ffmpeg/mpeg4_colors.h"
+#include "media/ffmpeg/picture.h"
 
 namespace {
 
@@ -22,9 +24,9 @@ AVPixelFormat PixelFormatOf(const LVideoEncoding& encoding) {
     }
 }
 
-// Older formats always have the colour matrix of BT.601, also for large images.
-bool HasFixedColorMatrix(const LVideoEncoding& encoding) {
-    return encoding.encoder == "libvpx" || encoding.encoder == "libtheora" || encoding.encoder == "flv";
+// True if the encoder doesn't tell the colour matrix of a large video.
+bool LacksColors(const AVCodecContext& encoder) {
+    return encoder.codec_id == AV_CODEC_ID_MPEG4 && encoder.colorspace == AVCOL_SPC_BT709;
 }
 
 // Hardware encoders that can replace libx264 and libx265, with their options.
@@ -47,7 +49,7 @@ void SetUp(AVCodecContext& encoder, const LVideoEncoding& encoding) {
     encoder.framerate = {encoding.frameRate.numerator, encoding.frameRate.denominator};
     encoder.sample_aspect_ratio = {format.GetPixelAspect().numerator, format.GetPixelAspect().denominator};
     if (format.GetType() != PixelRGBA32) {
-        const bool isBt709 = UsesBt709(format.GetSize()) && !HasFixedColorMatrix(encoding);
+        const bool isBt709 = UsesBt709(format.GetSize()) && !HasFixedColorMatrix(encoder.codec_id);
         encoder.colorspace = isBt709 ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
         encoder.color_range = format.GetType() == PixelYUVJ420P ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
     }
@@ -107,7 +109,7 @@ bool LFFmpegVideoEncoder::Open(const LVideoEncoding& encoding, const AVOutputFor
     encoder_->stats_in = statistics_.data();
     std::string options = encoding.options;
     if (encoding.rateFactor > 0) options += FormatString("%scrf=%d", options.empty() ? "" : ":", encoding.rateFactor);
-    return OpenEncoder(*encoder_, options, container);
+    return OpenEncoder(*encoder_, options, container) && (!LacksColors(*encoder_) || AddMpeg4Colors(*encoder_));
 }
 
 // Also encodes a test frame, because many drivers only fail at this point.
@@ -146,6 +148,11 @@ bool LFFmpegVideoEncoder::Encode(const LImageBuffer& image, int64_t number, bool
 }
 
 bool LFFmpegVideoEncoder::Encode(const AVFrame* frame, const LTakePacket& take) {
+    if (LacksColors(*encoder_)) {
+        return EncodeFrame(*encoder_, frame, [&](AVPacket& packet) {
+            return AddMpeg4Colors(packet, encoder_->colorspace) && take(packet);
+        });
+    }
     if (!isInFirstPass_) return EncodeFrame(*encoder_, frame, take);
     return EncodeFrame(*encoder_, frame, [this](AVPacket&) {
         if (encoder_->stats_out) statistics_ += encoder_->stats_out;
@@ -172,7 +179,7 @@ bool LFFmpegVideoEncoder::FillFrame(const LImageBuffer& image) {
 
     const LImageBuffer part = TopLeftPart(*source, encoding_.format.GetSize());
     const bool isOurType = frame_->format == PixelFormatOf({.format = encoding_.format});
-    const bool isOurMatrix = !UsesBt709(encoding_.format.GetSize()) || !HasFixedColorMatrix(encoding_);
+    const bool isOurMatrix = !UsesBt709(encoding_.format.GetSize()) || !HasFixedColorMatrix(encoder_->codec_id);
     return isOurType && isOurMatrix ? ConvertIntoFrame(part) : ScaleIntoFrame(part);
 }
 
