@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "corelib/settings/settings.h"
+#include "gui/windows/placement.h"
 #include "paint/brush.h"
 #include "paint/font.h"
 #include "platform/look.h"
@@ -81,6 +82,8 @@ bool LWizard::DoModal(LWindow* owner, const std::string& title) {
     const bool isResizable = !placementSection.empty(), isKnown = isResizable && SettingSectionExists(placementSection);
     using platform::Window;
     CreateNativeWindow(smallest_, isResizable ? Window::Titled | Window::Resizable : Window::Titled, false, owner);
+    const double room = GetNativeWindow()->contentFor(GetScreenWorkArea(GetNativeWindow())).h;
+    if (smallest_.h > room) SetClientSize({smallest_.w, room});
     if (isResizable) SetMinimumSize(smallest_);
     if (isKnown) RestorePlacement(placementSection, smallest_, smallest_);
     SetTitle(title);
@@ -210,11 +213,11 @@ void LWizard::ShowPage(int index) {
     if (std::exchange(page.window->advancesWhenShown, false)) QueueCommand(kAdvance);
 }
 
-// All pages become larger together with the wizard.
+// All pages become larger together with the wizard. On low screens they become lower, so that the buttons stay visible.
 void LWizard::PlacePage(const Page& page) {
     const Size size = GetSize();
     page.window->MoveWindow({kDialogMargin, kPageTop, page.size.w + std::max(size.w - smallest_.w, 0.0),
-                             page.size.h + std::max(size.h - smallest_.h, 0.0)});
+                             std::max(page.size.h + size.h - smallest_.h, 0.0)});
 }
 
 void LWizard::FocusPage() {

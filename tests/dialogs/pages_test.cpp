@@ -83,6 +83,20 @@ TEST_F(PagesTest, WizardPagesMayChooseTheirButtons) {
     EXPECT_EQ(wizard.GetView(), nullptr) << "behind the last page is the end";
 }
 
+TEST_F(PagesTest, WizardFitsOnLowScreens) {
+    LWizard wizard;
+    wizard.AddPage(first, {400, 5000}, "Высокая");
+    Drive([&] { wizard.DoModal(&owner, "Экспорт"); },
+          [&](Driver& user) {
+              user.onMain([&] {
+                  EXPECT_LE(wizard.GetWindowRect().h, platform::mainScreen().visible.h);
+                  const platform::Rect page = first.GetView()->frame();
+                  EXPECT_LT(page.bottom(), wizard.FindControl(LWizard::kFinish)->frame().y);
+              });
+              user.click({.tag = LWizard::kFinish});
+          });
+}
+
 TEST_F(PagesTest, WizardForwardAndBack) {
     bool refuses = true;
     second.ok = [&] { return !std::exchange(refuses, false); };

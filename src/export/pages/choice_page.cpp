@@ -58,7 +58,7 @@ std::span<const MVExportQuestion> ListExportQuestions() { return kQuestions; }
 
 LExportChoicePage::LExportChoicePage(const MVExportQuestion& question, MVExportSettings& settings,
                                      const MVExportServices& services)
-    : question_(question), settings_(settings) {
+    : LPagedDialog(false, true), question_(question), settings_(settings) {
     for (MVExportChoice choice : question.choices) {
         const auto leadsThere = [&](const MVDestinationInfo& info) {
             return services.Serve(info) && (AsksForWay() ? WayOf(info.destination) == WayOf(choice.destination)
@@ -103,6 +103,7 @@ void LExportChoicePage::Layout(platform::Rect area) {
         SetControlRect(choice.id, {area.x + kIndent, y, width, height});
         y += height + kGap;
     }
+    SetClientSize({area.w, std::max(area.h, y)});
 }
 
 void LExportChoicePage::OnCommand(int id, int notifyCode) {
