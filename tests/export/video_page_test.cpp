@@ -240,6 +240,20 @@ TEST_F(VideoPageTest, FormatsWithSizesOfTheirOwn) {
     EXPECT_EQ(GetVideoSize(stored), (LSize{1280, 720}));
 }
 
+TEST_F(VideoPageTest, SizeAndRateOfTheComposition) {
+    constexpr int kEncoder = 11040;
+    source = {.size = {1920, 1080}, .frameRate = 25, .duration = 1000};
+    const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
+        Choose(user, host, kFormat, ".apng");
+        user.onMain([&] { host.page.QueueCommand(kEncoder); });
+        user.waitFor([&] { return platform::modalWindow() && platform::modalWindow()->title() != "Видео"; });
+        for (const char* const key : {"Space", "Tab", "Space", "Return"}) user.key(key);  // clears both check boxes
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "1920 x 1080 - 1080p HD");
+        EXPECT_EQ(host.page.GetPullDownText(kRate), "Постоянная 25fps [ТВ PAL]");
+    });
+    EXPECT_EQ(GetVideoSize(stored), (LSize{1920, 1080}));
+}
+
 TEST_F(VideoPageTest, AnotherSize) {
     const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
         const auto ask = [&](const char* width, const char* button) {

@@ -336,6 +336,13 @@ void LVideoFileExportPage::EditEncoder() {
     if (isPortable_ || FindDestination(export_.destination)->step == MVExportStep::Disc)
         export_.lossless = kLosslessImpossible;
     if (!EditEncoderSettings(this, settings_, export_.lossless, kSound) || !FindWindow(self)) return;
+    // Some dialogs let the user do without a size or a frame rate. The video then gets those of the composition.
+    if (!settings_.resize) {
+        settings_.width = source_.size.width;
+        settings_.height = source_.size.height;
+    }
+    if (!settings_.changeFrameRate) settings_.frameRate = source_.frameRate;
+    settings_.resize = settings_.changeFrameRate = true;
     SettingsChanged();
     if (export_.lossless != kLosslessWanted || source_.canExportLossless) return;
     export_.lossless = kLosslessImpossible;
