@@ -257,6 +257,26 @@ TEST(ScrollView, Wheel) {
     EXPECT_EQ(outer->origin(), (Point{0, 48})) << "goes on where the inner one ends";
 }
 
+TEST(ScrollView, TabShowsWhatItReaches) {
+    struct Field : View {
+        using View::View;
+        bool acceptsFocus() const override { return true; }
+    };
+    App app("test");
+    const auto window = makeRef<TestWindow>();
+    const auto view = makeRef<ScrollView>(Rect{0, 0, 100, 100});
+    view->setDocument(makeRef<View>(Rect{0, 0, 80, 500}));
+    for (const double y : {10, 300}) view->document()->insert(makeRef<Field>(Rect{0, y, 50, 20}));
+    window->content()->insert(view);
+    window->show();
+    std::vector<double> places;
+    for (int i = 0; i < 3; ++i) {
+        window->moveFocus(true);
+        places.push_back(view->origin().y);
+    }
+    EXPECT_THAT(places, ElementsAre(0, 220, 10));
+}
+
 // If distant parts have changed, Qt asks for several rectangles at once.
 TEST(View, LettersPaintedAnewInPartsLookAsBefore) {
     struct Words : View {

@@ -16,6 +16,23 @@ void collect(View& view, std::vector<View*>& into) {
     for (View* child : view.children()) collect(*child, into);
 }
 
+// Scrolls so that the view becomes visible. Views that are larger than the visible part stay where they are.
+void scrollTo(const View& view) {
+    for (View* around = view.parent(); around; around = around->parent()) {
+        auto* const scroller = dynamic_cast<ScrollView*>(around);
+        if (!scroller || !scroller->document()) continue;
+        const Point place = scroller->document()->fromWindow(view.toWindow({}));
+        const auto move = [](double from, double start, double length, double visible) {
+            return length > visible ? from : std::clamp(from, start + length - visible, start);
+        };
+        const Point from = scroller->origin();
+        const Rect size = view.bounds();
+        const Size visible = scroller->visibleSize();
+        const Point to{move(from.x, place.x, size.w, visible.w), move(from.y, place.y, size.h, visible.h)};
+        if (to != from) scroller->scrollTo(to);
+    }
+}
+
 }  // namespace
 
 bool showsFocus(const View& view) {
@@ -78,7 +95,8 @@ void Window::moveFocus(bool forward) {
         at = forward ? next(at) : previous(at);
         if (at == focus()) return;
         if (at->shown() && at->enabled() && at->impl().acceptsFocus()) {
-            setFocus(at);
+            const Ref<View> reached(at);
+            if (setFocus(at)) scrollTo(*at);
             return;
         }
     }
