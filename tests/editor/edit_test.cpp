@@ -192,6 +192,6 @@ TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
     session.commands.Run(session, kCmdRemoveVideoEffects);
     EXPECT_THAT(effects(), ElementsAre(ElementsAre(EffectEcho), IsEmpty(), IsEmpty()));
     EXPECT_THAT(UndoAll(),
-                ElementsAre("Удалить видеоэффекты", "Добавить эффект", "Добавить эффект", "Добавить эффект"));
+                ElementsAre("Удалить видеоэффекты", "Добавить звуковой эффект", "Добавить эффект", "Добавить эффект"));
     EXPECT_THAT(effects(), ElementsAre(IsEmpty(), IsEmpty(), IsEmpty()));
 }

@@ -87,11 +87,12 @@ void FetchSprites(MVEditorSession& session, int effectId) {
 
 void AddEffect(MVEditorSession& session, int effectId) {
     FetchSprites(session, effectId);
-    const std::vector<MVObject*> objects = ListObjectsForEffect(session, IsAudioEffectId(effectId));
+    const bool isSound = IsAudioEffectId(effectId);
+    const std::vector<MVObject*> objects = ListObjectsForEffect(session, isSound);
     if (objects.empty() || !IsKnownEffectId(effectId)) return;
     IncrementUsageCounter(GetEffectKeyName(effectId));
     const bool isAlone = session.GetSelectedObjects().size() == 1;
-    MVEdit edit(session, "Добавить эффект");
+    MVEdit edit(session, isSound ? "Добавить звуковой эффект" : "Добавить эффект");
     edit.ChangeComposition();
     for (MVObject* object : objects) AppendEffect(*object, effectId);
     if (isAlone) ShowNewEffect(session, edit, *objects[0]);
