@@ -86,7 +86,8 @@ TEST_F(ObjectMenuTest, OffersNoParentBelowTheObject) {
 TEST_F(ObjectMenuTest, DoesWhatItSays) {
     MVObject& left = Object(0);
     Choose(left, "Добавить ключ анимации позиции");
-    Choose(left, "Добавить ключ анимации позиции");  // there is a key already, so this makes no step
+    Composition().currentTime += 3;
+    Choose(left, "Добавить ключ анимации позиции");  // this frame has a key already, so this makes no step
     EXPECT_EQ(left.GetTransform().GetPosition().Keys().size(), 1U);
     EXPECT_EQ(unfolded, left.Serial());
     session.commands.Add(ListObjectCommands());
