@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <unordered_map>
 #include <utility>
 
@@ -91,25 +92,29 @@ MVPoint MVObject::WorldToLocal(MVPoint point, double time) const {
     return matrix.Map(point);
 }
 
-MVKey* MVObject::CentreAnchor(double time) {
-    const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
-    const MVPoint centre = {(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2};
-    MVPoint position = LocalToWorld(centre, time);
+MVKey* MVObject::MoveAnchor(MVPoint anchor, double time) {
+    MVPoint position = LocalToWorld(anchor, time);
     MVTransform& transform = GetTransform();
     if (const MVTransform* parent = transform.GetParentTransform()) {
         MVMatrix toParent = parent->GetWorldMatrix(time);
         toParent.Invert();
         position = toParent.Map(position);
     }
-    if (!transform.GetAnchor().HasKeys() && !transform.GetPosition().HasKeys()) {
-        transform.GetAnchor().constant = centre;
-        transform.GetPosition().constant = position;
+    if (!transform.GetAnchor().HasKeys()) {
+        const MVPoint offset = position - transform.GetPosition().GetValueAtTime(time);
+        transform.GetAnchor().constant = anchor;
+        transform.GetPosition().MapValues([=](MVPoint value) { return value + offset; }, std::identity());
         return nullptr;
     }
-    transform.GetAnchor().SetKeyAtTime(centre, time).Set(MVKey::Selected);
+    transform.GetAnchor().SetKeyAtTime(anchor, time).Set(MVKey::Selected);
     MVKey& key = transform.GetPosition().SetKeyAtTime(position, time);
     key.Set(MVKey::Selected);
     return &key;
+}
+
+MVKey* MVObject::CentreAnchor(double time) {
+    const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
+    return MoveAnchor({(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2}, time);
 }
 
 void MVObject::OffsetAnchorAndMasks(MVPoint offset) {

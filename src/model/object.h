@@ -69,7 +69,10 @@ public:
     MVPoint LocalToWorld(MVPoint point, double time) const;
     MVPoint WorldToLocal(MVPoint point, double time) const;
 
-    MVKey* CentreAnchor(double time);  // without moving the object; returns the position's key, if it has keys
+    // These keep the object in place at that time, and at others unless it turns or grows. If the anchor has keys, both
+    // it and the position get one at that time; they return the one of the position.
+    MVKey* MoveAnchor(MVPoint anchor, double time);
+    MVKey* CentreAnchor(double time);
     void OffsetAnchorAndMasks(MVPoint offset);
     void ChangeSpeed(double newSpeed);  // not 0; adapts the keys and the time span
 
