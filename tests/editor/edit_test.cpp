@@ -161,6 +161,18 @@ TEST_F(MVEditTest, ANewValueReplacesTheKeyOfItsFrame) {
     EXPECT_EQ(rotation.GetValueAtTime(1000), 50);
 }
 
+TEST_F(MVEditTest, AnimationsStayWhenTheEditOfAShapeEnds) {
+    MVObject& limb = Object(0);
+    MVTransform& transform = limb.GetTransform();
+    transform.GetAnchor().constant = {0.1, 0};
+    transform.GetRotation().SetKeyAtTime(0, 0);
+    transform.GetRotation().SetKeyAtTime(90, 1000);
+    const MVPoint before = limb.GetQuadAtTime(1000).corners[0];
+    Composition().SelectObject(limb, MVSelectionMode::Vertices);
+    EndEditMode(session);
+    EXPECT_EQ(limb.GetQuadAtTime(1000).corners[0], before);
+}
+
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
     session.commands.Add(ListObjectCommands());
     auto& compositions = session.GetProject().compositions;

@@ -195,7 +195,12 @@ void EndEditMode(MVEditorSession& session) {
         return;
     }
     if (path) {
-        edit.Change(*edited).CentreAnchor(edited->GetLocalTime(composition->currentTime));
+        const MVTransform& transform = edited->GetTransform();
+        // An object that turns or grows over time does so around its anchor. For a limb of a character, this is a
+        // joint.
+        const bool needsAnchor = transform.GetRotation().HasKeys() || transform.GetScale().HasKeys();
+        edit.Change(*edited);
+        if (!needsAnchor) edited->CentreAnchor(edited->GetLocalTime(composition->currentTime));
         path->SelectAllVertices(false);
     }
     edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);
