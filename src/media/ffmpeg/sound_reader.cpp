@@ -58,9 +58,9 @@ public:
         if (!frame_ || !decoder_.Open(path, AVMEDIA_TYPE_AUDIO, index)) return false;
         const AVStream& stream = decoder_.GetStream();
         sound_.sampleRate = stream.codecpar->sample_rate;
-        layout_ = GetMixableLayout(stream.codecpar->ch_layout);
-        sound_.channels = layout_.nb_channels;
-        const bool isMixed = sound_.channels != stream.codecpar->ch_layout.nb_channels;
+        const AVChannelLayout& stored = stream.codecpar->ch_layout;
+        sound_.channels = GetMixableLayout(stored).nb_channels;
+        const bool isMixed = sound_.channels != stored.nb_channels;
         sound_.peak = isMixed || HoldsFloats(decoder_.GetCodec()) ? kUnknownPeak : kPeak16Bit;
 
         std::optional<int64_t> videoStart;
@@ -170,9 +170,11 @@ private:
         const bool fits = converter_ && format == format_ && frame_->sample_rate == sampleRate_ &&
                           frame_->ch_layout.nb_channels == channels_;
         if (!fits) {
+            AVChannelLayout layout = GetMixableLayout(decoder_.GetStream().codecpar->ch_layout);
+            if (layout.nb_channels != sound_.channels) ffmpeg.av_channel_layout_default(&layout, sound_.channels);
             SwrContext* made = nullptr;
-            ffmpeg.swr_alloc_set_opts2(&made, &layout_, AV_SAMPLE_FMT_FLT, sound_.sampleRate, &frame_->ch_layout,
-                                       format, frame_->sample_rate, 0, nullptr);
+            ffmpeg.swr_alloc_set_opts2(&made, &layout, AV_SAMPLE_FMT_FLT, sound_.sampleRate, &frame_->ch_layout, format,
+                                       frame_->sample_rate, 0, nullptr);
             converter_.reset(made);
             if (!made || ffmpeg.swr_init(made) < 0) {
                 converter_ = nullptr;
@@ -195,7 +197,6 @@ private:
 
     LStreamDecoder decoder_;
     LDecodedSound sound_;
-    AVChannelLayout layout_{};
     int64_t zero_ = 0;       // the time of frame 0 in the file, in microseconds
     bool isChain_ = false;   // true for joined files in which the times begin again
     int64_t linkStart_ = 0;  // the start of the current joined file, in frames
