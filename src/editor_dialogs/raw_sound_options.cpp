@@ -27,8 +27,8 @@ std::vector<LSettingsRow> ListRows(LRawAudioSettings& s) {
          .unit = " Hz",
          .findError =
              [&s] {
-                 const bool isRight =
-                     s.matchSourceSampleRate || (s.sampleRate >= kLeastRate && s.sampleRate <= kMostRate);
+                 const bool isRight = s.matchSourceSampleRate || s.sampleRate == 0 ||
+                                      (s.sampleRate >= kLeastRate && s.sampleRate <= kMostRate);
                  return isRight ? "" : "Пожалуйста, выберите частоту дискретизации между 6000 и  196000.";
              }},
         {.caption = "Каналы:",
@@ -58,6 +58,10 @@ LRawSoundAnswer AskHowSoundIsEncoded(LWindow* owner, const std::string& path) {
     dialog.restoreDefaults = [&] { settings = GetDefaults(*kind); };
     dialog.openHelp = [] { OpenKnowledgeBaseArticle(kArticle); };
     if (!dialog.Run(owner)) return LRawSoundAnswer::Cancelled;
+    if (settings.sampleRate == 0) {  // typing "0" means "as in the source"
+        settings.matchSourceSampleRate = true;
+        settings.sampleRate = ReadRawAudioSettings(*kind).sampleRate;
+    }
     WriteRawAudioSettings(*kind, settings);
     return LRawSoundAnswer::Chosen;
 }

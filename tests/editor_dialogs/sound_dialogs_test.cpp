@@ -34,9 +34,19 @@ TEST_F(SoundDialogsTest, AskOnlyAboutSoundsThatDontSay) {
                       user.key("Return");
                   }),
               LRawSoundAnswer::Chosen);
-    const LRawAudioSettings settings = ReadRawAudioSettings(LRawAudioKind::Vox);
+    LRawAudioSettings settings = ReadRawAudioSettings(LRawAudioKind::Vox);
     EXPECT_EQ(settings.sampleRate, 6000);
     EXPECT_EQ(settings.codec, LRawAudioSettings::DialogicAdpcm);
+    EXPECT_FALSE(settings.matchSourceSampleRate);
+    ask("a.vox", "????", [](Driver& user) {
+        user.key("Tab");
+        user.key("Ctrl+A");
+        user.type("0");
+        user.key("Return");
+    });
+    settings = ReadRawAudioSettings(LRawAudioKind::Vox);
+    EXPECT_TRUE(settings.matchSourceSampleRate);
+    EXPECT_EQ(settings.sampleRate, 6000);
 }
 
 TEST_F(SoundDialogsTest, PresetsHaveNamesForFiles) {
