@@ -129,7 +129,9 @@ bool MVTimeFields::OnCommand(int id) {
         case kAskForTime: session_.requests.Send(editor::AskForTime{}); return true;
         case kPosition:
         case kDuration:
-        case kFrameRate: Type(id); return true;
+        case kFrameRate:
+            if (areTyped_) Type(id);  // the button sends its id when the mouse presses it
+            return true;
         case kTyped:
             EndTyping();
             if (onTyped) onTyped();
