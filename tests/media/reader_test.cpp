@@ -207,10 +207,15 @@ TEST(MediaReader, LengthOfWhatLacksItsEnd) {
         while (video->ReadFrame(task, frame)) {
         }
         EXPECT_LT(frame.time, 8000);
-        EXPECT_NEAR(video->GetDuration(), frame.time, 100);
-        EXPECT_NEAR(ProbeMediaDurationMs(path), frame.time, 100);
+        const int64_t last = frame.time;
+        for (const int number : {30, 5, 20}) {
+            ASSERT_TRUE(video->Seek(TimeOf(number)) && video->ReadFrame(task, frame));
+            EXPECT_EQ(NumberInFrame(frame.image), number);
+        }
+        EXPECT_NEAR(video->GetDuration(), last, 100);
+        EXPECT_NEAR(ProbeMediaDurationMs(path), last, 100);
         const LSoundSource sound = OpenMediaSound(path);
-        EXPECT_NEAR(1000.0 * sound->GetLength() / sound->GetSampleRate(), frame.time, 300);
+        EXPECT_NEAR(1000.0 * sound->GetLength() / sound->GetSampleRate(), last, 300);
     }
 }
 
