@@ -21,7 +21,7 @@ struct LCharacterRow {
 class LCharacterPage : public LPagedDialog {
 public:
     LCharacterPage(LCharacter& character, std::span<const LCharacterRow> rows, LCharacterClip clip)
-        : character_(character), rows_(rows), view_(character, clip) {}
+        : LPagedDialog(false, true), character_(character), rows_(rows), view_(character, clip) {}
 
     void Build() override;
     void OnPageEntered() override;
