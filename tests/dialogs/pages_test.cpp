@@ -222,6 +222,34 @@ TEST_F(PagesTest, SheetAsksAllPages) {
     Drive([&] { EXPECT_TRUE(empty.DoModal(nullptr, "Пусто")); }, [](Driver& user) { user.key("Return"); });
 }
 
+TEST_F(PagesTest, BubbleGoesWithItsPage) {
+    constexpr int kNumber = 11;
+    LPropertySheet sheet;
+    sheet.AddPage(first, {.width = 300, .height = 100, .title = "Видео"});
+    sheet.AddPage(second, {.width = 300, .height = 100, .title = "Фон"});
+    Drive([&] { sheet.DoModal(&owner, "Свойства композиции"); },
+          [&](Driver& user) {
+              const auto showsTip = [&] { return first.GetView()->bubbleTip.IsShown(); };
+              user.onMain([&] {
+                  first.CreateUpDownInput(kNumber, {}, {20, 60, 100, 24});
+                  first.SetSpinRange(kNumber, 1, 10);
+              });
+              const auto enterTooMuch = [&] {
+                  user.click({.tag = kNumber, .at = platform::Point{20, 12}});
+                  user.key("Ctrl+A");
+                  user.type("25");
+              };
+              enterTooMuch();
+              user.key("Tab");
+              EXPECT_TRUE(showsTip());
+              enterTooMuch();
+              user.click({.tag = kTabs, .at = platform::Point{100, 20}});
+              EXPECT_FALSE(first.IsVisible());
+              EXPECT_FALSE(showsTip());
+              user.key("Escape");
+          });
+}
+
 // A wide page shows both panes. A narrow one shows one of them, with a way to the other and back.
 TEST_F(PagesTest, PanesTakeTurns) {
     enum { kFolders = 1, kSounds, kBackButton = 1502 };

@@ -46,6 +46,10 @@ void LWindowView::frameChanged() {
     if (window_) window_->ViewResized();
 }
 
+void LWindowView::shownChanged(bool shown) {
+    if (!shown) bubbleTip.Hide();
+}
+
 // A press beside the controls commits what the user is typing.
 bool LWindowView::mouse(const platform::MouseEvent& event) {
     if (event.kind == platform::MouseEvent::Down && window()) EndTyping(*window());

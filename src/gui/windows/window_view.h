@@ -33,6 +33,7 @@ protected:
     ~LWindowView() override = default;
     void draw(platform::Painter& painter, platform::Rect dirty) override;
     void frameChanged() override;
+    void shownChanged(bool shown) override;  // the bubble goes together with the page it belongs to
     bool mouse(const platform::MouseEvent& event) override;
     bool key(const platform::KeyEvent& event) override;
 
