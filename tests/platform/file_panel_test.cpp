@@ -87,6 +87,17 @@ TEST_F(FilePanelTest, OpensAPathThatIsTyped) {
     EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Отпуск.mp4"));
 }
 
+TEST_F(FilePanelTest, OpensWhatIsSelectedAfterTyping) {
+    EXPECT_EQ(run([&](Driver& user) {
+                  user.type("~/нет");
+                  user.key("Shift+Tab");
+                  user.type("Отп");
+                  user.key("Return");
+              }),
+              1);
+    EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Отпуск.mp4"));
+}
+
 TEST_F(FilePanelTest, OffersTheFileManagersBookmarks) {
     const fs::path marks = fs::path(getenv("HOME")) / ".config/gtk-3.0";
     fs::create_directories(marks);

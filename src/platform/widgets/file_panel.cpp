@@ -110,6 +110,7 @@ private:
     void makeFilter();
     void chooseFilter(int index);
     void askForPath(const std::string& start);
+    void forgetPath();
     void makeFolder();
     void rename(Row row, const std::string& name);
     void showRows();
@@ -269,6 +270,13 @@ void FileView::askForPath(const std::string& start) {
     updateButton();
 }
 
+void FileView::forgetPath() {
+    name_->widget->clear();
+    name_->setHidden(true);
+    frameChanged();
+    update();
+}
+
 void FileView::makeFolder() {
     const QDir here(rows_.folder());
     QString name = QStringLiteral("Новая папка");
@@ -309,6 +317,7 @@ void FileView::showRows() {
 void FileView::selectionChanged() {
     const std::vector<std::string> paths = selected();
     if (saving() && paths.size() == 1 && !IsFolder(paths[0])) name_->widget->setText(toQt(GetFileName(paths[0])));
+    if (typing() && !paths.empty()) forgetPath();
     updateButton();
 }
 
@@ -350,10 +359,7 @@ std::vector<std::string> FileView::typedPathToOpen() {
     const std::string path = typedPath();
     if (IsFolder(path) && result.mode != FilePanel::Folder) {
         enter(toQt(path));
-        name_->widget->clear();
-        name_->setHidden(true);
-        frameChanged();
-        update();
+        forgetPath();
         window_.setFocus(list_.get());
         return {};
     }
