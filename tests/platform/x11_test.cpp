@@ -290,6 +290,9 @@ TEST_P(RealInput, MouseKeysResizeAndClose) {
                   RunTool("xdotool mousedown 1 mousemove " + pixelOf(right) + " mouseup 1 click 4");
                   EXPECT_TRUE(heard("right: wheel"));
                   EXPECT_EQ(right->lastMouse.dy, 1);
+                  RunTool("xdotool keydown shift click 4 keyup shift");
+                  EXPECT_TRUE(user.waitFor([&] { return right->lastMouse.dx == 1; }));
+                  EXPECT_EQ(right->lastMouse.dy, 0);
                   RunTool("xdotool key ctrl+c key --delay 20 a");
                   EXPECT_TRUE(heard("left: key a"));
                   EXPECT_EQ(left->lastKey.ch, 'A');

@@ -284,6 +284,7 @@ bool wheel(QWidget& widget, QWheelEvent& native) {
                                           : notches;
     event.dx = delta.x();
     event.dy = delta.y();
+    if (event.mods & Shift && event.dx == 0) std::swap(event.dx, event.dy);  // most mice have one wheel
     Native through{widget, native};
     handleMouse(*window, event, through);
     return true;
