@@ -89,4 +89,4 @@ bool MVTimeScale::ZoomByWheel(double x, int delta) {
     return ZoomAt(x, 1 + delta / 8.0 * kFactor / std::max(width, 1.0));
 }
 
-bool MVTimeScale::ScrollByWheel(int delta) { return ScrollBy(GetSpan() * delta / 120); }
+bool MVTimeScale::ScrollByWheel(int delta) { return ScrollBy(-GetSpan() * delta / 120); }

@@ -30,6 +30,8 @@ TEST(TimeScale, ShowsMoreAndLess) {
     EXPECT_EQ(scale.GetSpan(), 1000);
     EXPECT_TRUE(scale.ScrollTo(2000));
     EXPECT_EQ(scale.start, 2000);
+    EXPECT_TRUE(scale.ScrollByWheel(8));
+    EXPECT_LT(scale.start, 2000) << "to the left";
     EXPECT_TRUE(scale.ShowAll());
     EXPECT_FALSE(scale.ShowAll());
 
