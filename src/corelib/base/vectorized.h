@@ -10,6 +10,15 @@
 #define L_VECTORIZED
 #endif
 
+// Marks a function that works with vectors of 64 bytes. Call it only if HasWideVectors().
+#ifdef __x86_64__
+#define L_WIDE_VECTORS __attribute__((target("avx512f")))
+inline bool HasWideVectors() { return __builtin_cpu_supports("avx512f"); }
+#else
+#define L_WIDE_VECTORS
+inline bool HasWideVectors() { return false; }
+#endif
+
 // Returns the elements of the vector, or of two vectors in a row, at these indices.
 #ifdef __clang__
 template <class Vector>

@@ -1,199 +1,165 @@
 #include "imaging/kernels/box_blur.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <vector>
 
 #include "corelib/base/vectorized.h"
-#include "imaging/kernels/halves.h"
 #include "imaging/kernels/lines.h"
-#include "imaging/kernels/rows.h"
 #include "imaging/ops/premultiplied.h"
 
 namespace {
 
 constexpr int kMostRadius = 16000;  // larger than images
 
-struct Boxes {
-    std::array<int, 3> widths;  // odd numbers of pixels
-    int spread = 0;             // eighths of each value that go to either neighbour, for a variance between two widths
+// Floats of this size have no fraction, so adding it to a number rounds it. All values keep it, which doesn't change
+// their differences.
+constexpr float kRounding = 3 << 22;
 
-    int Weight() const { return widths[0] * widths[1] * widths[2]; }
-    int Reach() const { return (widths[0] + widths[1] + widths[2] - 3) / 2; }
-    double Variance() const {
-        double squares = 0;
-        for (const double width : widths) squares += width * width;
-        return (squares - 3) / 12 + spread / 4.0;
+// A value for each of some lines.
+template <int lines>
+struct alignas(lines) Values {
+    typedef float Floats __attribute__((vector_size(lines)));
+    typedef uint32_t Words __attribute__((vector_size(lines)));
+
+    Floats parts[4];  // for the lines 0, 4, 8 ..., for the lines 1, 5, 9 ..., and so on
+
+    [[gnu::always_inline]] void Load(const uint8_t* bytes) {
+        Words all;
+        std::memcpy(&all, bytes, sizeof all);
+        for (int k = 0; k < 4; ++k)
+            parts[k] = reinterpret_cast<Floats>((all >> 8 * k & 255) | std::bit_cast<uint32_t>(kRounding));
+    }
+    [[gnu::always_inline]] void Store(uint8_t* bytes) const {
+        Words all = {};
+        for (int k = 0; k < 4; ++k) all |= (reinterpret_cast<Words>(parts[k]) & 255) << 8 * k;
+        std::memcpy(bytes, &all, sizeof all);
     }
 };
 
-Boxes BoxesFor(double variance) {
-    const int width = static_cast<int>((std::sqrt(4 * variance + 1) - 1) / 2) * 2 + 1;
-    Boxes boxes = {{width, width, width}}, wider = boxes;
-    for (int& last : wider.widths) {
-        last += 2;
-        if (wider.Variance() <= variance) boxes = wider;
-    }
-    boxes.spread = static_cast<int>(std::lround(4 * (variance - boxes.Variance())));
-    return boxes;
-}
-
-typedef uint16_t Words __attribute__((vector_size(32), aligned(32)));
-typedef int32_t Sums __attribute__((vector_size(32), aligned(32)));
-typedef float Means __attribute__((vector_size(32), aligned(32)));
-
-// kLineBytes lines side by side. `step` is the distance between two values of a line.
-template <class Value>
-struct Lines {
-    Value* start;
-    ptrdiff_t step;
-
-    Value* At(int i) const { return start + i * step; }
+// Where the lines change. All pixels before are like the first one there, and all pixels after like the last one.
+struct Part {
+    int before, length, after;
 };
 
-// A number for each of the lines.
-struct Changes {
-    Words even, odd;  // for the lines 0, 2, 4 ... and 1, 3, 5 ...
-};
-
-// When a box moves on by a pixel, its sum changes by the value that enters minus the value that leaves. If a second box
-// moves over these sums, the change itself changes in this way, and with a third box, the change of the change. So
-// eight values of a line tell how that one changes, and three additions lead from there to the sums, whatever the
-// widths are.
-
-// Finds the changes for the first two boxes, from four values each.
-L_VECTORIZED void FindChanges(const uint8_t* values, Changes* to, int length, int width, int secondWidth) {
-    const auto load = [&](Words & words, int before) __attribute__((always_inline)) {
-        std::memcpy(&words, values - before * kLineBytes, sizeof words);
-    };
-    for (int i = 0; i < length; ++i, values += kLineBytes) {
-        Words a, b, c, d;
-        load(a, 0);
-        load(b, width);
-        load(c, secondWidth);
-        load(d, width + secondWidth);
-        to[i].even = (a & 255) - (b & 255) - (c & 255) + (d & 255);
-        to[i].odd = (a >> 8) - (b >> 8) - (c >> 8) + (d >> 8);
-    }
-}
-
-// Stores a value for each line. values[k] has those of the lines k, k + 4, k + 8 ...
-[[gnu::always_inline]] inline void Store(uint8_t* to, const Sums* values) {
-    const Sums all = values[0] | values[1] << 8 | values[2] << 16 | values[3] << 24;
-    std::memcpy(to, &all, sizeof all);
-}
-[[gnu::always_inline]] inline void Store(uint16_t* to, const Sums* values) {
-    const Sums left = values[0] | values[1] << 16, right = values[2] | values[3] << 16;
-    const Sums all[] = {ShuffleVector(left, right, (Sums{0, 8, 1, 9, 2, 10, 3, 11})),
-                        ShuffleVector(left, right, (Sums{4, 12, 5, 13, 6, 14, 7, 15}))};
-    std::memcpy(to, all, sizeof all);
-}
-
-// Finds the changes for all three boxes, and adds them up. `before`: the values before the lines. `one`: the result for
-// a value of 1.
-template <bool isSpread, class Value>
-L_VECTORIZED void AddUp(const Changes* changes, Lines<Value> to, int one, int length, const uint8_t* before,
-                        const Boxes& boxes) {
-    const int weight = boxes.Weight(), width = boxes.widths[2], spread = boxes.spread;
-    const float part = static_cast<float>(one) / static_cast<float>(isSpread ? 8 * weight : weight);
-    Sums bends[4] = {}, slopes[4] = {}, sums[4];
-    for (int i = 0; i < kLineBytes; ++i) sums[i % 4][i / 4] = before[i] * weight + weight / one / 2;  // for rounding
-    const auto bend = [&]() __attribute__((always_inline)) {
-        const Sums even = reinterpret_cast<Sums>(changes->even - changes[-width].even),
-                   odd = reinterpret_cast<Sums>(changes->odd - changes[-width].odd);
-        ++changes;
-        bends[0] += even << 16 >> 16;
-        bends[1] += odd << 16 >> 16;
-        bends[2] += even >> 16;
-        bends[3] += odd >> 16;
-    };
-    const auto move = [&]() __attribute__((always_inline)) {
-        for (int k = 0; k < 4; ++k) {
-            slopes[k] += bends[k];
-            sums[k] += slopes[k];
-        }
-    };
-    for (int i = 0; i <= boxes.Reach(); ++i) {
-        bend();
-        move();
-    }
-    for (int i = 0; i < length; ++i) {
-        bend();
-        Sums means[4];
-        for (int k = 0; k < 4; ++k) {
-            const Sums sum = isSpread ? 8 * sums[k] + spread * bends[k] : sums[k];
-            means[k] = __builtin_convertvector(__builtin_convertvector(sum, Means) * part, Sums);
-        }
-        Store(to.At(i), means);
-        move();
-    }
-}
-
-// Three boxes that move along the lines at once. Outside of the image, the pixels at the edge are repeated.
-class BoxLines {
+// A box that moves along the lines and averages the values in it. Outside of the image, those at the edge are repeated.
+template <class Values>
+class Box {
 public:
-    explicit BoxLines(const Boxes& boxes) : boxes_(boxes) {}
-
-    void operator()(uint8_t* lines, int length) {
-        const bool isEven = std::memcmp(lines, lines + kLineBytes, static_cast<size_t>(length - 1) * kLineBytes) == 0;
-        if (!isEven) Blur<uint8_t>({lines, kLineBytes}, {lines, kLineBytes}, 1, length);
+    // A level of a byte is `from` in the values, and `to` in the means. `ring` has room for `width` values.
+    [[gnu::always_inline]] Box(int width, const Part& part, int from, int to, Values* ring)
+        : width_(width),
+          factor_(static_cast<float>(to) / static_cast<float>(from * width)),
+          middle_(kRounding + static_cast<float>(128 * from)),
+          newMiddle_(kRounding + static_cast<float>(128 * to)),
+          ring_(ring) {
+        const int radius = width / 2, before = std::min(radius, part.before), after = std::min(radius, part.after);
+        outside_ = radius - before;
+        count_ = part.length + radius + after;
+        means_ = {part.before - before, count_ - outside_, part.after - after};
+        if (to == 1) middle_ += 1;  // rounds up from 129.5 / 257 on, so that projects look as in earlier versions
     }
 
-    // `one` is the result for a source value of 1.
-    template <class Value>
-    void Blur(Lines<const uint8_t> from, Lines<Value> to, int one, int length) {
-        const auto [a, b, c] = boxes_.widths;
-        const int before = a + b + c, count = before + length + boxes_.Reach() + 1;
-        values_.resize(static_cast<size_t>(count) * kLineBytes);
-        changes_.resize(static_cast<size_t>(count - a - b));
-        uint8_t* value = values_.data();
-        const auto append = [&](const uint8_t* first, ptrdiff_t step, int steps) {
-            for (int i = 0; i < steps; ++i, value += kLineBytes, first += step) std::memcpy(value, first, kLineBytes);
-        };
-        append(from.start, 0, before);
-        append(from.start, from.step, length);
-        append(from.At(length - 1), 0, count - before - length);
-        FindChanges(values_.data() + (a + b) * kLineBytes, changes_.data(), count - a - b, a, b);
-        const auto addUp = boxes_.spread == 0 ? AddUp<false, Value> : AddUp<true, Value>;
-        addUp(changes_.data() + c, to, one, length, values_.data(), boxes_);
+    const Part& Means() const { return means_; }
+
+    // Moves on by a value. False while the middle of the box is outside of the image.
+    [[gnu::always_inline]] bool Take(const Values& value) {
+        if (taken_ == count_) return true;  // the mean stays the same from here on
+        if (taken_ == 0) {
+            ring_[0] = value;
+            for (int k = 0; k < 4; ++k) sum_.parts[k] = (value.parts[k] - middle_) * static_cast<float>(width_);
+        }
+        const Values& leaving = ring_[taken_ < width_ ? 0 : next_];
+        for (int k = 0; k < 4; ++k) sum_.parts[k] += value.parts[k] - leaving.parts[k];
+        ring_[next_] = value;
+        if (++next_ == width_) next_ = 0;
+        return ++taken_ > outside_;
+    }
+
+    [[gnu::always_inline]] Values Mean() const {
+        Values mean;
+        for (int k = 0; k < 4; ++k) mean.parts[k] = sum_.parts[k] * factor_ + newMiddle_;
+        return mean;
     }
 
 private:
-    Boxes boxes_;
-    std::vector<uint8_t> values_;  // of the lines, with those at the edges repeated
-    std::vector<Changes> changes_;
+    const int width_;
+    const float factor_;
+    float middle_, newMiddle_;
+    Values* const ring_;  // the values in the box
+    Values sum_ = {};     // of their differences to the middle, since those fit a float
+    Part means_;
+    int outside_, count_;  // steps before the first mean, and until the last one
+    int taken_ = 0, next_ = 0;
 };
 
-constexpr double kWide = 290;     // variance from which an image of half the size is exact enough
-constexpr double kWidest = 2000;  // variance from which it is halved again; the sums of boxes have to fit 32 bits
-
-// Blurs an image that HalveImage made: its rows in place, then its columns.
-LResult BlurHalf(LTaskContext& task, LFineImage& to, LImageBuffer& half, const Boxes& boxes) {
-    const LResult result = FilterRows(task, half, BoxLines(boxes));
-    if (result != LResult::Done) return result;
-    const auto blurColumns = [&](LRowBand& strips) {
-        BoxLines lines(boxes);
-        for (int i; strips.Next(i);) {
-            lines.Blur<uint16_t>({half.Row(0) + i * kLineBytes, static_cast<ptrdiff_t>(half.GetStride())},
-                                 {to.Row(0) + i * kLineBytes, to.stride}, LFineImage::kOne, half.GetHeight());
+// Blurs neighbouring lines in place, with three boxes at once.
+template <int lineCount>
+[[gnu::always_inline]] inline void Blur(uint8_t* lines, ptrdiff_t step, const Part& part,
+                                        const std::array<int, 3>& widths, void* memory) {
+    constexpr int kAhead = 24;
+    const auto [a, b, c] = widths;
+    // Between the boxes, a level has 257 steps, or as many as let the sums fit the 24 bits of a float.
+    const int one = std::min(257, (1 << 24) / (129 * c));
+    auto* const rings = static_cast<Values<lineCount>*>(memory);
+    Box first(a, part, 1, one, rings);
+    Box second(b, first.Means(), one, one, rings + a);
+    Box third(c, second.Means(), one, 1, rings + a + b);
+    uint8_t* to = lines + third.Means().before * step;
+    uint8_t* const end = to + third.Means().length * step;
+    const uint8_t* from = lines + part.before * step;
+    const uint8_t* const last = from + (part.length - 1) * step;
+    while (to != end) {
+        __builtin_prefetch(from + kAhead * step, 1);
+        Values<lineCount> value;
+        value.Load(from);
+        if (from != last) from += step;
+        if (first.Take(value) && second.Take(first.Mean()) && third.Take(second.Mean())) {
+            third.Mean().Store(to);
+            to += step;
         }
-    };
-    return ForRows(task, static_cast<int>(to.stride / kLineBytes), blurColumns, 1);
+    }
 }
 
-// For premultiplied or opaque pixels. `to`: a LImageBuffer or a LFineImage of the same size.
-template <class Image>
-LResult BlurWide(LTaskContext& task, Image& to, const LImageBuffer& from, double variance) {
-    LImageBuffer half;
-    LResult result = HalveImage(task, half, from);
-    if (result != LResult::Done) return result;
-    LFineImage blurred(half.GetSize(), BitsPerPixel(half.GetType()) / 8);
-    if (!blurred.HasPixels()) return LResult::NoMemory;
-    const double rest = (variance - 2 * kHalvingVariance) / 4;
-    result = rest >= kWidest ? BlurWide(task, blurred, half, rest) : BlurHalf(task, blurred, half, BoxesFor(rest));
-    return result == LResult::Done ? DoubleImage(task, to, blurred) : result;
+L_WIDE_VECTORS void BlurAll(uint8_t* lines, ptrdiff_t step, const Part& part, const std::array<int, 3>& widths,
+                            void* memory) {
+    Blur<kLineBytes>(lines, step, part, widths, memory);
 }
+
+L_VECTORIZED void BlurHalf(uint8_t* lines, ptrdiff_t step, const Part& part, const std::array<int, 3>& widths,
+                           void* memory) {
+    Blur<kLineBytes / 2>(lines, step, part, widths, memory);
+}
+
+class BoxLines {
+public:
+    explicit BoxLines(const std::array<int, 3>& widths) : widths_(widths) {}
+
+    void operator()(uint8_t* lines, ptrdiff_t step, int length) {
+        const auto isLikeNext = [=](int i) {
+            return std::memcmp(lines + i * step, lines + (i + 1) * step, kLineBytes) == 0;
+        };
+        int first = 0, last = length - 1;
+        while (first < last && isLikeNext(first)) ++first;
+        if (first == last) return;
+        while (isLikeNext(last - 1)) --last;
+        const Part part = {first, last - first + 1, length - 1 - last};
+
+        memory_.resize(static_cast<size_t>(widths_[0] + widths_[1] + widths_[2]));
+        if (HasWideVectors()) {
+            BlurAll(lines, step, part, widths_, memory_.data());
+        } else {
+            BlurHalf(lines, step, part, widths_, memory_.data());
+            BlurHalf(lines + kLineBytes / 2, step, part, widths_, memory_.data());
+        }
+    }
+
+private:
+    std::array<int, 3> widths_;
+    std::vector<Values<kLineBytes>> memory_;
+};
 
 }  // namespace
 
@@ -210,13 +176,7 @@ LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma) {
     const LPixelType type = image.GetType();
     if (!image.HasPixels() || (type != PixelBGRA32 && type != PixelBGR24 && type != PixelIndex8))
         return LResult::Failed;
-    const Boxes boxes = {BoxSizesForGauss(sigma)};
-    const double variance = boxes.Variance();
-    if (variance < kWide) return FilterLines(task, image, image, BoxLines(boxes));
-    LImageBuffer copy;
-    const LImageBuffer* const colors = WithPremultipliedColors(image, copy);
-    if (!colors) return LResult::NoMemory;
-    const LResult result = BlurWide(task, image, *colors, variance);
+    const LResult result = FilterLines(task, image, image, BoxLines(BoxSizesForGauss(sigma)));
     if (result == LResult::Done) AdoptAlpha(image, LAlpha::Premultiplied);
     return result;
 }

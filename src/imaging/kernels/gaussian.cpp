@@ -7,6 +7,7 @@
 
 #include "corelib/base/vectorized.h"
 #include "imaging/kernels/lines.h"
+#include "imaging/ops/premultiplied.h"
 
 namespace {
 
@@ -71,13 +72,13 @@ public:
             shares_.push_back(1 / static_cast<float>(std::max(1, width)));
     }
 
-    L_VECTORIZED void operator()(uint8_t* lines, int length) {
+    L_VECTORIZED void operator()(uint8_t* lines, ptrdiff_t step, int length) {
         // sums_[i]: the sum of all values before i. The sum of a box is the difference of two of these.
         sums_.resize(static_cast<size_t>(length) + 1);
         for (int i = 0; i < length; ++i) {
             const auto* const last = reinterpret_cast<const float*>(&sums_[i]);
             auto* const next = reinterpret_cast<float*>(&sums_[i + 1]);
-            for (int j = 0; j < kLineBytes; ++j) next[j] = last[j] + lines[i * kLineBytes + j];
+            for (int j = 0; j < kLineBytes; ++j) next[j] = last[j] + lines[i * step + j];
         }
         const int widest = boxes_.back().radius;
         for (int i = 0; i < length; ++i) {
@@ -92,7 +93,7 @@ public:
                     AddBox(sum, sums_[begin], sums_[end], box.weight * shares_[end - begin]);
                 }
             }
-            Apply<use>(reinterpret_cast<const float*>(&sum), amount_, lines + i * kLineBytes);
+            Apply<use>(reinterpret_cast<const float*>(&sum), amount_, lines + i * step);
         }
     }
 
@@ -120,9 +121,11 @@ LResult FilterGaussian(LTaskContext& task, LPixelType type, LImageBuffer& target
     if (!target.HasPixels() || target.GetType() != type || target.GetSize() != source.GetSize()) return LResult::Failed;
     if (kernel.GetBoxes().empty()) return target.CopyPixels(source) ? LResult::Done : LResult::Failed;
 
-    return FilterLines(task, target, source,
-                       kernel.GetRadius() < 0 ? LLineFilter(GaussianLines<Use::Blur>(kernel))
-                                              : LLineFilter(GaussianLines<Use::Sharpen>(kernel)));
+    const LResult result = FilterLines(task, target, source,
+                                       kernel.GetRadius() < 0 ? LLineFilter(GaussianLines<Use::Blur>(kernel))
+                                                              : LLineFilter(GaussianLines<Use::Sharpen>(kernel)));
+    if (result == LResult::Done) AdoptOvershotAlpha(target);
+    return result;
 }
 
 }  // namespace
