@@ -40,12 +40,16 @@ void GaussianAndImageMagick(benchmark::State& state) {
 }
 
 void Box(benchmark::State& state) {
-    LImageBuffer image(PixelBGRA32, 1920, 1080), other(image.GetFormat());
-    image.Fill(0xFF336699);
-    other.Fill(0xFF336699);
+    LImageBuffer source(PixelBGRA32, 1920, 1080), image(source.GetFormat());
+    for (int y = 0; y < 1080; ++y)  // without even parts, which take less time
+        for (int x = 0; x < 1920; ++x) source.Row<uint32_t>(y)[x] = 0xFF000000 | static_cast<uint32_t>(x * y);
     LPlainTaskContext task;
+    const auto blur = [&](double sigma) {
+        image.CopyPixels(source);
+        if (BoxBlur(task, image, sigma) != LResult::Done) std::abort();
+    };
     Compare(
-        state, [&] { BoxBlur(task, image, static_cast<double>(state.range(0))); }, [&] { BoxBlur(task, other, 10); });
+        state, [&] { blur(static_cast<double>(state.range(0))); }, [&] { blur(10); });
 }
 BENCHMARK(Box)->Arg(1)->Arg(10)->Arg(200)->UseManualTime()->Iterations(20);
 BENCHMARK(GaussianAndImageMagick)->Arg(3)->Arg(10)->Arg(50)->UseManualTime()->Iterations(5);
