@@ -176,7 +176,7 @@ LResult BoxBlur(LTaskContext& task, LImageBuffer& image, double sigma) {
     const LPixelType type = image.GetType();
     if (!image.HasPixels() || (type != PixelBGRA32 && type != PixelBGR24 && type != PixelIndex8))
         return LResult::Failed;
-    const LResult result = FilterLines(task, image, image, BoxLines(BoxSizesForGauss(sigma)));
+    const LResult result = FilterLines(task, image, image, BoxLines(BoxSizesForGauss(sigma)), true);
     if (result == LResult::Done) AdoptAlpha(image, LAlpha::Premultiplied);
     return result;
 }

@@ -63,14 +63,24 @@ void CopyRows(uint8_t* strip, uint8_t* rows, ptrdiff_t stride, int count, int wi
     forPixels(turnedRows, 0, 1, copyPixel);
 }
 
+bool AreEven(const LPlane& plane, int firstRow, int count, int bytes) {
+    for (int y = firstRow; y < firstRow + count; ++y) {
+        const uint8_t* const row = plane.Row(y);
+        if (std::memcmp(row, row + bytes, static_cast<size_t>(plane.width - 1) * bytes) != 0) return false;
+    }
+    return true;
+}
+
 template <int bytes>
-LResult FilterRows(LTaskContext& task, const LPlane& target, const LPlane& source, const LLineFilter& filter) {
+LResult FilterRows(LTaskContext& task, const LPlane& target, const LPlane& source, const LLineFilter& filter,
+                   bool evenLinesStay) {
     constexpr int kRows = kLineBytes / bytes;
     const auto work = [&](LRowBand& strips) {
         std::vector<uint8_t> strip(static_cast<size_t>(source.width) * kLineBytes);
         const LLineFilter own = filter;
         for (int i; strips.Next(i);) {
             const int y = i * kRows, count = std::min(kRows, source.height - y);
+            if (evenLinesStay && target.top == source.top && AreEven(source, y, count, bytes)) continue;
             CopyRows<bytes, Copy::ToStrip>(strip.data(), source.Row(y), source.stride, count, source.width);
             own(strip.data(), kLineBytes, source.width);
             CopyRows<bytes, Copy::ToRows>(strip.data(), target.Row(y), target.stride, count, source.width);
@@ -101,7 +111,8 @@ LResult FilterColumns(LTaskContext& task, const LPlane& plane, int pixelBytes, c
 
 }  // namespace
 
-LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter) {
+LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter,
+                    bool evenLinesStay) {
     assert(target.HasPixels() && target.GetSize() == source.GetSize() && target.GetType() == source.GetType());
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(source, copy);
@@ -110,7 +121,7 @@ LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer
     const auto filterRows = bytes == 4 ? FilterRows<4> : bytes == 3 ? FilterRows<3> : FilterRows<1>;
     LRangeTaskContext first(task, 0, 0.5), second(task, 0.5, 0.5);
     const LPlane plane(target);
-    const LResult result = filterRows(first, plane, LPlane(*colors), filter);
+    const LResult result = filterRows(first, plane, LPlane(*colors), filter, evenLinesStay);
     return result == LResult::Done ? FilterColumns(second, plane, bytes, filter) : result;
 }
 

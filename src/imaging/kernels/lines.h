@@ -16,7 +16,9 @@ using LLineFilter = std::function<void(uint8_t* lines, ptrdiff_t step, int lengt
 
 // Both images have the same size and type, of 1, 3 or 4 bytes in a pixel, and may be the same one. Colours are
 // premultiplied for the filter, and stay so in the target: call AdoptAlpha or AdoptOvershotAlpha afterwards.
-LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter);
+// `evenLinesStay`: the filter doesn't change lines of a single colour, so it needn't be called for them.
+LResult FilterLines(LTaskContext& task, LImageBuffer& target, const LImageBuffer& source, const LLineFilter& filter,
+                    bool evenLinesStay = false);
 
 // Filters only the alpha of BGRA32 pixels.
 LResult FilterAlphaLines(LTaskContext& task, LImageBuffer& image, const LLineFilter& filter);
