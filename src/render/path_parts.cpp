@@ -80,31 +80,29 @@ std::vector<MVPathPart> SplitPath(const platform::Path& whole, const MVMatrix& p
     return parts;
 }
 
-bool IsOnlyMoved(const MVMatrix& a, const MVMatrix& b) {
-    return a.m00 == b.m00 && a.m01 == b.m01 && a.m10 == b.m10 && a.m11 == b.m11;
-}
-
 }  // namespace
 
 bool MVPathParts::IsLong(const platform::Path& path) { return path.elements().size() > kLongPath; }
 
 void MVPathParts::BeginFrame() {
     std::erase_if(entries_, [](const auto& entry) { return !entry.second.isUsed; });
-    for (auto& [elements, entry] : entries_) entry.isUsed = false;
+    for (auto& [key, entry] : entries_) entry.isUsed = false;
 }
 
 MVPathParts::Parts MVPathParts::Get(const platform::Path& path, const MVMatrix& place) {
-    const platform::Path::Element* const key = path.elements().data();
+    if (!std::isfinite(place.m00 + place.m01 + place.m10 + place.m11))
+        return std::make_shared<std::vector<MVPathPart>>();
+    const Key key = {path.elements().data(), place.m00, place.m01, place.m10, place.m11};
     {
         const std::lock_guard guard(lock_);
         const auto found = entries_.find(key);
-        if (found != entries_.end() && IsOnlyMoved(found->second.place, place)) {
+        if (found != entries_.end()) {
             found->second.isUsed = true;
             return found->second.parts;
         }
     }
     const auto parts = std::make_shared<const std::vector<MVPathPart>>(SplitPath(path, place));
     const std::lock_guard guard(lock_);
-    entries_[key] = {path, place, parts};
+    entries_[key] = {path, parts};
     return parts;
 }

@@ -25,12 +25,16 @@ public:
     Parts Get(const platform::Path& path, const MVMatrix& place);  // on any thread; `place` maps the path to pixels
 
 private:
+    struct Key {
+        const platform::Path::Element* elements;
+        double m00, m01, m10, m11;  // of the place; parts can be moved
+        auto operator<=>(const Key&) const = default;
+    };
     struct Entry {
-        platform::Path whole;  // keeps the elements alive, whose address is the key
-        MVMatrix place;
+        platform::Path whole;  // keeps the elements alive, whose address is in the key
         Parts parts;
         bool isUsed = true;
     };
     std::mutex lock_;
-    std::map<const platform::Path::Element*, Entry> entries_;
+    std::map<Key, Entry> entries_;
 };
