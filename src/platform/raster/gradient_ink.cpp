@@ -13,14 +13,12 @@ namespace platform {
 
 namespace {
 
-constexpr double kShortest = 1e-6;     // shorter gradients get a single colour
-constexpr double kLongestLine = 4096;  // in pixels; rows don't share longer lines
-constexpr int kLeastMargin = 512;
-// Most linear gradients have two colours, which are mixed without a ramp. Positions then have kMixedBits bits for the
-// fraction, and fit into 32 bits up to kFarthestMixed.
-constexpr int kMixedBits = 28;
-constexpr int64_t kFarthestMixed = kOne << 2;
-constexpr int kMostMixedBits = 8;  // more than 2^8 steps would cause errors of half a level in 16 bits
+constexpr double kShortest = 1e-6;  // shorter gradients get a single colour
+
+// Rows share their colours if the gradient is so long, and if colours move so little from row to row, in pixels.
+constexpr double kShortestShared = 16, kFarthestMoved = 8;
+constexpr int kMargin = 16;            // shared rows have so many pixels on both sides of the ramp
+constexpr double kFarthest = 1 << 30;  // in pixels; distances from the ramp are limited to this
 
 // The channels of a colour, from 0 to 255.
 struct Channels {
@@ -72,46 +70,43 @@ void takeColours(uint32_t* to, int count, const uint32_t* ramp, uint32_t at, uin
     for (int i = 0; i < count; ++i, at += pace) to[i] = ramp[at >> shift];
 }
 
-// Turns a position into a whole number, where 2^32 stands for 1. Keeps only kMixedBits bits of the fraction.
-int64_t placeOf(double part, double most) { return toFixed(part, most) & -(kOne >> kMixedBits); }
-
 // Returns the mix with the same colours as fillRamp would make in `count` steps.
 GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     GradientInk::Mix mix;
-    const auto set = [&](int index, float first, float last) {
-        const auto change = static_cast<int>(std::lround((last - first) * 256 / static_cast<float>(count)));
-        // The colour in the middle is exact, so that rounding errors stay small at both ends.
-        const int middle = static_cast<int>(std::lround((first + last) * 128)) + change / 2 + 128;
-        mix.change[index] = static_cast<uint16_t>(change);
-        mix.from[index] = static_cast<uint16_t>(middle - change * (count / 2));
+    const auto set = [&](int channel, float first, float last) {
+        mix.change[channel] = (last - first) / static_cast<float>(count);
+        mix.from[channel] = first + mix.change[channel] / 2 + 0.5f;
     };
     set(0, from.b, with.b);
-    set(1, from.r, with.r);
-    set(2, from.g, with.g);
+    set(1, from.g, with.g);
+    set(2, from.r, with.r);
     set(3, from.a, with.a);
     return mix;
 }
 
-// Does the same as takeColours, but computes the colours. Positions go from 0 to 2^kMixedBits, and may lie outside.
-// Writes up to seven colours more than `count`, since vectors have eight.
-L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, int32_t at, int32_t pace,
-                             int rampBits) {
-    typedef int32_t Places __attribute__((vector_size(32)));
-    const auto both = [&](const uint16_t* halves) { return halves[0] | uint32_t{halves[1]} << 16; };
-    const Pixels none = {}, before = none + mix.before, after = none + mix.after;
-    const Words even = reinterpret_cast<Words>(none + both(mix.from)),
-                odd = reinterpret_cast<Words>(none + both(mix.from + 2)),
-                evenChange = reinterpret_cast<Words>(none + both(mix.change)),
-                oddChange = reinterpret_cast<Words>(none + both(mix.change + 2));
-    const int shift = kMixedBits - rampBits, last = (1 << rampBits) - 1;
-    Pixels places = static_cast<uint32_t>(at) + static_cast<uint32_t>(pace) * Pixels{0, 1, 2, 3, 4, 5, 6, 7};
-    for (int i = 0; i < count; i += kPixels, places += static_cast<uint32_t>(pace) * kPixels) {
-        const Places step = reinterpret_cast<Places>(places) >> shift;
-        const Words steps = reinterpret_cast<Words>(step | step << 16);
-        const Words mixed = (even + evenChange * steps) >> 8 | ((odd + oddChange * steps) & 0xFF00);
-        Pixels colours = reinterpret_cast<Pixels>(mixed);
-        colours = step < 0 ? before : colours;
-        colours = step > last ? after : colours;
+// Does the same as takeColours for a ramp of 2^bits colours between two, but computes them. The first `enters` colours
+// are mix.before, and those from `leaves` on mix.after. Writes up to seven more than `count`, since vectors have eight.
+L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at, uint32_t pace, int bits,
+                             int enters, int leaves) {
+    typedef int32_t Ints __attribute__((vector_size(32)));
+    typedef float Floats __attribute__((vector_size(32)));
+    const Ints before = Ints{} + static_cast<int32_t>(mix.before), after = Ints{} + static_cast<int32_t>(mix.after);
+    Ints index = {0, 1, 2, 3, 4, 5, 6, 7};
+    Floats from[4], change[4];
+    for (int i = 0; i < 4; ++i) {
+        from[i] = Floats{} + mix.from[i];
+        change[i] = Floats{} + mix.change[i];
+    }
+    const int shift = 32 - bits;
+    Pixels places = at + pace * Pixels{0, 1, 2, 3, 4, 5, 6, 7};
+    for (int i = 0; i < count; i += kPixels, places += pace * kPixels, index += kPixels) {
+        const Floats part = __builtin_convertvector(reinterpret_cast<Ints>(places >> shift), Floats);
+        const auto channel = [&](int k) __attribute__((always_inline)) {
+            return __builtin_convertvector(from[k] + change[k] * part, Ints);
+        };
+        Ints colours = channel(0) | channel(1) << 8 | channel(2) << 16 | channel(3) << 24;
+        colours = index < enters ? before : colours;
+        colours = index < leaves ? colours : after;
         std::memcpy(to + i, &colours, sizeof colours);
     }
 }
@@ -153,15 +148,15 @@ void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double al
     }
     const auto along = [&](double x, double y) { return (x * way.x + y * way.y) / square; };
     const double dx = along(back.a, back.b);
-    dx_ = placeOf(dx, kMostPace);
+    dx_ = toFixed(dx, kMostPace);
     dy_ = along(back.c, back.d);
     start_ = along(back.tx - brush.from.x, back.ty - brush.from.y) + (dx + dy_) / 2;
     makeRamp(brush, 1 / std::hypot(dx, dy_), alpha);
     kind_ = Linear;
     const double pace = std::max(std::abs(dx), 1.0 / (1 << rampBits_));
-    isGentle_ = steepest_ * pace < 0.5 && std::abs(dx) * kLongestLine > 1;
-    lineLength_ = isGentle_ ? static_cast<int>(1 / std::abs(dx)) + 2 : 0;
-    margin_ = 0;
+    isGentle_ =
+        steepest_ * pace < 0.5 && std::abs(dx) * kShortestShared < 1 && std::abs(dy_) < std::abs(dx) * kFarthestMoved;
+    for (SharedRow& row : sharedRows_) row.count = 0;
 }
 
 void GradientInk::setEven(uint32_t colour) {
@@ -197,8 +192,8 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
     Channels last = mixedPart(stops_.front());
     opaque_ = last.a > 254.5f;
     steepest_ = 0;
-    isPlain_ = brush.kind == Brush::Linear && stops_.size() == 2 && stops_[0].at == 0 && stops_[1].at == 1 &&
-               !isStraight && rampBits_ <= kMostMixedBits;
+    isPlain_ =
+        brush.kind == Brush::Linear && stops_.size() == 2 && stops_[0].at == 0 && stops_[1].at == 1 && !isStraight;
     if (!isPlain_) {
         std::fill(to, to + firstStep(stops_.front().at), before());
         std::fill(to + firstStep(stops_.back().at), to + count, after());
@@ -210,8 +205,8 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
         const int first = firstStep(from), between = firstStep(stops_[i].at) - first;
         if (isPlain_) {
             mix_ = mixOf(last, next, count);
-            mix_.before = before();
-            mix_.after = after();
+            mix_.before = dx_ > 0 ? before() : after();
+            mix_.after = dx_ > 0 ? after() : before();
         } else if (between > 0) {
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
                      static_cast<float>(1 / (count * length)), last, next, isStraight);
@@ -229,54 +224,50 @@ const uint32_t* GradientInk::row(int x, int y, int count) {
     uint32_t* const to = room(count);
     switch (kind_) {
         case Even: std::fill_n(to, count, even_); break;
-        case Linear: fillLine(to, placeOf(start_ + dy_ * y, kMostStart) + dx_ * x, count); break;
+        case Linear: fillLine(to, toFixed(start_ + dy_ * y, kMostStart) + dx_ * x, count); break;
         case Radial: radialRow(to, x, y, count); break;
     }
     return to;
 }
 
 const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
-    // The first pixel of the ramp in line_, if position 0 is at pixel 0.
-    const int first = dx_ > 0 ? 0 : 1 - lineLength_;
-    if (count > margin_) {
-        margin_ = std::max(2 * count, kLeastMargin);
-        const int length = lineLength_ + 2 * margin_;
-        const auto size = static_cast<size_t>(length + kSpare);
-        if (line_.size() < size) line_.resize(size);
-        fillLine(line_.data(), dx_ * (first - margin_), length);
+    const double toStart =
+        (start_ + dy_ * y) * double(kOne) / static_cast<double>(dx_);  // pixels from position 0 to x = 0
+    const int64_t parts = static_cast<int64_t>(std::floor(std::clamp(toStart, -kFarthest, kFarthest) * kParts + 0.5)) +
+                          int64_t{kParts} * x;
+    const int part = static_cast<int>(parts & (kParts - 1));
+    const int64_t first = (parts - part) / kParts, end = first + count;
+    SharedRow& row = sharedRows_[part];
+    if (first < row.first || end > row.first + row.count) {
+        // The next rows need other parts of the ramp, but hardly anything beyond its ends.
+        const int64_t spare = count / 2, length = kOne / std::abs(dx_) + 1, start = dx_ > 0 ? 0 : -length;
+        row.first = std::min(first, std::max(first - spare, start - kMargin));
+        row.count = static_cast<int>(std::max(end, std::min(end + spare, start + length + kMargin)) - row.first);
+        row.colours.resize(static_cast<size_t>(row.count + kSpare));
+        fillLine(row.colours.data(), dx_ * row.first + dx_ * part / kParts, row.count);
     }
-    const double moved = (start_ + dy_ * y) * double(kOne) / static_cast<double>(dx_);
-    const double place = std::clamp<double>(std::floor(moved + 0.5) + x - first, -margin_, lineLength_);
-    return line_.data() + margin_ + static_cast<int>(place);
+    return row.colours.data() + (first - row.first);
 }
 
 // Writes the colours of neighbouring pixels. `at` is the position of the first one.
 void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
-    const int64_t last = at + dx_ * (count - 1);
-    if (isPlain_ && std::max(std::abs(at), std::abs(last)) < kFarthestMixed) return fillInside(to, at, count);
-    if ((at | last) >> 32 == 0) return fillInside(to, at, count);  // both are between 0 and 1
-    // Part of the row may lie before the ramp, and part of it after.
-    const int enters = firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count),
-              leaves = firstBeyond(at, dx_ > 0 ? kOne : -1, count);
-    fillInside(to + enters, at + dx_ * enters, leaves - enters);
+    const auto first = static_cast<uint32_t>(at), pace = static_cast<uint32_t>(dx_);
+    const bool isInside = (at | (at + dx_ * (count - 1))) >> 32 == 0;  // both ends are between 0 and 1
+    const int enters = isInside ? 0 : firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count),
+              leaves = isInside ? count : firstBeyond(at, dx_ > 0 ? kOne : -1, count);
+    if (isPlain_) return mixColours(to, count, mix_, first, pace, rampBits_, enters, leaves);
+    takeColours(to + enters, leaves - enters, ramp_.data() + 1, first + pace * enters, pace, 32 - rampBits_);
     std::fill(to, to + enters, dx_ > 0 ? before() : after());
     std::fill(to + leaves, to + count, dx_ > 0 ? after() : before());
-}
-
-void GradientInk::fillInside(uint32_t* to, int64_t at, int count) const {
-    if (isPlain_) {
-        constexpr int64_t kStep = kOne >> kMixedBits;
-        mixColours(to, count, mix_, static_cast<int32_t>(at / kStep), static_cast<int32_t>(dx_ / kStep), rampBits_);
-    } else {
-        takeColours(to, count, ramp_.data() + 1, static_cast<uint32_t>(at), static_cast<uint32_t>(dx_), 32 - rampBits_);
-    }
 }
 
 // Returns the index of the first pixel at or beyond the position `limit`, or `count` if there is none.
 int GradientInk::firstBeyond(int64_t at, int64_t limit, int count) const {
     const int64_t way = dx_ > 0 ? limit - at : at - limit, pace = std::abs(dx_);
     if (way <= 0) return 0;
-    return pace == 0 ? count : static_cast<int>(std::min<int64_t>(count, (way + pace - 1) / pace));
+    if (way > (count - 1) * pace) return count;
+    // Dividing whole numbers would take longer.
+    return static_cast<int>(static_cast<double>(way + pace - 1) / static_cast<double>(pace));
 }
 
 void GradientInk::radialRow(uint32_t* to, int x, int y, int count) {

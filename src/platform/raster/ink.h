@@ -51,11 +51,11 @@ private:
 // Linear and radial gradients. An object can be used for many gradients, to reuse its memory.
 class GradientInk : public Ink {
 public:
-    // The colours of a ramp: from, from + change, from + 2 change ... They are in 1/256 levels, in the order blue, red,
-    // green, alpha.
+    // The colours of a ramp: from, from + change, from + 2 change ... In levels, in the order blue, green, red, alpha.
+    // `from` has half a level more, since the colours will be rounded down.
     struct Mix {
-        uint16_t from[4], change[4];
-        uint32_t before, after;  // the colours outside the ramp
+        float from[4], change[4];
+        uint32_t before, after;  // the colours on the left and on the right of the ramp
     };
 
     // toPixels: maps the shape's space to pixels.
@@ -72,7 +72,6 @@ private:
     void setEven(uint32_t colour);
     const uint32_t* sharedRow(int x, int y, int count);
     void fillLine(uint32_t* to, int64_t at, int count) const;
-    void fillInside(uint32_t* to, int64_t at, int count) const;
     void radialRow(uint32_t* to, int x, int y, int count);
     int firstBeyond(int64_t at, int64_t limit, int count) const;
 
@@ -92,11 +91,16 @@ private:
 
     int64_t dx_ = 0;  // for linear gradients: the position at a pixel's centre is dx_ x + dy_ y + start_
     double dy_ = 0, start_ = 0;
-    // True if neighbouring pixels, and neighbouring steps of the ramp, differ by less than half a level. Then all rows
-    // are parts of line_, which holds the whole ramp and a margin on both sides.
+    // True if neighbouring pixels, and neighbouring steps of the ramp, differ by less than half a level. Then rows
+    // share their colours: there are kParts rows, each of which begins at another part of a pixel.
     bool isGentle_ = false;
-    std::vector<uint32_t> line_;
-    int lineLength_ = 0, margin_ = 0;
+    static constexpr int kParts = 8;
+    struct SharedRow {
+        std::vector<uint32_t> colours;
+        int64_t first = 0;  // in pixels from position 0
+        int count = 0;
+    };
+    SharedRow sharedRows_[kParts];
     Affine toCircle_;  // for radial gradients: maps the rim to the unit circle
     std::vector<int> steps_;
 };
