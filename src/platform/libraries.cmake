@@ -31,5 +31,6 @@ endforeach()
 # warnings about their ABI don't matter.
 set_source_files_properties(
   src/platform/raster/blend.cpp src/platform/raster/coverage.cpp src/platform/raster/edges.cpp
-  src/platform/raster/gradient_ink.cpp src/platform/raster/image_ink.cpp PROPERTIES
+  src/platform/raster/gradient_ink.cpp src/platform/raster/image_ink.cpp src/platform/raster/prepared_path.cpp
+  src/platform/raster/short_lines.cpp PROPERTIES
   COMPILE_OPTIONS "-O3;-fno-trapping-math;-Wno-psabi")

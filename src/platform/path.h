@@ -21,7 +21,7 @@ struct Stroke {
     double phase = 0;
 };
 
-class ShortLines;
+class PreparedPath;
 
 // Copies share their memory until one of them changes.
 class Path {
@@ -40,8 +40,8 @@ public:
     bool contains(Point p, bool winding) const;
     Path stroked(const Stroke& stroke) const;  // the outline of the stroke; fill it with `winding`
 
-    // For a path that is painted in many frames. Afterwards, it is painted quickly at this size and down to half of it,
-    // even if it is moved or rotated.
+    // For a path that is painted in many frames. Afterwards, it is painted quickly wherever it is moved, as long as its
+    // size and direction stay the same.
     void prepare(const Affine& toPixels);
 
     struct Element {
@@ -49,14 +49,14 @@ public:
         Point p;
     };
     std::span<const Element> elements() const& { return elements_ ? *elements_ : std::span<const Element>(); }
-    const ShortLines* lines() const { return lines_.get(); }  // for painters
+    const PreparedPath* prepared() const { return prepared_.get(); }  // for painters; null if it isn't
     std::vector<Element> elements() && { return elements_ ? *elements_ : std::vector<Element>(); }
 
 private:
     std::vector<Element>& own();  // the elements, which no other path shares afterwards
 
     std::shared_ptr<std::vector<Element>> elements_;  // null if the path is empty
-    std::shared_ptr<const ShortLines> lines_;         // null if the path isn't prepared
+    std::shared_ptr<const PreparedPath> prepared_;
 };
 
 }  // namespace platform

@@ -34,7 +34,6 @@ platform::Path MakeStroke(const LPathBuilder& outline, const LLineStyle& style, 
         pixels.close();
     }
     stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
-    stroke.prepare({scale, 0, 0, scale, 0, 0});
     return stroke;
 }
 

@@ -135,17 +135,17 @@ TEST(Painter, PreparedPathsLookTheSame) {
     path.lineTo({25, 9});
     path.curveTo({30, -40}, {-30, 40}, {12, -14});
     Path prepared = path;
-    prepared.prepare({});
-    EXPECT_EQ(prepared.box(), path.box());
-    for (const double scale : {1.0, 0.7, 0.3, 1.6}) {  // the path wasn't prepared for the last two scales
-        for (double turn = 0; turn < 6; turn += 0.4) {
-            const double c = scale * std::cos(turn), s = scale * std::sin(turn);
+    for (double turn = 0; turn < 6; turn += 0.4) {
+        const double c = (1 + turn / 10) * std::cos(turn), s = (1 + turn / 10) * std::sin(turn);
+        prepared.prepare({c, s, -s, c, 0, 0});
+        EXPECT_EQ(prepared.box(), path.box());
+        for (const double size : {1.0, 0.9}) {    // the path wasn't prepared for the second one
             Canvas plain(40, 40), quick(40, 40);  // smaller than the path
             for (const auto& [canvas, shape] : {std::pair(&plain, &path), {&quick, &prepared}}) {
-                canvas->painter.setTransform({c, s, -s, c, 23.3 - turn, 17.1});
+                canvas->painter.setTransform({c * size, s * size, -s * size, c * size, 23.3 - turn, 17.1});
                 canvas->painter.fill(*shape, turn > 3, Brush::solid(kWhite));
             }
-            for (int i = 0; i < 40 * 40; ++i) ASSERT_NEAR(plain.alpha(i % 40, i / 40), quick.alpha(i % 40, i / 40), 2);
+            for (int i = 0; i < 40 * 40; ++i) ASSERT_NEAR(plain.alpha(i % 40, i / 40), quick.alpha(i % 40, i / 40), 1);
         }
     }
     prepared.clear();

@@ -16,9 +16,10 @@ namespace platform {
 namespace {
 
 constexpr int kBlock = Strip::kBlock, kWholeBits = Strip::kWholeBits;
-constexpr int kMarks = 8;             // so many blocks are checked at once
-constexpr int kLongGap = 8;           // constant coverage over so many steps gets a run of its own
-constexpr int kStripSteps = 1 << 16;  // the steps of a strip, which should fit into the processor's cache
+constexpr int kMarks = 8;              // so many blocks are checked at once
+constexpr int kLongGap = 8;            // constant coverage over so many steps gets a run of its own
+constexpr int kStripSteps = 1 << 16;   // the steps of a strip, which should fit into the processor's cache
+constexpr double kFarthest = 1 << 30;  // in pixels; boxes are limited to this
 
 bool isFinite(const Affine& m) { return std::isfinite(m.a + m.b + m.c + m.d + m.tx + m.ty); }
 
@@ -94,8 +95,9 @@ L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32
 L_VECTORIZED int32_t blendSteps(uint32_t* to, const uint32_t* from, uint32_t* steps, int count, int32_t area,
                                 bool winding, uint32_t part) {
     // With constants for `winding` and `part`, the loop has no branches.
-    if (winding && part == 255) return blendStepsWith(to, from, steps, count, area, true, 255);
-    return blendStepsWith(to, from, steps, count, area, winding, part);
+    if (part != 255) return blendStepsWith(to, from, steps, count, area, winding, part);
+    if (winding) return blendStepsWith(to, from, steps, count, area, true, 255);
+    return blendStepsWith(to, from, steps, count, area, false, 255);
 }
 
 }  // namespace
@@ -108,13 +110,13 @@ Coverage& Coverage::ofThisThread() {
 void Coverage::placeOutline(const Outline& outline, const Affine& toPixels, const LRectangle& area) {
     box_ = strip_ = {};
     if (area.IsEmpty() || !isFinite(toPixels)) return;
-    isPrepared_ = outline.lines && rule_.smooth && outline.lines->fit(toPixels);
-    if (isPrepared_) {
-        outline.lines->place(toPixels, lines_);
-        box_ = lines_.box.Intersected(area);
-    } else {
-        placeElements(outline.elements, toPixels, area);
-    }
+    isPrepared_ = outline.prepared && rule_.smooth && outline.prepared->fits(toPixels);
+    const Rect box = isPrepared_ ? outline.prepared->boxInPixels(toPixels) : place(outline.elements, toPixels);
+    const auto side = [](double value) { return static_cast<int>(std::clamp(value, -kFarthest, kFarthest)); };
+    const LRectangle whole = {side(std::floor(box.x)), side(std::floor(box.y)), side(std::ceil(box.right())),
+                              side(std::ceil(box.bottom()))};
+    box_ = whole.Intersected(area);
+    isWhole_ = box_ == whole;
     if (box_.IsEmpty()) return;
     // Blocks begin at the left side of `area`, so that the last one is full, too.
     if (rule_.padded) box_.left -= (box_.left - area.left) % kBlock;
@@ -133,9 +135,10 @@ void Coverage::placeOutline(const Outline& outline, const Affine& toPixels, cons
     if (!isPrepared_) divideOutline(outline.elements);
 }
 
-void Coverage::placeElements(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area) {
+// Computes the points in pixels. Returns their box.
+Rect Coverage::place(std::span<const Path::Element> outline, const Affine& toPixels) {
     if (points_.size() < outline.size()) points_.resize(outline.size());
-    double left = area.right, top = area.bottom, right = area.left, bottom = area.top;
+    double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
     for (size_t i = 0; i < outline.size(); ++i) {
         if (outline[i].kind == 'Z') continue;
         const Point p = points_[i] = toPixels * outline[i].p;
@@ -144,11 +147,7 @@ void Coverage::placeElements(std::span<const Path::Element> outline, const Affin
         right = std::max(right, p.x);
         bottom = std::max(bottom, p.y);
     }
-    const auto side = [](double value, int low, int high) { return std::clamp<double>(value, low, high); };
-    box_ = {static_cast<int>(std::floor(side(left, area.left, area.right))),
-            static_cast<int>(std::floor(side(top, area.top, area.bottom))),
-            static_cast<int>(std::ceil(side(right, area.left, area.right))),
-            static_cast<int>(std::ceil(side(bottom, area.top, area.bottom)))};
+    return left <= right ? Rect{left, top, right - left, bottom - top} : Rect();
 }
 
 void Coverage::divideOutline(std::span<const Path::Element> outline) {
@@ -182,29 +181,19 @@ bool Coverage::nextStrip() {
     return true;
 }
 
-void Coverage::addEdges(std::span<const Path::Element> outline) {
-    Edges edges({strip_, width_, steps_.data(), touched_.data()}, rule_.smooth);
-    if (isPrepared_) return edges.add(lines_);
+void Coverage::addEdges(const Outline& outline, const Affine& toPixels) {
+    const bool isWhole = isWhole_ && strip_.Height() == box_.Height();
+    Edges edges({strip_, isWhole, width_, steps_.data(), touched_.data()}, rule_.smooth);
+    if (isPrepared_) {
+        edges.add(*outline.prepared, toPixels);
+        return edges.finish();
+    }
     for (const Figures& part : parts_) {
         if (part.bottom < strip_.top || part.top > strip_.bottom) continue;
-        Point start, from;
-        const auto lineTo = [&](Point to) { edges.add(std::exchange(from, to), to); };
-        for (size_t i = part.first; i < part.end; ++i) {
-            const Point p = points_[i];
-            switch (outline[i].kind) {
-                case 'M':
-                    lineTo(start);
-                    start = from = p;
-                    break;
-                case 'L': lineTo(p); break;
-                case 'C':
-                    edges.add(from, p, points_[i + 1], points_[i + 2]);
-                    from = points_[i += 2];
-                    break;
-                case 'Z': lineTo(start); break;
-            }
-        }
-        lineTo(start);
+        eachEdge(
+            outline.elements.subspan(part.first, part.end - part.first), points_.data() + part.first,
+            [&](Point from, Point to) { edges.add(from, to); },
+            [&](Point a, Point b, Point c, Point d) { edges.add(a, b, c, d); });
     }
     edges.finish();
 }
@@ -212,14 +201,16 @@ void Coverage::addEdges(std::span<const Path::Element> outline) {
 // Lists the blocks of a row whose steps may differ from 0, and clears their marks.
 void Coverage::findSpans(int y) {
     uint8_t* const touched = touched_.data() + (y - strip_.top) * width_ / kBlock;
+    const uint32_t* const steps = steps_.data() + (y - strip_.top) * width_;
     spanCount_ = 0;
     for (int i = 0; i < width_ / kBlock; i += kMarks) {
         uint64_t marks;
         std::memcpy(&marks, touched + i, kMarks);
         if (!marks) continue;
         std::memset(touched + i, 0, kMarks);
-        const int first = (i + std::countr_zero(marks) / 8) * kBlock,
-                  end = (i + kMarks - std::countl_zero(marks) / 8) * kBlock;
+        const int first = (i + std::countr_zero(marks) / 8) * kBlock;
+        int end = (i + kMarks - std::countl_zero(marks) / 8) * kBlock;
+        if (end < width_ && steps[end] != 0) end += kBlock;
         if (spanCount_ > 0 && first - spans_[spanCount_ - 1].end < kLongGap) {
             spans_[spanCount_ - 1].end = end;
         } else {

@@ -14,7 +14,6 @@
 
 #include "corelib/base/geometry.h"
 #include "platform/raster/outline.h"
-#include "platform/raster/short_lines.h"
 
 namespace platform {
 
@@ -45,7 +44,7 @@ public:
         rule_ = rule;
         placeOutline(outline, toPixels, area);
         while (nextStrip()) {
-            addEdges(outline.elements);
+            addEdges(outline, toPixels);
             for (int y = strip_.top; y < strip_.bottom; ++y) {
                 collectRuns(y);
                 if (runCount_ > 0) row(y, std::span<const Run>(runs_.data(), runCount_));
@@ -67,7 +66,7 @@ public:
         rule_ = rule;
         placeOutline(outline, toPixels, area);
         while (nextStrip()) {
-            addEdges(outline.elements);
+            addEdges(outline, toPixels);
             for (int y = strip_.top; y < strip_.bottom; ++y) {
                 findSpans(y);
                 if (spanCount_ == 0) continue;
@@ -89,11 +88,11 @@ private:
     };
 
     void placeOutline(const Outline& outline, const Affine& toPixels, const LRectangle& area);
-    void placeElements(std::span<const Path::Element> outline, const Affine& toPixels, const LRectangle& area);
+    Rect place(std::span<const Path::Element> outline, const Affine& toPixels);
     void divideOutline(std::span<const Path::Element> outline);
     int stripRows() const;
     bool nextStrip();
-    void addEdges(std::span<const Path::Element> outline);
+    void addEdges(const Outline& outline, const Affine& toPixels);
     void findSpans(int y);
     void blendRow(int y, uint32_t* to, const uint32_t* colours, const Paint& paint);
     void blendEven(uint32_t* to, const uint32_t* colours, int count, int32_t area, const Paint& paint) const;
@@ -102,11 +101,11 @@ private:
     void appendCovers(int first, int end);
 
     Rule rule_;
-    bool isPrepared_ = false;  // true if lines_ has the outline, false if points_ has it
-    ShortLines::Placed lines_;
+    bool isPrepared_ = false;     // true if the outline's own lines are used, false if points_ has it
     std::vector<Point> points_;   // the points of the outline, in pixels
     std::vector<Figures> parts_;  // the figures of the outline, so that a strip can skip those above or below it
     LRectangle box_;              // the part of the area that the outline may touch
+    bool isWhole_ = false;        // true if the outline doesn't leave the area
     LRectangle strip_;            // the rows of the box that are computed at the moment
     int farthest_ = 0;            // all runs end here or before
     bool isCut_ = false;          // true if pixels may be covered up to farthest_

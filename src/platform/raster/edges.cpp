@@ -9,14 +9,9 @@ namespace platform {
 
 namespace {
 
-constexpr int kUnitBits = 8, kUnit = 1 << kUnitBits;  // corners are rounded to 1/kUnit of a pixel
-constexpr double kStraight = 0.001;  // a curve is a line if its controls lie within so many pixels of it
+constexpr int kUnit = Strip::kUnit;
 constexpr double kFarthest = double(int64_t{1} << 41);  // in 1/kUnit of a pixel; coordinates are limited to this
-
-// The ends of pieces are rounded to 1/kFine of a pixel, so that they stay on the line between two corners.
-constexpr int kFineBits = ShortLines::kPixelBits, kFine = 1 << kFineBits;
-constexpr int kNearest = 1 << 17;  // in pixels; in 1/kFine of a pixel, nearer points fit into 32 bits
-constexpr int kWidest = (1 << (31 - kFineBits)) - 1;  // in pixels; near points are never so far inside a strip
+constexpr int kNearest = 1 << 17;  // in pixels; in 1/kUnit of a pixel, nearer points fit into 32 bits
 
 // Rounds to the nearest whole number. std::floor would be a function call on older processors.
 int64_t rounded(double value) {
@@ -28,14 +23,6 @@ int64_t toLine(double pixels) {  // works for NaN, too
 }
 
 bool isNear(Point p) { return std::abs(p.x) + std::abs(p.y) < kNearest; }  // false for NaN
-
-// True if the controls b and c lie on the line from a to d. Many shapes have curves as straight sides.
-bool isStraight(Point a, Point b, Point c, Point d) {
-    const Point way = wayTo(a, d);
-    const double beside = std::max(std::abs((b.x - a.x) * way.y - (b.y - a.y) * way.x),
-                                   std::abs((c.x - a.x) * way.y - (c.y - a.y) * way.x));
-    return beside < kStraight * largestPart(way);
-}
 
 // Computes the position of a line on one axis from the position on the other axis, rounded to a whole number.
 class Slope {
@@ -56,69 +43,24 @@ private:
     int64_t pace_ = 0;  // the lower 32 bits are a fraction
 };
 
-void addSteps(const Strip& strip, uint64_t at, uint32_t own, uint32_t next) {
-    strip.steps[at] += own;
-    strip.steps[at + 1] += next;
-    strip.touched[at / Strip::kBlock] = strip.touched[(at + 1) / Strip::kBlock] = 1;
-}
-
 // Adds an edge that crosses a pixel. The part of the pixel on the left of the edge isn't covered; the step of the next
 // pixel makes up for this. `beside` is the area of that part.
 void addPixel(const Strip& strip, int64_t at, int height, int beside) {
-    addSteps(strip, static_cast<uint64_t>(at), static_cast<uint32_t>(height * 2 * kUnit - beside),
-             static_cast<uint32_t>(beside));
+    strip.add(static_cast<uint32_t>(at), static_cast<uint32_t>(height * 2 * kUnit - beside),
+              static_cast<uint32_t>(beside));
 }
 
 }  // namespace
 
-// Cuts pieces at the borders of pixels, and computes the steps of each part. Parts above or below the strip get the
-// height 0; parts beside the strip are moved to its first or last column.
-L_VECTORIZED void Edges::cutPieces(Pieces& pieces, const Strip& strip) {
-    const auto within = [](int value, int low, int high) { return value < low ? low : value > high ? high : value; };
-    const int left = within(strip.area.left, -2 * kNearest, 2 * kNearest) * kFine,
-              top = within(strip.area.top, -2 * kNearest, 2 * kNearest) * kFine,
-              right = within(strip.area.Width(), 0, kWidest) * kFine, bottom = strip.area.Height() * kFine,
-              lastRow = strip.area.Height() - 1, width = strip.width;
-    const auto part = [](float way, float whole) {
-        const float result = way / whole;  // 0 / 0 is possible, and becomes 0
-        return result > 0 ? result < 1 ? result : 1 : 0;
-    };
-    const auto nearest = [](float way) { return static_cast<int>(way + (kFine + 0.5f)) - kFine; };
-    const auto toUnits = [](int fine) { return (fine + kFine / kUnit / 2) >> (kFineBits - kUnitBits); };
-    const int count = (pieces.count - 1 + Strip::kBlock - 1) & -Strip::kBlock;
-    for (int i = 0; i < count; ++i) {
-        const int x = pieces.x[i] - left, y = pieces.y[i] - top, endX = pieces.x[i + 1] - left,
-                  endY = pieces.y[i + 1] - top;
-        const auto dx = static_cast<float>(endX - x), dy = static_cast<float>(endY - y);
-        const float atSide = part(static_cast<float>(((x > endX ? x : endX) & -kFine) - x), dx),
-                    atRow = part(static_cast<float>(((y > endY ? y : endY) & -kFine) - y), dy);
-        const float first = atSide < atRow ? atSide : atRow, second = atSide < atRow ? atRow : atSide;
-        const int xs[] = {within(x, 0, right), within(x + nearest(dx * first), 0, right),
-                          within(x + nearest(dx * second), 0, right), within(endX, 0, right)};
-        const int ys[] = {toUnits(within(y, 0, bottom)), toUnits(within(y + nearest(dy * first), 0, bottom)),
-                          toUnits(within(y + nearest(dy * second), 0, bottom)), toUnits(within(endY, 0, bottom))};
-#pragma GCC unroll 3
-        for (int k = 0; k < 3; ++k) {
-            const int nearX = xs[k] < xs[k + 1] ? xs[k] : xs[k + 1], nearY = ys[k] < ys[k + 1] ? ys[k] : ys[k + 1];
-            const int pixel = nearX >> kFineBits, row = within(nearY >> kUnitBits, 0, lastRow),
-                      height = ys[k + 1] - ys[k];
-            const int beside = toUnits(height * (xs[k] + xs[k + 1] - pixel * 2 * kFine));
-            pieces.parts[k].at[i] = static_cast<uint32_t>(row * width + pixel);
-            pieces.parts[k].own[i] = static_cast<uint32_t>(height * 2 * kUnit - beside);
-            pieces.parts[k].next[i] = static_cast<uint32_t>(beside);
-        }
-    }
-}
-
-// Computes corner `first` of a curve and the following ones. `pace` is the difference of t between two corners.
-L_VECTORIZED void Edges::placeCorners(Corners& corners, const Curve& curve, double pace, int first) {
+// Computes the ends of line `first` and the following ones, if the curve becomes `lines` lines.
+L_VECTORIZED void Edges::placeEnds(int32_t* x, int32_t* y, const Curve& curve, int first, int count, int lines) {
     const Curve c = curve;
+    const double pace = 1.0 / lines;
     constexpr int kShift = 2 * kNearest * kUnit;  // makes numbers positive, because conversions to int round towards 0
-    const int count = (corners.count + Strip::kBlock - 1) & -Strip::kBlock;
     for (int i = 0; i < count; ++i) {
         const Point p = c.at((first + i) * pace);
-        corners.x[i] = (static_cast<int32_t>(p.x * kUnit + (kShift + 0.5)) - kShift) * (kFine / kUnit);
-        corners.y[i] = (static_cast<int32_t>(p.y * kUnit + (kShift + 0.5)) - kShift) * (kFine / kUnit);
+        x[i] = static_cast<int32_t>(p.x * kUnit + (kShift + 0.5)) - kShift;
+        y[i] = static_cast<int32_t>(p.y * kUnit + (kShift + 0.5)) - kShift;
     }
 }
 
@@ -132,11 +74,14 @@ void Edges::add(Point from, Point to) {
     const LRectangle& area = strip_.area;
     if (from.y == to.y || std::max(from.y, to.y) <= area.top || std::min(from.y, to.y) >= area.bottom) return;
     if (std::min(from.x, to.x) >= area.right) return;
-    if (smooth_ && largestPart(wayTo(from, to)) < kLongestCut && isNear(from) && isNear(to)) {
-        addShort(Curve(from, to), 1, from, to);
-    } else {
-        addLine(cornerAt(from), cornerAt(to));
-    }
+    if (!smooth_ || !ShortLines::isShort(wayTo(from, to)) || !isNear(from))
+        return addLine(cornerAt(from), cornerAt(to));
+    if (short_.count == ShortLines::kMost) finish();
+    const int at = short_.count++;
+    short_.fromX[at] = static_cast<int32_t>(toLine(from.x));
+    short_.fromY[at] = static_cast<int32_t>(toLine(from.y));
+    short_.toX[at] = static_cast<int32_t>(toLine(to.x));
+    short_.toY[at] = static_cast<int32_t>(toLine(to.y));
 }
 
 void Edges::add(Point a, Point b, Point c, Point d) {
@@ -144,94 +89,54 @@ void Edges::add(Point a, Point b, Point c, Point d) {
     const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
     const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
     if (bottom <= area.top || top >= area.bottom || left >= area.right) return;
-    if (right <= area.left || isStraight(a, b, c, d)) return add(a, d);
+    if (right <= area.left) return add(a, d);
     const Curve curve(a, b, c, d);
     const int lines = curve.lines();
+    // No line is longer than the fastest part of the curve.
     const double length = 3 * std::max({largestPart(wayTo(a, b)), largestPart(wayTo(b, c)), largestPart(wayTo(c, d))});
-    const bool isShort = length < kLongestCut * lines && isNear(a) && isNear(b) && isNear(c) && isNear(d);
-    if (smooth_ && isShort) return addShort(curve, lines, a, d);
-    Corner from = cornerAt(a);
+    const bool isShort = ShortLines::isShort({length / lines, 0}),
+               areNear = isNear(a) && isNear(b) && isNear(c) && isNear(d);
+    if (smooth_ && isShort && areNear) return addCurve(curve, lines, a, d);
+    Point from = a;
     for (int i = 1; i < lines; ++i) {
-        const Corner to = cornerAt(curve.at(static_cast<double>(i) / lines));
-        addLine(from, to);
+        const Point to = curve.at(static_cast<double>(i) / lines);
+        addLine(cornerAt(from), cornerAt(to));
         from = to;
     }
-    addLine(from, cornerAt(d));
+    addLine(cornerAt(from), cornerAt(d));
 }
 
-void Edges::add(const ShortLines::Placed& lines) {
-    int first = 0;
-    for (const int last : lines.figures) {
-        for (; first < last; first += pieces_.count - 1) {
-            pieces_.count = std::min(last - first + 1, Pieces::kMost);
-            std::copy_n(lines.x.data() + first, pieces_.count, pieces_.x);
-            std::copy_n(lines.y.data() + first, pieces_.count, pieces_.y);
-            addPieces();
-        }
-        first = last + 1;
-    }
-    pieces_.count = 0;
+void Edges::add(const PreparedPath& path, const Affine& toPixels) {
+    for (size_t done = 0; size_t count = path.place(toPixels, done, short_); done += count) short_.moveTo(strip_);
+    path.eachLongLine(toPixels, [&](Point from, Point to) { add(from, to); });
 }
 
 void Edges::finish() {
-    if (pieces_.count < 2) return;
-    addPieces();
-    pieces_.x[0] = pieces_.x[pieces_.count - 1];
-    pieces_.y[0] = pieces_.y[pieces_.count - 1];
-    pieces_.count = 1;
-}
-
-void Edges::addPieces() {
-    const int count = pieces_.count - 1;
-    for (int i = 0; i < Strip::kBlock; ++i) {  // vectors read a little more than `count`
-        pieces_.x[count + i] = pieces_.x[count];
-        pieces_.y[count + i] = pieces_.y[count];
-    }
-    const Strip strip = strip_;  // a copy, so that the compiler knows that it doesn't change
-    cutPieces(pieces_, strip);
-    for (int i = 0; i < count; ++i) {
-        for (const Pieces::Parts& parts : pieces_.parts) addSteps(strip, parts.at[i], parts.own[i], parts.next[i]);
-    }
+    if (short_.count > 0) short_.moveTo(strip_);
 }
 
 Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
 
-// Replaces a curve by `lines` lines, which become pieces.
-void Edges::addShort(const Curve& curve, int lines, Point from, Point to) {
-    const auto place = [](double pixels) { return static_cast<int32_t>(toLine(pixels)) * (kFine / kUnit); };
-    const int32_t x = place(from.x), y = place(from.y);
-    if (pieces_.count == 0 || pieces_.x[pieces_.count - 1] != x || pieces_.y[pieces_.count - 1] != y) {
-        finish();
-        pieces_.x[0] = x;
-        pieces_.y[0] = y;
-        pieces_.count = 1;
-    }
-    for (int done = 0; done < lines; done += corners_.count) {
-        corners_.count = std::min(lines - done, Corners::kMost);
-        placeCorners(corners_, curve, 1.0 / lines, done + 1);
-        if (done + corners_.count == lines) {  // the end has to be exactly where the next curve starts
-            corners_.x[corners_.count - 1] = place(to.x);
-            corners_.y[corners_.count - 1] = place(to.y);
+// Replaces a curve by `lines` lines.
+void Edges::addCurve(const Curve& curve, int lines, Point from, Point to) {
+    const auto place = [](double pixels) { return static_cast<int32_t>(toLine(pixels)); };
+    int32_t x = place(from.x), y = place(from.y);
+    for (int done = 0; done < lines;) {
+        if (short_.count == ShortLines::kMost) finish();
+        const int first = short_.count, count = std::min(lines - done, ShortLines::kMost - first),
+                  last = first + count - 1;
+        placeEnds(short_.toX + first, short_.toY + first, curve, done + 1, count, lines);
+        short_.count += count;
+        done += count;
+        if (done == lines) {  // the end has to be exactly where the next edge starts
+            short_.toX[last] = place(to.x);
+            short_.toY[last] = place(to.y);
         }
-        appendCorners();
+        short_.fromX[first] = std::exchange(x, short_.toX[last]);
+        short_.fromY[first] = std::exchange(y, short_.toY[last]);
+        std::copy(short_.toX + first, short_.toX + last, short_.fromX + first + 1);
+        std::copy(short_.toY + first, short_.toY + last, short_.fromY + first + 1);
     }
-}
-
-void Edges::appendCorners() {
-    if (pieces_.count + kMostPieces * corners_.count > Pieces::kMost) finish();
-    int end = pieces_.count;
-    for (int i = 0; i < corners_.count; ++i) {
-        const int32_t x = corners_.x[i], y = corners_.y[i], lastX = pieces_.x[end - 1], lastY = pieces_.y[end - 1];
-        const int32_t dx = x - lastX, dy = y - lastY;
-        const int count = (std::max(std::abs(dx), std::abs(dy)) - 1) / kFine + 1;
-        for (int k = 1; k < count; ++k) {
-            pieces_.x[end] = lastX + dx * k / count;
-            pieces_.y[end++] = lastY + dy * k / count;
-        }
-        pieces_.x[end] = x;
-        pieces_.y[end++] = y;
-    }
-    pieces_.count = end;
 }
 
 void Edges::addLine(const Corner& from, const Corner& to) {

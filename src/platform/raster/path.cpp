@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "platform/raster/path_impl.h"
-#include "platform/raster/short_lines.h"
+#include "platform/raster/prepared_path.h"
 #include "platform/windows/qt_types.h"
 
 namespace platform {
@@ -24,7 +24,7 @@ constexpr Qt::PenJoinStyle kJoins[] = {Qt::SvgMiterJoin, Qt::BevelJoin, Qt::Roun
 }  // namespace
 
 std::vector<Path::Element>& Path::own() {
-    lines_ = nullptr;
+    prepared_ = nullptr;
     if (!elements_) {
         elements_ = std::make_shared<std::vector<Element>>();
         elements_->reserve(kUsual);
@@ -57,7 +57,7 @@ void Path::close() {
 }
 
 void Path::clear() {
-    lines_ = nullptr;
+    prepared_ = nullptr;
     if (elements_.use_count() > 1) {
         elements_ = nullptr;
     } else if (elements_) {
@@ -97,12 +97,12 @@ void Path::add(const Path& other, const Affine& place) {
     }
 }
 
-void Path::prepare(const Affine& toPixels) { lines_ = ShortLines::make(*this, toPixels); }
+void Path::prepare(const Affine& toPixels) { prepared_ = PreparedPath::make(*this, toPixels); }
 
 bool Path::empty() const { return !elements_ || elements_->empty(); }
 
 Rect Path::box() const {
-    if (lines_) return lines_->box();
+    if (prepared_) return prepared_->box();
     double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
     for (const Element& e : elements()) {
         if (e.kind == 'Z') continue;

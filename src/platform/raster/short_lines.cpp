@@ -1,133 +1,127 @@
 #include "platform/raster/short_lines.h"
 
-#include <algorithm>
-#include <cmath>
-#include <utility>
+#include <cstring>
 
 #include "corelib/base/vectorized.h"
-#include "platform/raster/curve.h"
 
 namespace platform {
 
 namespace {
 
-constexpr double kLongest = 1 - 1.0 / 64;  // in pixels; leaves room for rounding the ends
-constexpr double kRounding = 1e-6;         // the relative error of a path's size when it is rotated
-constexpr double kLargestPath = 400;       // in pixels
-constexpr double kFarthest = 1 << 17;      // in pixels from the top left of the target
-constexpr int kBlock = 8;                  // so many ends are computed at once
+constexpr int kAtOnce = 8, kUnitBits = Strip::kUnitBits, kUnit = Strip::kUnit;
 
-double lengthOf(Point p) { return std::hypot(p.x, p.y); }
+typedef int32_t Ints __attribute__((vector_size(32)));
+typedef float Floats __attribute__((vector_size(32)));
 
-int linesFor(double length) { return static_cast<int>(length / kLongest) + 1; }
-
-// Returns the largest number of pixels that a unit takes in any direction.
-double scaleOf(const Affine& m) {
-    const double squares = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d, area = m.determinant();
-    return std::sqrt((squares + std::sqrt(std::max(0.0, squares * squares - 4 * area * area))) / 2);
+[[gnu::always_inline]] inline Ints load(const int32_t* from) {
+    Ints values;
+    std::memcpy(&values, from, sizeof values);
+    return values;
 }
 
-// Computes to = start + a x + b y for whole blocks. Returns the lowest and the highest result.
-L_VECTORIZED std::pair<int32_t, int32_t> placeEnds(int32_t* to, const float* x, const float* y, int count, float a,
-                                                   float b, int32_t start) {
-    int32_t lowest = INT32_MAX, highest = INT32_MIN;
-    for (int i = 0; i < (count & -kBlock); ++i) {
-        const int32_t end = start + static_cast<int32_t>(a * x[i] + b * y[i]);
-        lowest = end < lowest ? end : lowest;
-        highest = end > highest ? end : highest;
-        to[i] = end;
+[[gnu::always_inline]] inline Floats slopeOf(const Ints& rise, const Ints& way) {
+    return __builtin_convertvector(rise, Floats) / __builtin_convertvector(way, Floats);
+}
+
+// Computes way * slope, rounded to the nearest whole number.
+[[gnu::always_inline]] inline Ints risen(const Ints& way, const Floats& slope) {
+    constexpr float kError = 0.0002f;    // numbers halfway between two others are rounded up, in spite of small errors
+    constexpr float kRounder = 3 << 22;  // so large that the sum has no bits left for a fraction
+    constexpr int kRounderBits = 0x4B400000;  // how kRounder is stored
+    return reinterpret_cast<Ints>(__builtin_convertvector(way, Floats) * slope + kError + kRounder) - kRounderBits;
+}
+
+// Returns the largest of the eight numbers.
+[[gnu::always_inline]] inline int largest(Ints values) {
+    for (const Ints& order :
+         {Ints{4, 5, 6, 7, 0, 1, 2, 3}, Ints{2, 3, 0, 1, 6, 7, 4, 5}, Ints{1, 0, 3, 2, 5, 4, 7, 6}}) {
+        const Ints others = ShuffleVector(values, order);
+        values = values > others ? values : others;
     }
-    return {lowest, highest};
+    return values[0];
+}
+
+// Follows eight lines at once from pixel to pixel. A line goes from top to bottom, and from left to right in each row,
+// so that it has the same steps in both directions, except for their signs. `isWhole` is the strip's.
+template <bool isWhole>
+L_VECTORIZED void addLines(const ShortLines& lines, const Strip& to) {
+    const Strip strip = to;  // a copy, so that the compiler knows that it doesn't change
+    const int left = strip.area.left * kUnit, top = strip.area.top * kUnit, rows = strip.area.Height(),
+              columns = strip.area.Width();
+    const Ints none = {};
+    for (int i = 0; i < lines.count; i += kAtOnce) {
+        const Ints fromX = load(lines.fromX + i) - left, fromY = load(lines.fromY + i) - top,
+                   toX = load(lines.toX + i) - left, toY = load(lines.toY + i) - top;
+        const Ints rises = fromY > toY;
+        const Ints topY = rises ? toY : fromY, bottomY = rises ? fromY : toY;
+        Ints topX = rises ? toX : fromX, bottomX = rises ? fromX : toX, isSeen = topY < bottomY;
+        if (!isWhole) {
+            isSeen &= (bottomY > 0) & (topY < rows * kUnit) & ((topX < columns * kUnit) | (bottomX < columns * kUnit));
+            const Ints isBefore = (topX & bottomX) < 0;  // such a line counts as an upright one
+            topX = isBefore ? none - 1 : topX;
+            bottomX = isBefore ? none - 1 : bottomX;
+        }
+        const Floats slope = slopeOf(bottomX - topX, bottomY - topY);
+        const Ints across = (bottomX >> kUnitBits) - (topX >> kUnitBits),
+                   down = ((bottomY - 1) >> kUnitBits) - (topY >> kUnitBits);
+        const int pixels = largest(isSeen ? down + (across < 0 ? -across : across) + 1 : none);
+
+        // The part of a line in the current row starts at startX, startY. It is finished from its left end to x, y.
+        Ints startX = topX, startY = topY, isNewRow = none - 1, x = none, y = none;
+        for (int k = 0; k < pixels; ++k) {
+            const Ints nextRow = (startY & -kUnit) + kUnit, endY = nextRow < bottomY ? nextRow : bottomY,
+                       endX = endY == bottomY ? bottomX : topX + risen(endY - topY, slope);
+            const Ints isBack = endX < startX;
+            const Ints leftX = isBack ? endX : startX, leftY = isBack ? endY : startY, rightX = isBack ? startX : endX,
+                       rightY = isBack ? startY : endY;
+            x = isNewRow ? leftX : x;
+            y = isNewRow ? leftY : y;
+            const Ints pixel = x & -kUnit, side = pixel + kUnit;
+            isNewRow = side >= rightX;
+            const Ints nextX = isNewRow ? rightX : side,
+                       nextY = isNewRow ? rightY : leftY + risen(side - leftX, slopeOf(rightY - leftY, rightX - leftX));
+
+            const Ints isNegative = isBack ^ rises;
+            Ints height = ((nextY - y) ^ isNegative) - isNegative, row = (endY - 1) >> kUnitBits,
+                 column = x >> kUnitBits;
+            if (!isWhole) {
+                const Ints isOutside = (row < 0) | (row >= rows) | (column >= columns);
+                height = isOutside ? none : height;
+                row = row < rows ? row : none + (rows - 1);
+                column = column < columns ? column : none + columns;
+            }
+            // Twice the area on the left of the edge, which isn't covered. The step of the next pixel makes up for it.
+            Ints beside = height * (x - pixel + nextX - pixel);
+            if (!isWhole) {
+                beside = column < 0 ? none : beside;
+                column = column < 0 ? none : column;
+            }
+            row = row < 0 ? none : row;  // lines without a height may lie on the upper side
+            const Ints at = row * strip.width + column, own = height * (2 * kUnit) - beside;
+            uint32_t places[kAtOnce], owns[kAtOnce], nexts[kAtOnce];
+            std::memcpy(places, &at, sizeof at);
+            std::memcpy(owns, &own, sizeof own);
+            std::memcpy(nexts, &beside, sizeof beside);
+#pragma GCC unroll 8
+            for (int line = 0; line < kAtOnce; ++line) strip.add(places[line], owns[line], nexts[line]);
+
+            x = nextX;
+            y = nextY;
+            startX = isNewRow ? endX : startX;
+            startY = isNewRow ? endY : startY;
+        }
+    }
 }
 
 }  // namespace
 
-std::shared_ptr<const ShortLines> ShortLines::make(const Path& path, const Affine& toPixels) {
-    const double pixelsPerUnit = scaleOf(toPixels);
-    const Rect box = path.box();
-    if (path.empty() || !(std::max(box.w, box.h) * pixelsPerUnit < kLargestPath)) return nullptr;
-    auto lines = std::make_shared<ShortLines>(ShortLines(box, pixelsPerUnit));
-    lines->addFigures(path.elements(), toPixels);
-    const size_t whole = (lines->x_.size() + kBlock - 1) / kBlock * kBlock;
-    for (std::vector<float>* ends : {&lines->x_, &lines->y_}) {
-        ends->reserve(whole);
-        ends->resize(whole, ends->back());
-        ends->shrink_to_fit();
+void ShortLines::moveTo(const Strip& strip) {
+    for (int i = count; i % kAtOnce != 0; ++i) {  // lines without a length, up to the next multiple
+        fromX[i] = toX[i] = toX[count - 1];
+        fromY[i] = toY[i] = toY[count - 1];
     }
-    return lines;
-}
-
-void ShortLines::addFigures(std::span<const Path::Element> outline, const Affine& toPixels) {
-    Point start, from;
-    const auto endFigure = [&] {
-        if (x_.empty()) return;
-        if (from != start) addLine(from, start);
-        figures_.push_back(static_cast<int>(x_.size()) - 1);
-    };
-    for (size_t i = 0; i < outline.size(); ++i) {
-        const Point p = outline[i].p;
-        switch (outline[i].kind) {
-            case 'M':
-                endFigure();
-                addEnd(start = from = p);
-                break;
-            case 'L': addLine(std::exchange(from, p), p); break;
-            case 'C':
-                addCurve(from, p, outline[i + 1].p, outline[i + 2].p, toPixels);
-                from = outline[i += 2].p;
-                break;
-            case 'Z': addLine(std::exchange(from, start), start); break;
-        }
-    }
-    endFigure();
-}
-
-void ShortLines::addEnd(Point p) {
-    x_.push_back(static_cast<float>((p.x - middle_.x) * pixelsPerUnit_));
-    y_.push_back(static_cast<float>((p.y - middle_.y) * pixelsPerUnit_));
-}
-
-void ShortLines::addLine(Point from, Point to) {
-    const Point way = wayTo(from, to);
-    const int count = linesFor(lengthOf(way) * pixelsPerUnit_);
-    for (int i = 1; i < count; ++i) addEnd({from.x + way.x * i / count, from.y + way.y * i / count});
-    addEnd(to);
-}
-
-void ShortLines::addCurve(Point a, Point b, Point c, Point d, const Affine& toPixels) {
-    const Curve curve(a, b, c, d);
-    const int lines = Curve(toPixels * a, toPixels * b, toPixels * c, toPixels * d).lines();
-    Point from = a;
-    for (int i = 1; i <= lines; ++i) {
-        const Point to = i < lines ? curve.at(static_cast<double>(i) / lines) : d;
-        addLine(std::exchange(from, to), to);
-    }
-}
-
-bool ShortLines::fit(const Affine& m) const {
-    const Point middle = m * middle_;
-    const double part = scaleOf(m) / pixelsPerUnit_;
-    return part < 1 + kRounding && part > 0.5 && std::abs(middle.x) + std::abs(middle.y) < kFarthest;
-}
-
-void ShortLines::place(const Affine& m, Placed& placed) const {
-    const auto count = static_cast<int>(x_.size());
-    if (placed.x.size() < x_.size()) {
-        placed.x.resize(x_.size());
-        placed.y.resize(x_.size());
-    }
-    constexpr int kParts = 1 << kPixelBits;
-    const double unit = kParts / pixelsPerUnit_;
-    const Point middle = m * middle_;
-    const auto startOf = [](double place) { return static_cast<int32_t>(std::floor(place * kParts)); };
-    const auto [left, right] = placeEnds(placed.x.data(), x_.data(), y_.data(), count, static_cast<float>(m.a * unit),
-                                         static_cast<float>(m.c * unit), startOf(middle.x));
-    const auto [top, bottom] = placeEnds(placed.y.data(), x_.data(), y_.data(), count, static_cast<float>(m.b * unit),
-                                         static_cast<float>(m.d * unit), startOf(middle.y));
-    const auto before = [](int32_t end) { return end >> kPixelBits; };
-    const auto after = [](int32_t end) { return -(-end >> kPixelBits); };
-    placed.figures = figures_;
-    placed.box = {before(left), before(top), after(right), after(bottom)};
+    strip.isWhole ? addLines<true>(*this, strip) : addLines<false>(*this, strip);
+    count = 0;
 }
 
 }  // namespace platform

@@ -1,52 +1,29 @@
-// A path as lines that are no longer than a pixel. They are computed once for many frames. When the path is moved or
-// rotated, only the ends of the lines are computed again.
+// Most edges are short lines: curves are replaced by them, and letters have short sides. They are turned into steps
+// eight at a time.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
-#include <memory>
-#include <span>
-#include <vector>
 
-#include "corelib/base/geometry.h"
-#include "platform/path.h"
+#include "platform/geometry.h"
+#include "platform/raster/strip.h"
 
 namespace platform {
 
+// Collects short lines. Their ends are in 1/256 of a pixel.
 class ShortLines {
 public:
-    // toPixels: the size at which the path will be painted. Returns null for large paths, since these are painted
-    // faster without short lines.
-    static std::shared_ptr<const ShortLines> make(const Path& path, const Affine& toPixels);
+    static constexpr int kMost = 512;
 
-    Rect box() const { return box_; }  // the box of the path
+    static bool isShort(Point way) {                         // false for NaN
+        constexpr double kLongest = 8 - 2.0 / Strip::kUnit;  // leaves room for rounding the ends
+        return std::abs(way.x) < kLongest && std::abs(way.y) < kLongest;
+    }
 
-    // False if the lines would be longer than a pixel with this transform, or much shorter.
-    bool fit(const Affine& toPixels) const;
+    int count = 0;
+    int32_t fromX[kMost], fromY[kMost], toX[kMost], toY[kMost];
 
-    static constexpr int kPixelBits = 12;
-
-    // The ends of the lines, in 1/2^kPixelBits of a pixel. Reuse the object for the next path to save memory
-    // allocations.
-    struct Placed {
-        std::vector<int32_t> x, y;
-        std::span<const int> figures;  // the index of the last end of each figure; the last end equals the first one
-        LRectangle box;                // in pixels
-    };
-    void place(const Affine& toPixels, Placed& placed) const;
-
-private:
-    ShortLines(const Rect& box, double pixelsPerUnit)
-        : box_(box), middle_{box.x + box.w / 2, box.y + box.h / 2}, pixelsPerUnit_(pixelsPerUnit) {}
-    void addFigures(std::span<const Path::Element> outline, const Affine& toPixels);
-    void addEnd(Point p);
-    void addLine(Point from, Point to);
-    void addCurve(Point a, Point b, Point c, Point d, const Affine& toPixels);
-
-    Rect box_;
-    Point middle_;
-    double pixelsPerUnit_;
-    std::vector<float> x_, y_;  // the ends of lines, in pixels from the middle of the path
-    std::vector<int> figures_;
+    void moveTo(const Strip& strip);  // adds the lines to the steps, and removes them here
 };
 
 }  // namespace platform
