@@ -43,8 +43,8 @@ void CopyRows(uint8_t* strip, uint8_t* rows, ptrdiff_t stride, int count, int wi
     const auto forPixels = [&](int firstRow, int firstX, int step, auto copy) {
         for (int row = firstRow; row + step <= count; row += step)
             for (int x = firstX; x + step <= width; x += step) {
-                uint8_t *const inStrip = strip + x * kLineBytes + row * bytes, *const inRow =
-                                                                                   rows + row * stride + x * bytes;
+                uint8_t* const inStrip = strip + x * kLineBytes + row * bytes;
+                uint8_t* const inRow = rows + row * stride + x * bytes;
                 if constexpr (direction == Copy::ToStrip)
                     copy(inStrip, kLineBytes, inRow, stride);
                 else
