@@ -236,7 +236,6 @@ TEST(Export, SoundStaysWithItsPictures) {
     }
 }
 
-// An export that fails or is cancelled leaves no file, and doesn't change an older one.
 TEST(Export, OneChannelIsAsLoudAsTwo) {
     const auto findLoudest = [](int channels) {
         LOutputSettings settings = Settings(LOutputKind::Mkv);
@@ -254,6 +253,7 @@ TEST(Export, OneChannelIsAsLoudAsTwo) {
     EXPECT_EQ(findLoudest(1), findLoudest(2));
 }
 
+// An export that fails or is cancelled leaves no file, and doesn't change an older one.
 TEST(Export, StoppedAndFailed) {
     for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mkv, LOutputKind::Mpeg, LOutputKind::Gif,
                                    LOutputKind::Hls, LOutputKind::Apng}) {

@@ -192,7 +192,6 @@ TEST(MediaReader, LengthOfWhatKeepsTheTimesOfALongerRecording) {
     }
 }
 
-// Joined streams, such as the episodes of a DVD: their times start anew.
 // After a broken download, the headers still tell the length of the whole file.
 TEST(MediaReader, LengthOfWhatLacksItsEnd) {
     const Container containers[] = {{"fast start.mp4", "-pix_fmt yuv420p -movflags faststart"},
@@ -219,6 +218,7 @@ TEST(MediaReader, LengthOfWhatLacksItsEnd) {
     }
 }
 
+// Joined streams, such as the episodes of a DVD: their times start anew.
 TEST(MediaReader, JoinedStreams) {
     for (const char* const name : {"video.ts", "video.mpg"}) {
         SCOPED_TRACE(name);
