@@ -89,13 +89,14 @@ TEST_F(FilePanelTest, OpensAPathThatIsTyped) {
 
 TEST_F(FilePanelTest, OpensWhatIsSelectedAfterTyping) {
     EXPECT_EQ(run([&](Driver& user) {
+                  user.key("End");
                   user.type("~/нет");
                   user.key("Shift+Tab");
-                  user.type("Отп");
+                  user.key("End");  // the same file again
                   user.key("Return");
               }),
               1);
-    EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Отпуск.mp4"));
+    EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Титры.MOV"));
 }
 
 TEST_F(FilePanelTest, OffersTheFileManagersBookmarks) {

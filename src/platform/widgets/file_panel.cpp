@@ -262,6 +262,7 @@ void FileView::enter(const QString& path) {
 
 // Lets users type a path, also when they open files.
 void FileView::askForPath(const std::string& start) {
+    list_->select({}, false);  // so that the user can return to the selected file by selecting it again
     name_->setHidden(false);
     frameChanged();
     update();
