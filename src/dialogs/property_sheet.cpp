@@ -70,16 +70,19 @@ void LPropertySheet::EnterPage() {
     if (page) page->window->OnPageEntered();
 }
 
-// The sheet is as large as the visible page, with room for all tabs.
+// The sheet is as large as the visible page, with room for all tabs. On low screens it is lower, and the page may
+// scroll.
 void LPropertySheet::FitToPage(const Page& page) {
     LTabView& tabs = *GetTabs();
     double width = 0;
     for (int i = 0; i < tabs.count(); ++i) width += tabs.labelWidth(i) + kBesideTab;
     width = std::max(width, page.size.w);
-    const double height = tabs.contentRect().y - tabs.insets.t + page.size.h;
+    const double room = GetNativeWindow()->contentFor(GetScreenWorkArea(GetNativeWindow())).h;
+    const double around = kTop + UnitY(1) + GetButtonRowHeight();
+    const double height = std::min(tabs.contentRect().y - tabs.insets.t + page.size.h, room - around);
     SetControlRect(kTabs, {kDialogMargin, kTop, width, height});
 
-    const Size client{width + 2 * kDialogMargin, kTop + height + UnitY(1) + GetButtonRowHeight()};
+    const Size client{width + 2 * kDialogMargin, around + height};
     SetClientSize(client);
     PlaceDialogButtons({0, 0, client.w, client.h});
     FitWindowAndResize();

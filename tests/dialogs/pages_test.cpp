@@ -97,6 +97,16 @@ TEST_F(PagesTest, WizardFitsOnLowScreens) {
           });
 }
 
+TEST_F(PagesTest, SheetFitsOnLowScreens) {
+    LPropertySheet sheet;
+    sheet.AddPage(first, {.width = 400, .height = 5000, .title = "Высокая"});
+    Drive([&] { sheet.DoModal(&owner, "Свойства"); },
+          [&](Driver& user) {
+              user.onMain([&] { EXPECT_LE(sheet.GetWindowRect().h, platform::mainScreen().visible.h); });
+              user.click({.tag = kCommandOK});
+          });
+}
+
 TEST_F(PagesTest, WizardForwardAndBack) {
     bool refuses = true;
     second.ok = [&] { return !std::exchange(refuses, false); };

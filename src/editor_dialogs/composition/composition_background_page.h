@@ -8,7 +8,7 @@
 class LCompositionBackgroundPage : public LDialogPage {
 public:
     explicit LCompositionBackgroundPage(MVCompositionSettings& settings)
-        : settings_(settings), fill_(settings.background), image_(settings.backgroundImage) {}
+        : LDialogPage(false, true), settings_(settings), fill_(settings.background), image_(settings.backgroundImage) {}
 
     void Build() override;
     void OnPageEntered() override;

@@ -12,7 +12,7 @@ std::optional<LAspectRatio> ParseAspectRatio(std::string text);
 
 class LCompositionVideoPage : public LDialogPage {
 public:
-    explicit LCompositionVideoPage(MVCompositionSettings& settings) : settings_(settings) {}
+    explicit LCompositionVideoPage(MVCompositionSettings& settings) : LDialogPage(false, true), settings_(settings) {}
 
     void Build() override;
     void OnCommand(int id, int notifyCode) override;
