@@ -120,6 +120,15 @@ TEST_F(DialogTest, EndsWhileItIsBuilt) {
     EXPECT_EQ(dialog.GetView(), nullptr);
 }
 
+TEST_F(DialogTest, FitsOnLowScreens) {
+    TestDialog dialog;
+    dialog.build = [&] {
+        EXPECT_LE(dialog.GetWindowRect().h, platform::mainScreen().visible.h);
+        dialog.EndDialog(kCommandOK);
+    };
+    dialog.RunModal(nullptr, {.width = 200, .height = 5000});
+}
+
 // A message box over a dialog over the main window: the menu stays disabled until both have closed, in any order.
 TEST_F(DialogTest, Nested) {
     const auto menu = makeRef<platform::Menu>();

@@ -199,7 +199,7 @@ void LColorPickerDialogAdvanced::BuildLayout() {
         row.margins = {kDialogMargin - inset, 0, kDialogMargin - inset, 0};
         return row;
     };
-    addRow(kColorMarkSize / 2, {}).AddControl(kField, {.height = UnitY(12)});
+    addRow(kColorMarkSize / 2, {}).AddControl(kField, {.height = UnitY(6)});
     rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
     LGUILayoutTable& columns = addRow(0);
     AddChannelRows(columns.AddChildBox({.verticalWeight = 0}));

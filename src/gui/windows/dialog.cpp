@@ -9,6 +9,8 @@ void LDialog::CreateFromDialogData(const LDialogData& data, LWindow* parent) {
     unsigned style = platform::Window::Titled;
     if (data.closable) style |= platform::Window::Closable;
     CreateNativeWindow({data.width, data.height}, style, panel_, parent);
+    const double room = GetNativeWindow()->contentFor(GetScreenWorkArea(GetNativeWindow())).h;
+    if (data.height > room) SetClientSize({data.width, room});  // the layout may need less height than it likes to have
     fitsLayout_ = true;
     SetTitle(data.title);
     if (!data.build) return;
