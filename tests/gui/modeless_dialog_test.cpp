@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "gui/event_pump.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 
@@ -45,6 +44,7 @@ TEST_F(ModelessDialogTest, FloatsUntilItIsClosed) {
                       popup_.MoveWindow({500, 300, 120, 80});
                       popup_.ShowWindow(true);
                   });
+                  user.settle();  // the desktop needs time to give it the keyboard
                   user.onMain([&] { owner_.ShowWindow(true); });
                   EXPECT_TRUE(user.waitFor([&] { return owner_.IsActive(); }));
                   EXPECT_TRUE(popup_.IsVisible()) << "the user goes on in the owner";
@@ -65,18 +65,26 @@ TEST_F(ModelessDialogTest, ClosesItself) {
         {"the owner is minimised", [&] { owner_.GetNativeWindow()->willMinimise.Notify(); }},
         {"the user resizes the owner", [&] { owner_.GetNativeWindow()->resizeStarted.Notify(); }},
     };
-    for (const bool autoClose : {true, false}) {
-        for (const auto& [reason, happens] : reasons) {
-            popup_.CreatePopup(owner_);
-            popup_.ShowWindow(true);
-            ASSERT_TRUE(WaitWithEventPump([&] { return popup_.GetNativeWindow()->isKey(); }, 1000));
-            popup_.SetAutoClose(autoClose);
-            popup_.ended = 0;
-            happens();
-            WaitWithEventPump([&] { return !popup_.IsCreated(); }, autoClose ? 1000 : 50);
-            EXPECT_EQ(popup_.IsCreated(), !autoClose) << reason;
-            EXPECT_EQ(popup_.ended, autoClose ? kCommandCancel : 0) << reason;
-            popup_.DestroyWindow();
+    const auto script = [&](Driver& user) {
+        for (const bool autoClose : {true, false}) {
+            for (const auto& [reason, happens] : reasons) {
+                user.onMain([&] {
+                    popup_.CreatePopup(owner_);
+                    popup_.ShowWindow(true);
+                });
+                user.settle();
+                user.onMain([&] {
+                    popup_.SetAutoClose(autoClose);
+                    popup_.ended = 0;
+                    happens();
+                });
+                user.settle();
+                EXPECT_EQ(popup_.IsCreated(), !autoClose) << reason;
+                EXPECT_EQ(popup_.ended, autoClose ? kCommandCancel : 0) << reason;
+                user.onMain([&] { popup_.DestroyWindow(); });
+            }
         }
-    }
+        user.onMain([&] { owner_.DestroyWindow(); });
+    };
+    EXPECT_EQ(platform::runDriven(script), 0);
 }
