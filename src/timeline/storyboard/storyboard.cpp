@@ -288,7 +288,12 @@ void MVStoryBoard::Change(const Spot& spot) {
     const auto slide = static_cast<size_t>(spot.slide);
     switch (spot.part) {
         case Part::Picture:
-        case Part::Length: return SelectSlide(spot.slide);
+        case Part::Length: {
+            const bool wasSelected = spot.slide == selected_;
+            SelectSlide(spot.slide);
+            if (wasSelected) selected_ = -1;
+            return;
+        }
         case Part::Delete:
             return Apply("Удаление слайда раскадровки...", "Удаление объектов", spot.slide,
                          [=, this](LTaskContext& task) { return DeleteSlide(task, session_, slide); });
