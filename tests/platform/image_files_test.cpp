@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
@@ -311,6 +312,39 @@ TEST(ImageFiles, DamageIsSurvived) {
         DecodedImage image;
         EXPECT_EQ(decodeImage(source, image), LResult::Failed);
     }
+}
+
+// Damaged headers may claim huge images or chunks.
+TEST(ImageFiles, SmallOnesTakeLittleMemory) {
+    const std::string folder = ScratchFolder() + "/";
+    WriteImages("40x30", folder, {{"", "a.png"}, {"", "a.jpg"}, {"", "a.tiff"}});
+    const auto mostMemory = [] {
+        rusage usage;
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;  // in kilobytes
+    };
+    const auto before = mostMemory();
+    const struct {
+        const char* name;
+        std::string_view mark;
+        int place;  // of the damage, from the start of the mark
+        std::string_view damage;
+    } cases[] = {
+        {"a.png", "gAMA", -4, "\x7F\xFF\xFF\xFF"},                            // a chunk of 2 GB
+        {"a.jpg", std::string_view("\xFF\xC0\0", 3), 5, "\x75\x30\x75\x30"},  // 30000 x 30000
+        {"a.tiff", std::string_view("\0\1\3\0\1\0\0\0", 8), 8,
+         std::string_view("\x30\x75\0\0\1\1\3\0\1\0\0\0\x30\x75", 14)},
+    };
+    for (const auto& c : cases) {
+        std::string file = ReadWholeFile(folder + c.name).value();
+        const size_t at = file.find(c.mark);
+        ASSERT_NE(at, file.npos) << c.name;
+        file.replace(at + static_cast<size_t>(c.place), c.damage.size(), c.damage);
+        Bytes source(file);
+        DecodedImage image;
+        EXPECT_EQ(decodeImage(source, image), LResult::Failed) << c.name;
+    }
+    EXPECT_LT(mostMemory() - before, 300'000);
 }
 
 TEST(ImageFiles, StopWhenAsked) {

@@ -19,9 +19,13 @@ namespace platform {
 namespace {
 
 constexpr uint64_t kLargestFile = uint64_t(2) << 30;
+// Small damaged files may claim to be huge images. Black and white PNG files hold the most pixels for their size: 8,256
+// in a byte.
+constexpr uint64_t kMostPixelsPerByte = 10'000;
 // Pixels to convert at once. Between two parts, the caller can stop. Qt would convert larger parts on several threads,
 // and wait forever if the system can't start any.
 constexpr int kPixelsAtOnce = 1 << 16;
+constexpr size_t kFirstPngChunk = 8;  // its place in the file
 constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
 
@@ -70,6 +74,10 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer, format);
     reader.setAutoDetectImageFormat(false);
+    const QSize size = reader.size().expandedTo({0, 0});  // -1 if the format doesn't tell it in advance
+    const uint64_t pixels = static_cast<uint64_t>(size.width()) * static_cast<uint64_t>(size.height());
+    if (pixels / kMostPixelsPerByte > file.size()) return LResult::Failed;
+    if (!hasMemoryForImage(pixels)) return LResult::NoMemory;
     if (!reader.read(&to.image)) return LResult::Failed;
     to.bits = bitsOf(to.image);
     to.density = densityOf(file);
@@ -77,29 +85,42 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     return LResult::Done;
 }
 
+uint32_t numberAt(FileBytes file, size_t at, int bytes) {
+    uint32_t value = 0;
+    while (bytes-- > 0) value = value << 8 | file[at++];
+    return value;
+}
+
+// Qt reserves memory for the length that a chunk claims to have, which may be 2 GB in a damaged file.
+bool hasLongerChunkThanFile(FileBytes file) {
+    constexpr size_t header = 8, checksum = 4;
+    for (size_t at = kFirstPngChunk; at + header <= file.size() && !holds(file, at + 4, "IEND");) {
+        const size_t length = numberAt(file, at, 4);
+        if (length > file.size() - at - header) return true;
+        at += header + length + checksum;
+    }
+    return false;
+}
+
 // If a PNG file with 16 bits a channel, and without alpha, marks one colour as transparent, Qt reads beyond the ends of
 // rows. So Qt gets the file without this mark, and the colour becomes transparent afterwards.
 LResult decodePng(FileBytes file, Decoded& to) {
-    constexpr size_t depthAt = 24, kindAt = 25, firstChunk = 8;
+    constexpr size_t depthAt = 24, kindAt = 25;
     constexpr uint8_t grey = 0, colour = 2;
+    if (hasLongerChunkThanFile(file)) return LResult::Failed;
     if (file.size() <= kindAt || file[depthAt] != 16 || (file[kindAt] != colour && file[kindAt] != grey)) {
         return decodeByQt(file, "png", to);
     }
-    const auto number = [&](size_t at, int bytes) {
-        uint32_t value = 0;
-        while (bytes-- > 0) value = value << 8 | file[at++];
-        return value;
-    };
-    size_t at = firstChunk, length = 0;
+    size_t at = kFirstPngChunk, length = 0;
     for (; at + 12 <= file.size(); at += length) {
-        length = size_t{number(at, 4)} + 12;
+        length = size_t{numberAt(file, at, 4)} + 12;
         if (length > file.size() - at || holds(file, at + 4, "IDAT")) return decodeByQt(file, "png", to);
         if (holds(file, at + 4, "tRNS")) break;
     }
     const bool isGrey = file[kindAt] == grey;
     if (at + 12 > file.size() || length < (isGrey ? 14u : 18u)) return decodeByQt(file, "png", to);
     uint16_t mark[3];
-    for (size_t i = 0; i < 3; ++i) mark[i] = static_cast<uint16_t>(number(at + 8 + (isGrey ? 0 : 2 * i), 2));
+    for (size_t i = 0; i < 3; ++i) mark[i] = static_cast<uint16_t>(numberAt(file, at + 8 + (isGrey ? 0 : 2 * i), 2));
 
     std::vector<uint8_t> rest(file.begin(), file.begin() + static_cast<ptrdiff_t>(at));
     rest.insert(rest.end(), file.begin() + static_cast<ptrdiff_t>(at + length), file.end());

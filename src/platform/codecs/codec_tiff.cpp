@@ -178,6 +178,7 @@ void applyBlock(const Samples& samples, size_t plane, const Block& block, const 
     for (int y = 0; y < rows; ++y) {
         unpack(samples, block.bytes.data() + static_cast<size_t>(y) * rowBytes, count, values.data());
         auto* const row = reinterpret_cast<QRgb*>(to.scanLine(static_cast<int>(block.top) + y)) + block.left;
+        if (plane == 0) std::fill_n(row, pixels, qRgb(0, 0, 0));
         for (size_t i = 0; i < together && plane + i < samples.roles.size(); ++i)
             apply(samples.roles[plane + i], values.data() + i, together, palette, pixels, row);
     }
@@ -244,6 +245,7 @@ LResult decodeTiff(FileBytes bytes, Decoded& to) {
         uint64_t{width} * height * 4 > kLargestPixelBytes) {
         return LResult::Failed;
     }
+    if (!hasMemoryForImage(uint64_t{width} * height)) return LResult::NoMemory;
     const Samples samples = samplesOf(file.get());
     const auto multiplied = isMultiplied(file.get()) ? QImage::Format_ARGB32_Premultiplied : QImage::Format_ARGB32;
     QImage image(static_cast<int>(width), static_cast<int>(height),
@@ -251,7 +253,6 @@ LResult decodeTiff(FileBytes bytes, Decoded& to) {
     if (image.isNull()) return LResult::NoMemory;
     bool done;
     if (!samples.roles.empty()) {
-        image.fill(Qt::black);
         done = readSamples(file.get(), samples, image);
     } else {  // if asked for the file's own orientation, the library doesn't rotate the image
         auto* const pixels = reinterpret_cast<uint32_t*>(image.bits());

@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 
+#include "corelib/os/memory.h"
 #include "platform/image.h"
 
 namespace platform {
@@ -13,6 +14,7 @@ namespace platform {
 using FileBytes = std::span<const uint8_t>;
 
 constexpr uint64_t kLargestPixelBytes = uint64_t(4) << 30;  // of one image, since damaged headers may claim any size
+inline bool hasMemoryForImage(uint64_t pixels) { return HasMemoryFor(pixels * 8); }  // and for the caller's copy
 
 struct Density {  // in dots per metre; 0 if the file doesn't say
     double x = 0, y = 0;
