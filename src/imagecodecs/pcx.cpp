@@ -60,7 +60,7 @@ bool ApplyPcxPalette(LByteReader& in, LImageBuffer& image) {
     std::array<uint32_t, 256> palette;
     for (uint32_t& color : palette) color = 0xFF000000 | in.Big(3);
     for (uint32_t& pixel : DecodedPixels(image)) pixel = palette[pixel & 255];
-    return true;
+    return !in.HasFailed();
 }
 
 }  // namespace
