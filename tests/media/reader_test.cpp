@@ -403,6 +403,7 @@ TEST(MediaReader, FileThatVanishesOrChanges) {
 
     ASSERT_TRUE(WriteWholeFile(path, *ReadWholeFile(TestVideo("video.mkv", OptionsOf("video.mkv")))));
     const LMediaSourceRef cut = OpenMediaSource(path);
+    const LSoundSource sound = OpenMediaSound(path);
     ASSERT_EQ(truncate(path.c_str(), 20000), 0);
     for (const int64_t time : {9000, 6000, 0}) {
         cut->Seek(time);
@@ -411,4 +412,5 @@ TEST(MediaReader, FileThatVanishesOrChanges) {
     ASSERT_TRUE(WriteWholeFile(path, "Это не видео.\n"));
     cut->Seek(5000);
     cut->ReadFrame(task, frame);
+    for (const int64_t second : {9, 0, 8, 0}) ReadAt(sound, second * kTestSoundRate, 100);
 }

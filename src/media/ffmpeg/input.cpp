@@ -171,19 +171,23 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
 
 bool LStreamDecoder::Open(const std::string& path, AVMediaType type, int index) {
     path_ = path;
+    type_ = type;
     atEnd_ = needsKey_ = false;
     firstWanted_ = INT64_MIN;
     codec_ = nullptr;
     file_ = OpenInputFile(path);
     stream_ = file_ ? FindStream(*file_, type, index) : nullptr;
     if (!stream_) return false;
+    index_ = stream_->index;
     for (unsigned i = 0; i < file_->nb_streams; ++i) {
         if (file_->streams[i] != stream_) file_->streams[i]->discard = AVDISCARD_ALL;
     }
     parts_ = LJoinedParts::Find(path, *file_);
     place_ = 0;
     packet_.reset(ffmpeg.av_packet_alloc());
-    return packet_ && OpenCodec();
+    if (packet_ && OpenCodec()) return true;
+    codec_ = nullptr;
+    return false;
 }
 
 bool LStreamDecoder::OpenCodec() {
@@ -203,12 +207,10 @@ bool LStreamDecoder::OpenCodec() {
     return ffmpeg.avcodec_open2(codec_.get(), decoder, nullptr) >= 0;
 }
 
-bool LStreamDecoder::Reopen() {
-    const AVMediaType type = stream_->codecpar->codec_type;
-    return Open(path_, type, stream_->index);
-}
+bool LStreamDecoder::Reopen() { return Open(path_, type_, index_); }
 
 bool LStreamDecoder::ReadFrame(AVFrame& frame) {
+    if (!codec_) return false;  // Reopen has failed
     for (int errors = 0; errors < kMaxErrorsAtEnd; errors += atEnd_) {
         const int result = ffmpeg.avcodec_receive_frame(codec_.get(), &frame);
         if (result == 0) return true;
@@ -250,6 +252,7 @@ std::optional<int64_t> LStreamDecoder::GetTime(const AVFrame& frame) const {
 }
 
 bool LStreamDecoder::SeekBefore(int64_t time) {
+    if (!codec_) return false;  // Reopen has failed
     if (parts_) place_ = parts_->FindPlaceBefore(time);
     const int64_t target = parts_ ? place_ : ffmpeg.av_rescale_q(time, kMicroseconds, stream_->time_base);
     const int how = parts_ ? AVSEEK_FLAG_BYTE : AVSEEK_FLAG_BACKWARD;

@@ -62,6 +62,8 @@ private:
     void CorrectTimes();
 
     std::string path_;
+    AVMediaType type_ = AVMEDIA_TYPE_UNKNOWN;
+    int index_ = -1;  // of the stream
     LInputFile file_;
     AVStream* stream_ = nullptr;  // owned by `file_`
     LFFmpegPtr<AVCodecContext> codec_;
