@@ -115,7 +115,11 @@ AVStream* FindStream(AVFormatContext& file, AVMediaType type, int index) {
     return !isCover && IsReasonable(*stream->codecpar) ? stream : nullptr;
 }
 
-int64_t ToMicroseconds(int64_t time, AVRational base) { return ffmpeg.av_rescale_q(time, base, kMicroseconds); }
+int64_t ToMicroseconds(int64_t time, AVRational base) {
+    // Damaged files may contain any times. Within this limit, sums of two times fit into 64 bits.
+    constexpr int64_t limit = INT64_MAX / 4;
+    return std::clamp(ffmpeg.av_rescale_q(time, base, kMicroseconds), -limit, limit);
+}
 
 bool IsOgg(const AVFormatContext& file) { return std::string_view(file.iformat->name) == "ogg"; }
 
