@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int64_t kMaxSide = 16384;
-constexpr int kMaxChannels = 64;
+constexpr int kMaxChannels = 64, kMaxSampleRate = 10'000'000;  // damaged files may claim to have more
 constexpr int64_t kMaxThreads = 8, kPixelsPerThread = 640 * 360;
 constexpr int kMaxErrorsAtEnd = 1000;
 constexpr int64_t kFewBytesPerSecond = 1000;
@@ -30,7 +30,8 @@ int OpenFirst(AVFormatContext* file, AVIOContext** opened, const char* url, int 
 bool IsReasonable(const AVCodecParameters& stream) {
     if (stream.codec_type == AVMEDIA_TYPE_VIDEO)
         return stream.width > 0 && stream.height > 0 && stream.width <= kMaxSide && stream.height <= kMaxSide;
-    return stream.sample_rate > 0 && stream.ch_layout.nb_channels > 0 && stream.ch_layout.nb_channels <= kMaxChannels;
+    const int rate = stream.sample_rate, channels = stream.ch_layout.nb_channels;
+    return rate > 0 && rate <= kMaxSampleRate && channels > 0 && channels <= kMaxChannels;
 }
 
 // Prefers the libvpx decoders for videos with alpha, because FFmpeg's own decoders of VP8 and VP9 ignore it.
