@@ -23,7 +23,7 @@ TEST_F(CustomSizeTest, OneSideFollowsTheOther) {
     std::optional<LSize> size;
     Drive(
         [&] {
-            size = RunResolutionDialog(&owner, {1920, 1080}, true);
+            size = RunResolutionDialog(&owner, {1920, 1080}, 16.0 / 9);
         },
         [](Driver& user) {
             Type(user, kWidth, "1280");
@@ -34,7 +34,17 @@ TEST_F(CustomSizeTest, OneSideFollowsTheOther) {
     EXPECT_EQ(size, (LSize{1778, 1000}));
     Drive(
         [&] {
-            size = RunResolutionDialog(&owner, {640, 480}, false);
+            size = RunResolutionDialog(&owner, {1024, 127}, 728.0 / 90);  // 127 is rounded
+        },
+        [](Driver& user) {
+            Type(user, kWidth, "728");
+            Type(user, kHeight, "90");
+            user.key("Return");
+        });
+    EXPECT_EQ(size, (LSize{728, 90}));
+    Drive(
+        [&] {
+            size = RunResolutionDialog(&owner, {640, 480});
         },
         [](Driver& user) {
             Type(user, kWidth, "2560");
@@ -48,7 +58,7 @@ TEST_F(CustomSizeTest, OneSideFollowsTheOther) {
     EXPECT_EQ(size, (LSize{1920, 1080}));
     Drive(
         [&] {
-            size = RunResolutionDialog(&owner, {640, 480}, false);
+            size = RunResolutionDialog(&owner, {640, 480});
         },
         [](Driver& user) {
             Type(user, kWidth, "1080");

@@ -52,8 +52,8 @@ TEST_F(Gallery, Encoders) {
 }
 
 TEST_F(Gallery, CustomSizes) {
-    Show("resolution", [&] { RunResolutionDialog(&owner, {640, 480}, false); });
-    Show("resolution_ratio", [&] { RunResolutionDialog(&owner, {1920, 1080}, true); });
+    Show("resolution", [&] { RunResolutionDialog(&owner, {640, 480}); });
+    Show("resolution_ratio", [&] { RunResolutionDialog(&owner, {1920, 1080}, 16.0 / 9); });
     Show("frame_rate", [&] { RunFrameRateDialog(&owner, 25, false); });
 }
 

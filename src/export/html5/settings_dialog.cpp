@@ -115,7 +115,7 @@ void LHtml5ExportGeneralPage::OnCommand(int id, int notifyCode) {
             SetControlText(kFolder, folder);
         }
     } else if (id == kOtherSize) {
-        if (const auto size = RunResolutionDialog(this, GetSize(), true)) FillCanvasSizeList(*size, true);
+        if (const auto size = RunResolutionDialog(this, GetSize(), aspect_)) FillCanvasSizeList(*size, true);
     } else {
         LDialogPage::OnCommand(id, notifyCode);
     }

@@ -28,8 +28,7 @@ constexpr double kDialogWidth = 400, kRowHeight = platform::look::kHeight;
 
 class LResolutionDialog : public LDialog {
 public:
-    LResolutionDialog(LSize initialSize, bool keepsRatio)
-        : size(initialSize), ratio_(keepsRatio ? static_cast<double>(size.width) / size.height : 0) {}
+    LResolutionDialog(LSize initialSize, double ratio) : size(initialSize), ratio_(ratio) {}
 
     LSize size;
 
@@ -143,8 +142,8 @@ bool LFrameRateDialog::OnOK() {
 
 }  // namespace
 
-std::optional<LSize> RunResolutionDialog(LWindow* owner, LSize size, bool keepsRatio) {
-    LResolutionDialog dialog(size, keepsRatio && size.width > 0 && size.height > 0);
+std::optional<LSize> RunResolutionDialog(LWindow* owner, LSize size, double ratio) {
+    LResolutionDialog dialog(size, ratio);
     const bool accepted = dialog.RunModal(owner, {.width = kDialogWidth, .title = "Разрешение"});
     return accepted ? std::optional(dialog.size) : std::nullopt;
 }

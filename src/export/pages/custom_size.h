@@ -8,8 +8,8 @@
 
 class LWindow;
 
-// With `keepsRatio`, users can keep the aspect ratio of `size`. Changing one side then changes the other one, too.
-std::optional<LSize> RunResolutionDialog(LWindow* owner, LSize size, bool keepsRatio);
+// With a `ratio` of width to height, users can keep it: changing one side then changes the other one, too.
+std::optional<LSize> RunResolutionDialog(LWindow* owner, LSize size, double ratio = 0);
 
 struct LFrameRateChoice {
     double rate = 30;

@@ -174,7 +174,7 @@ void LImageSequenceExportPage::AddCustomSize(LSize size) {
 
 void LImageSequenceExportPage::AskForSize() {
     const LWindowId self = Id();
-    const std::optional<LSize> size = RunResolutionDialog(this, kProposedSize, false);
+    const std::optional<LSize> size = RunResolutionDialog(this, kProposedSize);
     if (!FindWindow(self)) return;
     if (size) {
         SelectSize(*size);

@@ -306,7 +306,7 @@ void LVideoFileExportPage::ChooseSize() {
         return SettingsChanged();
     }
     const LWindowId self = Id();
-    const std::optional<LSize> size = RunResolutionDialog(this, kProposedSize, false);
+    const std::optional<LSize> size = RunResolutionDialog(this, kProposedSize);
     if (!FindWindow(self)) return;
     if (!size) return ShowSizesAndRates();
     RememberCustomSize(*size);
