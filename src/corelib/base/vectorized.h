@@ -12,8 +12,11 @@
 
 // Marks a function that works with vectors of 64 bytes. Call it only if HasWideVectors().
 #ifdef __x86_64__
-#define L_WIDE_VECTORS __attribute__((target("avx512f")))
-inline bool HasWideVectors() { return __builtin_cpu_supports("avx512f"); }
+#define L_WIDE_VECTORS __attribute__((target("avx512f,avx512bw,avx512dq,avx512vl")))
+inline bool HasWideVectors() {
+    return __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512dq") &&
+           __builtin_cpu_supports("avx512vl");
+}
 #else
 #define L_WIDE_VECTORS
 inline bool HasWideVectors() { return false; }

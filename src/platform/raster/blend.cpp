@@ -20,17 +20,22 @@ namespace {
     parts |= parts << 16;
 }
 
-L_VECTORIZED void overRow(uint32_t* to, const uint32_t* from, int count) {
+template <class Vectors>
+[[gnu::always_inline]] inline void overRow(uint32_t* to, const uint32_t* from, int count) {
     int i = 0;
-    for (; i + kPixels <= count; i += kPixels) {
-        Pixels below, colours;
+    for (; i + Vectors::kCount <= count; i += Vectors::kCount) {
+        typename Vectors::Pixels below, colours;
         std::memcpy(&below, to + i, sizeof below);
         std::memcpy(&colours, from + i, sizeof colours);
-        over(below, colours);
+        over<Vectors>(below, colours);
         std::memcpy(to + i, &below, sizeof below);
     }
     for (; i < count; ++i) to[i] = over(to[i], from[i]);
 }
+L_WIDE_VECTORS void overSixteen(uint32_t* to, const uint32_t* from, int count) {
+    overRow<SixteenPixels>(to, from, count);
+}
+L_VECTORIZED void overEight(uint32_t* to, const uint32_t* from, int count) { overRow<EightPixels>(to, from, count); }
 
 L_VECTORIZED void overRow(uint32_t* to, const uint32_t* from, int count, uint32_t cover, const uint8_t* masks) {
     const Pixels all = Pixels{} + (cover | cover << 16);
@@ -69,7 +74,9 @@ uint32_t difference(uint32_t to, uint32_t from) {
 void blendRow(uint32_t* to, const uint32_t* from, int count, uint8_t cover, const uint8_t* masks,
               Painter::Blend blend) {
     if (blend == Painter::Over)
-        return cover == 255 && !masks ? overRow(to, from, count) : overRow(to, from, count, cover, masks);
+        return cover != 255 || masks ? overRow(to, from, count, cover, masks)
+               : HasWideVectors()    ? overSixteen(to, from, count)
+                                     : overEight(to, from, count);
     for (int i = 0; i < count; ++i) {
         const uint32_t part = masks ? divide255(uint32_t(masks[i]) * cover) : cover;
         const uint32_t colour = scaled(from[i], part);

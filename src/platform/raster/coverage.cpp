@@ -23,9 +23,6 @@ constexpr double kFarthest = 1 << 30;  // in pixels; boxes are limited to this
 
 bool isFinite(const Affine& m) { return std::isfinite(m.a + m.b + m.c + m.d + m.tx + m.ty); }
 
-typedef int32_t Areas __attribute__((vector_size(32)));
-typedef uint8_t Covers __attribute__((vector_size(32)));
-
 // Turns areas into coverage from 0 to 255. `Area` is a vector of eight pixels, or a number for one.
 template <class Area>
 [[gnu::always_inline]] inline void toCovers(Area& area, bool winding) {
@@ -38,24 +35,36 @@ template <class Area>
     area = area > 255 ? 255 : area;
 }
 
-// Adds up eight steps to areas, and sets the steps to 0. `before` is the area of the previous pixel, in all eight
-// elements; it becomes the area of the last of the eight pixels.
-[[gnu::always_inline]] inline void addUp(Areas& areas, uint32_t* steps, Areas& before) {
-    const Areas none = {};
+// Adds the areas to those `way` elements further up.
+template <class Vectors, int way>
+[[gnu::always_inline]] inline void addMoved(typename Vectors::Ints& areas) {
+    typename Vectors::Ints order = {};
+    for (int i = way; i < Vectors::kCount; ++i) order[i] = Vectors::kCount + i - way;
+    areas += ShuffleVector(typename Vectors::Ints{}, areas, order);
+}
+
+// Adds up steps to areas, and sets the steps to 0. `before` is the area of the previous pixel, in all elements; it
+// becomes the area of the last one.
+template <class Vectors>
+[[gnu::always_inline]] inline void addUp(typename Vectors::Ints& areas, uint32_t* steps,
+                                         typename Vectors::Ints& before) {
+    const typename Vectors::Ints none = {};
     std::memcpy(&areas, steps, sizeof areas);
     std::memcpy(steps, &none, sizeof none);
-    areas += ShuffleVector(none, areas, (Areas{0, 8, 9, 10, 11, 12, 13, 14}));
-    areas += ShuffleVector(none, areas, (Areas{0, 0, 8, 9, 10, 11, 12, 13}));
-    areas += ShuffleVector(none, areas, (Areas{0, 0, 0, 0, 8, 9, 10, 11}));
+    addMoved<Vectors, 1>(areas);
+    addMoved<Vectors, 2>(areas);
+    addMoved<Vectors, 4>(areas);
+    if constexpr (Vectors::kCount > 8) addMoved<Vectors, 8>(areas);
     areas += before;
-    before = ShuffleVector(areas, (Areas{7, 7, 7, 7, 7, 7, 7, 7}));
+    before = ShuffleVector(areas, none + (Vectors::kCount - 1));
 }
 
 // Turns steps into coverage. `area` is the area of the pixel before them. Returns the area of the last pixel.
 L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32_t area, bool winding) {
-    Areas areas, before = Areas{} + area;
+    typedef uint8_t Covers __attribute__((vector_size(32)));
+    EightPixels::Ints areas, before = EightPixels::Ints{} + area;
     for (int i = 0; i < count; i += kBlock) {
-        addUp(areas, steps + i, before);
+        addUp<EightPixels>(areas, steps + i, before);
         toCovers(areas, winding);
         const Covers bytes = ShuffleVector(reinterpret_cast<Covers>(areas), (Covers{0, 4, 8, 12, 16, 20, 24, 28}));
         std::memcpy(covers + i, &bytes, kBlock);
@@ -63,41 +72,61 @@ L_VECTORIZED int32_t sumSteps(uint8_t* covers, uint32_t* steps, int count, int32
     return before[0];
 }
 
-// Turns steps into coverage like sumSteps, and uses it to blend colours, with the opacity part / 255.
-[[gnu::always_inline]] inline int32_t blendStepsWith(uint32_t* to, const uint32_t* from, uint32_t* steps, int count,
-                                                     int32_t area, bool winding, uint32_t part) {
-    Areas areas, before = Areas{} + area;
-    const Pixels all = Pixels{} + (part | part << 16);
-    Pixels below, colours;
-    const auto blend = [&](int i) __attribute__((always_inline)) {
-        addUp(areas, steps + i, before);
-        toCovers(areas, winding);
-        Pixels parts = reinterpret_cast<Pixels>(areas | areas << 16);
-        if (part != 255) multiply(parts, all);
-        multiply(colours, parts);
-        over(below, colours);
-    };
+// A row of pixels whose coverage is known from steps.
+struct Row {
+    uint32_t* to;
+    const uint32_t* from;
+    uint32_t* steps;
+    int count;
+    int32_t area;  // of the pixel before
+};
+
+// Turns steps into coverage like sumSteps, and uses it to blend colours, with the opacity part / 255. Moves on to the
+// pixels that are left, which are less than a vector.
+template <class Vectors>
+[[gnu::always_inline]] inline void blendStepsWith(Row& row, bool winding, uint32_t part) {
+    typename Vectors::Ints areas, before = typename Vectors::Ints{} + row.area;
+    typename Vectors::Pixels below, colours;
+    const typename Vectors::Pixels all = typename Vectors::Pixels{} + (part | part << 16);
     int i = 0;
-    for (; i + kBlock <= count; i += kBlock) {
-        std::memcpy(&below, to + i, sizeof below);
-        std::memcpy(&colours, from + i, sizeof colours);
-        blend(i);
-        std::memcpy(to + i, &below, sizeof below);
+    for (; i + Vectors::kCount <= row.count; i += Vectors::kCount) {
+        std::memcpy(&below, row.to + i, sizeof below);
+        std::memcpy(&colours, row.from + i, sizeof colours);
+        addUp<Vectors>(areas, row.steps + i, before);
+        toCovers(areas, winding);
+        typename Vectors::Pixels parts = reinterpret_cast<typename Vectors::Pixels>(areas | areas << 16);
+        if (part != 255) multiply<Vectors>(parts, all);
+        multiply<Vectors>(colours, parts);
+        over<Vectors>(below, colours);
+        std::memcpy(row.to + i, &below, sizeof below);
     }
-    if (i < count) {
-        load(below, to + i, count - i);
-        load(colours, from + i, count - i);
-        blend(i);
-        store(to + i, below, count - i);
-    }
-    return before[0];
+    row = {row.to + i, row.from + i, row.steps + i, row.count - i, before[0]};
 }
-L_VECTORIZED int32_t blendSteps(uint32_t* to, const uint32_t* from, uint32_t* steps, int count, int32_t area,
-                                bool winding, uint32_t part) {
+
+template <class Vectors>
+[[gnu::always_inline]] inline void blendSteps(Row& row, bool winding, uint32_t part) {
     // With constants for `winding` and `part`, the loop has no branches.
-    if (part != 255) return blendStepsWith(to, from, steps, count, area, winding, part);
-    if (winding) return blendStepsWith(to, from, steps, count, area, true, 255);
-    return blendStepsWith(to, from, steps, count, area, false, 255);
+    if (part != 255) return blendStepsWith<Vectors>(row, winding, part);
+    winding ? blendStepsWith<Vectors>(row, true, 255) : blendStepsWith<Vectors>(row, false, 255);
+}
+
+L_WIDE_VECTORS void blendSixteen(Row& row, bool winding, uint32_t part) {
+    blendSteps<SixteenPixels>(row, winding, part);
+    if (row.count >= kPixels) blendStepsWith<EightPixels>(row, winding, part);
+}
+L_VECTORIZED void blendEight(Row& row, bool winding, uint32_t part) { blendSteps<EightPixels>(row, winding, part); }
+
+// Returns the area of the last pixel.
+int32_t blendSteps(Row row, bool winding, uint32_t part) {
+    HasWideVectors() ? blendSixteen(row, winding, part) : blendEight(row, winding, part);
+    if (row.count == 0) return row.area;
+    uint32_t to[kPixels] = {}, from[kPixels] = {};  // the last pixels don't fill a vector
+    std::copy_n(row.to, row.count, to);
+    std::copy_n(row.from, row.count, from);
+    Row last = {to, from, row.steps, kPixels, row.area};
+    blendEight(last, winding, part);
+    std::copy_n(to, row.count, row.to);
+    return last.area;
 }
 
 }  // namespace
@@ -249,7 +278,7 @@ void Coverage::blendRow(int y, uint32_t* to, const uint32_t* colours, const Pain
         const int seen = std::min(end, limit);
         if (first < seen) {
             area =
-                blendSteps(to + first, colours + first, steps + first, seen - first, area, rule_.winding, paint.part);
+                blendSteps({to + first, colours + first, steps + first, seen - first, area}, rule_.winding, paint.part);
         }
         if (end > limit) {  // steps outside the area have to become 0, too
             std::fill(steps + std::max(first, (limit + kBlock - 1) & -kBlock), steps + end, 0);

@@ -44,7 +44,7 @@ typedef float Floats __attribute__((vector_size(32)));
 // Follows eight lines at once from pixel to pixel. A line goes from top to bottom, and from left to right in each row,
 // so that it has the same steps in both directions, except for their signs. `isWhole` is the strip's.
 template <bool isWhole>
-L_VECTORIZED void addLines(const ShortLines& lines, const Strip& to) {
+[[gnu::always_inline]] inline void addLines(const ShortLines& lines, const Strip& to) {
     const Strip strip = to;  // a copy, so that the compiler knows that it doesn't change
     const int left = strip.area.left * kUnit, top = strip.area.top * kUnit, rows = strip.area.Height(),
               columns = strip.area.Width();
@@ -113,6 +113,14 @@ L_VECTORIZED void addLines(const ShortLines& lines, const Strip& to) {
     }
 }
 
+// Eight lines fit half of a wide vector, but newer processors need fewer instructions for them, too.
+L_WIDE_VECTORS void addWide(const ShortLines& lines, const Strip& strip) {
+    strip.isWhole ? addLines<true>(lines, strip) : addLines<false>(lines, strip);
+}
+L_VECTORIZED void addNarrow(const ShortLines& lines, const Strip& strip) {
+    strip.isWhole ? addLines<true>(lines, strip) : addLines<false>(lines, strip);
+}
+
 }  // namespace
 
 void ShortLines::moveTo(const Strip& strip) {
@@ -120,7 +128,7 @@ void ShortLines::moveTo(const Strip& strip) {
         fromX[i] = toX[i] = toX[count - 1];
         fromY[i] = toY[i] = toY[count - 1];
     }
-    strip.isWhole ? addLines<true>(*this, strip) : addLines<false>(*this, strip);
+    HasWideVectors() ? addWide(*this, strip) : addNarrow(*this, strip);
     count = 0;
 }
 
