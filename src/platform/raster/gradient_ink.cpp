@@ -15,11 +15,6 @@ namespace {
 
 constexpr double kShortest = 1e-6;  // shorter gradients get a single colour
 
-// Rows share their colours if the gradient is so long, and if colours move so little from row to row, in pixels.
-constexpr double kShortestShared = 16, kFarthestMoved = 8;
-constexpr int kMargin = 16;            // shared rows have so many pixels on both sides of the ramp
-constexpr double kFarthest = 1 << 30;  // in pixels; distances from the ramp are limited to this
-
 // The channels of a colour, from 0 to 255.
 struct Channels {
     float r, g, b, a;
@@ -85,21 +80,24 @@ GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
 }
 
 // Does the same as takeColours for a ramp of 2^bits colours between two, but computes them. The first `enters` colours
-// are mix.before, and those from `leaves` on mix.after. Writes up to seven more than `count`, since vectors have eight.
-L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at, uint32_t pace, int bits,
-                             int enters, int leaves) {
-    typedef int32_t Ints __attribute__((vector_size(32)));
-    typedef float Floats __attribute__((vector_size(32)));
+// are mix.before, and those from `leaves` on mix.after. May write up to kSpare more than `count`.
+template <class Vectors>
+[[gnu::always_inline]] inline void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at,
+                                              uint32_t pace, int bits, int enters, int leaves) {
+    using Ints = typename Vectors::Ints;
+    using Floats = typename Vectors::Floats;
+    constexpr int kCount = Vectors::kCount;
     const Ints before = Ints{} + static_cast<int32_t>(mix.before), after = Ints{} + static_cast<int32_t>(mix.after);
-    Ints index = {0, 1, 2, 3, 4, 5, 6, 7};
     Floats from[4], change[4];
     for (int i = 0; i < 4; ++i) {
         from[i] = Floats{} + mix.from[i];
         change[i] = Floats{} + mix.change[i];
     }
+    Ints index = {};
+    for (int i = 0; i < kCount; ++i) index[i] = i;
+    typename Vectors::Pixels places = at + pace * reinterpret_cast<typename Vectors::Pixels>(index);
     const int shift = 32 - bits;
-    Pixels places = at + pace * Pixels{0, 1, 2, 3, 4, 5, 6, 7};
-    for (int i = 0; i < count; i += kPixels, places += pace * kPixels, index += kPixels) {
+    for (int i = 0; i < count; i += kCount, places += pace * kCount, index += kCount) {
         const Floats part = __builtin_convertvector(reinterpret_cast<Ints>(places >> shift), Floats);
         const auto channel = [&](int k) __attribute__((always_inline)) {
             return __builtin_convertvector(from[k] + change[k] * part, Ints);
@@ -109,6 +107,14 @@ L_VECTORIZED void mixColours(uint32_t* to, int count, const GradientInk::Mix& mi
         colours = index < leaves ? colours : after;
         std::memcpy(to + i, &colours, sizeof colours);
     }
+}
+L_WIDE_VECTORS void mixSixteen(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at, uint32_t pace,
+                               int bits, int enters, int leaves) {
+    mixColours<SixteenPixels>(to, count, mix, at, pace, bits, enters, leaves);
+}
+L_VECTORIZED void mixEight(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at, uint32_t pace, int bits,
+                           int enters, int leaves) {
+    mixColours<EightPixels>(to, count, mix, at, pace, bits, enters, leaves);
 }
 
 }  // namespace
@@ -153,10 +159,6 @@ void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double al
     start_ = along(back.tx - brush.from.x, back.ty - brush.from.y) + (dx + dy_) / 2;
     makeRamp(brush, 1 / std::hypot(dx, dy_), alpha);
     kind_ = Linear;
-    const double pace = std::max(std::abs(dx), 1.0 / (1 << rampBits_));
-    isGentle_ =
-        steepest_ * pace < 0.5 && std::abs(dx) * kShortestShared < 1 && std::abs(dy_) < std::abs(dx) * kFarthestMoved;
-    for (SharedRow& row : sharedRows_) row.count = 0;
 }
 
 void GradientInk::setEven(uint32_t colour) {
@@ -191,7 +193,6 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
     uint32_t* const to = ramp_.data() + 1;
     Channels last = mixedPart(stops_.front());
     opaque_ = last.a > 254.5f;
-    steepest_ = 0;
     isPlain_ =
         brush.kind == Brush::Linear && stops_.size() == 2 && stops_[0].at == 0 && stops_[1].at == 1 && !isStraight;
     if (!isPlain_) {
@@ -211,16 +212,11 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
                      static_cast<float>(1 / (count * length)), last, next, isStraight);
         }
-        const float change =
-            std::max({std::abs(next.r - last.r), std::abs(next.g - last.g), std::abs(next.b - last.b)}) +
-            std::abs(next.a - last.a);
-        if (change > 0) steepest_ = std::max(steepest_, change / static_cast<float>(length));
         last = next;
     }
 }
 
 const uint32_t* GradientInk::row(int x, int y, int count) {
-    if (kind_ == Linear && isGentle_) return sharedRow(x, y, count);
     uint32_t* const to = room(count);
     switch (kind_) {
         case Even: std::fill_n(to, count, even_); break;
@@ -230,32 +226,16 @@ const uint32_t* GradientInk::row(int x, int y, int count) {
     return to;
 }
 
-const uint32_t* GradientInk::sharedRow(int x, int y, int count) {
-    const double toStart =
-        (start_ + dy_ * y) * double(kOne) / static_cast<double>(dx_);  // pixels from position 0 to x = 0
-    const int64_t parts = static_cast<int64_t>(std::floor(std::clamp(toStart, -kFarthest, kFarthest) * kParts + 0.5)) +
-                          int64_t{kParts} * x;
-    const int part = static_cast<int>(parts & (kParts - 1));
-    const int64_t first = (parts - part) / kParts, end = first + count;
-    SharedRow& row = sharedRows_[part];
-    if (first < row.first || end > row.first + row.count) {
-        // The next rows need other parts of the ramp, but hardly anything beyond its ends.
-        const int64_t spare = count / 2, length = kOne / std::abs(dx_) + 1, start = dx_ > 0 ? 0 : -length;
-        row.first = std::min(first, std::max(first - spare, start - kMargin));
-        row.count = static_cast<int>(std::max(end, std::min(end + spare, start + length + kMargin)) - row.first);
-        row.colours.resize(static_cast<size_t>(row.count + kSpare));
-        fillLine(row.colours.data(), dx_ * row.first + dx_ * part / kParts, row.count);
-    }
-    return row.colours.data() + (first - row.first);
-}
-
 // Writes the colours of neighbouring pixels. `at` is the position of the first one.
 void GradientInk::fillLine(uint32_t* to, int64_t at, int count) const {
     const auto first = static_cast<uint32_t>(at), pace = static_cast<uint32_t>(dx_);
     const bool isInside = (at | (at + dx_ * (count - 1))) >> 32 == 0;  // both ends are between 0 and 1
     const int enters = isInside ? 0 : firstBeyond(at, dx_ > 0 ? 0 : kOne - 1, count),
               leaves = isInside ? count : firstBeyond(at, dx_ > 0 ? kOne : -1, count);
-    if (isPlain_) return mixColours(to, count, mix_, first, pace, rampBits_, enters, leaves);
+    if (isPlain_) {
+        const auto mix = HasWideVectors() ? mixSixteen : mixEight;
+        return mix(to, count, mix_, first, pace, rampBits_, enters, leaves);
+    }
     takeColours(to + enters, leaves - enters, ramp_.data() + 1, first + pace * enters, pace, 32 - rampBits_);
     std::fill(to, to + enters, dx_ > 0 ? before() : after());
     std::fill(to + leaves, to + count, dx_ > 0 ? after() : before());

@@ -20,7 +20,7 @@ public:
     virtual bool opaque() const { return false; }   // true if all colours are opaque
     virtual bool endless() const { return false; }  // true if there are colours outside the shape, too
 
-    static constexpr int kSpare = 7;  // so many pixels after a row may be overwritten, since vectors have eight
+    static constexpr int kSpare = 15;  // so many pixels after a row may be overwritten, since vectors have sixteen
 
 protected:
     uint32_t* room(int count) {
@@ -70,7 +70,6 @@ private:
     uint32_t before() const { return ramp_.front(); }
     uint32_t after() const { return ramp_.back(); }
     void setEven(uint32_t colour);
-    const uint32_t* sharedRow(int x, int y, int count);
     void fillLine(uint32_t* to, int64_t at, int count) const;
     void radialRow(uint32_t* to, int x, int y, int count);
     int firstBeyond(int64_t at, int64_t limit, int count) const;
@@ -83,7 +82,6 @@ private:
     std::vector<uint32_t> ramp_;
     int rampBits_ = 0;
     std::vector<Brush::Stop> stops_;  // sorted by position
-    float steepest_ = 0;  // how much a channel changes at the steepest place, in levels for the distance from 0 to 1
 
     // Most linear gradients have two colours. Their colours are computed for each pixel, without a ramp.
     bool isPlain_ = false;
@@ -91,16 +89,6 @@ private:
 
     int64_t dx_ = 0;  // for linear gradients: the position at a pixel's centre is dx_ x + dy_ y + start_
     double dy_ = 0, start_ = 0;
-    // True if neighbouring pixels, and neighbouring steps of the ramp, differ by less than half a level. Then rows
-    // share their colours: there are kParts rows, each of which begins at another part of a pixel.
-    bool isGentle_ = false;
-    static constexpr int kParts = 8;
-    struct SharedRow {
-        std::vector<uint32_t> colours;
-        int64_t first = 0;  // in pixels from position 0
-        int count = 0;
-    };
-    SharedRow sharedRows_[kParts];
     Affine toCircle_;  // for radial gradients: maps the rim to the unit circle
     std::vector<int> steps_;
 };
