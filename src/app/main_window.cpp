@@ -37,8 +37,8 @@ MainDialog::MainDialog() {
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
     files_.sampleOpened = [this] { startUp_.SampleOpened(); };
     if (controls_.GetMediaBin()) {
-        media_.addToBin = [this](const std::vector<std::string>& paths) {
-            controls_.GetMediaBin()->AddFiles(paths);
+        media_.addToBin = [this](MVEdit& edit, const std::vector<std::string>& paths) {
+            controls_.GetMediaBin()->AddFiles(edit, paths);
             controls_.ShowMediaBin();
         };
     }

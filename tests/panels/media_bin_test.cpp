@@ -5,6 +5,10 @@
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
 #include "editor/messages.h"
+#include "gui/windows/window.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "panels/media/add_media.h"
 #include "project/project_file.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/scratch.h"
@@ -79,6 +83,22 @@ TEST_F(MediaBinTest, FollowsUndoAndTheProject) {
     EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png", "/б.mp4"));
     session.CloseProject();
     EXPECT_THAT(bin.GetPaths(), IsEmpty());
+}
+
+TEST_F(MediaBinTest, JoinsTheStepThatAddsObjects) {
+    RegisterImageCodecs();
+    const size_t objects = Composition().GetChildren().size();
+    const std::string path = ScratchFolder() + "/а.png";
+    ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), path));
+    LWindow window;
+    MVAddMedia media(session, window);
+    media.addToBin = [this](MVEdit& edit, const std::vector<std::string>& paths) { bin.AddFiles(edit, paths); };
+    media.AddFiles({path});
+    EXPECT_THAT(bin.GetPaths(), ElementsAre(path));
+    EXPECT_EQ(Composition().GetChildren().size(), objects + 1);
+    session.Undo();
+    EXPECT_THAT(bin.GetPaths(), IsEmpty());
+    EXPECT_EQ(Composition().GetChildren().size(), objects);
 }
 
 // The project was saved without a media bin.

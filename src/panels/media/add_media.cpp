@@ -97,12 +97,14 @@ void MVAddMedia::AddFileList(const std::vector<std::string>& paths) {
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
+    MVEdit edit(session_, "Добавить файл в проект");
     if (addToBin) {
         std::vector<std::string> usable;
         for (const auto& item : items) usable.push_back(item->path);
-        addToBin(usable);
+        addToBin(edit, usable);
+        edit.Step();
     }
-    InsertLoadedMedia(items);
+    InsertLoadedMedia(edit, items);
 }
 
 void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
@@ -117,8 +119,8 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     if ((items[0]->Type() == MVNodeType::AudioItem) != (object->Type() == MVNodeType::SoundObject)) {
         return ShowMessage(&window_, "Несоответствие типа файла.");
     }
-    if (addToBin) addToBin({items[0]->path});
     MVEdit edit(session_, "Заменить источник файла объекта");
+    if (addToBin) addToBin(edit, {items[0]->path});
     ReplaceSourceKeepingProperties(edit.ChangeComposition(), *object, *items[0]);
 }
 
@@ -167,7 +169,7 @@ void MVAddMedia::TellWhatFailed() {
 }
 
 // Asks the user about all files before anything changes.
-void MVAddMedia::InsertLoadedMedia(const Items& items) {
+void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
     std::vector<std::unique_ptr<MVObject>> objects;
     int64_t duration = session_.GetComposition() ? session_.GetComposition()->duration : GetLongest(items);
     const bool isSlideShow = session_.showsStoryboard;
@@ -188,7 +190,6 @@ void MVAddMedia::InsertLoadedMedia(const Items& items) {
     }
 
     const bool hasSound = std::ranges::any_of(objects, [](const auto& object) { return object->HasSound(); });
-    MVEdit edit(session_, "Добавить файл в проект");
     if (!session_.GetComposition()) {
         const std::string name = FormatString("%s Композиция", objects.front()->GetName());
         AddActiveComposition(edit.ChangeProject(),

@@ -10,6 +10,7 @@
 #include "editor/session.h"
 
 class LWindow;
+class MVEdit;
 
 class MVAddMedia {
 public:
@@ -20,7 +21,7 @@ public:
     void ChooseFiles();
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
-    std::function<void(const std::vector<std::string>& paths)> addToBin;  // null if there is no media bin
+    std::function<void(MVEdit& edit, const std::vector<std::string>& paths)> addToBin;  // null if there is no media bin
     void ReplaceObjectSource(MVSerial object);  // lets the user choose another file for the object
     void FindMissingFiles();                    // asks the user for each, until all are found or the user cancels
 
@@ -30,7 +31,7 @@ private:
     void AddFileList(const std::vector<std::string>& paths);
     void TellWhatFailed();
     void OfferToHearSound();  // if the current playback mode plays no sound
-    void InsertLoadedMedia(const Items& items);
+    void InsertLoadedMedia(MVEdit& edit, const Items& items);
     void ImportSvg(const std::string& path);  // adds the drawing as shapes and texts
     enum class Answer { Cancel, MakeCompositionLonger, CutObject };
     Answer AskAboutLongMedia(const std::string& name, std::optional<Answer>& forAll);

@@ -219,8 +219,12 @@ void MVMediaFileBin::ReadStateField(const LChunk& field) {
 }
 
 void MVMediaFileBin::AddFiles(const std::vector<std::string>& paths) {
-    if (std::ranges::all_of(paths, [this](const std::string& path) { return files_.Contains(path); })) return;
     MVEdit edit(session_, "Добавить файлы в медиа-корзину");
+    AddFiles(edit, paths);
+}
+
+void MVMediaFileBin::AddFiles(MVEdit& edit, const std::vector<std::string>& paths) {
+    if (std::ranges::all_of(paths, [this](const std::string& path) { return files_.Contains(path); })) return;
     edit.ChangeProject();
     for (const std::string& path : paths) files_.Add(path);
 }

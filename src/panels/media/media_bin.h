@@ -12,11 +12,14 @@
 #include "panels/media/bin_files.h"
 #include "panels/media/thumbnail_loader.h"
 
+class MVEdit;
+
 class MVMediaFileBin : public LEmbeddedWindow {
 public:
     explicit MVMediaFileBin(MVEditorSession& session);
 
     void AddFiles(const std::vector<std::string>& paths);  // one undo step, unless the bin has them all already
+    void AddFiles(MVEdit& edit, const std::vector<std::string>& paths);  // as a part of the caller's undo step
     const std::vector<std::string>& GetPaths() const { return files_.GetPaths(); }
     bool DeleteSelected();                    // false if nothing is selected
     void ReadAgain(const std::string& path);  // call it after the file has changed
