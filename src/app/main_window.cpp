@@ -39,8 +39,8 @@ MainDialog::MainDialog() {
     if (controls_.GetMediaBin()) {
         media_.addToBin = [this](MVEdit& edit, const std::vector<std::string>& paths) {
             controls_.GetMediaBin()->AddFiles(edit, paths);
-            controls_.ShowMediaBin();
         };
+        media_.showBin = [this] { controls_.ShowMediaBin(); };
     }
     notifications_.show = [this](const std::string& text, const auto& buttons, int closeCommand) {
         if (!IsCreated() || infoBar_.IsShown() || !GetNativeWindow()->isKey()) return false;

@@ -93,6 +93,7 @@ TEST_F(MediaBinTest, JoinsTheStepThatAddsObjects) {
     LWindow window;
     MVAddMedia media(session, window);
     media.addToBin = [this](MVEdit& edit, const std::vector<std::string>& paths) { bin.AddFiles(edit, paths); };
+    media.showBin = [] {};
     media.AddFiles({path});
     EXPECT_THAT(bin.GetPaths(), ElementsAre(path));
     EXPECT_EQ(Composition().GetChildren().size(), objects + 1);

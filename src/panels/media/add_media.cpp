@@ -103,6 +103,7 @@ void MVAddMedia::AddFileList(const std::vector<std::string>& paths) {
         for (const auto& item : items) usable.push_back(item->path);
         addToBin(edit, usable);
         edit.Step();
+        showBin();
     }
     InsertLoadedMedia(edit, items);
 }

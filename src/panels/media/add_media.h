@@ -21,7 +21,9 @@ public:
     void ChooseFiles();
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
-    std::function<void(MVEdit& edit, const std::vector<std::string>& paths)> addToBin;  // null if there is no media bin
+    // Both are null if there is no media bin.
+    std::function<void(MVEdit& edit, const std::vector<std::string>& paths)> addToBin;
+    std::function<void()> showBin;
     void ReplaceObjectSource(MVSerial object);  // lets the user choose another file for the object
     void FindMissingFiles();                    // asks the user for each, until all are found or the user cancels
 
