@@ -40,7 +40,9 @@ MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const 
     const MVTransform& transform = object.GetTransform();
     const double time = object.GetLocalTime(view.session.GetComposition()->currentTime);
     const double angle = transform.GetRotation().GetValueAtTime(time) * std::numbers::pi / 180;
-    const MVPoint up = (transform.GetParentMatrix(time) * toCanvas).MapOffset({std::sin(angle), -std::cos(angle)});
+    MVPoint up = {std::sin(angle), -std::cos(angle)};
+    if (const MVTransform* parent = transform.GetParentTransform()) up = parent->GetWorldMatrix(time).MapOffset(up);
+    up = toCanvas.MapOffset(up);
     const double length = std::hypot(up.x, up.y);
     if (!(length > 0)) return anchor;
     const MVQuad onCanvas = toCanvas.TransformQuad(frame);

@@ -95,8 +95,8 @@ MVPoint MVObject::WorldToLocal(MVPoint point, double time) const {
 MVKey* MVObject::MoveAnchor(MVPoint anchor, double time) {
     MVPoint position = LocalToWorld(anchor, time);
     MVTransform& transform = GetTransform();
-    if (transform.GetParentTransform()) {
-        MVMatrix toParent = transform.GetParentMatrix(time);
+    if (const MVTransform* parent = transform.GetParentTransform()) {
+        MVMatrix toParent = parent->GetWorldMatrix(time);
         toParent.Invert();
         position = toParent.Map(position);
     }

@@ -236,11 +236,12 @@ TEST_F(Html5Test, NestedCompositions) {
     }
     EXPECT_EQ(Evaluate("objects.map(o => [o.composition, o.start, o.stop, o.inpoint])"),
               "[[2,9000,10000,0],[1,9000,10000,0]]");
+    // The parent rotates in the object time of its child.
     const std::string keys =
         "project.compositions.slice(1).map(({objects}) => objects.map(o => [o.type, "
         "objects.findIndex(({id}) => id === o.transform.parent), "
         "o.transform.rotation[0].time]))";
-    EXPECT_EQ(Evaluate(keys), "[[[1003,1,0],[1006,-1,100]],[[1003,1,0],[1006,-1,50]]]");
+    EXPECT_EQ(Evaluate(keys), "[[[1003,1,0],[1006,-1,400]],[[1003,1,0],[1006,-1,200]]]");
 }
 
 TEST_F(Html5Test, FilesOfAPage) {

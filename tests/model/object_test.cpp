@@ -67,20 +67,6 @@ TEST(Object, SeenThroughItsMasks) {
     EXPECT_NEAR(clip.GetTransform().GetAnchor().GetValueAtTime(500).y, 0.3, 1e-12);
 }
 
-TEST(Object, FollowsAParentThatBeginsAtAnotherTime) {
-    MVObjectNull parent("", {}), child("", {1, 0});
-    parent.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 1000);
-    parent.GetTransform().GetPosition().SetKeyAtTime({3, 0}, 4000);
-    child.origin = 2000;
-    const auto distance = [&](int64_t time) {
-        return (child.LocalToWorld({}, child.GetLocalTime(time)) - parent.LocalToWorld({}, parent.GetLocalTime(time)))
-            .x;
-    };
-    const double before = distance(3000);
-    child.GetTransform().SetParent(&parent.GetTransform(), child.GetLocalTime(3000));
-    for (const int64_t time : {2000, 3000, 4000}) EXPECT_NEAR(distance(time), before, 1e-9) << time;
-}
-
 TEST(Object, SpeedMovesKeysAndTimes) {
     const struct {
         double speed;

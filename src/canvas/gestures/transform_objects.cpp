@@ -18,6 +18,11 @@ constexpr double kDegrees = 180 / std::numbers::pi;
 constexpr double kFlat = 1e-5;  // frames and scales this small have no direction
 constexpr double kLeastScale = 2e-5;
 
+MVMatrix GetParentMatrix(const MVTransform& transform, double time) {
+    const MVTransform* const parent = transform.GetParentTransform();
+    return parent ? parent->GetWorldMatrix(time) : MVMatrix();
+}
+
 // Convert an offset from the object's units to those of its position, by its scale and rotation.
 MVPoint Turn(MVPoint offset, double degrees) {
     const double c = std::cos(degrees / kDegrees), s = std::sin(degrees / kDegrees);
@@ -134,7 +139,7 @@ void MVMoveObjects::DragTo(const MVPointer& pointer) {
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         const MVPoint start = dragged.before->GetPosition().GetValueAtTime(time);
         Write(object, object.GetTransform().GetPosition(),
-              start + object.GetTransform().GetParentMatrix(time).Inverse().MapOffset(offset));
+              start + GetParentMatrix(*dragged.before, time).Inverse().MapOffset(offset));
     });
 }
 
@@ -169,9 +174,9 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(*composition, *object)) continue;
         const double time = object->GetLocalTime(composition->currentTime);
         MVTransform& transform = object->GetTransform();
-        WriteValue(
-            edit, *composition, *object, transform.GetPosition(),
-            transform.GetPosition().GetValueAtTime(time) + transform.GetParentMatrix(time).Inverse().MapOffset(offset));
+        WriteValue(edit, *composition, *object, transform.GetPosition(),
+                   transform.GetPosition().GetValueAtTime(time) +
+                       GetParentMatrix(transform, time).Inverse().MapOffset(offset));
     }
     return true;
 }
@@ -183,7 +188,7 @@ MVTurnObjects::MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt
     : MVTransformDrag(view, pressedAt, "Повернуть объект"), byHandle_(byHandle) {
     const MVTransform& transform = pressed.GetTransform();
     const double time = pressed.GetLocalTime(view.session.GetComposition()->currentTime);
-    toCentre_ = transform.GetParentMatrix(time).Inverse();
+    toCentre_ = GetParentMatrix(transform, time).Inverse();
     const MVPoint centre = transform.GetPosition().GetValueAtTime(time);
     toCentre_.m30 -= centre.x;
     toCentre_.m31 -= centre.y;
@@ -238,8 +243,7 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
         const double degrees = before.GetRotation().GetValueAtTime(time);
         const MVPoint pivotPlace = before.GetPosition().GetValueAtTime(time) +
                                    Turn(Scale(pivot - before.GetAnchor().GetValueAtTime(time), stored), degrees);
-        const MVPoint now =
-            Turn(object.GetTransform().GetParentMatrix(time).Inverse().Map(place) - pivotPlace, -degrees);
+        const MVPoint now = Turn(GetParentMatrix(before, time).Inverse().Map(place) - pivotPlace, -degrees);
 
         const bool hasWidth = std::abs(handle.x) > kFlat, hasHeight = std::abs(handle.y) > kFlat;
         if (hasWidth) factor.x = now.x / handle.x / scale.x;
@@ -288,14 +292,14 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         MVTransform& now = object.GetTransform();
         const MVPoint offset = GetOffset(pointer.at);
         const MVPoint anchor =
-            before.GetAnchor().GetValueAtTime(time) + now.GetWorldMatrix(time).Inverse().MapOffset(offset);
+            before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).Inverse().MapOffset(offset);
         if (!now.GetAnchor().HasKeys()) {
             edit_.Change(object).MoveAnchor(anchor, time);
             view_.session.GetComposition()->lastChangedParameter = now.GetAnchor().Serial();
             return;
         }
         Write(object, now.GetPosition(),
-              before.GetPosition().GetValueAtTime(time) + now.GetParentMatrix(time).Inverse().MapOffset(offset));
+              before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).Inverse().MapOffset(offset));
         Write(object, now.GetAnchor(), anchor);
     });
 }

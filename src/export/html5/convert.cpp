@@ -125,17 +125,15 @@ void CollectIntervalsWithin(const MVSourceComposition& composition, const View& 
 
 // The largest scale of the object in its composition, at any time.
 double GetLargestScale(const MVObject& object) {
-    std::vector<double> times = {0};  // in the composition
+    std::vector<double> times = {0};
     for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
-        for (const double time : t->GetScale().CopyKeyTimes()) {
-            times.push_back(time + static_cast<double>(t->GetOrigin()));
-        }
+        for (const double time : t->GetScale().CopyKeyTimes()) times.push_back(time);
     }
     double largest = 0;
     for (const double time : times) {
         MVPoint scale = {1, 1};
         for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
-            const MVPoint own = t->GetScale().GetValueAtTime(time - static_cast<double>(t->GetOrigin()));
+            const MVPoint own = t->GetScale().GetValueAtTime(time);
             scale = {scale.x * own.x, scale.y * own.y};
         }
         largest = std::max({largest, std::abs(scale.x), std::abs(scale.y)});
@@ -189,7 +187,7 @@ private:
 
     void AddSound(const MVObject& object, const View& view, const MVHtml5Interval& heard);
     void AddFullScreenVideos(MVHtml5Composition& target);
-    int FindOrAddParent(const MVTransform* transform, MVHtml5Composition& target);
+    int FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target);
 
     MVHtml5Object MakeObject(MVNodeType type) { return {.id = ++scene_.lastId, .type = type}; }
     void Report(const MVObject& object, const std::string& message, bool isSkipped = false) {
@@ -202,7 +200,7 @@ private:
     MVHtml5Scene scene_;
     std::set<std::pair<MVSerial, std::string>> reported_;
     std::vector<MVHtml5Interval> fullScreen_;
-    std::map<std::pair<const MVHtml5Composition*, const MVTransform*>, int> parents_;  // the ids of parents
+    std::map<std::tuple<const MVHtml5Composition*, const MVTransform*, int64_t>, int> parents_;  // the ids of parents
 };
 
 MVHtml5Scene Converter::Convert(const MVSourceComposition& composition) {
@@ -254,7 +252,7 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
     result.start = object.origin;
     result.inPoint = object.inPoint;
     result.duration = object.duration;
-    result.parent = FindOrAddParent(object.GetTransform().GetParentTransform(), *view.target);
+    result.parent = FindOrAddParent(object.GetTransform().GetParentTransform(), object.origin, *view.target);
     result.file = ChooseFile(*result.object);
     if (result.file == MVHtml5Object::Video && !settings_.saveVideo) {
         RejectEffects(*result.object);
@@ -419,18 +417,19 @@ void Converter::AddFullScreenVideos(MVHtml5Composition& target) {
     }
 }
 
-// Parents become separate null objects, since they also move their children while they are invisible.
-int Converter::FindOrAddParent(const MVTransform* transform, MVHtml5Composition& target) {
+// Parents become separate null objects: they also move their children while they are invisible, and their keys must
+// count from the origin of the child.
+int Converter::FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target) {
     if (!transform) return 0;
-    int& id = parents_[{&target, transform}];
+    int& id = parents_[{&target, transform, origin}];
     if (id != 0) return id;
     MVHtml5Object result = MakeObject(MVNodeType::NullObject);
     id = result.id;
     result.object = std::make_unique<MVObjectNull>("");
-    result.object->origin = transform->GetOrigin();
+    result.object->origin = origin;
     result.object->GetTransform().CopyChildren(*transform, MVCopy::Exact);
     result.duration = target.duration;
-    result.parent = FindOrAddParent(transform->GetParentTransform(), target);
+    result.parent = FindOrAddParent(transform->GetParentTransform(), origin, target);
     target.objects.push_back(std::move(result));
     return id;
 }

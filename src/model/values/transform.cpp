@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "model/object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -54,18 +53,8 @@ MVMatrix MVTransform::GetLocalMatrix(double time) const {
 MVMatrix MVTransform::GetWorldMatrix(double time) const {
     MVMatrix matrix = GetLocalMatrix(time);
     for (const MVTransform* above = parent_; above; above = above->parent_)
-        matrix = matrix * above->GetLocalMatrix(time + static_cast<double>(GetOrigin() - above->GetOrigin()));
+        matrix = matrix * above->GetLocalMatrix(time);
     return matrix;
-}
-
-MVMatrix MVTransform::GetParentMatrix(double time) const {
-    return parent_ ? parent_->GetWorldMatrix(time + static_cast<double>(GetOrigin() - parent_->GetOrigin()))
-                   : MVMatrix();
-}
-
-int64_t MVTransform::GetOrigin() const {
-    const auto* const object = static_cast<const MVObject*>(Parent());
-    return object ? object->origin : 0;
 }
 
 bool MVTransform::IsAnimated() const {
@@ -104,12 +93,13 @@ void MVTransform::LinkParent(MVTransform* parent) {
 
 void MVTransform::SetParent(MVTransform* parent, double time) {
     if (parent == this || (parent && parent->IsBelow(*this))) return;
-    if (parent_) ApplyMatrix(GetParentMatrix(time), time);
+    if (parent_) ApplyMatrix(parent_->GetWorldMatrix(time), time);
+    if (parent) {
+        MVMatrix toParent = parent->GetWorldMatrix(time);
+        toParent.Invert();
+        ApplyMatrix(toParent, time);
+    }
     LinkParent(parent);
-    if (!parent) return;
-    MVMatrix toParent = GetParentMatrix(time);
-    toParent.Invert();
-    ApplyMatrix(toParent, time);
 }
 
 void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {

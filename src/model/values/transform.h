@@ -25,11 +25,8 @@ public:
     const MVNumberParameter& GetRotation() const { return GetProperty<MVNumberParameter>(MVPropertyId::Rotation, 3); }
     const MVNumberParameter& GetOpacity() const { return GetProperty<MVNumberParameter>(MVPropertyId::Opacity, 4); }
 
-    // All times count from the origin of the transform's object. Its parent may have another origin.
-    int64_t GetOrigin() const;  // 0 if the transform belongs to no object
     MVMatrix GetWorldMatrix(double time) const;
-    MVMatrix GetParentMatrix(double time) const;  // the parent's world matrix at the same moment
-    bool IsAnimated() const;                      // the transform or one of its parents; ignores the opacity
+    bool IsAnimated() const;  // the transform or one of its parents; ignores the opacity
 
     // The transform of another object, or null. It is reset if that object is destroyed.
     MVTransform* GetParentTransform() const { return parent_; }
