@@ -150,18 +150,6 @@ TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
     }
 }
 
-TEST_F(Gestures, ScalingHoldsTheOppositeHandleAtAllTimes) {
-    MVPointParameter& position = Object(1).GetTransform().GetPosition();
-    position.SetKeyAtTime(position.constant, 0);
-    position.SetKeyAtTime({}, 1000);
-    Composition().SelectObject(Object(1));
-    const auto corner = [&](int grip, int64_t time) { return GetFramePoint(Object(1).GetQuadAtTime(time), grip); };
-    const MVPoint pivot = corner(OppositeGrip(2), 1000);
-    Drag(corner(2, 0), {corner(2, 0) * 2 - corner(OppositeGrip(2), 0)});
-    EXPECT_NEAR(corner(2, 1000).x - pivot.x, 0.4, 0.01);
-    EXPECT_NEAR(corner(OppositeGrip(2), 1000).x, pivot.x, 1e-6);
-}
-
 TEST_F(Gestures, PathsAreDrawnPointByPoint) {
     struct Case {
         MVTool tool;

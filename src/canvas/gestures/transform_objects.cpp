@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <numbers>
 
 #include "canvas/edited_paths.h"
@@ -31,10 +30,6 @@ MVPoint Turn(MVPoint offset, double degrees) {
 MVPoint Scale(MVPoint offset, MVPoint scale) { return {offset.x * scale.x, offset.y * scale.y}; }
 
 double AwayFromZero(double scale) { return std::abs(scale) > kFlat ? scale : kLeastScale; }
-
-void MovePath(MVPointParameter& position, MVPoint offset) {
-    position.MapValues([=](MVPoint place) { return place + offset; }, std::identity());
-}
 
 template <class Parameter>
 bool HasChangedWithoutKeys(const Parameter& now, const Parameter& before) {
@@ -82,16 +77,9 @@ void MVTransformDrag::OfferKeys() {
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         if (!CanAnimateChange(time)) return;
         MVTransform& now = edit_.Change(object).GetTransform();
-        const MVTransform& before = *dragged.before;
-        if (now.GetPosition().HasKeys() && HasChangedWithoutKeys(now.GetScale(), before.GetScale())) {
-            // The new size no longer holds at all times, and neither does the place that belongs to it.
-            const MVPoint place = now.GetPosition().GetValueAtTime(time);
-            MovePath(now.GetPosition(), before.GetPosition().GetValueAtTime(time) - place);
-            Write(object, now.GetPosition(), place);
-        }
-        AddKeys(now.GetPosition(), before.GetPosition(), time);
-        AddKeys(now.GetScale(), before.GetScale(), time);
-        AddKeys(now.GetRotation(), before.GetRotation(), time);
+        AddKeys(now.GetPosition(), dragged.before->GetPosition(), time);
+        AddKeys(now.GetScale(), dragged.before->GetScale(), time);
+        AddKeys(now.GetRotation(), dragged.before->GetRotation(), time);
     });
 }
 
@@ -268,15 +256,9 @@ void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, doubl
     const MVTransform& before = *dragged.before;
     const MVPoint pivot = GetFramePoint(dragged.corners, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
     const MVPoint shift = Scale(pivot, before.GetScale().GetValueAtTime(time) - scale);
-    const MVPoint place =
-        before.GetPosition().GetValueAtTime(time) + Turn(shift, before.GetRotation().GetValueAtTime(time));
-    MVPointParameter& position = object.GetTransform().GetPosition();
+    Write(object, object.GetTransform().GetPosition(),
+          before.GetPosition().GetValueAtTime(time) + Turn(shift, before.GetRotation().GetValueAtTime(time)));
     Write(object, object.GetTransform().GetScale(), scale);
-    if (before.GetScale().HasKeys()) {
-        Write(object, position, place);
-    } else {  // the new size holds at all times, and so does the place of the opposite handle
-        MovePath(position, place - position.GetValueAtTime(time));
-    }
 }
 
 // The anchor point
