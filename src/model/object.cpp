@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <unordered_map>
 #include <utility>
 
@@ -92,29 +91,25 @@ MVPoint MVObject::WorldToLocal(MVPoint point, double time) const {
     return matrix.Map(point);
 }
 
-MVKey* MVObject::MoveAnchor(MVPoint anchor, double time) {
-    MVPoint position = LocalToWorld(anchor, time);
+MVKey* MVObject::CentreAnchor(double time) {
+    const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
+    const MVPoint centre = {(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2};
+    MVPoint position = LocalToWorld(centre, time);
     MVTransform& transform = GetTransform();
     if (const MVTransform* parent = transform.GetParentTransform()) {
         MVMatrix toParent = parent->GetWorldMatrix(time);
         toParent.Invert();
         position = toParent.Map(position);
     }
-    if (!transform.GetAnchor().HasKeys()) {
-        const MVPoint offset = position - transform.GetPosition().GetValueAtTime(time);
-        transform.GetAnchor().constant = anchor;
-        transform.GetPosition().MapValues([=](MVPoint value) { return value + offset; }, std::identity());
+    if (!transform.GetAnchor().HasKeys() && !transform.GetPosition().HasKeys()) {
+        transform.GetAnchor().constant = centre;
+        transform.GetPosition().constant = position;
         return nullptr;
     }
-    transform.GetAnchor().SetKeyAtTime(anchor, time).Set(MVKey::Selected);
+    transform.GetAnchor().SetKeyAtTime(centre, time).Set(MVKey::Selected);
     MVKey& key = transform.GetPosition().SetKeyAtTime(position, time);
     key.Set(MVKey::Selected);
     return &key;
-}
-
-MVKey* MVObject::CentreAnchor(double time) {
-    const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
-    return MoveAnchor({(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2}, time);
 }
 
 void MVObject::OffsetAnchorAndMasks(MVPoint offset) {

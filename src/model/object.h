@@ -69,10 +69,7 @@ public:
     MVPoint LocalToWorld(MVPoint point, double time) const;
     MVPoint WorldToLocal(MVPoint point, double time) const;
 
-    // These keep the object in place at that time, and at others unless it turns or grows. If the anchor has keys, both
-    // it and the position get one at that time; they return the one of the position.
-    MVKey* MoveAnchor(MVPoint anchor, double time);
-    MVKey* CentreAnchor(double time);
+    MVKey* CentreAnchor(double time);  // without moving the object; returns the position's key, if it has keys
     void OffsetAnchorAndMasks(MVPoint offset);
     void ChangeSpeed(double newSpeed);  // not 0; adapts the keys and the time span
 

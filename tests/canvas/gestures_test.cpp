@@ -434,14 +434,11 @@ TEST_F(Gestures, OddObjectsAreEditedLikeOthers) {
 TEST_F(Gestures, TheAnchorMovesUnderTheObject) {
     MVTransform& transform = Object(1).GetTransform();
     transform.GetScale().constant = {2, 1};
-    transform.GetPosition().SetKeyAtTime(transform.GetPosition().constant, 0);
-    transform.GetPosition().SetKeyAtTime({}, 1000);
     Composition().SelectObject(Object(1));
-    const MVQuad before = Object(1).GetQuadAtTime(0), later = Object(1).GetQuadAtTime(1000);
+    const MVQuad before = Object(1).GetQuadAtTime(0);
     Drag({0.4, 0}, {{0.5, 0.05}}, LKey::Command);
     EXPECT_NEAR(transform.GetAnchor().constant.x, 0.05, 0.002);
     EXPECT_NEAR(Object(1).GetQuadAtTime(0).corners[2].x, before.corners[2].x, 1e-9);
-    EXPECT_NEAR(Object(1).GetQuadAtTime(1000).corners[2].x, later.corners[2].x, 1e-9);
 }
 
 TEST_F(Gestures, AnAreaSelectsWhatItTouches) {

@@ -54,17 +54,12 @@ TEST(Object, SeenThroughItsMasks) {
     clip.GetMasks().AppendChild(std::make_unique<MVMask>());  // an empty mask doesn't count
     EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{0.2, 0.2, 0.4, 1}));
 
+    const MVQuad before = clip.GetQuadAtTime(0);
     clip.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
-    clip.GetTransform().GetPosition().SetKeyAtTime({0, 1}, 1000);
-    EXPECT_EQ(clip.CentreAnchor(500), nullptr);
-    EXPECT_NEAR(clip.GetTransform().GetAnchor().constant.y, 0.3, 1e-12);
-    EXPECT_NEAR(clip.GetQuadAtTime(0).corners[2].y, 1, 1e-12) << "it stays where it is";
-    EXPECT_NEAR(clip.GetQuadAtTime(1000).corners[2].y, 2, 1e-12);
-
-    clip.GetTransform().GetAnchor().SetKeyAtTime({}, 0);
     const MVKey* key = clip.CentreAnchor(500);
     ASSERT_TRUE(key && key->Has(MVKey::Selected));
     EXPECT_NEAR(clip.GetTransform().GetAnchor().GetValueAtTime(500).y, 0.3, 1e-12);
+    EXPECT_NEAR(clip.GetQuadAtTime(500).corners[2].y, before.corners[2].y, 1e-12) << "it stays where it is";
 }
 
 TEST(Object, SpeedMovesKeysAndTimes) {

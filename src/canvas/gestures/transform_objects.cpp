@@ -273,16 +273,10 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         const MVTransform& before = *dragged.before;
         MVTransform& now = object.GetTransform();
         const MVPoint offset = GetOffset(pointer.at);
-        const MVPoint anchor =
-            before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).Inverse().MapOffset(offset);
-        if (!now.GetAnchor().HasKeys()) {
-            edit_.Change(object).MoveAnchor(anchor, time);
-            view_.session.GetComposition()->lastChangedParameter = now.GetAnchor().Serial();
-            return;
-        }
         Write(object, now.GetPosition(),
               before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).Inverse().MapOffset(offset));
-        Write(object, now.GetAnchor(), anchor);
+        Write(object, now.GetAnchor(),
+              before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).Inverse().MapOffset(offset));
     });
 }
 
