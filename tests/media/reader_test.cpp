@@ -361,8 +361,9 @@ TEST(MediaReader, NoVideo) {
     };
     for (const auto& [name, contents] : files) ASSERT_TRUE(WriteWholeFile(folder + "/" + name, contents));
     mkdir((folder + "/folder.mp4").c_str(), 0700);
+    mkfifo((folder + "/pipe.mp4").c_str(), 0600);
     for (const char* const name :
-         {"text.mp4", "empty.mp4", "playlist.mp4", "list.mp4", "zeros.avi", "folder.mp4", "-"}) {
+         {"text.mp4", "empty.mp4", "playlist.mp4", "list.mp4", "zeros.avi", "folder.mp4", "pipe.mp4", "-"}) {
         const std::string path = folder + "/" + name;
         EXPECT_TRUE(OpenMediaSource(path)->IsFailed()) << name;
         EXPECT_FALSE(OpenMediaSound(path)->IsUsable()) << name;

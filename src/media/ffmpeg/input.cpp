@@ -1,6 +1,7 @@
 #include "media/ffmpeg/input.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <string_view>
 #include <thread>
 #include <utility>
@@ -20,6 +21,12 @@ constexpr int64_t kFewBytesPerSecond = 1000;
 constexpr int64_t kLateStart = AV_TIME_BASE;
 constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged packets may claim to be longer
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
+
+// Opening a pipe or a terminal could block for ever, and devices may have no end.
+bool IsRegularFile(const std::string& path) {
+    std::error_code isMissing;
+    return std::filesystem::is_regular_file(path, isMissing);
+}
 
 // Opens only the file itself. Otherwise a playlist could make FFmpeg open any of the user's files.
 int OpenFirst(AVFormatContext* file, AVIOContext** opened, const char* url, int flags, AVDictionary** options) {
@@ -86,7 +93,8 @@ int64_t ProbeMediaDurationMs(const std::string& path) {
 
 bool HoldsVideoOrSound(const std::string& path) {
     AVIOContext* file = nullptr;
-    if (!LoadFFmpeg() || ffmpeg.avio_open2(&file, ("file:" + path).c_str(), AVIO_FLAG_READ, nullptr, nullptr) < 0)
+    if (!LoadFFmpeg() || !IsRegularFile(path) ||
+        ffmpeg.avio_open2(&file, ("file:" + path).c_str(), AVIO_FLAG_READ, nullptr, nullptr) < 0)
         return false;
     const AVInputFormat* format = nullptr;
     const int score = ffmpeg.av_probe_input_buffer2(file, &format, "", nullptr, 0, 0);
@@ -96,7 +104,7 @@ bool HoldsVideoOrSound(const std::string& path) {
 }
 
 LInputFile OpenInputFile(const std::string& path) {
-    if (!LoadFFmpeg()) return nullptr;
+    if (!LoadFFmpeg() || !IsRegularFile(path)) return nullptr;
     AVFormatContext* opening = ffmpeg.avformat_alloc_context();
     if (!opening) return nullptr;
     opening->opaque = opening;
