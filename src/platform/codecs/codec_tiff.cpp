@@ -88,7 +88,9 @@ Samples samplesOf(TIFF* file) {
     return samples;
 }
 
-uint8_t byteOf(double fraction) { return static_cast<uint8_t>(std::clamp(fraction, 0.0, 1.0) * 255 + 0.5); }
+uint8_t byteOf(double fraction) {  // 0 if it isn't a number
+    return fraction > 0 ? static_cast<uint8_t>(std::min(fraction, 1.0) * 255 + 0.5) : 0;
+}
 
 uint8_t narrow(uint32_t value) {  // 65535 becomes 255
     value += 128;
