@@ -90,15 +90,22 @@ class KeyedColor extends KeyedValue {
     }
 }
 
-// Only the colours are mixed between two keys. Everything else is taken from the second one.
+// Only the colours are mixed between two keys. Everything else is taken from the second one. Its stops that the first
+// one lacks keep their colours.
 class KeyedGradient {
     constructor(keys) {
         this.keys = keys;
         const most = Math.max(...keys.map((key) => key.value.stops.length));
-        this.colors = new KeyedValue(keys.map(({time, value}) => {
-            const channels = value.stops.flatMap((stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
-            return {time, value: [...channels, ...Array(3 * most - channels.length).fill(0)]};
-        }));
+        let colors = Array(3 * most).fill(0);  // of the next key
+        this.colors = new KeyedValue([...keys]
+                                         .reverse()
+                                         .map(({time, value}) => {
+                                             const channels = value.stops.flatMap(
+                                                 (stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
+                                             colors = [...channels, ...colors.slice(channels.length)];
+                                             return {time, value: colors};
+                                         })
+                                         .reverse());
     }
 
     // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,

@@ -98,16 +98,14 @@ struct Mix<MVVertices> {
     static MVVertices Opposite(const MVVertices&) { return {}; }  // paths have no handle before a key
 };
 
-// Only the colours of the stops are mixed; everything else is taken from one of the gradients.
+// Only the colours of the stops are mixed; everything else is taken from one of the gradients. Its stops that the other
+// gradient lacks keep their colours.
 template <>
 struct Mix<MVGradient> {
-    static void Add(MVGradient& to, const MVGradient& other, double weight) {
+    static void Blend(MVGradient& to, double weight, const MVGradient& other, double otherWeight) {
         for (size_t i = 0; i < std::min(to.stops.size(), other.stops.size()); ++i) {
-            to.stops[i].color = to.stops[i].color + other.stops[i].color * weight;
+            to.stops[i].color = to.stops[i].color * weight + other.stops[i].color * otherWeight;
         }
-    }
-    static void Scale(MVGradient& gradient, double factor) {
-        for (MVGradientStopColor& stop : gradient.stops) stop.color = stop.color * factor;
     }
 
     static bool IsNoOffset(const MVGradient& offset) {
@@ -116,23 +114,21 @@ struct Mix<MVGradient> {
     }
     static MVGradient Line(const MVGradient& a, double weightA, const MVGradient& b, double weightB, double total) {
         MVGradient result = b;
-        Scale(result, weightB / total);
-        Add(result, a, weightA / total);
+        Blend(result, weightB / total, a, weightA / total);
         return result;
     }
     static MVGradient Curve(const MVAnimationKey<MVGradient>& a, const MVAnimationKey<MVGradient>& b,
                             const CurveWeights& weights) {
         MVGradient result = a.value;
-        Scale(result, weights.first + weights.afterFirst);
-        if (!IsNoOffset(a.next.value)) Add(result, a.next.value, weights.afterFirst);
-        Add(result, b.value, weights.beforeSecond + weights.second);
-        if (!IsNoOffset(b.previous.value)) Add(result, b.previous.value, weights.beforeSecond);
+        Blend(result, weights.first + weights.afterFirst, b.value, weights.beforeSecond + weights.second);
+        if (!IsNoOffset(a.next.value)) Blend(result, 1, a.next.value, weights.afterFirst);
+        if (!IsNoOffset(b.previous.value)) Blend(result, 1, b.previous.value, weights.beforeSecond);
         return result;
     }
 
     static MVGradient Slope(const MVGradient&, const MVGradient& to, double parts) {
         MVGradient result = to;
-        Scale(result, 1 / parts);
+        for (MVGradientStopColor& stop : result.stops) stop.color = stop.color * (1 / parts);
         return result;
     }
     static MVGradient Opposite(const MVGradient&) { return {}; }
