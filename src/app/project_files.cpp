@@ -130,14 +130,15 @@ bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LRe
     return result == LResult::Done;
 }
 
-// The default playback mode shows every frame, but plays no sound. If the project has sound, this switches to real
+// The default playback mode shows every frame, but plays no sound. If a composition has sound, this switches to real
 // time. Other modes are kept.
 void MVProjectFiles::LetSoundBeHeard() {
     MVPlayback& playback = session_.GetPlayback();
-    const auto hasSound = [](const MVObject& object) { return object.HasSound(); };
+    const auto hasSound = [](const auto& composition) {
+        return std::ranges::any_of(composition->Objects(), &MVObject::HasSound);
+    };
     const bool isSilent = playback.mode == MVPlaybackMode::EveryFrame;
-    if (!isSilent || !session_.GetComposition() || std::ranges::none_of(session_.GetComposition()->Objects(), hasSound))
-        return;
+    if (!isSilent || std::ranges::none_of(session_.GetProject().compositions, hasSound)) return;
     playback.mode = MVPlaybackMode::RealTime;
     playback.stateChanged.Notify();
 }

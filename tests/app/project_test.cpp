@@ -46,6 +46,12 @@ TEST_F(ProjectTest, ThoseWithSoundAreHeard) {
     const std::string path = JoinPath(folder_, "Со звуком.apj");
     MakeFullProject(path);
     EXPECT_EQ(findMode(path), MVPlaybackMode::RealTime);
+    Run({path}, [](Driver& user) {
+        user.key("Ctrl+N");
+        user.key("Return");
+        user.key("Ctrl+S");
+    });
+    EXPECT_EQ(findMode(path), MVPlaybackMode::RealTime) << "while a new composition is shown";
     EXPECT_EQ(findMode(MakeProject()), MVPlaybackMode::EveryFrame);
 }
 
