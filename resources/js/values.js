@@ -97,15 +97,13 @@ class KeyedGradient {
         this.keys = keys;
         const most = Math.max(...keys.map((key) => key.value.stops.length));
         let colors = Array(3 * most).fill(0);  // of the next key
-        this.colors = new KeyedValue([...keys]
-                                         .reverse()
-                                         .map(({time, value}) => {
-                                             const channels = value.stops.flatMap(
-                                                 (stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
-                                             colors = [...channels, ...colors.slice(channels.length)];
-                                             return {time, value: colors};
-                                         })
-                                         .reverse());
+        const mixed = [];
+        for (const {time, value} of [...keys].reverse()) {
+            const channels = value.stops.flatMap((stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
+            colors = [...channels, ...colors.slice(channels.length)];
+            mixed.unshift({time, value: colors});
+        }
+        this.colors = new KeyedValue(mixed);
     }
 
     // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,
