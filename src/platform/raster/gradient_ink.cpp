@@ -97,12 +97,19 @@ template <class Vectors>
     for (int i = 0; i < kCount; ++i) index[i] = i;
     typename Vectors::Pixels places = at + pace * reinterpret_cast<typename Vectors::Pixels>(index);
     const int shift = 32 - bits;
+    const bool hasOneAlpha = mix.change[3] == 0;  // most gradients do
+    const Ints alpha = Ints{} + (static_cast<int>(mix.from[3]) << 24);
     for (int i = 0; i < count; i += kCount, places += pace * kCount, index += kCount) {
         const Floats part = __builtin_convertvector(reinterpret_cast<Ints>(places >> shift), Floats);
         const auto channel = [&](int k) __attribute__((always_inline)) {
             return __builtin_convertvector(from[k] + change[k] * part, Ints);
         };
-        Ints colours = channel(0) | channel(1) << 8 | channel(2) << 16 | channel(3) << 24;
+        Ints colours = channel(0) | channel(1) << 8 | channel(2) << 16;
+        if (hasOneAlpha) {
+            colours |= alpha;
+        } else {
+            colours |= channel(3) << 24;
+        }
         colours = index < enters ? before : colours;
         colours = index < leaves ? colours : after;
         std::memcpy(to + i, &colours, sizeof colours);
