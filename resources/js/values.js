@@ -90,20 +90,15 @@ class KeyedColor extends KeyedValue {
     }
 }
 
-// Only the colours are mixed between two keys. Everything else is taken from the second one. Its stops that the first
-// one lacks keep their colours.
+// Only the colours are mixed between two keys. Everything else is taken from the second one.
 class KeyedGradient {
     constructor(keys) {
         this.keys = keys;
         const most = Math.max(...keys.map((key) => key.value.stops.length));
-        let colors = Array(3 * most).fill(0);  // of the next key
-        const mixed = [];
-        for (const {time, value} of [...keys].reverse()) {
+        this.colors = new KeyedValue(keys.map(({time, value}) => {
             const channels = value.stops.flatMap((stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
-            colors = [...channels, ...colors.slice(channels.length)];
-            mixed.unshift({time, value: colors});
-        }
-        this.colors = new KeyedValue(mixed);
+            return {time, value: [...channels, ...Array(3 * most - channels.length).fill(0)]};
+        }));
     }
 
     // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,

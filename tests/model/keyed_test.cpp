@@ -96,7 +96,7 @@ TEST(Keyed, OutlinesAndGradients) {
     const auto few = Stripes(2, 1), many = Stripes(3, 0.5);
     MVGradient half = Between(few, many).GetValueAtTime(500);
     EXPECT_THAT(half.stops, ElementsAre(MVGradientStopColor{{0.75, 0, 0}, 0.5}, MVGradientStopColor{{0.75, 0, 0}, 0.5},
-                                        MVGradientStopColor{{0.5, 0, 0}, 0.5}));
+                                        MVGradientStopColor{{0.25, 0, 0}, 0.5}));
     EXPECT_EQ(Between(many, few).GetValueAtTime(500).stops.size(), 2u);
     EXPECT_EQ(WithHandles(Between(many, few)).GetValueAtTime(500).stops.size(), 3u) << "on a curve the first one's";
 }

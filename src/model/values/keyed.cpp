@@ -98,14 +98,16 @@ struct Mix<MVVertices> {
     static MVVertices Opposite(const MVVertices&) { return {}; }  // paths have no handle before a key
 };
 
-// Only the colours of the stops are mixed; everything else is taken from one of the gradients. Its stops that the other
-// gradient lacks keep their colours.
+// Only the colours of the stops are mixed; everything else is taken from one of the gradients.
 template <>
 struct Mix<MVGradient> {
-    static void Blend(MVGradient& to, double weight, const MVGradient& other, double otherWeight) {
+    static void Add(MVGradient& to, const MVGradient& other, double weight) {
         for (size_t i = 0; i < std::min(to.stops.size(), other.stops.size()); ++i) {
-            to.stops[i].color = to.stops[i].color * weight + other.stops[i].color * otherWeight;
+            to.stops[i].color = to.stops[i].color + other.stops[i].color * weight;
         }
+    }
+    static void Scale(MVGradient& gradient, double factor) {
+        for (MVGradientStopColor& stop : gradient.stops) stop.color = stop.color * factor;
     }
 
     static bool IsNoOffset(const MVGradient& offset) {
@@ -114,21 +116,23 @@ struct Mix<MVGradient> {
     }
     static MVGradient Line(const MVGradient& a, double weightA, const MVGradient& b, double weightB, double total) {
         MVGradient result = b;
-        Blend(result, weightB / total, a, weightA / total);
+        Scale(result, weightB / total);
+        Add(result, a, weightA / total);
         return result;
     }
     static MVGradient Curve(const MVAnimationKey<MVGradient>& a, const MVAnimationKey<MVGradient>& b,
                             const CurveWeights& weights) {
         MVGradient result = a.value;
-        Blend(result, weights.first + weights.afterFirst, b.value, weights.beforeSecond + weights.second);
-        if (!IsNoOffset(a.next.value)) Blend(result, 1, a.next.value, weights.afterFirst);
-        if (!IsNoOffset(b.previous.value)) Blend(result, 1, b.previous.value, weights.beforeSecond);
+        Scale(result, weights.first + weights.afterFirst);
+        if (!IsNoOffset(a.next.value)) Add(result, a.next.value, weights.afterFirst);
+        Add(result, b.value, weights.beforeSecond + weights.second);
+        if (!IsNoOffset(b.previous.value)) Add(result, b.previous.value, weights.beforeSecond);
         return result;
     }
 
     static MVGradient Slope(const MVGradient&, const MVGradient& to, double parts) {
         MVGradient result = to;
-        for (MVGradientStopColor& stop : result.stops) stop.color = stop.color * (1 / parts);
+        Scale(result, 1 / parts);
         return result;
     }
     static MVGradient Opposite(const MVGradient&) { return {}; }
