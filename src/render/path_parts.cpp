@@ -90,7 +90,8 @@ void MVPathParts::BeginFrame() {
 }
 
 MVPathParts::Parts MVPathParts::Get(const platform::Path& path, const MVMatrix& place) {
-    if (!std::isfinite(place.m00 + place.m01 + place.m10 + place.m11))
+    // The key has no translation, so nothing may be kept for an infinite one.
+    if (!std::isfinite(place.m00 + place.m01 + place.m10 + place.m11 + place.m30 + place.m31))
         return std::make_shared<std::vector<MVPathPart>>();
     const Key key = {path.elements().data(), place.m00, place.m01, place.m10, place.m11};
     {
