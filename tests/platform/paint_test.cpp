@@ -74,6 +74,20 @@ TEST(Painter, CoversPixelsByTheirArea) {
     }
 }
 
+// A nearly upright edge, which starts outside of the image, goes through each column without leaving spots.
+TEST(Painter, CutsLongEdges) {
+    Path path;
+    path.moveTo({-0.2, 0});
+    path.lineTo({2.3, 2000});
+    path.lineTo({3, 2000});
+    path.lineTo({3, 0});
+    Canvas canvas(3, 2000);
+    canvas.painter.fill(path, true, Brush::solid(kWhite));
+    for (int y = 1; y < 2000; ++y) {
+        for (const int x : {0, 1, 2}) ASSERT_LE(canvas.alpha(x, y), canvas.alpha(x, y - 1)) << x << ", " << y;
+    }
+}
+
 // Compares the coverage of each pixel with the number of points inside the shape on a fine grid.
 TEST(Painter, CoversAnyShapeLikeAFineGrid) {
     constexpr int kFine = 16, kWidth = 60, kHeight = 40;
@@ -154,6 +168,21 @@ TEST(Painter, PreparedPathsLookTheSame) {
     other.painter.fill(prepared, true, Brush::solid(kWhite));
     EXPECT_THAT(std::vector(other.pixels.begin(), other.pixels.begin() + 5), Each(0)) << "it has changed";
     EXPECT_EQ(other.alpha(1, 1), 255u);
+}
+
+// If a long line didn't end exactly where the next short one starts, the rest of the row would get a trace of colour.
+TEST(Painter, PreparedLinesMeetExactly) {
+    Path path;
+    path.moveTo({0, 0});
+    for (int i = 1; i < 100; ++i) path.lineTo({i / 2 % 2 * 15.0, i * 0.3717171});  // short and long lines in turn
+    path.addRect({35, 0, 1, 38});
+    path.prepare({});
+    for (int i = 0; i < 1000; ++i) {
+        Canvas canvas(40, 56);
+        canvas.painter.setTransform({1, 0, 0, 1, 2, 3 + i * 0.0137731});
+        canvas.painter.fill(path, true, Brush::solid(kWhite));
+        for (int y = 0; y < canvas.height(); ++y) ASSERT_EQ(canvas.alpha(25, y), 0u) << y << " of " << i;
+    }
 }
 
 TEST(Painter, FillRules) {

@@ -4,7 +4,6 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
-#include <utility>
 
 #include "corelib/base/vectorized.h"
 #include "platform/raster/blend.h"
@@ -23,7 +22,7 @@ constexpr double kFarthest = 1 << 30;  // in pixels; boxes are limited to this
 
 bool isFinite(const Affine& m) { return std::isfinite(m.a + m.b + m.c + m.d + m.tx + m.ty); }
 
-// Turns areas into coverage from 0 to 255. `Area` is a vector of eight pixels, or a number for one.
+// Turns areas into coverage from 0 to 255. `Area` is a vector for some pixels, or a number for one.
 template <class Area>
 [[gnu::always_inline]] inline void toCovers(Area& area, bool winding) {
     const Area sign = area >> 31;
@@ -154,7 +153,7 @@ void Coverage::placeOutline(const Outline& outline, const Affine& toPixels, cons
     if (box_.right < farthest_) ++box_.right;  // an edge on the right side of the box ends the coverage there
 
     strip_ = {box_.left, box_.top, box_.right, box_.top};
-    // Has room for a step after the last pixel.
+    // Has room for two steps after the last pixel.
     width_ = ((box_.Width() + 1) / (kBlock * kMarks) + 1) * kBlock * kMarks;
     if (covers_.size() < static_cast<size_t>(width_)) {
         covers_.resize(static_cast<size_t>(width_));
@@ -285,7 +284,8 @@ void Coverage::blendRow(int y, uint32_t* to, const uint32_t* colours, const Pain
         }
         done = end;
     }
-    if (area != 0) blendEven(to + done, colours + done, limit - done, area, paint);
+    // Unless the outline is cut, it ends here, and there are no colours for the rest of the row.
+    if (isCut_ && area != 0) blendEven(to + done, colours + done, limit - done, area, paint);
 }
 
 void Coverage::blendEven(uint32_t* to, const uint32_t* colours, int count, int32_t area, const Paint& paint) const {

@@ -13,7 +13,8 @@ constexpr int kUnit = Strip::kUnit;
 constexpr double kFarthest = double(int64_t{1} << 41);  // in 1/kUnit of a pixel; coordinates are limited to this
 constexpr int kNearest = 1 << 17;  // in pixels; in 1/kUnit of a pixel, nearer points fit into 32 bits
 
-// Rounds to the nearest whole number. std::floor would be a function call on older processors.
+// Rounds to the nearest whole number, exactly for multiples of 1/2^11. std::floor would be a function call on older
+// processors.
 int64_t rounded(double value) {
     return static_cast<int64_t>(value + (kFarthest + 0.5)) - static_cast<int64_t>(kFarthest);
 }
@@ -107,12 +108,12 @@ void Edges::add(Point a, Point b, Point c, Point d) {
 }
 
 void Edges::add(const PreparedPath& path, const Affine& toPixels) {
-    for (size_t done = 0; size_t count = path.place(toPixels, done, short_); done += count) short_.moveTo(strip_);
+    for (size_t done = 0; size_t count = path.place(toPixels, done, short_); done += count) short_.addTo(strip_);
     path.eachLongLine(toPixels, [&](Point from, Point to) { add(from, to); });
 }
 
 void Edges::finish() {
-    if (short_.count > 0) short_.moveTo(strip_);
+    if (short_.count > 0) short_.addTo(strip_);
 }
 
 Edges::Corner Edges::cornerAt(Point p) const { return {toLine(p.x) - origin_.x, toLine(p.y) - origin_.y}; }
@@ -216,7 +217,8 @@ void Edges::addWidePart(int64_t y, int64_t from, int64_t to, int height) {
         reached = static_cast<int>(slope.at(-start));
         addPixel(strip_, row, reached, 0);
     }
-    const int64_t first = from >> 8, last = (std::min(to, end_.x) - 1) >> 8;
+    // An upright part between two pixels belongs to the right one.
+    const int64_t first = from >> 8, last = std::max(first, (std::min(to, end_.x) - 1) >> 8);
     int inside = static_cast<int>(from & 255);
     for (int64_t pixel = first; pixel < last; ++pixel) {
         const int next = static_cast<int>(slope.at((pixel + 1) * kUnit - start)), part = next - reached;

@@ -13,7 +13,8 @@ namespace platform {
 
 namespace {
 
-constexpr int kBits = 20, kFiner = kBits - Strip::kUnitBits;
+// Ends of lines are stored in 1/2^kBits of a pixel. With more bits, Edges couldn't round those of long lines exactly.
+constexpr int kBits = 19, kFiner = kBits - Strip::kUnitBits;
 constexpr double kLargest = 1 << 10;   // in pixels, so that distances from the middle fit into 32 bits
 constexpr double kFarthest = 1 << 17;  // in pixels from the top left corner of the target
 
@@ -53,7 +54,7 @@ void PreparedPath::addLine(Point from, Point to) {
     topLeft_ = {std::min(topLeft_.x, to.x), std::min(topLeft_.y, to.y)};
     bottomRight_ = {std::max(bottomRight_.x, to.x), std::max(bottomRight_.y, to.y)};
     if (!ShortLines::isShort(wayTo(from, to))) {
-        longLines_.emplace_back(from, to);
+        longLines_.emplace_back(rounded(from), rounded(to));
         return;
     }
     const auto add = [](std::vector<int32_t>& ends, double pixels) {
@@ -63,6 +64,11 @@ void PreparedPath::addLine(Point from, Point to) {
     add(fromY_, from.y);
     add(toX_, to.x);
     add(toY_, to.y);
+}
+
+Point PreparedPath::rounded(Point p) {
+    constexpr double kParts = 1 << kBits;
+    return {std::round(p.x * kParts) / kParts, std::round(p.y * kParts) / kParts};
 }
 
 bool PreparedPath::fits(const Affine& m) const {

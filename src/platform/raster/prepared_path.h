@@ -15,7 +15,7 @@ namespace platform {
 class PreparedPath {
 public:
     // toPixels: the size and direction in which the path will be painted. Returns null for large paths, since these
-    // hardly need less time then.
+    // would hardly be painted faster.
     static std::shared_ptr<const PreparedPath> make(const Path& path, const Affine& toPixels);
 
     Rect box() const { return box_; }                // the box of the path
@@ -26,7 +26,7 @@ public:
     size_t place(const Affine& toPixels, size_t done, ShortLines& to) const;
     template <class AddLine>
     void eachLongLine(const Affine& toPixels, AddLine add) const {  // calls add(from, to), in pixels
-        const Point middle = toPixels * middle_;
+        const Point middle = rounded(toPixels * middle_);
         for (const auto& [from, to] : longLines_)
             add({middle.x + from.x, middle.y + from.y}, {middle.x + to.x, middle.y + to.y});
     }
@@ -34,11 +34,13 @@ public:
 private:
     PreparedPath(const Path& path, const Affine& toPixels);
     void addLine(Point from, Point to);
+    static Point rounded(Point p);  // like the ends of short lines, so that long ones meet them exactly
 
     Rect box_;
     Affine toPixels_;
-    // Everything else is in pixels from the middle of the path.
-    Point middle_, topLeft_, bottomRight_;
+    Point middle_;  // the middle of the path's box
+    // Everything else is in pixels from there.
+    Point topLeft_, bottomRight_;
     std::vector<std::pair<Point, Point>> longLines_;
     std::vector<int32_t> fromX_, fromY_, toX_, toY_;  // of short lines, in 1/2^kBits of a pixel
 };

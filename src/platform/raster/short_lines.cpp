@@ -25,8 +25,9 @@ typedef float Floats __attribute__((vector_size(32)));
 
 // Computes way * slope, rounded to the nearest whole number.
 [[gnu::always_inline]] inline Ints risen(const Ints& way, const Floats& slope) {
-    constexpr float kError = 0.0002f;    // numbers halfway between two others are rounded up, in spite of small errors
-    constexpr float kRounder = 3 << 22;  // so large that the sum has no bits left for a fraction
+    // Numbers halfway between two others are rounded up: for short lines, errors are smaller than this.
+    constexpr float kError = 0.0002f;
+    constexpr float kRounder = 3 << 22;       // so large that the sum has no bits left for a fraction
     constexpr int kRounderBits = 0x4B400000;  // how kRounder is stored
     return reinterpret_cast<Ints>(__builtin_convertvector(way, Floats) * slope + kError + kRounder) - kRounderBits;
 }
@@ -123,7 +124,7 @@ L_VECTORIZED void addNarrow(const ShortLines& lines, const Strip& strip) {
 
 }  // namespace
 
-void ShortLines::moveTo(const Strip& strip) {
+void ShortLines::addTo(const Strip& strip) {
     for (int i = count; i % kAtOnce != 0; ++i) {  // lines without a length, up to the next multiple
         fromX[i] = toX[i] = toX[count - 1];
         fromY[i] = toY[i] = toY[count - 1];

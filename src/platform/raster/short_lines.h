@@ -23,7 +23,7 @@ public:
     int count = 0;
     int32_t fromX[kMost], fromY[kMost], toX[kMost], toY[kMost];
 
-    void moveTo(const Strip& strip);  // adds the lines to the steps, and removes them here
+    void addTo(const Strip& strip);  // adds the lines to the steps, and removes them here
 };
 
 }  // namespace platform
