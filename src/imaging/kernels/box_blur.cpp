@@ -62,7 +62,7 @@ public:
         if (to == 1) middle_ += 1;  // rounds up from 129.5 / 257 on, so that projects look as in earlier versions
     }
 
-    const Part& Means() const { return means_; }
+    const Part& Means() const { return means_; }  // where the means change
 
     // Moves on by a value. False while the middle of the box is outside of the image.
     [[gnu::always_inline]] bool Take(const Values& value) {

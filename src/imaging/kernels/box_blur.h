@@ -7,7 +7,7 @@
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
 
-std::array<int, 3> BoxSizesForGauss(double sigma);  // odd widths in pixels
+std::array<int, 3> BoxSizesForGauss(double sigma);  // odd widths in pixels, from small to large
 
 // Blurs an image of BGRA32, BGR24 or a single channel (PixelIndex8) in place; fails for other types. Colours are
 // weighted by their alpha, in both forms.

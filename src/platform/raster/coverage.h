@@ -101,7 +101,7 @@ private:
     void appendCovers(int first, int end);
 
     Rule rule_;
-    bool isPrepared_ = false;     // true if the outline's own lines are used, false if points_ has it
+    bool isPrepared_ = false;     // true if the lines of a prepared path are used instead of points_
     std::vector<Point> points_;   // the points of the outline, in pixels
     std::vector<Figures> parts_;  // the figures of the outline, so that a strip can skip those above or below it
     LRectangle box_;              // the part of the area that the outline may touch

@@ -79,15 +79,15 @@ GradientInk::Mix mixOf(const Channels& from, const Channels& with, int count) {
     return mix;
 }
 
-// Does the same as takeColours for a ramp of 2^bits colours between two, but computes them. The first `enters` colours
-// are mix.before, and those from `leaves` on mix.after. May write up to kSpare more than `count`.
+// Does the same as takeColours for a ramp of 2^bits colours, but computes them. The first `enters` colours are
+// mix.left, and those from `leaves` on mix.right. May write up to kSpare more than `count`.
 template <class Vectors>
 [[gnu::always_inline]] inline void mixColours(uint32_t* to, int count, const GradientInk::Mix& mix, uint32_t at,
                                               uint32_t pace, int bits, int enters, int leaves) {
     using Ints = typename Vectors::Ints;
     using Floats = typename Vectors::Floats;
     constexpr int kCount = Vectors::kCount;
-    const Ints before = Ints{} + static_cast<int32_t>(mix.before), after = Ints{} + static_cast<int32_t>(mix.after);
+    const Ints left = Ints{} + static_cast<int32_t>(mix.left), right = Ints{} + static_cast<int32_t>(mix.right);
     Floats from[4], change[4];
     for (int i = 0; i < 4; ++i) {
         from[i] = Floats{} + mix.from[i];
@@ -110,8 +110,8 @@ template <class Vectors>
         } else {
             colours |= channel(3) << 24;
         }
-        colours = index < enters ? before : colours;
-        colours = index < leaves ? colours : after;
+        colours = index < enters ? left : colours;
+        colours = index < leaves ? colours : right;
         std::memcpy(to + i, &colours, sizeof colours);
     }
 }
@@ -213,8 +213,8 @@ void GradientInk::makeRamp(const Brush& brush, double lengthInPixels, double alp
         const int first = firstStep(from), between = firstStep(stops_[i].at) - first;
         if (isPlain_) {
             mix_ = mixOf(last, next, count);
-            mix_.before = dx_ > 0 ? before() : after();
-            mix_.after = dx_ > 0 ? after() : before();
+            mix_.left = dx_ > 0 ? before() : after();
+            mix_.right = dx_ > 0 ? after() : before();
         } else if (between > 0) {
             fillRamp(to + first, between, static_cast<float>(((first + 0.5) / count - from) / length),
                      static_cast<float>(1 / (count * length)), last, next, isStraight);

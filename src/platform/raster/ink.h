@@ -55,7 +55,7 @@ public:
     // `from` has half a level more, since the colours will be rounded down.
     struct Mix {
         float from[4], change[4];
-        uint32_t before, after;  // the colours on the left and on the right of the ramp
+        uint32_t left, right;  // the colours of pixels on either side of the ramp
     };
 
     // toPixels: maps the shape's space to pixels.
