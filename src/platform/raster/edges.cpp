@@ -108,7 +108,10 @@ void Edges::add(Point a, Point b, Point c, Point d) {
 }
 
 void Edges::add(const PreparedPath& path, const Affine& toPixels) {
-    for (size_t done = 0; size_t count = path.place(toPixels, done, short_); done += count) short_.addTo(strip_);
+    for (size_t done = 0; done < path.shortLineCount();) {
+        done += path.place(toPixels, done, short_);
+        short_.addTo(strip_);
+    }
     path.eachLongLine(toPixels, [&](Point from, Point to) { add(from, to); });
 }
 

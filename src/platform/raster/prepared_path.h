@@ -22,7 +22,8 @@ public:
     bool fits(const Affine& toPixels) const;         // false for another size or direction
     Rect boxInPixels(const Affine& toPixels) const;  // the box of the lines
 
-    // Fills `to` with short lines, after the first `done` ones. Returns how many there are.
+    size_t shortLineCount() const { return fromX_.size(); }
+    // Fills `to` with short lines, after the first `done` ones. Returns how many fit.
     size_t place(const Affine& toPixels, size_t done, ShortLines& to) const;
     template <class AddLine>
     void eachLongLine(const Affine& toPixels, AddLine add) const {  // calls add(from, to), in pixels
