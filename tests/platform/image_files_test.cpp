@@ -344,7 +344,9 @@ TEST(ImageFiles, SmallOnesTakeLittleMemory) {
         DecodedImage image;
         EXPECT_EQ(decodeImage(source, image), LResult::Failed) << c.name;
     }
+#if !__has_feature(thread_sanitizer)  // it takes several times as much
     EXPECT_LT(mostMemory() - before, 300'000);
+#endif
 }
 
 TEST(ImageFiles, StopWhenAsked) {
