@@ -344,9 +344,8 @@ TEST(ImageFiles, SmallOnesTakeLittleMemory) {
         DecodedImage image;
         EXPECT_EQ(decodeImage(source, image), LResult::Failed) << c.name;
     }
-#if !__has_feature(thread_sanitizer)  // it takes several times as much
-    EXPECT_LT(mostMemory() - before, 300'000);
-#endif
+    // The thread sanitizer takes several times as much.
+    EXPECT_LT(mostMemory() - before, __has_feature(thread_sanitizer) ? 3'000'000 : 300'000);
 }
 
 TEST(ImageFiles, StopWhenAsked) {
