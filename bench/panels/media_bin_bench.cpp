@@ -56,7 +56,7 @@ struct Bin {
     const platform::App app{"media_bin_bench"};
     MVEditorSession session;
     LWindow window;
-    MVMediaFileBin bin{session};
+    MVMediaBin bin{session};
 };
 
 double Milliseconds(const std::function<void()>& action) {

@@ -40,7 +40,7 @@ struct ObjectList {
     const platform::App app{"object_list_bench"};
     MVEditorSession session;
     LWindow window;
-    MVControlObjectTree list{session};
+    MVObjectList list{session};
 };
 
 void Repaint(benchmark::State& state) {

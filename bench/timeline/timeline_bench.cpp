@@ -37,7 +37,7 @@ struct Timeline {
     MVEditorSession session;
     MVTimeScale scale;
     LWindow window;
-    MVPanelComposition rows{session, scale};
+    MVLayerPanel rows{session, scale};
 };
 
 void Scroll(benchmark::State& state) {

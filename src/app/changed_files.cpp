@@ -35,7 +35,7 @@ void MVChangedFiles::RememberFiles() {
         if (!missing) savedAt_.try_emplace(path, time);
     };
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) remember(item->path);
-    if (const MVMediaFileBin* const bin = controls_.GetMediaBin()) std::ranges::for_each(bin->GetPaths(), remember);
+    if (const MVMediaBin* const bin = controls_.GetMediaBin()) std::ranges::for_each(bin->GetPaths(), remember);
 }
 
 void MVChangedFiles::FindChangedFiles() {
@@ -64,7 +64,7 @@ void MVChangedFiles::ReadChangedFiles() {
                                                       read_[path] = std::move(file);
                                                   }
                                               }});
-    if (MVMediaFileBin* const bin = controls_.GetMediaBin()) {
+    if (MVMediaBin* const bin = controls_.GetMediaBin()) {
         for (const std::string& path : changed) bin->ReadAgain(path);
     }
     session_.GetRender().Clear();

@@ -26,7 +26,7 @@ void SaveShare(const char* key, const LMoveBar& bar) {
 MVMainControls::MVMainControls(MVEditorSession& session)
     : hasBin_(IsVariantOn("Mediabin")), objects_(session), bin_(session), canvas_(session), timeline_(session) {
     timelineBar_.SetLimits(0.5, 0.85);
-    timelineBar_.SetLeastRoom(0, MVControlComposition::kLeastHeight);
+    timelineBar_.SetLeastRoom(0, MVTimelinePane::kLeastHeight);
     timelineBar_.SetRatio(LoadShare(kTimelineBarShare, 70));
     objectsBar_.SetLimits(0.15, 0.65);
     objectsBar_.SetLeastRoom(kLeastObjects, kLeastCanvas);

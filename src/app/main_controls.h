@@ -22,13 +22,13 @@ public:
     void DestroyViews();
     void Layout(platform::Rect area);
 
-    const MVTabObjects& GetObjects() const { return objects_; }
+    const MVObjectPane& GetObjects() const { return objects_; }
     MVCanvas& GetCanvas() { return canvas_; }
     const MVCanvas& GetCanvas() const { return canvas_; }
-    MVControlComposition& GetTimeline() { return timeline_; }
-    const MVControlComposition& GetTimeline() const { return timeline_; }
+    MVTimelinePane& GetTimeline() { return timeline_; }
+    const MVTimelinePane& GetTimeline() const { return timeline_; }
     // Null if the user's feature variants have no media bin.
-    MVMediaFileBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }
+    MVMediaBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }
     void ShowMediaBin();
     bool DeleteFromBin();  // false if the media bin doesn't have the keyboard focus, or nothing is selected in it
     std::vector<MVCommand> ListCommands();
@@ -44,10 +44,10 @@ private:
     void ShowLeftPane();
 
     const bool hasBin_;
-    MVTabObjects objects_;
-    MVMediaFileBin bin_;
+    MVObjectPane objects_;
+    MVMediaBin bin_;
     LTabBar tabs_;  // switches between the objects and the media bin
     MVCanvas canvas_;
-    MVControlComposition timeline_;
+    MVTimelinePane timeline_;
     LMoveBar timelineBar_{LMoveBar::BetweenTopAndBottom}, objectsBar_{LMoveBar::BetweenLeftAndRight};
 };

@@ -69,10 +69,10 @@ void MVCanvas::DestroyWindow() {
 }
 
 void MVCanvas::Layout(platform::Rect area) {
-    const double top = MVHintbar::GetHeight(), height = std::max(0.0, area.h - top - MVToolbarCanvas::kHeight);
+    const double top = MVHintBar::GetHeight(), height = std::max(0.0, area.h - top - MVCanvasBar::kHeight);
     hints_.MoveWindow({area.x, area.y, area.w, top});
     SetControlRect(kDisplay, {area.x, area.y + top, area.w, height});
-    bar_.MoveWindow({area.x, area.y + top + height, area.w, MVToolbarCanvas::kHeight});
+    bar_.MoveWindow({area.x, area.y + top + height, area.w, MVCanvasBar::kHeight});
 }
 
 void MVCanvas::TakeKeyboard() {

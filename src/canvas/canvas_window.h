@@ -34,10 +34,10 @@ private:
     void AskForAnimatedText(MVPoint place);
 
     MVEditorSession& session_;
-    MVHintbar hints_;
+    MVHintBar hints_;
     MVCanvasDisplay display_;
     MVCanvasTips tips_{display_};
-    MVToolbarCanvas bar_;
+    MVCanvasBar bar_;
     LDropTarget drops_;
     LTextEditorPanel textEditor_;
     MVToolPanel toolPanel_;

@@ -14,7 +14,7 @@ constexpr double kMargin = 10, kGap = 6;
 
 }  // namespace
 
-MVStatusIndicator::MVStatusIndicator(MVEditorSession& session) : session_(session) {
+MVStatusStrip::MVStatusStrip(MVEditorSession& session) : session_(session) {
     changes_ = session.changed.Connect([this](const MVChange&) {
         // A short delay, since most frames are ready before it ends.
         if (GetView() && !session_.GetPlayback().IsPlaying()) SetTimer(0, kInterval);
@@ -26,7 +26,7 @@ MVStatusIndicator::MVStatusIndicator(MVEditorSession& session) : session_(sessio
     measured_ = session.GetPlayback().frameRateMeasured.Connect([this] { ShowFrameRate(); });
 }
 
-void MVStatusIndicator::Show(const std::string& text, const char* toolTip) {
+void MVStatusStrip::Show(const std::string& text, const char* toolTip) {
     const bool lacksMemory = session_.GetComposition() && session_.GetRender().LacksMemory();
     if (text == text_ && lacksMemory == lacksMemory_) return;
     text_ = text;
@@ -38,7 +38,7 @@ void MVStatusIndicator::Show(const std::string& text, const char* toolTip) {
     Invalidate();
 }
 
-void MVStatusIndicator::OnTimer(int) {
+void MVStatusStrip::OnTimer(int) {
     if (session_.GetPlayback().IsPlaying()) return;
     const bool isBusy = session_.GetRender().IsBusy();
     isSlow_ = false;
@@ -48,7 +48,7 @@ void MVStatusIndicator::OnTimer(int) {
 }
 
 // A frame rate that is too low by one isn't reported, since frames and seconds don't begin at the same moment.
-void MVStatusIndicator::ShowFrameRate() {
+void MVStatusStrip::ShowFrameRate() {
     if (!session_.GetComposition()) return;
     const int shown = session_.GetPlayback().GetFrameRate();
     const double wanted = session_.GetComposition()->format.frameRate;
@@ -59,7 +59,7 @@ void MVStatusIndicator::ShowFrameRate() {
                  : "Текущая частота кадров воспроизведения (кадров в секунду)");
 }
 
-void MVStatusIndicator::Paint(LPaintContext& context) {
+void MVStatusStrip::Paint(LPaintContext& context) {
     double x = kMargin;
     if (lacksMemory_) {
         const platform::Image icon = LoadResourceImage(LPicture::NotEnoughCache);

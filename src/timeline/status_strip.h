@@ -9,9 +9,9 @@
 #include "gui/paint/paint_control.h"
 #include "gui/timer_owner.h"
 
-class MVStatusIndicator : public LPaintControl, private LTimerOwner {
+class MVStatusStrip : public LPaintControl, private LTimerOwner {
 public:
-    explicit MVStatusIndicator(MVEditorSession& session);
+    explicit MVStatusStrip(MVEditorSession& session);
     std::function<void()> onMemoryNews;  // called when memory becomes too small, or sufficient again
     void Stop() { KillAllTimers(); }     // call it before the window is destroyed
 

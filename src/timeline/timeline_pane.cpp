@@ -93,7 +93,7 @@ constexpr double kTopHeight = UnitY(2.2), kBottomHeight = 26, kSide = 28, kGap =
 
 }  // namespace
 
-MVControlComposition::MVControlComposition(MVEditorSession& session)
+MVTimelinePane::MVTimelinePane(MVEditorSession& session)
     : session_(session), refresh_(session, [this](const MVChange& change) { ShowChange(change); }) {
     ruler_.onScaleChanged = rows_.onScaleChanged = curves_.onScaleChanged =
         zoomBar_.onScaleChanged = [this] { ShowScale(); };
@@ -137,7 +137,7 @@ MVControlComposition::MVControlComposition(MVEditorSession& session)
     zoomBar_.getCurrentTime = [this] { return session_.GetComposition() ? session_.GetComposition()->currentTime : 0; };
 }
 
-void MVControlComposition::Build() {
+void MVTimelinePane::Build() {
     for (const auto& buttons : {std::span<const Button>(kLeftButtons), std::span<const Button>(kRightButtons)}) {
         for (const Button& button : buttons) {
             CreateButton(button.id, "", {.image = button.picture, .toggle = button.isToggle});
@@ -163,12 +163,12 @@ void MVControlComposition::Build() {
     ShowChange({MVChange::Replaced});
 }
 
-void MVControlComposition::TearDown() {
+void MVTimelinePane::TearDown() {
     slideDrops_.DetachAll();
     status_.Stop();
 }
 
-void MVControlComposition::ShowToolTips() {
+void MVTimelinePane::ShowToolTips() {
     SetToolTip(kScrubSound, IsChecked(kScrubSound)
                                 ? "Отключить прокрутку звука на временной шкале"
                                 : "Включить прокрутку звука на временной шкале (или удерживайте Ctrl при "
@@ -180,7 +180,7 @@ void MVControlComposition::ShowToolTips() {
     SetToolTip(kCurveEditor, GetCurvesCaption(IsChecked(kCurveEditor)));
 }
 
-void MVControlComposition::Layout(platform::Rect area) {
+void MVTimelinePane::Layout(platform::Rect area) {
     const double y = area.y + std::floor((kTopHeight - kSide) / 2);
     double x = area.x + 2 * kGap;
     for (const Button& button : kLeftButtons) {
@@ -209,7 +209,7 @@ void MVControlComposition::Layout(platform::Rect area) {
     ShowScale();
 }
 
-void MVControlComposition::ShowChange(const MVChange& change) {
+void MVTimelinePane::ShowChange(const MVChange& change) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (shown_ != (composition ? composition->Serial() : 0)) {
         BindComposition();
@@ -228,21 +228,21 @@ void MVControlComposition::ShowChange(const MVChange& change) {
     if (IsCreated()) UpdateControls();
 }
 
-void MVControlComposition::BindComposition() {
+void MVTimelinePane::BindComposition() {
     const MVSourceComposition* const composition = session_.GetComposition();
     shown_ = composition ? composition->Serial() : 0;
     scale_ = {.width = scale_.width};
     if (composition) scale_.SetDuration(composition->duration, composition->format.frameRate);
 }
 
-void MVControlComposition::ShowScale() {
+void MVTimelinePane::ShowScale() {
     ruler_.Invalidate();
     rows_.Invalidate();
     curves_.Invalidate();
     zoomBar_.ShowScale();
 }
 
-void MVControlComposition::ShowStoryboard(bool show) {
+void MVTimelinePane::ShowStoryboard(bool show) {
     if (show) ShowCurves(false);
     session_.showsStoryboard = show;
     rows_.CoverTracks(show);
@@ -258,13 +258,13 @@ void MVControlComposition::ShowStoryboard(bool show) {
                          "вместе с длительностью слайдов по мере их добавления."});
 }
 
-void MVControlComposition::ScrollToCurrentSlide() {
+void MVTimelinePane::ScrollToCurrentSlide() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || slides_.slides.empty()) return;
     if (slides_.ScrollTo(slides_.FindSlideAtTime(static_cast<double>(composition->currentTime)))) ShowSlidePage();
 }
 
-void MVControlComposition::ShowSlidePage() {
+void MVTimelinePane::ShowSlidePage() {
     const int count = slides_.CountSlides() + 1;  // includes the place for a new slide
     SetScrollBarRange(kSlideBar, 0, count);
     SetScrollBarThumbSize(kSlideBar, std::min(slides_.perPage, count));
@@ -274,7 +274,7 @@ void MVControlComposition::ShowSlidePage() {
     storyboard_.Invalidate();
 }
 
-void MVControlComposition::ShowCurves(bool show) {
+void MVTimelinePane::ShowCurves(bool show) {
     if (show && session_.showsStoryboard) ShowStoryboard(false);
     SetCheck(kCurveEditor, show);
     ShowControl(kCurves, show);
@@ -282,7 +282,7 @@ void MVControlComposition::ShowCurves(bool show) {
     ShowToolTips();
 }
 
-void MVControlComposition::UpdateControls() {
+void MVTimelinePane::UpdateControls() {
     const MVSourceComposition* const composition = session_.GetComposition();
     EnableControl(kDuration, composition);
     const std::vector<MVObject*> selected = session_.GetSelectedObjects();
@@ -293,7 +293,7 @@ void MVControlComposition::UpdateControls() {
 
 // Commands
 
-void MVControlComposition::OnCommand(int id, int notifyCode) {
+void MVTimelinePane::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kSnapping: SetSnappingEnabled(IsChecked(kSnapping)); return ShowToolTips();
         case kScrubSound: return ShowToolTips();  // the setting itself is read during each drag of the current time
@@ -324,7 +324,7 @@ void MVControlComposition::OnCommand(int id, int notifyCode) {
     }
 }
 
-std::vector<MVCommand> MVControlComposition::ListCommands() {
+std::vector<MVCommand> MVTimelinePane::ListCommands() {
     const auto runOwn = [this](int id) { return [=, this](MVEditorSession&) { OnCommand(id, 0); }; };
     const auto step = [this](int frames) { return [=, this](MVEditorSession&) { StepTime(frames); }; };
     return {
@@ -336,19 +336,19 @@ std::vector<MVCommand> MVControlComposition::ListCommands() {
     };
 }
 
-void MVControlComposition::StepTime(int frames) {
+void MVTimelinePane::StepTime(int frames) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!session_.showsStoryboard || slides_.slides.empty() || !composition) return StepFrames(session_, frames);
     GoToTime(session_,
              static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(composition->currentTime), frames > 0)));
 }
 
-void MVControlComposition::MoveSelectedObject(bool up) {
+void MVTimelinePane::MoveSelectedObject(bool up) {
     const std::vector<MVObject*> selected = session_.GetSelectedObjects();
     if (!selected.empty()) MoveObjectInStack(session_, selected[0]->Serial(), up, false);
 }
 
-void MVControlComposition::EditDuration() {
+void MVTimelinePane::EditDuration() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     const MVSerial serial = composition->Serial();
@@ -357,7 +357,7 @@ void MVControlComposition::EditDuration() {
     if (duration && *duration != before) ChangeCompositionDuration(session_, serial, *duration);
 }
 
-void MVControlComposition::ShowAnimationHint() {
+void MVTimelinePane::ShowAnimationHint() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     const platform::Rect ruler = ruler_.GetScreenRect();
@@ -366,7 +366,7 @@ void MVControlComposition::ShowAnimationHint() {
                         {ruler.x + x, ruler.y + ruler.h / 2});
 }
 
-void MVControlComposition::EditPosition() {
+void MVTimelinePane::EditPosition() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     const auto time = RunTimecodeDialog(this,
@@ -382,7 +382,7 @@ void MVControlComposition::EditPosition() {
 
 // Bookmarks
 
-void MVControlComposition::ShowRulerMenu(int bookmark) {
+void MVTimelinePane::ShowRulerMenu(int bookmark) {
     if (!session_.GetComposition()) return;
     menuBookmark_ = bookmark;
     LMenu menu;
@@ -410,7 +410,7 @@ void MVControlComposition::ShowRulerMenu(int bookmark) {
     menu.ShowPopupMenuAtMouse(*this);
 }
 
-void MVControlComposition::ShowStoryboardMenu() {
+void MVTimelinePane::ShowStoryboardMenu() {
     LMenu menu;
     menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
     menu.AddItem(kToggleCurves, GetCurvesCaption(false));
@@ -419,7 +419,7 @@ void MVControlComposition::ShowStoryboardMenu() {
     menu.ShowPopupMenuAtMouse(*this);
 }
 
-void MVControlComposition::EditBookmark(int index) {
+void MVTimelinePane::EditBookmark(int index) {
     const auto place = static_cast<size_t>(index);
     if (index >= 0 && place >= ruler_.bookmarks.size()) return;
     const double rate = session_.GetComposition()->format.frameRate;
@@ -441,7 +441,7 @@ void MVControlComposition::EditBookmark(int index) {
     }
 }
 
-void MVControlComposition::DeleteBookmark(int index) {
+void MVTimelinePane::DeleteBookmark(int index) {
     if (index < 0 || index >= std::ssize(ruler_.bookmarks)) return;
     MVEdit edit(session_, "Удалить закладку");
     edit.ChangeComposition(MVChange::View);
@@ -450,21 +450,21 @@ void MVControlComposition::DeleteBookmark(int index) {
 
 // Stored state
 
-void MVControlComposition::WriteState(LChunkFile& file) const {
+void MVTimelinePane::WriteState(LChunkFile& file) const {
     file.WriteInt64(kComposition, shown_);
     file.WriteContainer(kRulerState, [&] { ruler_.WriteState(file); });
     file.WriteContainer(kRowsState, [&] { rows_.WriteState(file); });
     file.WriteContainer(kCurvesState, [&] { file.WriteByte(kCurvesAreOpen, IsChecked(kCurveEditor)); });
 }
 
-void MVControlComposition::ShowStoredComposition() {
+void MVTimelinePane::ShowStoredComposition() {
     const MVSourceComposition* const composition = session_.GetComposition();
     const MVSerial serial = composition ? composition->Serial() : 0;
     keepsView_ = session_.IsRestoring() && serial == shown_;
     if (!keepsView_) BindComposition();
 }
 
-void MVControlComposition::ReadStateField(const LChunk& field) {
+void MVTimelinePane::ReadStateField(const LChunk& field) {
     if (field.tag == kRulerState) {
         const MVTimeScale before = scale_;
         ruler_.bookmarks.clear();

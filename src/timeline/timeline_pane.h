@@ -11,11 +11,11 @@
 #include "timeline/storyboard/storyboard.h"
 #include "timeline/storyboard/storyboard_strip.h"
 
-class MVControlComposition : public LEmbeddedWindow {
+class MVTimelinePane : public LEmbeddedWindow {
 public:
     static constexpr double kLeastHeight = 122;  // room for three rows
 
-    explicit MVControlComposition(MVEditorSession& session);
+    explicit MVTimelinePane(MVEditorSession& session);
 
     std::vector<MVCommand> ListCommands();
     void StepTime(int frames);  // negative: backwards; while the storyboard is shown, moves by whole slides
@@ -51,16 +51,16 @@ private:
     MVEditorSession& session_;
     MVTimeScale scale_;
     MVSerial shown_ = 0;  // the composition to which the scale belongs
-    MVTimelineControl ruler_{session_, scale_};
-    MVPanelComposition rows_{session_, scale_};
-    MVControlAnimationCurve curves_{session_, scale_};  // lies over the tracks of the rows while it is open
-    LTimelinePanel zoomBar_{scale_};
+    MVTimeRuler ruler_{session_, scale_};
+    MVLayerPanel rows_{session_, scale_};
+    MVCurveEditor curves_{session_, scale_};  // lies over the tracks of the rows while it is open
+    LZoomBar zoomBar_{scale_};
     MVSlideLayout slides_;
-    MVStoryBoardTimelineControl slideTimes_{session_, slides_};
+    MVStoryBoardStrip slideTimes_{session_, slides_};
     MVStoryBoard storyboard_{session_, slides_};
     LDropTarget slideDrops_;
     bool hasShownStoryboard_ = false;
-    MVStatusIndicator status_{session_};
+    MVStatusStrip status_{session_};
     int menuBookmark_ = -1;
     int64_t menuTime_ = 0;
     bool keepsView_ = false;  // true during undo and redo, which keep the visible part and the unfolded rows

@@ -67,7 +67,7 @@ protected:
     void WriteTimeline(LChunkFile&) const override {}
     void WriteMediaBin(LChunkFile& file) const override { bin.WriteState(file); }
 
-    MVMediaFileBin bin{session};
+    MVMediaBin bin{session};
 };
 
 TEST_F(MediaBinTest, FollowsUndoAndTheProject) {

@@ -6,10 +6,10 @@ using testing::ElementsAre;
 
 class CurveEditor : public EditorSessionTest {
 protected:
-    struct Control : MVControlAnimationCurve {
-        using MVControlAnimationCurve::MVControlAnimationCurve;
-        using MVControlAnimationCurve::OnLButtonDown;
-        using MVControlAnimationCurve::OnLButtonUp;
+    struct Control : MVCurveEditor {
+        using MVCurveEditor::MVCurveEditor;
+        using MVCurveEditor::OnLButtonDown;
+        using MVCurveEditor::OnLButtonUp;
     };
     void Click(int64_t time) {
         const platform::Point at{MVCurvePlane::kLeft + scale_.ToX(static_cast<double>(time)), 0};

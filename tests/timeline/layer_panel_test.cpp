@@ -15,7 +15,7 @@ TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
     RegisterEffects();
     session.commands.Add(ListObjectCommands());
     MVTimeScale scale;
-    MVPanelComposition rows(session, scale);
+    MVLayerPanel rows(session, scale);
     Composition().SelectObject(Object(1));
     for (const int effect : {EffectSepia, EffectPixelate}) session.commands.Run(session, kCmdVideoEffectBase + effect);
 
@@ -41,7 +41,7 @@ TEST_F(LayerPanel, ParticlesCoverTheComposition) {
         request.run(task);
     });
     MVTimeScale scale;
-    MVPanelComposition rows(session, scale);
+    MVLayerPanel rows(session, scale);
     for (const LAspectRatio aspect : {LAspectRatio{16, 9}, LAspectRatio{9, 16}, LAspectRatio{1, 1}}) {
         Composition().aspect = aspect;
         session.commands.Run(session, kCmdBalloons);

@@ -70,8 +70,8 @@ const PreviewQualityPreset* FindQuality(double scale) {
 
 }  // namespace
 
-void MVToolbarCanvas::Build() {
-    player_.CreateAndFit(*this);
+void MVCanvasBar::Build() {
+    transport_.CreateAndFit(*this);
     times_.Create();
     times_.onTyped = onTyped;
     for (const Toggle& toggle : kToggles) CreateButton(toggle.id, "", {.image = toggle.offPicture, .toggle = true});
@@ -93,7 +93,7 @@ void MVToolbarCanvas::Build() {
 
 // Places the controls from right to left, and gives the rest of the width to the times. In a narrow window some
 // controls are hidden.
-void MVToolbarCanvas::Layout(Rect area) {
+void MVCanvasBar::Layout(Rect area) {
     constexpr double kGap = UnitX(1.25), kButton = 28;
     struct Item {
         int id;
@@ -104,7 +104,7 @@ void MVToolbarCanvas::Layout(Rect area) {
                     {kQuality, GetButtonWidth(kQuality)},       {kAspect, GetButtonWidth(kAspect)},
                     {kPreviousKey, kButton, kButton, kGap / 2}, {kSnapping, kButton, kButton, kGap / 2},
                     {kGrid, kButton, kButton, kGap / 2}};
-    const double left = area.x + MVPlayer::GetWidth() + 2 * kGap;
+    const double left = area.x + MVTransportBar::GetWidth() + 2 * kGap;
     double right = area.right() - UnitX(1.5), room = right - left;
     for (const Item& item : items) room -= item.width + item.gap;
     for (const int leastNeeded : {kQuality, kZoomText, kAspect, kZoomSlider}) {
@@ -119,13 +119,13 @@ void MVToolbarCanvas::Layout(Rect area) {
         SetControlRect(item.id, {right, area.y + std::floor((area.h - item.height) / 2), item.width, item.height});
         right -= item.gap;
     }
-    player_.MoveWindow({area.x + kGap, area.y, MVPlayer::GetWidth(), area.h});
+    transport_.MoveWindow({area.x + kGap, area.y, MVTransportBar::GetWidth(), area.h});
     times_.Layout(area, left, right - kGap / 2);
 }
 
-const platform::View* MVToolbarCanvas::GetPreviousKeyButton() const { return FindControl(kPreviousKey); }
+const platform::View* MVCanvasBar::GetPreviousKeyButton() const { return FindControl(kPreviousKey); }
 
-void MVToolbarCanvas::UpdateControls() {
+void MVCanvasBar::UpdateControls() {
     const bool isOpen = session_.GetComposition();
     for (const int id : {kAspect, kQuality, kGrid, kSnapping, kZoomText, kZoomSlider, kPreviousKey}) {
         EnableControl(id, isOpen);
@@ -134,7 +134,7 @@ void MVToolbarCanvas::UpdateControls() {
 }
 
 // Called for every step of a drag, so it sets only values that have changed.
-void MVToolbarCanvas::UpdateInfoBar() {
+void MVCanvasBar::UpdateInfoBar() {
     MVSourceComposition* const composition = session_.GetComposition();
     const PreviewQualityPreset* const quality = composition ? FindQuality(composition->previewQuality) : nullptr;
     if (composition && !quality) composition->previewQuality = 1;  // a quality that the bar doesn't offer is replaced
@@ -155,7 +155,7 @@ void MVToolbarCanvas::UpdateInfoBar() {
     if (IsControlEnabled(kZoomSlider) != (composition != nullptr)) UpdateControls();
 }
 
-void MVToolbarCanvas::ShowToggle(int id, bool on) {
+void MVCanvasBar::ShowToggle(int id, bool on) {
     const Toggle& toggle = *std::ranges::find(kToggles, id, &Toggle::id);
     SetCheck(id, on);
     const bool isWhite = id == kGrid && IsVariantOn("Whitegrid");
@@ -163,7 +163,7 @@ void MVToolbarCanvas::ShowToggle(int id, bool on) {
     SetToolTip(id, on ? toggle.hide : toggle.show);
 }
 
-void MVToolbarCanvas::OnCommand(int id, int notifyCode) {
+void MVCanvasBar::OnCommand(int id, int notifyCode) {
     if (times_.OnCommand(id)) return;
     switch (id) {
         case kAspect: return ShowAspectMenu();
@@ -192,19 +192,19 @@ void MVToolbarCanvas::OnCommand(int id, int notifyCode) {
     }
 }
 
-void MVToolbarCanvas::ShowGrid(bool show) {
+void MVCanvasBar::ShowGrid(bool show) {
     ShowToggle(kGrid, show);
     if (onShowGrid) onShowGrid(show);
 }
 
-void MVToolbarCanvas::TogglePreviousKeyOverlay() {
+void MVCanvasBar::TogglePreviousKeyOverlay() {
     MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     composition->previousKeyOverlay = !composition->previousKeyOverlay;
     session_.Notify({MVChange::View});
 }
 
-void MVToolbarCanvas::ShowAspectMenu() {
+void MVCanvasBar::ShowAspectMenu() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     LMenu menu;
@@ -229,7 +229,7 @@ void MVToolbarCanvas::ShowAspectMenu() {
     ShowPopupMenuBelowControl(menu, kAspect);
 }
 
-void MVToolbarCanvas::ShowQualityMenu() {
+void MVCanvasBar::ShowQualityMenu() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     LMenu menu;
@@ -241,7 +241,7 @@ void MVToolbarCanvas::ShowQualityMenu() {
     ShowPopupMenuBelowControl(menu, kQuality);
 }
 
-void MVToolbarCanvas::SetAspect(LAspectRatio aspect) {
+void MVCanvasBar::SetAspect(LAspectRatio aspect) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || aspect.width < 1 || aspect.height < 1 || IsSameRatio(aspect, composition->aspect)) return;
     LRational reduced = {aspect.width, aspect.height};
@@ -261,20 +261,20 @@ void MVToolbarCanvas::SetAspect(LAspectRatio aspect) {
     tipEnds_.start(kTipSeconds);
 }
 
-void MVToolbarCanvas::AskForAspect() {
+void MVCanvasBar::AskForAspect() {
     const MVSourceComposition* const composition = session_.GetComposition();
     const auto aspect = composition ? RunCustomAspectRatioDialog(this, composition->aspect) : std::nullopt;
     if (aspect) SetAspect(*aspect);
 }
 
-void MVToolbarCanvas::SetQuality(double quality) {
+void MVCanvasBar::SetQuality(double quality) {
     MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || IsSame(quality, composition->previewQuality)) return;
     MVEdit edit(session_, "Изменить качество предварительного просмотра композиции");
     edit.ChangeComposition(MVChange::View).previewQuality = quality;
 }
 
-void MVToolbarCanvas::SetZoom(double zoom) {
+void MVCanvasBar::SetZoom(double zoom) {
     MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     composition->viewZoom = zoom;

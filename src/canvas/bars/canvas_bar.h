@@ -8,11 +8,11 @@
 #include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
 
-class MVToolbarCanvas : public LEmbeddedWindow {
+class MVCanvasBar : public LEmbeddedWindow {
 public:
     static constexpr double kHeight = UnitY(2.54);
 
-    explicit MVToolbarCanvas(MVEditorSession& session) : session_(session) {}
+    explicit MVCanvasBar(MVEditorSession& session) : session_(session) {}
 
     std::function<void(bool on)> onShowGrid;
     std::function<void()> onTyped;  // called after Return in one of the time fields
@@ -39,7 +39,7 @@ private:
     void SetZoom(double zoom);
 
     MVEditorSession& session_;
-    MVPlayer player_{session_};
+    MVTransportBar transport_{session_};
     MVTimeFields times_{*this, session_};
     platform::Timer tipEnds_{[this] { HideBubbleTip(); }};
     MVPaneRefresh refresh_{session_, [this](const MVChange&) { UpdateInfoBar(); }};

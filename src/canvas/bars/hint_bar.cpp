@@ -18,30 +18,30 @@ constexpr LGuiColorAlpha kPaper{255, 251, 187, 255};
 
 }  // namespace
 
-double MVHintbar::GetHeight() { return IsVariantOn("Largeguidetext") ? UnitY(2.7) : UnitY(1.7); }
+double MVHintBar::GetHeight() { return IsVariantOn("Largeguidetext") ? UnitY(2.7) : UnitY(1.7); }
 
-void MVHintbar::Build() {
+void MVHintBar::Build() {
     CreateStaticText(kText, "", {.align = LStaticTextFormat::Centre, .valign = LStaticTextFormat::Middle});
     SetStaticTextBackground(kText, kPaper);
     Update();
 }
 
-void MVHintbar::Update() {
+void MVHintBar::Update() {
     if (IsCreated()) SetHintText(getHint_());
 }
 
-void MVHintbar::SetHintText(const std::string& text) {
+void MVHintBar::SetHintText(const std::string& text) {
     if (std::exchange(hint_, text) != text) Relayout();
 }
 
-void MVHintbar::ShowHintBarTip() {
+void MVHintBar::ShowHintBarTip() {
     Update();  // the text needs a new layout if it was hidden
     if (!ShouldShowBubbleTip(kHintBarTip)) return;
     ShowBubbleTip(kText, "Советы по инструменту отображаются здесь во время работы");
 }
 
 // Shows the lines below each other or, if that doesn't fit, in one row. Otherwise they are hidden.
-void MVHintbar::Layout(platform::Rect area) {
+void MVHintBar::Layout(platform::Rect area) {
     struct Form {
         double fontSize;
         bool isOneLine;

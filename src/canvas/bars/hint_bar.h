@@ -7,9 +7,9 @@
 // Settings key of the bubble that explains the bar (see ShouldShowBubbleTip).
 inline constexpr char kHintBarTip[] = "BTHintBarShows";
 
-class MVHintbar : public LEmbeddedWindow {
+class MVHintBar : public LEmbeddedWindow {
 public:
-    MVHintbar(MVEditorSession& session, std::function<std::string()> getHint)
+    MVHintBar(MVEditorSession& session, std::function<std::string()> getHint)
         : session_(session), getHint_(std::move(getHint)) {}
 
     static double GetHeight();

@@ -41,9 +41,9 @@ constexpr Mode kModes[] = {
 
 }  // namespace
 
-double MVPlayer::GetWidth() { return std::size(kButtons) * (kSide + kGap) + kArrow; }
+double MVTransportBar::GetWidth() { return std::size(kButtons) * (kSide + kGap) + kArrow; }
 
-void MVPlayer::Build() {
+void MVTransportBar::Build() {
     for (const Button& button : kButtons) {
         if (button.id == kPlay) {
             CreateDropDownButton(kPlay, kModeMenu, "", {.image = button.picture});
@@ -56,7 +56,7 @@ void MVPlayer::Build() {
     UpdateControls();
 }
 
-void MVPlayer::Layout(platform::Rect area) {
+void MVTransportBar::Layout(platform::Rect area) {
     double x = area.x;
     for (const Button& button : kButtons) {
         const double width = button.id == kPlay ? kSide + kArrow : kSide;
@@ -65,7 +65,7 @@ void MVPlayer::Layout(platform::Rect area) {
     }
 }
 
-void MVPlayer::UpdateControls() {
+void MVTransportBar::UpdateControls() {
     for (const Button& button : kButtons)
         EnableControl(button.id, session_.commands.IsEnabled(session_, button.command));
     const MVPlayback& playback = session_.GetPlayback();
@@ -81,7 +81,7 @@ void MVPlayer::UpdateControls() {
     SetToolTip(kLoop, playback.IsLooping() ? "Выключить цикл (Ctrl+F9)" : "Включить цикл (Ctrl+F9)");
 }
 
-void MVPlayer::ShowModeMenu() {
+void MVTransportBar::ShowModeMenu() {
     const bool stopsAtKeys = IsVariantOn("Playtillastframev3");
     const int count = static_cast<int>(std::size(kModes)) - !stopsAtKeys;
     LMenu menu;
@@ -90,7 +90,7 @@ void MVPlayer::ShowModeMenu() {
     ShowPopupMenuBelowControl(menu, kPlay);
 }
 
-void MVPlayer::OnCommand(int id, int notifyCode) {
+void MVTransportBar::OnCommand(int id, int notifyCode) {
     if (id == kModeMenu) return ShowModeMenu();
     if (const int mode = id - kFirstMode; mode >= 0 && mode < std::ssize(kModes)) {
         session_.GetPlayback().Stop();

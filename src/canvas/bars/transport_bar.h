@@ -4,9 +4,9 @@
 #include "editor/pane_refresh.h"
 #include "gui/windows/embedded_window.h"
 
-class MVPlayer : public LEmbeddedWindow {
+class MVTransportBar : public LEmbeddedWindow {
 public:
-    explicit MVPlayer(MVEditorSession& session) : session_(session) {}
+    explicit MVTransportBar(MVEditorSession& session) : session_(session) {}
 
     static double GetWidth();
 

@@ -41,7 +41,7 @@ constexpr int kDurationColumn = 2;
 
 }  // namespace
 
-MVMediaFileBin::MVMediaFileBin(MVEditorSession& session)
+MVMediaBin::MVMediaBin(MVEditorSession& session)
     : session_(session),
       thumbnails_(session.GetFileCache(), [this](const std::string& path) { ShowPreview(path); }),
       refresh_(session, [this](const MVChange& change) {
@@ -56,7 +56,7 @@ MVMediaFileBin::MVMediaFileBin(MVEditorSession& session)
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { OnFilesDropped(paths); });
 }
 
-void MVMediaFileBin::Build() {
+void MVMediaBin::Build() {
     CreateButton(kLoadMedia, "", {.image = LPicture::BinAdd});
     CreateButton(kDelete, "", {.image = LPicture::DeleteComposition});
     CreateButton(kToggleView, "", {.image = LPicture::BinAsList});
@@ -83,7 +83,7 @@ void MVMediaFileBin::Build() {
     ToggleViewMode();
 }
 
-void MVMediaFileBin::Layout(platform::Rect area) {
+void MVMediaBin::Layout(platform::Rect area) {
     double x = area.right();
     for (const int id : {kToggleView, kDelete, kLoadMedia}) {
         x -= kSide + kGap;
@@ -95,11 +95,11 @@ void MVMediaFileBin::Layout(platform::Rect area) {
     }
 }
 
-void MVMediaFileBin::UpdateControls() { EnableControl(kDelete, !GetSelection().empty()); }
+void MVMediaBin::UpdateControls() { EnableControl(kDelete, !GetSelection().empty()); }
 
 // Contents
 
-void MVMediaFileBin::ShowProject() {
+void MVMediaBin::ShowProject() {
     std::vector<std::string> used;
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) used.push_back(item->path);
     if (!std::exchange(isStored_, true)) {
@@ -119,7 +119,7 @@ void MVMediaFileBin::ShowProject() {
 }
 
 // If a project was moved with its files, or the user has located missing files, their new paths replace the old ones.
-void MVMediaFileBin::FollowMovedFiles() {
+void MVMediaBin::FollowMovedFiles() {
     for (const std::string& path : std::vector(files_.GetPaths())) {
         if (std::ranges::binary_search(used_, path) || FileExists(path)) continue;
         const auto moved =
@@ -128,7 +128,7 @@ void MVMediaFileBin::FollowMovedFiles() {
     }
 }
 
-void MVMediaFileBin::ShowFiles() {
+void MVMediaBin::ShowFiles() {
     if (!IsCreated()) return;
     const std::vector<std::string>& paths = files_.GetPaths();
     shown_ = paths;
@@ -142,18 +142,18 @@ void MVMediaFileBin::ShowFiles() {
     UpdateControls();
 }
 
-std::string MVMediaFileBin::GetDuration(const std::string& path) {
+std::string MVMediaBin::GetDuration(const std::string& path) {
     const MVMediaPreview* const preview = thumbnails_.Find(path);
     return preview && GetMediaKind(path) == MVMediaKind::Video ? FormatMillisecondsText(preview->duration) : "";
 }
 
-std::string MVMediaFileBin::Describe(const std::string& path) {
+std::string MVMediaBin::Describe(const std::string& path) {
     std::string text = FormatString("%s\nType: %s", GetFileName(path), GetMediaKindName(GetMediaKind(path)));
     const std::string duration = GetDuration(path);
     return duration.empty() ? text : text + "\nDuration: " + duration;
 }
 
-platform::Image MVMediaFileBin::GetThumbnail(const std::string& path) {
+platform::Image MVMediaBin::GetThumbnail(const std::string& path) {
     const MVMediaPreview* const preview = thumbnails_.Find(path);
     const platform::Image image = preview && preview->image ? preview->image
                                                             : LoadResourceImage(GetMediaKind(path) == MVMediaKind::Sound
@@ -171,7 +171,7 @@ platform::Image MVMediaFileBin::GetThumbnail(const std::string& path) {
     return MakeImage(marked, 2);
 }
 
-void MVMediaFileBin::ShowPreview(const std::string& path) {
+void MVMediaBin::ShowPreview(const std::string& path) {
     const auto found = std::ranges::find(files_.GetPaths(), path);
     if (found == files_.GetPaths().end() || !IsCreated()) return;
     const auto place = static_cast<int>(found - files_.GetPaths().begin());
@@ -179,12 +179,12 @@ void MVMediaFileBin::ShowPreview(const std::string& path) {
     if (place < GetListViewRowCount(kList)) SetListItemText(kList, place, kDurationColumn, GetDuration(path));
 }
 
-void MVMediaFileBin::ReadAgain(const std::string& path) {
+void MVMediaBin::ReadAgain(const std::string& path) {
     thumbnails_.Forget(path);
     ShowPreview(path);
 }
 
-void MVMediaFileBin::ToggleViewMode() {
+void MVMediaBin::ToggleViewMode() {
     const std::vector<int> selected = GetSelection();
     showsList_ = !showsList_;
     ShowFiles();
@@ -202,7 +202,7 @@ void MVMediaFileBin::ToggleViewMode() {
     UpdateControls();
 }
 
-std::vector<int> MVMediaFileBin::GetSelection() const {
+std::vector<int> MVMediaBin::GetSelection() const {
     if (showsList_) return GetSelectedListRows(kList);
     std::vector<int> selected;
     for (int i = 0; i < pictures_.GetItemCount(); ++i) {
@@ -213,23 +213,23 @@ std::vector<int> MVMediaFileBin::GetSelection() const {
 
 // Files
 
-void MVMediaFileBin::ReadStateField(const LChunk& field) {
+void MVMediaBin::ReadStateField(const LChunk& field) {
     files_.ReadStateField(field);
     isStored_ = wasRead_ = true;
 }
 
-void MVMediaFileBin::AddFiles(const std::vector<std::string>& paths) {
+void MVMediaBin::AddFiles(const std::vector<std::string>& paths) {
     MVEdit edit(session_, "Добавить файлы в медиа-корзину");
     AddFiles(edit, paths);
 }
 
-void MVMediaFileBin::AddFiles(MVEdit& edit, const std::vector<std::string>& paths) {
+void MVMediaBin::AddFiles(MVEdit& edit, const std::vector<std::string>& paths) {
     if (std::ranges::all_of(paths, [this](const std::string& path) { return files_.Contains(path); })) return;
     edit.ChangeProject();
     for (const std::string& path : paths) files_.Add(path);
 }
 
-void MVMediaFileBin::OnFilesDropped(const std::vector<std::string>& paths) {
+void MVMediaBin::OnFilesDropped(const std::vector<std::string>& paths) {
     std::vector<std::string> known;
     for (const std::string& path : paths) {
         if (GetMediaKind(path) != MVMediaKind::Unknown) {
@@ -241,7 +241,7 @@ void MVMediaFileBin::OnFilesDropped(const std::vector<std::string>& paths) {
     AddFiles(known);
 }
 
-bool MVMediaFileBin::DeleteSelected() {
+bool MVMediaBin::DeleteSelected() {
     const std::vector<int> selected = GetSelection();
     if (selected.empty()) return false;
     MVEdit edit(session_, "Удалить файлы из медиа-корзины");
@@ -250,7 +250,7 @@ bool MVMediaFileBin::DeleteSelected() {
     return true;
 }
 
-void MVMediaFileBin::ShowMenu() {
+void MVMediaBin::ShowMenu() {
     if (GetSelection().empty()) return;
     LMenu menu;
     menu.AddItem(kAddToProject, "Добавить в проект");
@@ -258,7 +258,7 @@ void MVMediaFileBin::ShowMenu() {
     menu.ShowPopupMenuAtMouse(*this);
 }
 
-void MVMediaFileBin::StartDragging() {
+void MVMediaBin::StartDragging() {
     MVDraggedMedia drag;
     for (const int place : GetSelection()) drag.paths.push_back(files_.GetPaths()[static_cast<size_t>(place)]);
     if (drag.paths.empty()) return;
@@ -267,7 +267,7 @@ void MVMediaFileBin::StartDragging() {
     StartDrag(*FindControl(kList), drag, preview ? preview->image : platform::Image());
 }
 
-void MVMediaFileBin::OnCommand(int id, int notifyCode) {
+void MVMediaBin::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kToggleView: return ToggleViewMode();
         case kDelete:

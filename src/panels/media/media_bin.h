@@ -14,9 +14,9 @@
 
 class MVEdit;
 
-class MVMediaFileBin : public LEmbeddedWindow {
+class MVMediaBin : public LEmbeddedWindow {
 public:
-    explicit MVMediaFileBin(MVEditorSession& session);
+    explicit MVMediaBin(MVEditorSession& session);
 
     void AddFiles(const std::vector<std::string>& paths);  // one undo step, unless the bin has them all already
     void AddFiles(MVEdit& edit, const std::vector<std::string>& paths);  // as a part of the caller's undo step

@@ -44,7 +44,7 @@ MVFindThumbnail FindThumbnailsIn(MVManagerFileCache& cache) {
 
 }  // namespace
 
-MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
+MVObjectList::MVObjectList(MVEditorSession& session)
     : LScrollPaintControl(false, true), session_(session), refresh_(session, [this](const MVChange& change) {
           if (change.kind == MVChange::Time || change.isStep) return;
           if (change.kind >= MVChange::Structure) {
@@ -56,7 +56,7 @@ MVControlObjectTree::MVControlObjectTree(MVEditorSession& session)
           ShowSelection();
       }) {}
 
-void MVControlObjectTree::Rebuild() {
+void MVObjectList::Rebuild() {
     const MVSourceComposition* const composition = session_.GetComposition();
     rows_ = composition ? ListObjectRows(*composition) : std::vector<MVObjectRow>();
     drop_.reset();
@@ -65,7 +65,7 @@ void MVControlObjectTree::Rebuild() {
     Invalidate();
 }
 
-void MVControlObjectTree::ShowSelection() {
+void MVObjectList::ShowSelection() {
     if (!HasNewSelection(session_, selected_)) return;
     std::vector<Rect> areas;
     for (size_t row = 0; row < rows_.size(); ++row) {
@@ -75,20 +75,20 @@ void MVControlObjectTree::ShowSelection() {
     ScrollToAny(areas);
 }
 
-std::optional<size_t> MVControlObjectTree::FindRow(Point at) const {
+std::optional<size_t> MVObjectList::FindRow(Point at) const {
     const double row = std::floor((at.y - kTop) / kRowHeight);
     if (row < 0 || row >= static_cast<double>(rows_.size())) return {};
     return static_cast<size_t>(row);
 }
 
-MVSerial MVControlObjectTree::FindObjectAt(Point at) const {
+MVSerial MVObjectList::FindObjectAt(Point at) const {
     const auto row = FindRow(at);
     return row ? rows_[*row].object : 0;
 }
 
 // Painting
 
-void MVControlObjectTree::Paint(LPaintContext& context) {
+void MVObjectList::Paint(LPaintContext& context) {
     const Rect dirty = GetDirtyArea();
     context.FillRect(ToColor(look::kControl), dirty.x, dirty.y, dirty.w, dirty.h);
     if (rows_.empty() || !session_.GetComposition()) return PaintHint(context);
@@ -97,7 +97,7 @@ void MVControlObjectTree::Paint(LPaintContext& context) {
     PaintDrop(context);
 }
 
-void MVControlObjectTree::PaintHint(LPaintContext& context) const {
+void MVObjectList::PaintHint(LPaintContext& context) const {
     const bool hasBin = IsVariantOn("Mediabin");
     const bool addsObjects = IsVariantOn("Addobjectstext");
     const char* const hint =
@@ -117,7 +117,7 @@ void MVControlObjectTree::PaintHint(LPaintContext& context) const {
                               GetHeight() - middle);
 }
 
-void MVControlObjectTree::PaintRow(LPaintContext& context, size_t index) {
+void MVObjectList::PaintRow(LPaintContext& context, size_t index) {
     const MVObjectRow& row = rows_[index];
     const MVSourceComposition& composition = *session_.GetComposition();
     const MVObject* const object = composition.FindObject(row.object);
@@ -141,7 +141,7 @@ void MVControlObjectTree::PaintRow(LPaintContext& context, size_t index) {
 }
 
 // Draws the lines from parents to their children.
-void MVControlObjectTree::PaintLines(LPaintContext& context, size_t index) const {
+void MVObjectList::PaintLines(LPaintContext& context, size_t index) const {
     const LGuiColor color = ToColor(look::kOutline);
     const double y = GetTop(index), middle = std::floor(y + kRowHeight / 2);
     const auto getTrunk = [](const MVObjectRow& parent) { return GetX(parent) + kIndent / 2 - kFold / 2; };
@@ -157,7 +157,7 @@ void MVControlObjectTree::PaintLines(LPaintContext& context, size_t index) const
     }
 }
 
-void MVControlObjectTree::PaintDrop(LPaintContext& context) const {
+void MVObjectList::PaintDrop(LPaintContext& context) const {
     if (!drop_) return;
     const auto row = std::ranges::find(rows_, drop_->object, &MVObjectRow::object);
     const LGuiBrush accent = SolidBrush(ToColor(look::kAccent));
@@ -174,7 +174,7 @@ void MVControlObjectTree::PaintDrop(LPaintContext& context) const {
     }
 }
 
-const platform::Image& MVControlObjectTree::GetThumbnail(const MVObject& object) {
+const platform::Image& MVObjectList::GetThumbnail(const MVObject& object) {
     const auto* const file = dynamic_cast<const MVMediaSource*>(object.GetSource());
     const std::string key = file ? file->path : std::to_string(static_cast<int>(object.Type()));
     if (const auto found = thumbnails_.find(key); found != thumbnails_.end()) return found->second;
@@ -184,7 +184,7 @@ const platform::Image& MVControlObjectTree::GetThumbnail(const MVObject& object)
 
 // Mouse
 
-void MVControlObjectTree::OnLButtonDown(Point at) {
+void MVObjectList::OnLButtonDown(Point at) {
     refresh_.RefreshNow();
     if (!session_.GetComposition()) return;
     const auto row = FindRow(at);
@@ -198,7 +198,7 @@ void MVControlObjectTree::OnLButtonDown(Point at) {
     ClickObjectRow(session_, rows_[*row].object, MVPointer::Now(at));
 }
 
-void MVControlObjectTree::OnLButtonDblClk(Point at) {
+void MVObjectList::OnLButtonDblClk(Point at) {
     refresh_.RefreshNow();
     const auto row = FindRow(at);
     if (!row) return;
@@ -206,12 +206,12 @@ void MVControlObjectTree::OnLButtonDblClk(Point at) {
     OpenObjectRow(session_, rows_[*row].object);
 }
 
-void MVControlObjectTree::OnLButtonUp(Point) {
+void MVObjectList::OnLButtonUp(Point) {
     pressedAt_.reset();
     if (HasCapture()) ReleaseMouseCapture();
 }
 
-void MVControlObjectTree::OnMouseMove(Point at) {
+void MVObjectList::OnMouseMove(Point at) {
     if (pressedAt_) {
         if (std::hypot(at.x - pressedAt_->x, at.y - pressedAt_->y) >= kDragDistance) StartObjectDrag();
     } else {
@@ -219,7 +219,7 @@ void MVControlObjectTree::OnMouseMove(Point at) {
     }
 }
 
-void MVControlObjectTree::UpdateHover(Point at) {
+void MVObjectList::UpdateHover(Point at) {
     refresh_.RefreshNow();
     const MVSerial hovered = FindObjectAt(at);
     const MVObject* const object = session_.FindObject(hovered);
@@ -234,12 +234,12 @@ void MVControlObjectTree::UpdateHover(Point at) {
     ShowHoveredObject(session_, isLocked ? 0 : hovered);
 }
 
-void MVControlObjectTree::OnMouseLeave() {
+void MVObjectList::OnMouseLeave() {
     tip_.Hide();
     ShowHoveredObject(session_, 0);
 }
 
-void MVControlObjectTree::OnRButtonDown(Point at) {
+void MVObjectList::OnRButtonDown(Point at) {
     refresh_.RefreshNow();
     const MVSerial pressed = FindObjectAt(at);
     tip_.Hide();
@@ -248,7 +248,7 @@ void MVControlObjectTree::OnRButtonDown(Point at) {
 
 // Drags
 
-void MVControlObjectTree::StartObjectDrag() {
+void MVObjectList::StartObjectDrag() {
     pressedAt_.reset();
     const std::vector<MVObject*> selected = session_.GetSelectedObjects();
     if (selected.empty()) return;
@@ -260,7 +260,7 @@ void MVControlObjectTree::StartObjectDrag() {
 
 // The upper and the lower quarter of a row stand for the gaps above and below it. There is no gap below an object with
 // visible children, since those follow.
-MVObjectDrop MVControlObjectTree::FindDrop(Point at) const {
+MVObjectDrop MVObjectList::FindDrop(Point at) const {
     const auto row = FindRow(at);
     if (!row)
         return at.y < kTop && !rows_.empty() ? MVObjectDrop{rows_[0].object, MVObjectDrop::Before} : MVObjectDrop();
@@ -272,7 +272,7 @@ MVObjectDrop MVControlObjectTree::FindDrop(Point at) const {
     return {rows_[*row].object, place};
 }
 
-void MVControlObjectTree::ShowDrop(const MVDraggedObjects& drag, Point at) {
+void MVObjectList::ShowDrop(const MVDraggedObjects& drag, Point at) {
     refresh_.RefreshNow();
     const Rect shown = GetVisibleArea();
     if (at.y < shown.y + kEdge && shown.y > 0) ScrollTo({0, shown.y - kEdgeStep});
@@ -282,12 +282,12 @@ void MVControlObjectTree::ShowDrop(const MVDraggedObjects& drag, Point at) {
     if (std::exchange(drop_, possible) != possible) Invalidate();
 }
 
-void MVControlObjectTree::HideDrop() {
+void MVObjectList::HideDrop() {
     drop_.reset();
     Invalidate();
 }
 
-void MVControlObjectTree::Drop(const MVDraggedObjects& drag, Point at) {
+void MVObjectList::Drop(const MVDraggedObjects& drag, Point at) {
     refresh_.RefreshNow();
     const MVObjectDrop drop = FindDrop(at);
     HideDrop();

@@ -13,9 +13,9 @@
 #include "panels/objects/object_commands.h"
 #include "panels/objects/object_rows.h"
 
-class MVControlObjectTree : public LScrollPaintControl {
+class MVObjectList : public LScrollPaintControl {
 public:
-    explicit MVControlObjectTree(MVEditorSession& session);
+    explicit MVObjectList(MVEditorSession& session);
 
     void Rebuild();  // call it after the composition has changed
 

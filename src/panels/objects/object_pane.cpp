@@ -26,7 +26,7 @@ constexpr double kSide = 28, kGap = 4;  // sizes of the buttons, as in the timel
 
 }  // namespace
 
-MVTabObjects::MVTabObjects(MVEditorSession& session)
+MVObjectPane::MVObjectPane(MVEditorSession& session)
     : session_(session), refresh_(session, [this](const MVChange& change) {
           if (change.kind >= MVChange::Structure) RefreshCompositionSelector();
       }) {
@@ -36,7 +36,7 @@ MVTabObjects::MVTabObjects(MVEditorSession& session)
     drops_.onLeave = [this] { objects_.HideDrop(); };
 }
 
-void MVTabObjects::Build() {
+void MVObjectPane::Build() {
     CreatePullDownList(kCompositions);
     SetToolTip(kCompositions, "Активная композиция (Ctrl-Tab для переключения)");
     for (const Button& button : kButtons) {
@@ -49,7 +49,7 @@ void MVTabObjects::Build() {
     RefreshCompositionSelector();
 }
 
-void MVTabObjects::Layout(platform::Rect area) {
+void MVObjectPane::Layout(platform::Rect area) {
     double x = area.right();
     for (size_t i = std::size(kButtons); i-- > 0;) {
         x -= kSide + kGap;
@@ -61,7 +61,7 @@ void MVTabObjects::Layout(platform::Rect area) {
     SetControlRect(kObjects, {area.x, area.y + top, area.w, std::max(area.h - top, 0.0)});
 }
 
-void MVTabObjects::RefreshCompositionSelector() {
+void MVObjectPane::RefreshCompositionSelector() {
     if (!IsCreated()) return;
     const MVProject& project = session_.GetProject();
     ClearPullDownList(kCompositions);
@@ -75,11 +75,11 @@ void MVTabObjects::RefreshCompositionSelector() {
     UpdateControls();
 }
 
-void MVTabObjects::UpdateControls() {
+void MVObjectPane::UpdateControls() {
     for (const int id : {kCompositions, kProperties, kCopy, kDelete}) EnableControl(id, HasComposition(session_));
 }
 
-void MVTabObjects::OnCommand(int id, int notifyCode) {
+void MVObjectPane::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kCompositions:
             return ChangeActiveComposition(session_,

@@ -6,9 +6,9 @@
 #include "gui/windows/embedded_window.h"
 #include "panels/objects/object_list.h"
 
-class MVTabObjects : public LEmbeddedWindow {
+class MVObjectPane : public LEmbeddedWindow {
 public:
-    explicit MVTabObjects(MVEditorSession& session);
+    explicit MVObjectPane(MVEditorSession& session);
 
     void Build() override;
     void TearDown() override { drops_.DetachAll(); }
@@ -20,7 +20,7 @@ private:
     void RefreshCompositionSelector();
 
     MVEditorSession& session_;
-    MVControlObjectTree objects_{session_};
+    MVObjectList objects_{session_};
     LDropTarget drops_;
     MVPaneRefresh refresh_;
 };

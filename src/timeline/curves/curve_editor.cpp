@@ -17,7 +17,7 @@ constexpr LGuiColor kBackground{255, 255, 255}, kBorder{203, 208, 216}, kHint{12
 
 }  // namespace
 
-MVControlAnimationCurve::MVControlAnimationCurve(MVEditorSession& session, MVTimeScale& scale)
+MVCurveEditor::MVCurveEditor(MVEditorSession& session, MVTimeScale& scale)
     : session_(session), scale_(scale), gesture_(session), refresh_(session, [this](const MVChange& change) {
           if (change.kind != MVChange::Time) ReadKeys();
           Invalidate();
@@ -25,7 +25,7 @@ MVControlAnimationCurve::MVControlAnimationCurve(MVEditorSession& session, MVTim
     ReadKeys();
 }
 
-MVControlAnimationCurve::Shown MVControlAnimationCurve::FindShown() const {
+MVCurveEditor::Shown MVCurveEditor::FindShown() const {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return {};
     MVObject* object =
@@ -36,12 +36,12 @@ MVControlAnimationCurve::Shown MVControlAnimationCurve::FindShown() const {
     return object && parameter && object->FindBySerial(parameter->Serial()) ? Shown{object, parameter} : Shown();
 }
 
-bool MVControlAnimationCurve::CanEdit(const Shown& shown) const {
+bool MVCurveEditor::CanEdit(const Shown& shown) const {
     return shown.parameter && !shown.object->Has(MVObject::Locked) &&
            VisitParameter(*shown.parameter, [](auto& typed) { return kHasHandles<decltype(typed.constant)>; });
 }
 
-std::vector<int64_t> MVControlAnimationCurve::CollectSnapTimes() const {
+std::vector<int64_t> MVCurveEditor::CollectSnapTimes() const {
     const Shown shown = FindShown();
     if (!shown.parameter) return {};
     std::vector<int64_t> times = shown.parameter->CollectKeyMilliseconds(shown.object->origin);
@@ -49,19 +49,19 @@ std::vector<int64_t> MVControlAnimationCurve::CollectSnapTimes() const {
     return times;
 }
 
-void MVControlAnimationCurve::ReadKeys() {
+void MVCurveEditor::ReadKeys() {
     const Shown shown = FindShown();
     curves_ = shown.parameter ? ReadCurves(*shown.parameter) : MVCurves();
     if (!gesture_) values_ = FitValues(curves_);
 }
 
-MVCurvePlane MVControlAnimationCurve::GetPlane(const MVObject& object) const {
+MVCurvePlane MVCurveEditor::GetPlane(const MVObject& object) const {
     return {scale_, object.origin, std::max(GetHeight(), 1.0), values_};
 }
 
 // Painting
 
-void MVControlAnimationCurve::Paint(LPaintContext& context) {
+void MVCurveEditor::Paint(LPaintContext& context) {
     const double width = GetWidth(), height = GetHeight();
     context.FillRect(kBackground, 0, 0, width, height);
     const Shown shown = FindShown();
@@ -79,7 +79,7 @@ void MVControlAnimationCurve::Paint(LPaintContext& context) {
     }
 }
 
-void MVControlAnimationCurve::PaintHint(LPaintContext& context, const MVAnimationBase* parameter) const {
+void MVCurveEditor::PaintHint(LPaintContext& context, const MVAnimationBase* parameter) const {
     std::string hint = "Выбрать свойство для отображения.";
     switch (parameter ? parameter->Type() : MVNodeType::Number) {
         case MVNodeType::Text: hint += "\nНевозможно редактировать кривую для свойства строки."; break;
@@ -94,7 +94,7 @@ void MVControlAnimationCurve::PaintHint(LPaintContext& context, const MVAnimatio
 
 // Mouse
 
-void MVControlAnimationCurve::OnLButtonDown(Point at) {
+void MVCurveEditor::OnLButtonDown(Point at) {
     refresh_.RefreshNow();
     const Shown shown = FindShown();
     if (!CanEdit(shown)) return;
@@ -115,9 +115,9 @@ void MVControlAnimationCurve::OnLButtonDown(Point at) {
     SetCursor(gesture_.Get()->GetCursor());
 }
 
-void MVControlAnimationCurve::OnMouseMove(Point at) { gesture_.Move(MVPointer::Now(at)); }
+void MVCurveEditor::OnMouseMove(Point at) { gesture_.Move(MVPointer::Now(at)); }
 
-void MVControlAnimationCurve::OnLButtonUp(Point at) {
+void MVCurveEditor::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     gesture_.Finish(MVPointer::Now(at));
     SetCursor(platform::Cursor::Arrow);
@@ -125,7 +125,7 @@ void MVControlAnimationCurve::OnLButtonUp(Point at) {
     Invalidate();
 }
 
-void MVControlAnimationCurve::OnRButtonDown(Point at) {
+void MVCurveEditor::OnRButtonDown(Point at) {
     refresh_.RefreshNow();
     const Shown shown = FindShown();
     if (!CanEdit(shown)) return;
@@ -138,14 +138,14 @@ void MVControlAnimationCurve::OnRButtonDown(Point at) {
     MakeKeyMenu().ShowPopupMenuAtMouse(*this);
 }
 
-void MVControlAnimationCurve::OnCommand(int id, int) { RunKeyMenuCommand(session_, menuLine_, 0, id); }
+void MVCurveEditor::OnCommand(int id, int) { RunKeyMenuCommand(session_, menuLine_, 0, id); }
 
-bool MVControlAnimationCurve::OnMouseWheel(Point at, int delta) {
+bool MVCurveEditor::OnMouseWheel(Point at, int delta) {
     if (scale_.ZoomByWheel(at.x - MVCurvePlane::kLeft, delta) && onScaleChanged) onScaleChanged();
     return true;
 }
 
-bool MVControlAnimationCurve::OnMouseHWheel(Point, int delta) {
+bool MVCurveEditor::OnMouseHWheel(Point, int delta) {
     if (scale_.ScrollByWheel(delta) && onScaleChanged) onScaleChanged();
     return true;
 }

@@ -8,11 +8,11 @@
 #include "timeline/curves/curves.h"
 #include "timeline/rows/lines.h"
 
-class MVControlAnimationCurve : public LPaintControl {
+class MVCurveEditor : public LPaintControl {
 public:
     // The pane owns the scale, and calls Invalidate after changing it. The track begins MVCurvePlane::kLeft points from
     // the left edge.
-    MVControlAnimationCurve(MVEditorSession& session, MVTimeScale& scale);
+    MVCurveEditor(MVEditorSession& session, MVTimeScale& scale);
 
     std::function<void()> onScaleChanged;  // called after the mouse wheel has changed the scale
 

@@ -50,7 +50,7 @@ std::optional<MVBarPart> HitBarPart(const MVObject& object, const MVTimeScale& s
 
 }  // namespace
 
-MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& scale)
+MVLayerPanel::MVLayerPanel(MVEditorSession& session, MVTimeScale& scale)
     : LScrollPaintControl(false, true),
       session_(session),
       scale_(scale),
@@ -92,7 +92,7 @@ MVPanelComposition::MVPanelComposition(MVEditorSession& session, MVTimeScale& sc
 
 // Lines
 
-void MVPanelComposition::Rebuild() {
+void MVLayerPanel::Rebuild() {
     const MVSourceComposition* const composition = session_.GetComposition();
     lines_ = composition ? ListTimelineLines(*composition, unfolded_) : std::vector<MVTimelineLine>();
     tops_.assign(1, 0);
@@ -109,7 +109,7 @@ void MVPanelComposition::Rebuild() {
     Invalidate();
 }
 
-void MVPanelComposition::FindMissingFiles() {
+void MVLayerPanel::FindMissingFiles() {
     // A drag changes objects many times a second, and looking for files on network disks is slow.
     constexpr std::chrono::seconds kRest(1);
     const auto now = std::chrono::steady_clock::now();
@@ -123,7 +123,7 @@ void MVPanelComposition::FindMissingFiles() {
     }
 }
 
-void MVPanelComposition::Unfold(const MVRowId& row, bool unfold) {
+void MVLayerPanel::Unfold(const MVRowId& row, bool unfold) {
     if (unfold) {
         unfolded_.insert(row);
     } else {
@@ -132,7 +132,7 @@ void MVPanelComposition::Unfold(const MVRowId& row, bool unfold) {
     Rebuild();
 }
 
-void MVPanelComposition::UnfoldAll(bool unfold) {
+void MVLayerPanel::UnfoldAll(bool unfold) {
     unfolded_.clear();
     if (const MVSourceComposition* composition = session_.GetComposition(); unfold && composition) {
         for (const MVObject& object : composition->Objects()) {
@@ -144,7 +144,7 @@ void MVPanelComposition::UnfoldAll(bool unfold) {
     Rebuild();
 }
 
-void MVPanelComposition::ShowPart(const MVRowId& part) {
+void MVLayerPanel::ShowPart(const MVRowId& part) {
     unfolded_.insert(
         {{part.object}, {part.object, part.kind == MVRowId::Mask ? MVRowId::Masks : MVRowId::Effects}, part});
     Rebuild();
@@ -153,7 +153,7 @@ void MVPanelComposition::ShowPart(const MVRowId& part) {
     ScrollIntoView(GetLinesArea(first, first + count));
 }
 
-void MVPanelComposition::ShowSelection() {
+void MVLayerPanel::ShowSelection() {
     if (!HasNewSelection(session_, selected_) || gesture_) return;
     std::vector<Rect> areas;
     for (size_t i = 0; i < lines_.size(); ++i) {
@@ -164,7 +164,7 @@ void MVPanelComposition::ShowSelection() {
     ScrollToAny(areas);
 }
 
-std::vector<int64_t> MVPanelComposition::CollectSnapTimes() const {
+std::vector<int64_t> MVLayerPanel::CollectSnapTimes() const {
     std::vector<int64_t> times;
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return times;
@@ -178,7 +178,7 @@ std::vector<int64_t> MVPanelComposition::CollectSnapTimes() const {
     return times;
 }
 
-std::optional<MVPanelComposition::Hit> MVPanelComposition::HitTest(Point at) const {
+std::optional<MVLayerPanel::Hit> MVLayerPanel::HitTest(Point at) const {
     const auto below = std::ranges::upper_bound(tops_, at.y);
     if (below == tops_.begin() || below == tops_.end()) return {};
     const auto line = static_cast<size_t>(below - tops_.begin() - 1);
@@ -186,12 +186,12 @@ std::optional<MVPanelComposition::Hit> MVPanelComposition::HitTest(Point at) con
     return Hit{line, FindSpot(lines_[line], inLine), inLine};
 }
 
-bool MVPanelComposition::IsOnText(const Hit& hit) const {
+bool MVLayerPanel::IsOnText(const Hit& hit) const {
     const double left = GetSpotRect(lines_[hit.line], MVLineSpot::Name).x;
     return hit.spot == MVLineSpot::Name && hit.at.x < left + LGuiFont().MeasureString(lines_[hit.line].caption).width;
 }
 
-void MVPanelComposition::HoverButton(const std::optional<Hit>& hit) {
+void MVLayerPanel::HoverButton(const std::optional<Hit>& hit) {
     const bool isButton = hit && IsButton(hit->spot);
     const auto now = isButton ? std::pair(hit->line, hit->spot) : std::pair(size_t{0}, MVLineSpot::None);
     const auto before = std::exchange(hoveredButton_, now);
@@ -204,7 +204,7 @@ void MVPanelComposition::HoverButton(const std::optional<Hit>& hit) {
 
 // Painting
 
-void MVPanelComposition::Paint(LPaintContext& context) {
+void MVLayerPanel::Paint(LPaintContext& context) {
     const Rect dirty = GetDirtyArea();
     context.FillRect(kBackground, dirty.x, dirty.y, dirty.w, dirty.h);
     const MVSourceComposition* const composition = session_.GetComposition();
@@ -233,7 +233,7 @@ void MVPanelComposition::Paint(LPaintContext& context) {
 }
 
 // During playback, the line of the current time moves with each frame, but values are updated less often.
-void MVPanelComposition::ShowTime() {
+void MVLayerPanel::ShowTime() {
     constexpr int64_t kValuesStep = 100;  // milliseconds
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
@@ -245,18 +245,18 @@ void MVPanelComposition::ShowTime() {
     }
 }
 
-void MVPanelComposition::PaintSound(LPaintContext& context, size_t line) {
+void MVLayerPanel::PaintSound(LPaintContext& context, size_t line) {
     const MVObject* const object = session_.FindObject(lines_[line].row.object);
     const Rect track{kTimelineCaptionWidth, tops_[line] + 1, scale_.width, tops_[line + 1] - tops_[line] - 3};
     if (object) waveforms_.Paint(context, *object, scale_, track, GetDirtyArea(), GetScale());
 }
 
-void MVPanelComposition::CoverTracks(bool covered) {
+void MVLayerPanel::CoverTracks(bool covered) {
     areTracksCovered_ = covered;
     Invalidate();
 }
 
-void MVPanelComposition::PaintHint(LPaintContext& context) const {
+void MVLayerPanel::PaintHint(LPaintContext& context) const {
     if (!session_.GetComposition()) return;
     const bool hasBin = IsVariantOn("Mediabin");
     const bool addsObjects = IsVariantOn("Addobjectstext");
@@ -276,7 +276,7 @@ void MVPanelComposition::PaintHint(LPaintContext& context) const {
 
 // Mouse
 
-void MVPanelComposition::OnLButtonDown(Point at) {
+void MVLayerPanel::OnLButtonDown(Point at) {
     const auto hit = HitTest(at);
     const MVPointer pointer = MVPointer::Now(at);
     if (!session_.GetComposition()) return;
@@ -303,7 +303,7 @@ void MVPanelComposition::OnLButtonDown(Point at) {
     }
 }
 
-void MVPanelComposition::OnMouseMove(Point at) {
+void MVLayerPanel::OnMouseMove(Point at) {
     if (pressed_) {
         const Point from = pressed_->pointer.at;
         if (std::hypot(at.x - from.x, at.y - from.y) >= kDragDistance) DragPressed();
@@ -331,7 +331,7 @@ void MVPanelComposition::OnMouseMove(Point at) {
     ShowHoveredObject(session_, object ? object->Serial() : 0);
 }
 
-void MVPanelComposition::OnLButtonUp(Point at) {
+void MVLayerPanel::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     if (pressed_) return ClickPressed();
     edgeScroll_.Stop();
@@ -343,7 +343,7 @@ void MVPanelComposition::OnLButtonUp(Point at) {
     Invalidate();
 }
 
-void MVPanelComposition::OnLButtonDblClk(Point at) {
+void MVLayerPanel::OnLButtonDblClk(Point at) {
     const auto hit = HitTest(at);
     if (!hit || (hit->spot != MVLineSpot::Name && hit->spot != MVLineSpot::None)) return OnLButtonDown(at);
     const MVTimelineLine line = lines_[hit->line];
@@ -358,13 +358,13 @@ void MVPanelComposition::OnLButtonDblClk(Point at) {
     }
 }
 
-void MVPanelComposition::OnMouseLeave() {
+void MVLayerPanel::OnMouseLeave() {
     HoverButton({});
     tip_.Hide();
     ShowHoveredObject(session_, 0);
 }
 
-void MVPanelComposition::OnCaptureLost() {
+void MVLayerPanel::OnCaptureLost() {
     tip_.Hide();
     trimmed_ = 0;
     catchesKeys_ = false;
@@ -376,7 +376,7 @@ void MVPanelComposition::OnCaptureLost() {
 // Presses and drags
 
 // Unfolding an object also selects it, since the user probably wants to edit it next.
-void MVPanelComposition::PressFold(const MVTimelineLine& line) {
+void MVLayerPanel::PressFold(const MVTimelineLine& line) {
     const MVSourceComposition& composition = *session_.GetComposition();
     const MVObject* const object = composition.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
@@ -391,14 +391,14 @@ void MVPanelComposition::PressFold(const MVTimelineLine& line) {
         GetLinesArea(static_cast<size_t>(first - lines_.begin()), static_cast<size_t>(next - lines_.begin())));
 }
 
-const char* MVPanelComposition::GetFoldToolTip(const MVRowId& row) const {
+const char* MVLayerPanel::GetFoldToolTip(const MVRowId& row) const {
     if (row.kind == MVRowId::Object && session_.GetRender().LacksMemoryFor(row.object)) {
         return "Недостаточно кэш-памяти для визуализации этого объекта";
     }
     return IsUnfolded(row) ? "Свернуть" : "Развернуть";
 }
 
-void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
+void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
     const MVTimelineLine& line = lines_[hit.line];
     MVObject* const object = session_.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
@@ -425,26 +425,26 @@ void MVPanelComposition::PressTrack(const Hit& hit, const MVPointer& pointer) {
     StartGesture(std::move(gesture), left);
 }
 
-void MVPanelComposition::ShowDurationTip(MVSerial serial) {
+void MVLayerPanel::ShowDurationTip(MVSerial serial) {
     const MVObject* const object = session_.FindObject(serial);
     if (!object) return tip_.Hide();
     const Point pointer = platform::pointer();
     tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
 }
 
-void MVPanelComposition::StartGesture(std::unique_ptr<MVGesture> gesture, double left) {
+void MVLayerPanel::StartGesture(std::unique_ptr<MVGesture> gesture, double left) {
     gestureLeft_ = left;
     gesture_.Start(std::move(gesture));
     SetCapture();
     SetCursor(gesture_.Get()->GetCursor());
 }
 
-void MVPanelComposition::MoveGesture() {
+void MVLayerPanel::MoveGesture() {
     gesture_.Move(MVPointer::Now({draggedTo_.x - gestureLeft_, draggedTo_.y}));
     Invalidate();
 }
 
-void MVPanelComposition::ScrollWithBand() {
+void MVLayerPanel::ScrollWithBand() {
     constexpr double kStep = 10, kInterval = 0.05;  // in points and in seconds
     if (!gesture_ || !catchesKeys_) return;
     const double before = GetVisibleArea().y;
@@ -460,14 +460,14 @@ void MVPanelComposition::ScrollWithBand() {
 
 // Captions
 
-void MVPanelComposition::ClickPressed() {
+void MVLayerPanel::ClickPressed() {
     const Press press = *std::exchange(pressed_, {});
     if (!session_.GetComposition()) return;
     if (press.spot == MVLineSpot::ParentButton) return ShowParentMenu(session_, *this, press.line.row.object);
     ClickLine(session_, press.line, press.pointer);
 }
 
-void MVPanelComposition::DragPressed() {
+void MVLayerPanel::DragPressed() {
     const Press press = *std::exchange(pressed_, {});
     const MVObject* const object = session_.FindObject(press.line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
@@ -479,24 +479,24 @@ void MVPanelComposition::DragPressed() {
     }
 }
 
-void MVPanelComposition::AcceptDrops(LWindow& window, int id) { drops_.AttachToControl(window, id); }
+void MVLayerPanel::AcceptDrops(LWindow& window, int id) { drops_.AttachToControl(window, id); }
 
-void MVPanelComposition::ShowDrop(const std::optional<MVRowDrop>& drop) {
+void MVLayerPanel::ShowDrop(const std::optional<MVRowDrop>& drop) {
     if (std::exchange(drop_, drop) != drop) Invalidate();
 }
 
 // Values
 
-void MVPanelComposition::CreateValueField(int fieldId, int commitCommand, int cancelCommand) {
+void MVLayerPanel::CreateValueField(int fieldId, int commitCommand, int cancelCommand) {
     valueEdit_.Create(*GetWindow(), fieldId, commitCommand, cancelCommand);
 }
 
-void MVPanelComposition::PressNumber(const MVTimelineLine& line, int index, Point at) {
+void MVLayerPanel::PressNumber(const MVTimelineLine& line, int index, Point at) {
     ClickLine(session_, line, {});
     StartGesture(std::make_unique<MVDragNumber>(session_, line, index, at.x, [=, this] { TypeNumberAt(line, index); }));
 }
 
-void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
+void MVLayerPanel::TypeNumberAt(const MVTimelineLine& line, int index) {
     const MVSourceComposition* const composition = session_.GetComposition();
     const MVObject* const object = session_.FindObject(line.row.object);
     const MVAnimationBase* const parameter = FindParameter(object, line);
@@ -512,21 +512,21 @@ void MVPanelComposition::TypeNumberAt(const MVTimelineLine& line, int index) {
                      number.limits);
 }
 
-void MVPanelComposition::TypeName(size_t line) {
+void MVLayerPanel::TypeName(size_t line) {
     typedLine_ = lines_[line];
     typedNumber_ = kTypedName;
     valueEdit_.Begin(kNumberInRow, typedLine_.caption, GetFieldRect(line, MVLineSpot::Name));
 }
 
 // Around the text of the spot, in window coordinates.
-Rect MVPanelComposition::GetFieldRect(size_t line, MVLineSpot spot) const {
+Rect MVLayerPanel::GetFieldRect(size_t line, MVLineSpot spot) const {
     const Rect at = GetSpotRect(lines_[line], spot);
     const Point corner{at.x - kFieldMargin, at.y + GetTop(line)};
     const Point inWindow = GetWindow()->GetView()->fromScreen(GetView()->toScreen(corner));
     return {inWindow.x, inWindow.y, at.w + kFieldMargin, at.h};
 }
 
-void MVPanelComposition::CommitField() {
+void MVLayerPanel::CommitField() {
     if (!valueEdit_.IsEditing()) return;
     if (typedNumber_ == kTypedName) {
         const std::string name = valueEdit_.CommitText();
@@ -542,7 +542,7 @@ void MVPanelComposition::CommitField() {
     if (goesOn) TypeNextNumber(goesBack);
 }
 
-void MVPanelComposition::TypeNextNumber(bool backwards) {
+void MVLayerPanel::TypeNextNumber(bool backwards) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     std::vector<std::pair<size_t, int>> numbers;  // line and index of each number
@@ -568,7 +568,7 @@ void MVPanelComposition::TypeNextNumber(bool backwards) {
 
 // Menus
 
-void MVPanelComposition::OnRButtonDown(Point at) {
+void MVLayerPanel::OnRButtonDown(Point at) {
     const auto hit = HitTest(at);
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || !hit) return;
@@ -585,7 +585,7 @@ void MVPanelComposition::OnRButtonDown(Point at) {
     MakePropertyMenu(session_, menuLine_).ShowPopupMenuAtMouse(*this);
 }
 
-void MVPanelComposition::ShowRowMenu(const Hit& hit) {
+void MVLayerPanel::ShowRowMenu(const Hit& hit) {
     const MVTimelineLine line = lines_[hit.line];
     const MVObject* const object = session_.FindObject(line.row.object);
     const bool isOnTrack = hit.spot == MVLineSpot::Track;
@@ -611,21 +611,21 @@ void MVPanelComposition::ShowRowMenu(const Hit& hit) {
 
 // Stored state
 
-void MVPanelComposition::Forget() {
+void MVLayerPanel::Forget() {
     lookedForFiles_ = {};
     unfolded_.clear();
     lines_.clear();
     tops_.assign(1, 0);
 }
 
-void MVPanelComposition::WriteState(LChunkFile& file) const {
+void MVLayerPanel::WriteState(LChunkFile& file) const {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     file.WriteContainer(kRows, [&] { WriteRowState(file, *composition, unfolded_); });
     file.WriteInt32(kScrolled, static_cast<int32_t>(GetVisibleArea().y));
 }
 
-void MVPanelComposition::ReadState(const LChunk& state) {
+void MVLayerPanel::ReadState(const LChunk& state) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     std::set<MVSerial> shown;  // objects whose rows are visible; undo keeps them unfolded

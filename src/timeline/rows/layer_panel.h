@@ -20,10 +20,10 @@
 #include "timeline/rows/waveforms.h"
 #include "timeline/time_scale.h"
 
-class MVPanelComposition : public LScrollPaintControl {
+class MVLayerPanel : public LScrollPaintControl {
 public:
     // The pane owns the scale, and calls Invalidate after changing it.
-    MVPanelComposition(MVEditorSession& session, MVTimeScale& scale);
+    MVLayerPanel(MVEditorSession& session, MVTimeScale& scale);
 
     void Rebuild();  // call it after the composition or the unfolded rows have changed
     const std::vector<MVTimelineLine>& GetLines() const { return lines_; }

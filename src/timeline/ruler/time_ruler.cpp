@@ -32,17 +32,17 @@ enum Field : uint16_t {
 
 class SetTime : public MVGesture {
 public:
-    explicit SetTime(MVTimelineControl& ruler) : ruler_(ruler) {}
+    explicit SetTime(MVTimeRuler& ruler) : ruler_(ruler) {}
     void Move(const MVPointer& pointer) override { ruler_.SetTimeByUser(pointer.at.x, !pointer.Has(LKey::Shift)); }
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
 private:
-    MVTimelineControl& ruler_;
+    MVTimeRuler& ruler_;
 };
 
 class DragBookmark : public MVGesture {
 public:
-    DragBookmark(MVTimelineControl& ruler, MVEditorSession& session, size_t index)
+    DragBookmark(MVTimeRuler& ruler, MVEditorSession& session, size_t index)
         : ruler_(ruler), index_(index), edit_(session, "Изменение позицию закладки") {}
     void Move(const MVPointer& pointer) override {
         edit_.ChangeComposition(MVChange::View);
@@ -51,19 +51,19 @@ public:
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
 private:
-    MVTimelineControl& ruler_;
+    MVTimeRuler& ruler_;
     const size_t index_;
     MVEdit edit_;
 };
 
 }  // namespace
 
-MVTimelineControl::MVTimelineControl(MVEditorSession& session, MVTimeScale& scale)
+MVTimeRuler::MVTimeRuler(MVEditorSession& session, MVTimeScale& scale)
     : session_(session), scale_(scale), gesture_(session) {}
 
 // Painting
 
-void MVTimelineControl::Paint(LPaintContext& context) {
+void MVTimeRuler::Paint(LPaintContext& context) {
     const double width = GetWidth(), height = GetHeight(), band = std::floor(height * kBandShare);
     context.FillRect(kBackground, 0, 0, width, height);
     context.FillRect(kBand, 0, band, width, height - band);
@@ -98,7 +98,7 @@ void MVTimelineControl::Paint(LPaintContext& context) {
     context.FillRect(kLine, 0, 0, width, 1);
 }
 
-void MVTimelineControl::ShowTime() {
+void MVTimeRuler::ShowTime() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     const double before = paintedMarkerX_, now = scale_.ToX(static_cast<double>(composition->currentTime));
@@ -108,7 +108,7 @@ void MVTimelineControl::ShowTime() {
     Invalidate({left, 0, std::max(before, now) + kMarkerReach - left, GetHeight()});
 }
 
-void MVTimelineControl::PaintMarker(LPaintContext& context, int64_t time) {
+void MVTimeRuler::PaintMarker(LPaintContext& context, int64_t time) {
     const double x = std::floor(scale_.ToX(static_cast<double>(time)));
     paintedMarkerX_ = x;
     if (x < 0 || x > GetWidth()) return;
@@ -117,7 +117,7 @@ void MVTimelineControl::PaintMarker(LPaintContext& context, int64_t time) {
     context.DrawImage(grip, x - std::floor(grip.size().w / 2), GetHeight() - grip.size().h);
 }
 
-void MVTimelineControl::PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark) {
+void MVTimeRuler::PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark) {
     static const LLineStyle dashes = {.dash = LLineStyle::Custom, .customDash = {3, 2}};
     const double x = std::floor(scale_.ToX(static_cast<double>(bookmark.time))), bottom = GetHeight() - 1;
     if (x < 0 || x > GetWidth()) return;
@@ -129,7 +129,7 @@ void MVTimelineControl::PaintBookmark(LPaintContext& context, const LTimeLineBoo
 
 // Mouse
 
-int64_t MVTimelineControl::Snap(int64_t time, int except) const {
+int64_t MVTimeRuler::Snap(int64_t time, int except) const {
     std::vector<int64_t> targets = collectSnapTimes ? collectSnapTimes() : std::vector<int64_t>();
     for (int i = 0; i < std::ssize(bookmarks); ++i) {
         if (i != except) targets.push_back(bookmarks[static_cast<size_t>(i)].time);
@@ -137,7 +137,7 @@ int64_t MVTimelineControl::Snap(int64_t time, int except) const {
     return time + FindSnapOffset({&time, 1}, targets, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
 }
 
-void MVTimelineControl::SetTimeByUser(double x, bool snaps) {
+void MVTimeRuler::SetTimeByUser(double x, bool snaps) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     int64_t time = ToTime(x);
@@ -151,7 +151,7 @@ void MVTimelineControl::SetTimeByUser(double x, bool snaps) {
     if (onTimeSet) onTimeSet();
 }
 
-void MVTimelineControl::MoveBookmark(size_t index, double x, bool snaps) {
+void MVTimeRuler::MoveBookmark(size_t index, double x, bool snaps) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || index >= bookmarks.size()) return;
     int64_t time = ToTime(x);
@@ -162,7 +162,7 @@ void MVTimelineControl::MoveBookmark(size_t index, double x, bool snaps) {
 }
 
 // Pressing the mouse there doesn't change the current time yet, so the pointer needn't be exactly on the line.
-bool MVTimelineControl::IsOnMarker(Point at) const {
+bool MVTimeRuler::IsOnMarker(Point at) const {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return false;
     const double distance = std::abs(scale_.ToX(static_cast<double>(composition->currentTime)) - at.x);
@@ -171,7 +171,7 @@ bool MVTimelineControl::IsOnMarker(Point at) const {
 }
 
 // If several bookmarks overlap, returns the nearest one.
-int MVTimelineControl::BookmarkAt(Point at) const {
+int MVTimeRuler::BookmarkAt(Point at) const {
     if (at.y < GetHeight() * kBandShare) return -1;
     int found = -1;
     double nearest = kBookmarkWidth;
@@ -185,7 +185,7 @@ int MVTimelineControl::BookmarkAt(Point at) const {
     return found;
 }
 
-void MVTimelineControl::OnLButtonDown(Point at) {
+void MVTimeRuler::OnLButtonDown(Point at) {
     if (!session_.GetComposition()) return;
     const bool isOnMarker = IsOnMarker(at);
     const int bookmark = isOnMarker ? -1 : BookmarkAt(at);
@@ -200,7 +200,7 @@ void MVTimelineControl::OnLButtonDown(Point at) {
     ShowTip(at);
 }
 
-void MVTimelineControl::OnMouseMove(Point at) {
+void MVTimeRuler::OnMouseMove(Point at) {
     if (gesture_) {
         draggedTo_ = at;
         edgeScroll_.Follow(at.x);
@@ -210,7 +210,7 @@ void MVTimelineControl::OnMouseMove(Point at) {
     ShowTip(at);
 }
 
-void MVTimelineControl::ShowTip(Point at) {
+void MVTimeRuler::ShowTip(Point at) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || !GetView()) return;
     const double rate = composition->format.frameRate;
@@ -226,36 +226,36 @@ void MVTimelineControl::ShowTip(Point at) {
     tip_.ShowAtPoint(*GetView(), text, {place.x + at.x + kBookmarkWidth, place.bottom()});
 }
 
-void MVTimelineControl::OnLButtonUp(Point at) {
+void MVTimeRuler::OnLButtonUp(Point at) {
     if (HasCapture()) ReleaseMouseCapture();
     edgeScroll_.Stop();
     gesture_.Finish(MVPointer::Now(at));
     tip_.Hide();
 }
 
-void MVTimelineControl::OnCaptureLost() {
+void MVTimeRuler::OnCaptureLost() {
     tip_.Hide();
     edgeScroll_.Stop();
     gesture_.Cancel();
 }
 
-void MVTimelineControl::OnRButtonUp(Point at) {
+void MVTimeRuler::OnRButtonUp(Point at) {
     if (onMenu) onMenu(at, BookmarkAt(at));
 }
 
-bool MVTimelineControl::OnMouseWheel(Point at, int delta) {
+bool MVTimeRuler::OnMouseWheel(Point at, int delta) {
     if (scale_.ZoomByWheel(at.x, delta) && onScaleChanged) onScaleChanged();
     return true;
 }
 
-bool MVTimelineControl::OnMouseHWheel(Point, int delta) {
+bool MVTimeRuler::OnMouseHWheel(Point, int delta) {
     if (scale_.ScrollByWheel(delta) && onScaleChanged) onScaleChanged();
     return true;
 }
 
 // Stored state
 
-void MVTimelineControl::WriteState(LChunkFile& file) const {
+void MVTimeRuler::WriteState(LChunkFile& file) const {
     file.WriteInt32(kVisibleStart, static_cast<int32_t>(scale_.start));
     file.WriteInt32(kVisibleEnd, static_cast<int32_t>(scale_.end));
     for (const LTimeLineBookmark& bookmark : bookmarks) {
@@ -267,7 +267,7 @@ void MVTimelineControl::WriteState(LChunkFile& file) const {
     }
 }
 
-bool MVTimelineControl::ReadStateField(const LChunk& field) {
+bool MVTimeRuler::ReadStateField(const LChunk& field) {
     switch (field.tag) {
         case kUnused: return true;
         case kVisibleStart: scale_.start = std::max<int64_t>(field.Integer(), 0); return true;

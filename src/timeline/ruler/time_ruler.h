@@ -19,9 +19,9 @@ struct LTimeLineBookmark {
     LGuiColor color;
 };
 
-class MVTimelineControl : public LPaintControl {
+class MVTimeRuler : public LPaintControl {
 public:
-    MVTimelineControl(MVEditorSession& session, MVTimeScale& scale);
+    MVTimeRuler(MVEditorSession& session, MVTimeScale& scale);
 
     std::vector<LTimeLineBookmark> bookmarks;  // unsorted
 

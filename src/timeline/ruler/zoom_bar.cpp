@@ -22,7 +22,7 @@ constexpr double kSliderWidth = UnitX(15), kGap = 4;
 
 }  // namespace
 
-void LTimelinePanel::Build() {
+void LZoomBar::Build() {
     CreateScrollBar(kScrollBar);
     SetControlCommandId(kScrollBar, kScrolled);
     CreateButton(kZoomOut, "", {.image = LPicture::ZoomOut});
@@ -38,7 +38,7 @@ void LTimelinePanel::Build() {
     ShowScale();
 }
 
-void LTimelinePanel::Layout(platform::Rect area) {
+void LZoomBar::Layout(platform::Rect area) {
     double right = area.right();
     const auto place = [&](int id, double width) {
         right -= width;
@@ -52,7 +52,7 @@ void LTimelinePanel::Layout(platform::Rect area) {
     SetControlRect(kScrollBar, {area.x, area.y + std::floor((area.h - 14) / 2), std::max(right - area.x, 0.0), 14});
 }
 
-void LTimelinePanel::ShowScale() {
+void LZoomBar::ShowScale() {
     if (!IsCreated()) return;
     const auto extent = static_cast<double>(std::max<int64_t>(scale_.extent, 1));
     const bool isWhole = scale_.GetSpan() >= scale_.extent;
@@ -71,7 +71,7 @@ void LTimelinePanel::ShowScale() {
     EnableControl(kZoomSlider, canZoomIn || !isWhole);
 }
 
-void LTimelinePanel::OnCommand(int id, int notifyCode) {
+void LZoomBar::OnCommand(int id, int notifyCode) {
     const int64_t now = getCurrentTime ? getCurrentTime() : 0;
     switch (id) {
         case kZoomIn: scale_.ZoomIn(now); break;
@@ -89,7 +89,7 @@ void LTimelinePanel::OnCommand(int id, int notifyCode) {
 }
 
 // Zooming is exponential: equal steps of the slider zoom by the same factor.
-void LTimelinePanel::SetZoom(double share, int64_t centre) {
+void LZoomBar::SetZoom(double share, int64_t centre) {
     const double least =
         static_cast<double>(scale_.leastSpan) / static_cast<double>(std::max<int64_t>(scale_.extent, 1));
     const int64_t span = RoundToInteger(std::pow(std::min(least, 1.0), share) * static_cast<double>(scale_.extent));

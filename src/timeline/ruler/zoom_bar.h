@@ -6,9 +6,9 @@
 #include "gui/windows/embedded_window.h"
 #include "timeline/time_scale.h"
 
-class LTimelinePanel : public LEmbeddedWindow {
+class LZoomBar : public LEmbeddedWindow {
 public:
-    explicit LTimelinePanel(MVTimeScale& scale) : scale_(scale) {}
+    explicit LZoomBar(MVTimeScale& scale) : scale_(scale) {}
 
     std::function<void()> onScaleChanged;
     std::function<int64_t()> getCurrentTime;  // the centre for zooming

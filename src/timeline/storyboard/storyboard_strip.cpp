@@ -22,7 +22,7 @@ std::string FormatSlideTime(double milliseconds) {
                         static_cast<double>(inHour % 60'000) / 1000);
 }
 
-void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
+void MVStoryBoardStrip::Paint(LPaintContext& context) {
     const double width = GetWidth(), height = GetHeight(), band = height - kBandHeight;
     context.FillRect(kBackground, 0, 0, width, band);
     context.FillRect(kBand, 0, band, width, kBandHeight);
@@ -55,7 +55,7 @@ void MVStoryBoardTimelineControl::Paint(LPaintContext& context) {
 }
 
 // Goes to the start of the slide, since a change at any other time would divide the slide in two.
-void MVStoryBoardTimelineControl::SetTimeAt(double x) {
+void MVStoryBoardStrip::SetTimeAt(double x) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || layout_.slides.empty()) return;
     const int slide = layout_.FindSlideAt(std::clamp(x, 0.0, GetWidth() - 1));
@@ -67,12 +67,12 @@ void MVStoryBoardTimelineControl::SetTimeAt(double x) {
     if (onTimeSet) onTimeSet();
 }
 
-void MVStoryBoardTimelineControl::OnLButtonDown(platform::Point at) {
+void MVStoryBoardStrip::OnLButtonDown(platform::Point at) {
     SetCapture();
     OnMouseMove(at);
 }
 
-void MVStoryBoardTimelineControl::OnMouseMove(platform::Point at) {
+void MVStoryBoardStrip::OnMouseMove(platform::Point at) {
     SetCursor(platform::Cursor::Hand);
     if (!HasCapture()) return;
     draggedTo_ = at.x;
@@ -82,12 +82,12 @@ void MVStoryBoardTimelineControl::OnMouseMove(platform::Point at) {
     if (!isOutside) KillAllTimers();
 }
 
-void MVStoryBoardTimelineControl::OnLButtonUp(platform::Point) {
+void MVStoryBoardStrip::OnLButtonUp(platform::Point) {
     KillAllTimers();
     if (HasCapture()) ReleaseMouseCapture();
 }
 
-void MVStoryBoardTimelineControl::OnTimer(int) {
+void MVStoryBoardStrip::OnTimer(int) {
     const int next = draggedTo_ < 0 ? layout_.first - 1 : layout_.first + layout_.perPage;
     if (next < 0 || next >= layout_.CountSlides() || !layout_.ScrollTo(next)) return;
     if (onPageChanged) onPageChanged();

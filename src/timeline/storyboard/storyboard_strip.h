@@ -7,9 +7,9 @@
 #include "gui/timer_owner.h"
 #include "timeline/storyboard/slide_layout.h"
 
-class MVStoryBoardTimelineControl : public LPaintControl, private LTimerOwner {
+class MVStoryBoardStrip : public LPaintControl, private LTimerOwner {
 public:
-    MVStoryBoardTimelineControl(MVEditorSession& session, MVSlideLayout& layout) : session_(session), layout_(layout) {}
+    MVStoryBoardStrip(MVEditorSession& session, MVSlideLayout& layout) : session_(session), layout_(layout) {}
 
     std::function<void()> onTimeSet, onPageChanged;  // called after the mouse has set the time, or turned a page
     std::function<void()> onMenu;
