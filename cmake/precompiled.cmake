@@ -12,15 +12,28 @@ else()
   add_compile_options(-fpch-preprocess)  # required by ccache
 endif()
 
+# The packages of these headers. An update leaves files with old dates, which a build takes for unchanged.
+set(header_packages libc6-dev linux-libc-dev libstdc++-12-dev qt6-base-dev)
+if(CMAKE_CXX_COMPILER_ID MATCHES "Clang")
+  list(APPEND header_packages libclang-common-19-dev libgtest-dev libgmock-dev)
+endif()
+execute_process(COMMAND dpkg-query -W -f "\${Package} \${Version}\n" ${header_packages} OUTPUT_VARIABLE header_versions
+                ERROR_QUIET)
+
 # Precompiles these headers with the options of `target`. Others with the same options can REUSE_FROM it.
 function(precompile target)
   target_precompile_headers(${target} PRIVATE ${ARGN})
 
   # ccache compares this text instead of the precompiled file, which differs between checkouts.
-  list(GET CMAKE_CXX_IMPLICIT_INCLUDE_DIRECTORIES 0 standard)
-  file(TIMESTAMP ${standard}/vector changed)
-  set(sum ${PROJECT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx${CMAKE_PCH_EXTENSION}.sum)
-  file(CONFIGURE OUTPUT ${sum} CONTENT "${ARGN} ${changed} ${GTest_VERSION} ${Qt6_VERSION}\n")
+  set(precompiled ${PROJECT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx${CMAKE_PCH_EXTENSION})
+  set(sum "${ARGN}\n${header_versions}")
+  if(EXISTS ${precompiled}.sum)
+    file(READ ${precompiled}.sum former)
+    if(NOT former STREQUAL sum)
+      file(REMOVE ${precompiled})
+    endif()
+  endif()
+  file(CONFIGURE OUTPUT ${precompiled}.sum CONTENT "${sum}" @ONLY)
 endfunction()
 
 # Lets `target` use the precompiled headers of `other`, unless it has its own ones.
