@@ -116,10 +116,10 @@ TEST(Subtitles, AreShownOverTheVideo) {
     const auto colorAt = [&](const char* seconds) {
         return RunTool("ffmpeg -v error -palette 0000ff,ffff00 -i " + path +
                        " -filter_complex '[0:v][0:s]overlay,trim=" + seconds +
-                       ",crop=2:2:360:450,scale=1:1,format=rgb24' -frames:v 1 -f rawvideo - | xxd -p");
+                       ",crop=2:2:360:450,scale=1:1,format=rgb24' -frames:v 1 -f rawvideo - | od -An -tx1");
     };
     EXPECT_EQ(colorAt("0.5"), colorAt("2.5"));
-    EXPECT_EQ(colorAt("1.5"), "ffff00\n");
+    EXPECT_EQ(colorAt("1.5"), " ff ff 00\n");
 }
 
 TEST(Subtitles, AreTextsInOtherVideos) {
