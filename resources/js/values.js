@@ -128,9 +128,9 @@ class KeyedGradient {
         this.shownColors = colors;
         this.style =
             type === 0 ? context.createLinearGradient(0, 0, 1, 0) : context.createRadialGradient(0, 0, 0, 0, 0, 1);
-        stops.forEach(({position}, i) => {
-            const [red, green, blue] = colors.slice(3 * i, 3 * i + 3);
-            this.style.addColorStop(Math.min(Math.max(position, 0), 1), `rgb(${red}, ${green}, ${blue})`);
+        stops.forEach(({position, color}, i) => {
+            const [red, green, blue] = colors.slice(3 * i, 3 * i + 3), alpha = color.match(/\d+/g)[3] / 255;
+            this.style.addColorStop(Math.min(Math.max(position, 0), 1), `rgba(${red}, ${green}, ${blue}, ${alpha})`);
         });
         return this.style;
     }

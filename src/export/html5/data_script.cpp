@@ -29,9 +29,8 @@ bool IsZero(double value) { return IsNearZero(value); }
 bool IsZero(MVPoint value) { return IsNearZero(value.x) && IsNearZero(value.y); }
 bool IsZero(const MVColor& value) { return IsNearZero(value.red) && IsNearZero(value.green) && IsNearZero(value.blue); }
 
-std::string FormatColor(const MVColor& color) {
-    const LGuiColor rounded = color.ToGuiColor();
-    return FormatString("rgba(%d, %d, %d, 255)", rounded.red, rounded.green, rounded.blue);
+std::string FormatColor(LGuiColorAlpha color) {
+    return FormatString("rgba(%d, %d, %d, %d)", color.red, color.green, color.blue, color.alpha);
 }
 
 std::string FormatGradient(const MVGradient& gradient) {
@@ -39,7 +38,7 @@ std::string FormatGradient(const MVGradient& gradient) {
         FormatString("type: %i, from: [ %.4f, %.4f ], to: [ %.4f, %.4f ], stops : [", gradient.type,
                      Finite(gradient.fromX), Finite(gradient.fromY), Finite(gradient.toX), Finite(gradient.toY));
     for (const MVGradientStopColor& stop : gradient.stops) {
-        AppendFormat(text, " { position: %.4f, color: '%s' },", Finite(stop.position), FormatColor(stop.color));
+        AppendFormat(text, " { position: %.4f, color: '%s' },", Finite(stop.position), FormatColor(stop.ToGuiColor()));
     }
     return text + " ],";
 }
@@ -126,7 +125,7 @@ void DataWriter::WriteComposition(size_t index) {
     Line("      id: '%d',", index);
     Line("      aspect: %lf,", Finite(source.GetAspect()));
     if (source.background == MVSourceComposition::Solid) {
-        Line("      color: '%s',", FormatColor(source.backgroundColor));
+        Line("      color: '%s',", FormatColor(source.backgroundColor.ToGuiColor()));
     } else if (source.background == MVSourceComposition::Gradient) {
         Line("      gradient: { %s      },", FormatGradient(source.backgroundGradient));
     }

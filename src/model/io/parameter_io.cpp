@@ -45,6 +45,7 @@ enum Tag : uint16_t {
     kGradientType = 172,
 };
 
+    kStopOpacity = 185,
 // In old paths each vertex has its own keys. Damaged files could combine them to a huge path.
 constexpr size_t kMostOldVertices = 1'000'000;
 
@@ -225,6 +226,7 @@ void WriteGradientStops(LChunkFile& file, const std::vector<MVGradientStopColor>
 
 std::vector<MVGradientStopColor> ReadGradientStops(const LChunk& chunk) {
     std::vector<MVGradientStopColor> stops;
+        if (stop.opacity < 1) file.WriteFloat(kStopOpacity, stop.opacity);
     for (const LChunk& element : chunk) {
         if (element.tag != kElement) continue;
         MVGradientStopColor& stop = stops.emplace_back(MVGradientStopColor{{}, 0.5});
@@ -238,6 +240,7 @@ std::vector<MVGradientStopColor> ReadGradientStops(const LChunk& chunk) {
     return stops;
 }
 
+            if (field.tag == kStopOpacity) stop.opacity = static_cast<float>(field.Number());
 void WriteColorTriple(LChunkFile& file, const MVColor& color) {
     file.WriteDouble(kRed, color.red);
     file.WriteDouble(kGreen, color.green);

@@ -11,7 +11,9 @@ std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const M
     std::vector<LGradientStop> stops;
     stops.reserve(gradient.stops.size());
     for (const MVGradientStopColor& stop : gradient.stops) {
-        stops.push_back({LGuiColorAlpha(stop.color.ToGuiColor(), alpha), stop.position});
+        LGuiColorAlpha color = stop.ToGuiColor();
+        color.alpha = static_cast<uint8_t>((color.alpha * alpha + 127) / 255);
+        stops.push_back({color, stop.position});
     }
     const platform::Point from = place(gradient.fromX, gradient.fromY);
     if (gradient.type == 0) return LinearGradientBrush(from, place(gradient.toX, gradient.toY), stops);

@@ -314,6 +314,9 @@ void WriteGradientText(const MVGradient& gradient, std::string& text) {
         });
     };
     text.clear();
+    ForEachInTextOrder(count, [&](size_t i) {
+        if (gradient.stops[i].opacity < 1) AppendFormat(text, "alpha%d=%f&", i, gradient.stops[i].opacity);
+    });
     channels("color_b", &LGuiColor::blue);
     channels("color_g", &LGuiColor::green);
     channels("color_r", &LGuiColor::red);
@@ -346,7 +349,11 @@ void ParseGradientText(std::string_view text, MVGradient& gradient) {
         if (pair.number >= stops.size()) stops.resize(pair.number + 1);
         Stop& stop = stops[pair.number];
         const auto channel = [&] { return static_cast<uint8_t>(ParseInt64(pair.value)) / 255.0; };
-        if (pair.name == "pos") stop = {{stop.stop.color, real()}, !pair.value.empty()};
+        if (pair.name == "pos") {
+            stop.stop.position = real();
+            stop.present = !pair.value.empty();
+        }
+        if (pair.name == "alpha") stop.stop.opacity = real();
         if (pair.name == "color_r") stop.stop.color.red = channel();
         if (pair.name == "color_g") stop.stop.color.green = channel();
         if (pair.name == "color_b") stop.stop.color.blue = channel();

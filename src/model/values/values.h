@@ -74,7 +74,9 @@ using MVVertices = std::vector<MVPathVertex>;
 struct MVGradientStopColor {
     MVColor color;
     float position = 0;  // 0 to 1
+    float opacity = 1;   // less only in imported gradients
 
+    LGuiColorAlpha ToGuiColor() const;
     bool operator==(const MVGradientStopColor&) const = default;
 };
 
