@@ -21,41 +21,51 @@ function addCurveToBox(box, axis, p0, p1, p2, p3) {
 }
 
 class Outline {
-    constructor(vertices, isOpen) {
-        this.isOpen = isOpen;
-        this.vertices = vertices.map(({cp, v, cn}) => {
+    // `figures` are those before the last one, each up to the vertex `end`.
+    constructor({vertexList, isOpen, figures = [], winding}) {
+        this.fillRule = winding ? 'nonzero' : 'evenodd';
+        const vertices = vertexList.map(({cp, v, cn}) => {
             return {before: new KeyedValue(cp), point: new KeyedValue(v), after: new KeyedValue(cn)};
         });
-        this.segments = vertices.length - (isOpen ? 1 : 0);
+        this.figures = [];
+        let start = 0;
+        for (const figure of [...figures, {end: vertices.length, isOpen}]) {
+            const own = vertices.slice(start, figure.end), ends = own.slice(1);
+            start = figure.end;
+            if (own.length === 0) continue;
+            if (own.length > 1 && !figure.isOpen) ends.push(own[0]);
+            this.figures.push(
+                {first: own[0], isOpen: figure.isOpen, segments: ends.map((to, i) => ({from: own[i], to}))});
+        }
         this.box = [0, 0, 0, 0];
     }
 
     // Makes the outline the current path of the canvas.
     trace(context, time) {
-        const vertices = this.vertices;
         context.beginPath();
-        if (vertices.length === 0) return;
-        const first = vertices[0].point.at(time);
-        context.moveTo(first[0], first[1]);
-        if (vertices.length === 1) context.lineTo(first[0], first[1]);
-        for (let i = 0; i < this.segments; ++i) {
-            const next = vertices[(i + 1) % vertices.length];
-            const control1 = vertices[i].after.at(time), control2 = next.before.at(time), end = next.point.at(time);
-            context.bezierCurveTo(control1[0], control1[1], control2[0], control2[1], end[0], end[1]);
+        for (const {first, isOpen, segments} of this.figures) {
+            const start = first.point.at(time);
+            context.moveTo(start[0], start[1]);
+            if (segments.length === 0) context.lineTo(start[0], start[1]);
+            for (const {from, to} of segments) {
+                const control1 = from.after.at(time), control2 = to.before.at(time), end = to.point.at(time);
+                context.bezierCurveTo(control1[0], control1[1], control2[0], control2[1], end[0], end[1]);
+            }
+            if (!isOpen) context.closePath();
         }
-        if (!this.isOpen) context.closePath();
     }
 
     // The box around the outline. The next call reuses the array.
     boxAt(time, lineWidth) {
-        const {vertices, box} = this;
+        const {box} = this;
         box.fill(Infinity, 0, 2).fill(-Infinity, 2);
-        for (let i = 0; i < this.segments; ++i) {
-            const next = vertices[(i + 1) % vertices.length];
-            const start = vertices[i].point.at(time), control1 = vertices[i].after.at(time);
-            const control2 = next.before.at(time), end = next.point.at(time);
-            for (let axis = 0; axis < 2; ++axis) {
-                addCurveToBox(box, axis, start[axis], control1[axis], control2[axis], end[axis]);
+        for (const {segments} of this.figures) {
+            for (const {from, to} of segments) {
+                const start = from.point.at(time), control1 = from.after.at(time);
+                const control2 = to.before.at(time), end = to.point.at(time);
+                for (let axis = 0; axis < 2; ++axis) {
+                    addCurveToBox(box, axis, start[axis], control1[axis], control2[axis], end[axis]);
+                }
             }
         }
         for (let i = 0; i < 4; ++i) box[i] += i < 2 ? -lineWidth / 2 : lineWidth / 2;
@@ -67,7 +77,7 @@ class Shape extends SceneObject {
     constructor(data, composition) {
         super(data, composition);
         const {shape} = data;
-        this.outline = new Outline(shape.vertexList, shape.isOpen);
+        this.outline = new Outline(shape);
         if (shape.color) this.color = new KeyedColor(shape.color);
         if (shape.gradient) this.gradient = new KeyedGradient(shape.gradient);
         this.strokeColor = new KeyedColor(shape.strokeColor);
@@ -82,9 +92,9 @@ class Shape extends SceneObject {
         this.outline.trace(context, time);
         if (this.color) {
             context.fillStyle = this.color.styleAt(time);
-            context.fill('evenodd');
+            context.fill(this.outline.fillRule);
         } else if (this.gradient) {
-            this.gradient.fill(context, time, this.outline.boxAt(time, lineWidth));
+            this.gradient.fill(context, time, this.outline.boxAt(time, lineWidth), this.outline.fillRule);
         }
         if (!(lineWidth > 0)) return;
         context.strokeStyle = this.strokeColor.styleAt(time);
@@ -98,7 +108,7 @@ objectClasses[1003] = Shape;
 
 class Mask {
     constructor(data) {
-        this.outline = new Outline(data.vertexList, false);
+        this.outline = new Outline(data);
         this.feather = new KeyedValue(data.feather);
         this.blurredFeather = 0;  // the value that `blur` was made for
         this.opacity = new KeyedValue(data.opacity);
@@ -130,12 +140,12 @@ class Mask {
             layer.fillStyle = 'black';
             layer.globalAlpha = opacity;
             layer.globalCompositeOperation = operation;
-            layer.fill('evenodd');
+            layer.fill(this.outline.fillRule);
         } else {
             const expanded = layers.take();
             object.place(expanded);
             this.outline.trace(expanded, time);
-            expanded.fill('evenodd');
+            expanded.fill(this.outline.fillRule);
             expanded.resetTransform();
             expanded.lineWidth = 2 * Math.abs(expansion);
             expanded.lineCap = expanded.lineJoin = 'round';

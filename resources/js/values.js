@@ -103,7 +103,7 @@ class KeyedGradient {
 
     // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,
     // bottom].
-    fill(context, time, box) {
+    fill(context, time, box, fillRule = 'evenodd') {
         const {type, from, to, stops} = this.keys[Math.min(this.colors.findKey(time), this.keys.length - 1)].value;
         const width = box[2] - box[0], height = box[3] - box[1];
         const x = box[0] + from[0] * width, y = box[1] + from[1] * height;
@@ -118,7 +118,7 @@ class KeyedGradient {
             context.transform(radius * width, 0, 0, radius * height, x, y);
         }
         context.fillStyle = this.styleAt(context, time, type, stops);
-        context.fill('evenodd');
+        context.fill(fillRule);
         context.restore();
     }
 

@@ -35,14 +35,15 @@ std::vector<Placed> PlaceVertices(const MVCanvasView& view, const MVObject& obje
     for (size_t i = 0; i < count; ++i) {
         const MVPathVertex& vertex = vertices[i];
         const bool isSelected = path.IsVertexSelected(i);
+        const auto [before, after] = path.GetNeighbours(i, count);
         const auto shows = [&](MVPoint handle, size_t neighbour) {
             return handle != vertex.point && (isSelected || path.IsVertexSelected(neighbour));
         };
         placed.push_back({.vertex = ToView(toCanvas.Map(vertex.point)),
                           .before = ToView(toCanvas.Map(vertex.before)),
                           .after = ToView(toCanvas.Map(vertex.after)),
-                          .showsBefore = shows(vertex.before, (i + count - 1) % count),
-                          .showsAfter = shows(vertex.after, (i + 1) % count)});
+                          .showsBefore = shows(vertex.before, before),
+                          .showsAfter = shows(vertex.after, after)});
     }
     return placed;
 }

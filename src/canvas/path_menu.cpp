@@ -88,6 +88,7 @@ void Run(MVEditorSession& session, int command) {
     for (MVVertexPath* path : ListEditedPaths(*composition)) {
         path->openPath = path->flatLayout = path->smoothedStroke = false;
         path->curveFlags.clear();
+        std::ranges::replace(path->figureEnds, char{MVPathLayout::Open}, char{MVPathLayout::Closed});
     }
 }
 
@@ -109,7 +110,9 @@ void ShowVertexMenu(const MVCanvasView& view, LPaintControl& canvas, const MVVer
         menu.AddItem(kToCurve, "Конвертировать в кривую");
     }
     if (IsVariantOn("Closepath")) {
-        const auto isOpen = [](const MVVertexPath* path) { return path->openPath || path->flatLayout; };
+        const auto isOpen = [](const MVVertexPath* path) {
+            return path->openPath || path->flatLayout || std::ranges::count(path->figureEnds, MVPathLayout::Open) > 0;
+        };
         menu.AddItem(kClosePath, "Закрыть контур");
         menu.EnableItem(kClosePath, std::ranges::any_of(ListEditedPaths(*view.session.GetComposition()), isOpen));
     }

@@ -193,6 +193,25 @@ TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
     ExpectSameLook(project, {0, 0.15, 0.4, 0.65, 0.95});
 }
 
+TEST_F(Html5PlayerTest, ShapesOfSeveralFigures) {
+    MVProject project;
+    MVSourceComposition& scene = AddScene(project, 300);
+    for (const bool winding : {false, true}) {
+        auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetTransform().GetPosition().constant = {winding ? 0.4 : -0.4, 0};
+        shape.GetStrokeWidth().constant = 0.02;
+        MVVertexPath& path = shape.GetVertexPath();
+        path.winding = winding;
+        path.openPath = true;
+        path.figureEnds = {0, 0, 0, MVPathLayout::Closed};
+        for (const double from : {-0.3, -0.1}) {  // two squares that overlap; the second one is open
+            for (const MVPoint p : {MVPoint{0, 0}, {0.4, 0}, {0.4, 0.4}, {0, 0.4}})
+                path.AddVertex(p + MVPoint{from, from});
+        }
+    }
+    ExpectSameLook(project, {0});
+}
+
 TEST_F(Html5PlayerTest, NothingIsLeftAroundAMask) {
     MVProject project;
     auto& shape = AddScene(project, 300).AppendChild(std::make_unique<MVObjectShape>("Фигура"));

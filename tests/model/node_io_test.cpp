@@ -63,6 +63,8 @@ void Fill(MVMaskList& masks, MVEffectList& effects) {
     mask.enabled = false;
     mask.GetVertexPath().SelectVertex(2);
     mask.GetVertexPath().curveFlags = {1, 0, 0, 1};
+    mask.GetVertexPath().figureEnds = {0, 1, 2};
+    mask.GetVertexPath().winding = true;
     mask.GetVertexPath().openPath = mask.GetVertexPath().flatLayout = mask.GetVertexPath().smoothedStroke = true;
     for (MVAnimationBase* parameter : CollectParameters(mask)) AddKeys(*parameter);
     masks.AppendChild(std::make_unique<MVMask>());

@@ -60,13 +60,14 @@ void ExpectSameOutline(const std::vector<Curve>& a, const std::vector<Curve>& b,
     }
 }
 
-enum Layout { Usual, Open, Stroke, Chain };
+enum Layout { Usual, Open, Figures, Stroke, Chain };
 
 // Seven vertices with two keys, which move along curves.
 std::unique_ptr<MVVertexPath> Moving(Layout layout) {
     auto made = std::make_unique<MVVertexPath>();
     MVVertexPath& path = *made;
     path.openPath = layout == Open;
+    if (layout == Figures) path.figureEnds = {0, 0, MVPathLayout::Closed};
     path.flatLayout = layout == Chain;
     path.smoothedStroke = layout == Stroke;
     if (layout == Stroke) path.curveFlags = {1, 0, 1, 1, 0, 1};
@@ -89,7 +90,7 @@ constexpr double kTimes[] = {0, 250, 600, 1000};
 
 template <class Edit>
 void ExpectOutlineStays(Edit edit) {
-    for (const Layout layout : {Usual, Open, Stroke, Chain}) {
+    for (const Layout layout : {Usual, Open, Figures, Stroke, Chain}) {
         const auto before = Moving(layout);
         for (size_t vertex = 0; vertex < 6; ++vertex) {
             MVVertexPath after(*before, MVCopy::New);
@@ -177,6 +178,28 @@ TEST(VertexPath, RemovingLeavesTheOtherSegments) {
     }
 }
 
+TEST(VertexPath, FiguresLoseTheirOwnVertices) {
+    const auto path = Moving(Figures);  // of 3, 2 and 2 vertices
+    path->figureEnds = {0, 0, MVPathLayout::Closed, 0, MVPathLayout::Open};
+    path->winding = true;
+    const auto count = [&](LPathBuilder::Element::Kind kind) {
+        const LPathBuilder drawn = path->BuildPathAtTime(0);
+        EXPECT_TRUE(drawn.winding);
+        return std::ranges::count(drawn.Elements(), kind, &LPathBuilder::Element::kind);
+    };
+    EXPECT_EQ(count(LPathBuilder::Element::Move), 3);
+    EXPECT_EQ(count(LPathBuilder::Element::Close), 2);
+    EXPECT_EQ(path->GetNeighbours(0, 7).before, 2u);
+    EXPECT_EQ(path->GetNeighbours(4, 7).after, 3u);
+    path->RemoveVertex(2);
+    EXPECT_THAT(path->figureEnds, ElementsAre(0, MVPathLayout::Closed, 0, MVPathLayout::Open, 0, 0));
+    path->RemoveVertex(5);
+    path->RemoveVertex(4);
+    EXPECT_TRUE(path->openPath) << "now the second figure is the last one";
+    EXPECT_EQ(count(LPathBuilder::Element::Move), 2);
+    EXPECT_EQ(count(LPathBuilder::Element::Close), 1);
+}
+
 TEST(VertexPath, TransformsTheWayBetweenKeys) {
     const auto path = Moving(Usual);
     const MVVertices before = path->GetValueAtTime(300);
@@ -229,7 +252,7 @@ TEST(VertexPath, HitsAndBoxes) {
 
 // Damaged files have such keys. The result doesn't matter, but nothing may crash.
 TEST(VertexPath, KeysWithDifferentNumbersOfVertices) {
-    for (const Layout layout : {Usual, Open, Stroke, Chain}) {
+    for (const Layout layout : {Usual, Open, Figures, Stroke, Chain}) {
         for (size_t first = 0; first < 6; ++first) {
             for (size_t second = 0; second < 9; ++second) {
                 const auto path = Moving(layout);

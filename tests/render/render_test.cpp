@@ -108,6 +108,9 @@ TEST_F(Render, ShapesShowEveryChange) {
         [&] {
             path.constant[1].before = {0, -0.5};
         },
+        [&] {
+            path.figureEnds = {0, 1};
+        },
         [&] { path.openPath = true; },
         [&] { path.flatLayout = true; },
         [&] { path.curveFlags = {1}; },

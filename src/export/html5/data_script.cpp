@@ -257,6 +257,13 @@ void DataWriter::WriteVertexList(const MVVertexPath& path) {
             records.push_back({Points(vertex.before), Points(vertex.point), Points(vertex.after)});
         }
     }
+    std::string figures;
+    for (size_t i = 0; i < path.figureEnds.size(); ++i) {
+        const char end = path.figureEnds[i];
+        if (end) AppendFormat(figures, "{ end: %d, isOpen: %d }, ", i + 1, end == MVPathLayout::Open);
+    }
+    if (!figures.empty()) Line("            figures: [ %s],", figures);
+    if (path.winding) Line("            winding: true,");
     Line("            vertexList: [");
     for (const Record& record : records) {
         Line("               { cp: %s,", FormatKeys(record.before));

@@ -27,6 +27,8 @@ enum Tag : uint16_t {
     kCurveFlags = 174,
     kOpenPath = 176,
     kSmoothedStroke = 182,
+    kFigureEnds = 183,
+    kWinding = 184,
 
     // Paths of old files.
     kOldVertices = 69,
@@ -43,9 +45,9 @@ enum Tag : uint16_t {
     kStopPosition = 166,
     kStopColor = 167,
     kGradientType = 172,
+    kStopOpacity = 185,
 };
 
-    kStopOpacity = 185,
 // In old paths each vertex has its own keys. Damaged files could combine them to a huge path.
 constexpr size_t kMostOldVertices = 1'000'000;
 
@@ -122,6 +124,8 @@ void ReadPathField(MVModelReader& reader, const LChunk& field, MVVertexPath& pat
         case kFlatLayout: path.flatLayout = field.Integer(); break;
         case kOpenPath: path.openPath = field.Integer(); break;
         case kSmoothedStroke: path.smoothedStroke = field.Integer(); break;
+        case kFigureEnds: path.figureEnds = BytesOf(field); break;
+        case kWinding: path.winding = field.Integer(); break;
         case kOldPath: ReadParameter(reader, field, path); break;
         case kOldVertices: ReadOldVertices(reader, field, path); break;
     }
@@ -141,6 +145,8 @@ void WriteParameter(MVModelWriter& writer, const MVAnimationBase& parameter) {
     writer.file.WriteByte(kFlatLayout, path.flatLayout);
     writer.file.WriteByte(kOpenPath, path.openPath);
     writer.file.WriteByte(kSmoothedStroke, path.smoothedStroke);
+    if (!path.figureEnds.empty()) writer.file.WriteBytes(kFigureEnds, BytesOf(path.figureEnds));
+    if (path.winding) writer.file.WriteByte(kWinding, path.winding);
 }
 
 void WriteParameterChunk(MVModelWriter& writer, uint16_t tag, const MVAnimationBase& parameter) {
@@ -220,13 +226,13 @@ void WriteGradientStops(LChunkFile& file, const std::vector<MVGradientStopColor>
         file.BeginChunk(kElement);
         file.WriteFloat(kStopPosition, stop.position);
         file.WriteInt32(kStopColor, color.red << 16 | color.green << 8 | color.blue);
+        if (stop.opacity < 1) file.WriteFloat(kStopOpacity, stop.opacity);
         file.CloseChunk();
     }
 }
 
 std::vector<MVGradientStopColor> ReadGradientStops(const LChunk& chunk) {
     std::vector<MVGradientStopColor> stops;
-        if (stop.opacity < 1) file.WriteFloat(kStopOpacity, stop.opacity);
     for (const LChunk& element : chunk) {
         if (element.tag != kElement) continue;
         MVGradientStopColor& stop = stops.emplace_back(MVGradientStopColor{{}, 0.5});
@@ -234,13 +240,13 @@ std::vector<MVGradientStopColor> ReadGradientStops(const LChunk& chunk) {
             const auto rgb = static_cast<uint32_t>(field.Integer());
             const auto byte = [&](int shift) { return static_cast<uint8_t>(rgb >> shift); };
             if (field.tag == kStopPosition) stop.position = static_cast<float>(field.Number());
+            if (field.tag == kStopOpacity) stop.opacity = static_cast<float>(field.Number());
             if (field.tag == kStopColor) stop.color = MVColor::FromGuiColor({byte(16), byte(8), byte(0)});
         }
     }
     return stops;
 }
 
-            if (field.tag == kStopOpacity) stop.opacity = static_cast<float>(field.Number());
 void WriteColorTriple(LChunkFile& file, const MVColor& color) {
     file.WriteDouble(kRed, color.red);
     file.WriteDouble(kGreen, color.green);

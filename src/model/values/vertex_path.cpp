@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "model/time_math.h"
 #include "model/values/plane_geometry.h"
@@ -28,6 +29,7 @@ struct MVVertexPath::Segment {
         return {from, from, to, to};
     }
     bool IsIn(const MVVertices& v) const { return start < v.size() && end < v.size(); }
+    bool IsWayBack() const { return end < start; }  // from the last vertex of a figure to the first one
 };
 
 namespace {
@@ -47,6 +49,13 @@ void KeepElements(std::vector<T>& elements, const std::vector<size_t>& kept, siz
     if (count < elements.size())
         result.insert(result.end(), elements.begin() + static_cast<ptrdiff_t>(count), elements.end());
     elements = std::move(result);
+}
+
+// For lists that may be shorter than there are vertices.
+void InsertZeros(std::vector<char>& list, size_t count, size_t place, size_t added) {
+    if (list.empty()) return;
+    list.resize(count);
+    list.insert(list.begin() + static_cast<ptrdiff_t>(place), added, 0);
 }
 
 }  // namespace
@@ -97,20 +106,35 @@ std::optional<MVPoint> MVVertexPath::GetVertexPoint(size_t index, double time) c
     return index < vertices.size() ? std::optional(vertices[index].point) : std::nullopt;
 }
 
-// With `closed`, this includes the segment from the last vertex back to the first one.
+// Calls the action with the first vertex, the end, and whether the figure is open.
 template <class Action>
-void MVVertexPath::ForEachSegment(size_t count, bool closed, Action action) const {
-    for (size_t i = 0; i + 1 < count;) {
+void MVVertexPath::ForEachFigure(size_t count, Action action) const {
+    size_t first = 0;
+    for (size_t i = 0; i + 1 < std::min(count, figureEnds.size() + 1); ++i) {
+        if (EndsFigure(i)) action(std::exchange(first, i + 1), i + 1, figureEnds[i] == Open);
+    }
+    if (first < count) action(first, count, IsFlat() || openPath);
+}
+
+// The last segment leads back to the first vertex, also if the figure is open.
+template <class Action>
+void MVVertexPath::ForEachSegment(size_t first, size_t end, Action action) const {
+    for (size_t i = first; i + 1 < end;) {
         Segment segment{Segment::Straight, i, i + 1};
         if (!IsFlat() || (smoothedStroke && IsCurve(i))) {
             segment.kind = Segment::Curve;
-        } else if (IsCurve(i) && i + 3 < count) {
+        } else if (IsCurve(i) && i + 3 < end) {
             segment = {Segment::Chain, i, i + 3};
         }
         action(segment);
         i = segment.end;
     }
-    if (closed && count > 1) action(Segment{IsFlat() ? Segment::Straight : Segment::Curve, count - 1, 0});
+    if (end - first > 1) action(Segment{IsFlat() ? Segment::Straight : Segment::Curve, end - 1, first});
+}
+
+template <class Action>
+void MVVertexPath::ForEachSegment(size_t count, Action action) const {
+    ForEachFigure(count, [&](size_t first, size_t end, bool) { ForEachSegment(first, end, action); });
 }
 
 LPathBuilder MVVertexPath::BuildPathAtTime(double time) const {
@@ -120,19 +144,21 @@ LPathBuilder MVVertexPath::BuildPathAtTime(double time) const {
 
 LPathBuilder MVVertexPath::BuildPath(const MVVertices& vertices) const {
     LPathBuilder path;
-    if (vertices.empty()) return path;
-    path.MoveTo(ToPathPoint(vertices[0].point));
-    if (vertices.size() == 1) path.LineTo(ToPathPoint(vertices[0].point));
-    const bool isClosed = !IsFlat() && !openPath;
-    ForEachSegment(vertices.size(), isClosed, [&](const Segment& segment) {
-        const auto [p0, p1, p2, p3] = segment.In(vertices);
-        if (segment.kind == Segment::Straight) {
-            path.LineTo(ToPathPoint(p3));
-        } else {
-            path.CurveTo(ToPathPoint(p1), ToPathPoint(p2), ToPathPoint(p3));
-        }
+    path.winding = winding;
+    ForEachFigure(vertices.size(), [&](size_t first, size_t end, bool isOpen) {
+        path.MoveTo(ToPathPoint(vertices[first].point));
+        if (end - first == 1) path.LineTo(ToPathPoint(vertices[first].point));
+        ForEachSegment(first, end, [&](const Segment& segment) {
+            if (isOpen && segment.IsWayBack()) return;
+            const auto [p0, p1, p2, p3] = segment.In(vertices);
+            if (segment.kind == Segment::Straight) {
+                path.LineTo(ToPathPoint(p3));
+            } else {
+                path.CurveTo(ToPathPoint(p1), ToPathPoint(p2), ToPathPoint(p3));
+            }
+        });
+        if (!isOpen) path.Close();  // so that the stroke has a join there
     });
-    if (isClosed) path.Close();  // so that the stroke has a join there
     return path;
 }
 
@@ -151,6 +177,21 @@ MVRectangle MVVertexPath::GetBoxAtTime(double time) const {
     return box;
 }
 
+MVVertexPath::Neighbours MVVertexPath::GetNeighbours(size_t index, size_t count) const {
+    Neighbours found = {index, index};
+    if (index > 0 && !EndsFigure(index - 1)) {
+        --found.before;
+    } else {
+        while (found.before + 1 < count && !EndsFigure(found.before)) ++found.before;
+    }
+    if (index + 1 < count && !EndsFigure(index)) {
+        ++found.after;
+    } else {
+        while (found.after > 0 && !EndsFigure(found.after - 1)) --found.after;
+    }
+    return found;
+}
+
 int MVVertexPath::FindNearestVertex(MVPoint point, double time) const {
     MVVertices blend;
     const MVVertices& vertices = GetValueAtTime(time, blend);
@@ -166,7 +207,7 @@ int MVVertexPath::HitTestSegment(MVPoint point, const MVMatrix& toPoint, double 
     MVVertices blend;
     const MVVertices& vertices = GetValueAtTime(time, blend);
     int hit = -1;
-    ForEachSegment(vertices.size(), true, [&](const Segment& segment) {
+    ForEachSegment(vertices.size(), [&](const Segment& segment) {
         if (hit >= 0) return;
         const auto [p0, p1, p2, p3] = segment.In(vertices);
         LPathBuilder path;
@@ -233,7 +274,7 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
     const size_t count = vertices.size();
     if (index >= count || count < 2) return AddVertex(near);
     Segment segment{};
-    ForEachSegment(count, true, [&](const Segment& other) {
+    ForEachSegment(count, [&](const Segment& other) {
         if (other.start <= index) segment = other;
     });
     const auto [p0, p1, p2, p3] = segment.In(vertices);
@@ -265,11 +306,9 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
     const auto at = static_cast<ptrdiff_t>(place);
     selection_.resize(count);
     selection_.insert(selection_.begin() + at, added, 0);
-    if (!curveFlags.empty()) {
-        curveFlags.resize(count);
-        curveFlags.insert(curveFlags.begin() + at, added, 0);
-        curveFlags[place] = segment.kind != Segment::Straight;
-    }
+    InsertZeros(figureEnds, count, place, added);
+    InsertZeros(curveFlags, count, place, added);
+    if (!curveFlags.empty()) curveFlags[place] = segment.kind != Segment::Straight;
     return place;
 }
 
@@ -290,7 +329,7 @@ void MVVertexPath::DeleteSelectedVertices() {
 void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
     const size_t count = removed.size();
     std::vector<size_t> kept;
-    std::vector<char> flags;
+    std::vector<char> flags, ends;
     const auto keep = [&](size_t index, char flag) {
         kept.push_back(index);
         flags.push_back(flag);
@@ -298,14 +337,25 @@ void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
 
     if (!IsChain()) {
         for (size_t i = 0; i < count; ++i) {
-            if (!removed[i]) keep(i, IsCurve(i));
+            const char end = i + 1 < count && EndsFigure(i) ? figureEnds[i] : char{None};
+            if (!removed[i]) {
+                keep(i, IsCurve(i));
+                ends.push_back(end);
+            } else if (end && !ends.empty() && !ends.back()) {
+                ends.back() = end;  // the figure ends at the vertex before
+            }
+        }
+        if (!ends.empty() && ends.back()) {  // nothing remains of the last figure
+            openPath = ends.back() == Open;
+            ends.back() = None;
         }
     } else {
         // If a segment loses an end or a control point, it continues to the next remaining vertex. It remains a curve
         // if its first and its last part still have their control points.
         size_t firstControl = 0;  // the first control point after the last kept vertex; 0 if a straight line follows
         if (count > 0 && !removed[0]) keep(0, false);
-        ForEachSegment(count, false, [&](const Segment& segment) {
+        ForEachSegment(count, [&](const Segment& segment) {
+            if (segment.IsWayBack()) return;
             const bool isCurve =
                 segment.kind == Segment::Chain && !removed[segment.start + 1] && !removed[segment.start + 2];
             if (!removed[segment.start]) firstControl = isCurve ? segment.start + 1 : 0;
@@ -323,6 +373,7 @@ void MVVertexPath::RemoveVertices(const std::vector<char>& removed) {
     selection_.resize(count);
     KeepElements(selection_, kept, count);
     if (!curveFlags.empty()) curveFlags = flags;
+    if (!figureEnds.empty()) figureEnds = ends;
 }
 
 void MVVertexPath::MoveSelectedVertices(MVPoint offset, double time) {
@@ -372,7 +423,8 @@ void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
     const size_t count = vertices.size();
     if (count < 3 || index >= count) return;
     // Uses the direction from the vertex before to the one after it.
-    const Segment past{Segment::Curve, index > 0 ? index - 1 : count - 1, (index + 1) % count};
+    const auto [before, after] = GetNeighbours(index, count);
+    const Segment past{Segment::Curve, before, after};
     const auto [p0, p1, p2, p3] = past.In(vertices);
     const double part = NearestBezierParameter(p0, p1, p2, p3, vertices[index].point).u;
     EditArrays([&](MVVertices& v, bool) {
@@ -404,7 +456,12 @@ bool MVVertexPath::HasHandles(size_t index) const {
 void MVVertexPath::ConvertFlatLayout() {
     if (!IsFlat()) return;
     std::vector<size_t> kept = {0};  // the vertices that aren't control points
-    ForEachSegment(GetVertexCount(), false, [&](const Segment& segment) { kept.push_back(segment.end); });
+    const auto forEachSegment = [&](size_t count, auto action) {
+        ForEachSegment(count, [&](const Segment& segment) {
+            if (!segment.IsWayBack()) action(segment);
+        });
+    };
+    forEachSegment(GetVertexCount(), [&](const Segment& segment) { kept.push_back(segment.end); });
     selection_.resize(GetVertexCount());
     KeepElements(selection_, kept, selection_.size());
 
@@ -412,7 +469,7 @@ void MVVertexPath::ConvertFlatLayout() {
     EditArrays([&](MVVertices& vertices, bool isOffset) {
         if (vertices.empty()) return;
         MVVertices converted = {Corner(vertices[0].point)};
-        ForEachSegment(vertices.size(), false, [&](const Segment& segment) {
+        forEachSegment(vertices.size(), [&](const Segment& segment) {
             const auto [p0, p1, p2, p3] = segment.In(vertices);
             converted.back().after = p1;
             converted.push_back({p2, p3, p3});
@@ -430,6 +487,7 @@ void MVVertexPath::ConvertFlatLayout() {
     openPath = !closed;
     flatLayout = smoothedStroke = false;
     curveFlags.clear();
+    figureEnds.clear();
     SetSelection(std::move(selection_));
 }
 
@@ -442,7 +500,8 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
     }
     const bool hadKeys = HasKeys();
     MVAnimatedValue::PasteKeys(pasted, offset);
-    if (!hadKeys && HasKeys() == pasted.HasKeys()) openPath = pasted.openPath;  // everything has been replaced
+    const bool isReplaced = !hadKeys && HasKeys() == pasted.HasKeys();
+    if (isReplaced) static_cast<MVPathLayout&>(*this) = pasted;
     SetSelection(std::move(selection_));
     return true;
 }

@@ -16,11 +16,17 @@
 // In the flat layout, of drawing tools and imported shapes, nothing leads back to the first vertex, and a segment is
 // straight unless its flag is set. It then runs along the control points that the vertices hold, when the path was a
 // pencil stroke; else the next two vertices are its control points and the third is its end.
+//
+// Imported shapes may consist of several figures, such as a ring and its hole, whose vertices follow each other. They
+// never have the flat layout.
 struct MVPathLayout {
-    bool openPath = false;
+    bool openPath = false;    // refers to the last figure, which is usually the only one
     bool flatLayout = false;  // also on when there are flags
     bool smoothedStroke = false;
     std::vector<char> curveFlags;  // one for each vertex; missing ones are off
+    enum FigureEnd : char { None, Closed, Open };
+    std::vector<char> figureEnds;  // one for each vertex; missing ones are None, like that of the last vertex
+    bool winding = false;          // the fill rule: see LPathBuilder
 
     bool operator==(const MVPathLayout&) const = default;
 };
@@ -43,6 +49,11 @@ public:
     LPathBuilder BuildPathAtTime(double time) const;
     LPathBuilder BuildPath(const MVVertices& vertices) const;  // as if it had these
     MVRectangle GetBoxAtTime(double time) const;  // of all points and control points; zeros for an empty path
+
+    struct Neighbours {
+        size_t before, after;
+    };
+    Neighbours GetNeighbours(size_t index, size_t count) const;  // in the same figure, whose ends are neighbours, too
 
     // -1 when there is none.
     int FindNearestVertex(MVPoint point, double time) const;
@@ -84,8 +95,13 @@ private:
     bool IsFlat() const { return flatLayout || !curveFlags.empty(); }
     bool IsChain() const { return IsFlat() && !smoothedStroke; }  // some vertices may be control points
     bool IsCurve(size_t index) const { return index < curveFlags.size() && curveFlags[index]; }
+    bool EndsFigure(size_t index) const { return index < figureEnds.size() && figureEnds[index] && !IsFlat(); }
     template <class Action>
-    void ForEachSegment(size_t count, bool closed, Action action) const;
+    void ForEachFigure(size_t count, Action action) const;
+    template <class Action>
+    void ForEachSegment(size_t first, size_t end, Action action) const;
+    template <class Action>
+    void ForEachSegment(size_t count, Action action) const;
     template <class Edit>
     void EditArrays(Edit edit);
     void RemoveVertices(const std::vector<char>& removed);
