@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "corelib/crypto/base64.h"
 #include "corelib/files/path.h"
@@ -32,30 +33,23 @@ bool IsInside(std::string_view name) {
     return true;
 }
 
-// Many programs escape the names of files as in web addresses.
+// Many programs escape the names of files as in web addresses, and some write the whole path.
 bool LoadFromFolder(const std::string& folder, std::string_view address, LImageBuffer& image) {
     std::string unescaped;
     UrlDecodeAppend(unescaped, address);
-    return std::ranges::any_of(std::array{std::string(address), unescaped}, [&](const std::string& name) {
+    const std::string here = "file://" + folder + "/";
+    return std::ranges::any_of(std::array{std::string(address), unescaped}, [&](std::string_view name) {
+        if (name.starts_with(here)) name.remove_prefix(here.size());
         return IsInside(name) && LoadImageFile(image, JoinPath(folder, name));
     });
-}
-
-// Shows the top left of the image, as much as there is room for.
-void Cut(LImageBuffer& image, double width, double height) {
-    const int right = static_cast<int>(std::min<double>(width, image.GetWidth()));
-    const int bottom = static_cast<int>(std::min<double>(height, image.GetHeight()));
-    LImageBuffer smaller;
-    if (right < 1 || bottom < 1 || !smaller.CopyFrom(image.Part({0, 0, right, bottom}))) return image.Clear();
-    image = std::move(smaller);
 }
 
 }  // namespace
 
 std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& style, const std::string& folder) {
-    LSvgImage image = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
-                       style.Get(LSvgStyle::Height)};
-    if (!(image.width > 0) || !(image.height > 0)) return std::nullopt;
+    const platform::Rect area = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
+                                 style.Get(LSvgStyle::Height)};
+    if (area.empty()) return std::nullopt;
 
     const std::string_view address = GetSvgAddress(element);
     LImageBuffer pixels;
@@ -64,18 +58,24 @@ std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& 
     } else if (folder.empty() || !LoadFromFolder(folder, address, pixels)) {
         return std::nullopt;
     }
-
-    if (style.fit == LSvgStyle::Slice) Cut(pixels, image.width, image.height);
     if (!pixels.HasPixels()) return std::nullopt;
-    const double width = pixels.GetWidth(), height = pixels.GetHeight();
-    if (style.fit == LSvgStyle::Meet) {
-        const double scale = std::min(image.width / width, image.height / height);
-        image.width = width * scale;
-        image.height = height * scale;
-    } else if (style.fit == LSvgStyle::Slice) {
-        image.width = width;
-        image.height = height;
+
+    const platform::Affine place =
+        ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio"))
+            .Place({0, 0, static_cast<double>(pixels.GetWidth()), static_cast<double>(pixels.GetHeight())}, area);
+    const LPathPoint from = place.inverted() * LPathPoint{area.x, area.y},
+                     to = place.inverted() * LPathPoint{area.x + area.w, area.y + area.h};
+    const auto cut = [](double at, int size) { return static_cast<int>(std::clamp<double>(std::round(at), 0, size)); };
+    const LRectangle seen = {cut(from.x, pixels.GetWidth()), cut(from.y, pixels.GetHeight()),
+                             cut(to.x, pixels.GetWidth()), cut(to.y, pixels.GetHeight())};
+    if (seen.Width() < pixels.GetWidth() || seen.Height() < pixels.GetHeight()) {
+        LImageBuffer smaller;
+        if (seen.IsEmpty() || !smaller.CopyFrom(pixels.Part(seen))) return std::nullopt;
+        pixels = std::move(smaller);
     }
-    image.pixels = std::make_shared<const LImageBuffer>(std::move(pixels));
-    return image;
+    return LSvgImage{.x = place.tx + seen.left * place.a,
+                     .y = place.ty + seen.top * place.d,
+                     .width = seen.Width() * place.a,
+                     .height = seen.Height() * place.d,
+                     .pixels = std::make_shared<const LImageBuffer>(std::move(pixels))};
 }

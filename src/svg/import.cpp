@@ -5,6 +5,8 @@
 #include <map>
 #include <memory>
 #include <numbers>
+#include <numeric>
+#include <utility>
 #include <vector>
 
 #include <unistd.h>
@@ -21,17 +23,20 @@
 
 namespace {
 
-constexpr double kSmallestPath = 10;  // smaller paths are left out; in the drawing's units
-constexpr size_t kMostFigures = 100;  // with more figures, outlines aren't separated
+constexpr double kVideoHeight = 1080;
+constexpr double kSmallestSize = 0.1 / kVideoHeight;  // smaller shapes are left out; in composition units
+constexpr double kSheetSize = 1.01;                   // a white sheet may be smaller than the drawing by this factor
 constexpr double kSameOpacity = 1.0 / 32;
 constexpr double kStrokeUnits = 100;  // outlines of texts are as wide as hundredths of a unit
 constexpr const char* kImageName = "Изображение";
 constexpr size_t kStarElements = 11, kMostPolygonElements = 14;  // the number of elements decides how a path is named
 
+platform::Rect GetView(const LSvgDocument& document) {
+    return document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
+}
+
 // Returns the transformation that centres the drawing in the composition, without cutting it off.
-platform::Affine PlaceDrawing(const LSvgDocument& document, const MVSourceComposition& composition) {
-    const platform::Rect view =
-        document.viewBox.empty() ? platform::Rect{0, 0, document.width, document.height} : document.viewBox;
+platform::Affine PlaceDrawing(const platform::Rect& view, const MVSourceComposition& composition) {
     if (view.empty()) return {};
 
     // Drawings with the size of a video fill the composition, and smaller ones a part of it that depends on their size.
@@ -58,50 +63,74 @@ std::string NameShape(const LSvgGeometry& geometry) {
     return kNames[geometry.index()];
 }
 
-// A shape of the model is a single chain of vertices. After each figure the chain returns to its start, so that the
-// lines between the figures cancel each other out, and holes stay holes.
+// Where a figure returns to its start, both are one vertex.
 void SetVertices(const LPathBuilder& path, MVVertexPath& target) {
     using Element = LPathBuilder::Element;
-    const auto add = [&](LPathPoint p, bool startsCurve = false) {
-        target.AddVertex(ToModel(p));
-        target.curveFlags.push_back(startsCurve);
+    MVVertices& vertices = target.constant;
+    std::vector<char>& ends = target.figureEnds;
+    const auto endFigure = [&](MVPathLayout::FigureEnd end) {
+        const size_t first = ends.size();
+        if (first == vertices.size()) return;
+        if (vertices.size() - first > 2 && vertices[first].point == vertices.back().point) {
+            vertices[first].before = vertices.back().before;
+            vertices.pop_back();
+            end = MVPathLayout::Closed;
+        }
+        ends.resize(vertices.size());
+        ends.back() = end;
     };
-    LPathPoint first, start, at;
     for (const Element& e : path.Elements()) {
+        const MVPoint at = ToModel(e.end);
         switch (e.kind) {
-            case Element::Move:
-                if (target.GetVertexCount() == 0) {
-                    first = e.end;
-                } else {
-                    if (at != start) add(start);
-                    if (start != first) add(first);
-                }
-                add(start = at = e.end);
-                break;
-            case Element::Line: add(at = e.end); break;
+            case Element::Move: endFigure(MVPathLayout::Open); [[fallthrough]];
+            case Element::Line: vertices.push_back({at, at, at}); break;
             case Element::Curve:
-                target.curveFlags.back() = true;
-                add(e.control1);
-                add(e.control2);
-                add(at = e.end);
+                vertices.back().after = ToModel(e.control1);
+                vertices.push_back({ToModel(e.control2), at, at});
                 break;
-            case Element::Close:
-                if (at != start) add(at = start);
-                break;
+            case Element::Close: endFigure(MVPathLayout::Closed); break;
         }
     }
-    target.flatLayout = true;
+    endFigure(MVPathLayout::Open);
+    target.winding = path.winding;
+    if (ends.empty()) return;
+    target.openPath = ends.back() == MVPathLayout::Open;
+    ends.back() = MVPathLayout::None;
+    if (std::ranges::count(ends, MVPathLayout::None) == std::ssize(ends)) ends.clear();
 }
 
+double ScaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.determinant())); }
+
+// The mean colour of a gradient, for what can only have one.
+LGuiColor ColorOf(const LSvgPaint& paint) {
+    if (paint.stops.empty()) return paint.color;
+    const auto mean = [&](uint8_t LGuiColor::*channel) {
+        const auto add = [&](size_t sum, const LGradientStop& stop) { return sum + stop.color.*channel; };
+        return static_cast<uint8_t>(std::accumulate(paint.stops.begin(), paint.stops.end(), size_t{0}, add) /
+                                    paint.stops.size());
+    };
+    return {mean(&LGuiColor::red), mean(&LGuiColor::green), mean(&LGuiColor::blue)};
+}
+
+// That of the most visible part. It becomes the opacity of the object, since colours of the model have none.
+double GetOpacity(const LSvgPaint& paint) {
+    uint8_t most = paint.kind && paint.stops.empty() ? paint.color.alpha : 0;
+    for (const LGradientStop& stop : paint.stops) most = std::max(most, stop.color.alpha);
+    return most / 255.0;
+}
+
+// `box`: the area that the model relates the gradient to.
 MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, const LPathBounds& box) {
     const auto relative = [&](LPathPoint p) {
         const LPathPoint placed = place * p;
         return MVPoint{(placed.x - box.left) / box.Width(), (placed.y - box.top) / box.Height()};
     };
+    const double opacity = GetOpacity(paint);
     MVGradient gradient;
     gradient.stops.clear();
     for (const LGradientStop& stop : paint.stops) {
-        gradient.stops.push_back({MVColor::FromGuiColor(stop.color), static_cast<float>(stop.position)});
+        gradient.stops.push_back({MVColor::FromGuiColor(stop.color), static_cast<float>(stop.position),
+                                  static_cast<float>(stop.color.alpha / 255.0 / opacity)});
     }
     const bool isRadial = paint.kind == LSvgPaint::Radial;
     const MVPoint from = relative(isRadial ? paint.centre : paint.from);
@@ -114,106 +143,63 @@ MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, c
     return gradient;
 }
 
-double ScaleOf(const platform::Affine& place) { return std::sqrt(std::abs(place.determinant())); }
-
-LGuiColor ColorOf(const LSvgPaint& paint) { return paint.stops.empty() ? paint.color : paint.stops.front().color; }
-
-// The colours of shapes can't be transparent, so the opacity of the paint becomes that of the object.
-double GetOpacity(const LSvgPaint& paint) {
-    if (paint.stops.empty()) return paint.kind ? paint.color.alpha / 255.0 : 0;
-    double sum = 0;
-    for (const LGradientStop& stop : paint.stops) sum += stop.color.alpha / 255.0;
-    return sum / static_cast<double>(paint.stops.size());
+// The model has no dashes. Returns the area that they cover; `scale` leads to the pixels of a usual video.
+LSvgShape MakeDashes(LSvgShape shape, double scale) {
+    LPathBuilder outline = MakeSvgOutline(shape.geometry), dashes;
+    outline.Scale(scale, scale);
+    dashes.Append(outline.GetPath().stroked(shape.line.ToStroke(shape.strokeWidth * scale)));
+    dashes.Scale(1 / scale, 1 / scale);
+    shape.geometry = LSvgPath{std::move(dashes)};
+    shape.evenOdd = false;
+    shape.fill = std::exchange(shape.stroke, {});
+    return shape;
 }
 
-bool IsLine(const LSvgGeometry& geometry) {
-    return std::holds_alternative<LSvgLine>(geometry) || std::holds_alternative<LSvgPencil>(geometry);
-}
-
-bool IsLeftOut(const LSvgShape& shape) {
-    LPathBuilder path = MakeSvgOutline(shape.geometry);
-    path.Transform(shape.transformation);
-    const LPathBounds size = path.GetBounds();
-    if (IsLine(shape.geometry)) return !(size.Width() > 0) && !(size.Height() > 0);
-    if (!std::holds_alternative<LSvgPath>(shape.geometry)) return !(size.Width() > 0) || !(size.Height() > 0);
-    return !shape.fill.kind || size.Width() <= kSmallestPath || size.Height() <= kSmallestPath;
-}
-
-// Splits a path into its figures. Returns nothing if there are too many.
-std::vector<LPathBuilder> TakeFigures(const LPathBuilder& path) {
-    using Element = LPathBuilder::Element;
-    std::vector<LPathBuilder> figures;
-    for (const Element& e : path.Elements()) {
-        if (e.kind == Element::Move) {
-            if (figures.size() == kMostFigures) return {};
-            figures.emplace_back().MoveTo(e.end);
-        } else if (figures.empty()) {
-            return {};
-        } else if (e.kind == Element::Line) {
-            figures.back().LineTo(e.end);
-        } else if (e.kind == Element::Curve) {
-            figures.back().CurveTo(e.control1, e.control2, e.end);
-        } else {
-            figures.back().Close();
-        }
-    }
-    return figures;
-}
-
-// Separates outlines from areas where one object can't show both. A shape of the model is a single line, so a stroke
-// would also show the lines between the figures of a path: each figure gets its own outline, in front of the area. An
-// outline also becomes its own object if its opacity differs from that of the area.
-std::vector<LSvgShape> SplitShape(const LSvgShape& shape) {
-    if (!shape.stroke.kind) return {shape};
-    std::vector<LPathBuilder> figures;
-    if (const auto* path = std::get_if<LSvgPath>(&shape.geometry)) figures = TakeFigures(path->outline);
-    const double area = GetOpacity(shape.fill);
-    const bool isTogether = figures.size() < 2;
-    if (isTogether && (!shape.fill.kind || std::abs(area - GetOpacity(shape.stroke)) < kSameOpacity)) return {shape};
-
-    LSvgShape outline = shape;
-    outline.fill = {};
-    if (isTogether && area == 0) return {outline};
-    std::vector<LSvgShape> parts = {shape};
-    parts[0].stroke = {};
-    if (isTogether) {
-        parts.push_back(outline);
-    } else {
-        for (LPathBuilder& figure : figures) parts.emplace_back(outline).geometry = LSvgPath{std::move(figure)};
-    }
+// A dashed outline, and one whose opacity differs from that of the area, becomes an object of its own.
+std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
+    const double area = GetOpacity(shape.fill), line = GetOpacity(shape.stroke);
+    if (!(area > 0)) shape.fill = {};
+    if (!(line > 0)) shape.stroke = {};
+    const bool isDashed = shape.line.dash && shape.stroke.kind && scale > 0;
+    if (!isDashed && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
+    std::vector<LSvgShape> parts = {shape, shape};
+    parts[0].stroke = parts[1].fill = {};
+    if (isDashed) parts[1] = MakeDashes(std::move(parts[1]), scale);
     return parts;
 }
 
+// Returns null if nothing would be seen of the shape.
 std::unique_ptr<MVObject> CreateShapeObject(const LSvgShape& shape, const std::string& name,
-                                            const platform::Affine& drawing, bool isFirst) {
+                                            const platform::Affine& drawing) {
     LPathBuilder path = MakeSvgOutline(shape.geometry);
-    path.Transform(shape.transformation);
     const platform::Affine place = drawing * shape.transformation;
-    path.Transform(drawing);
+    path.Transform(place);
     const LPathBounds box = path.GetBounds();
+    const double strokeWidth = shape.stroke.kind ? shape.strokeWidth * ScaleOf(place) : 0;
+    const bool isSeen = shape.fill.kind || strokeWidth > 0;
+    if (!isSeen || !(std::min(box.Width(), box.Height()) + strokeWidth > kSmallestSize)) return nullptr;
     const LPathPoint centre = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
     path.Translate(-centre.x, -centre.y);
 
     auto object = std::make_unique<MVObjectShape>(name);
+    path.winding = !shape.evenOdd;
     SetVertices(path, object->GetVertexPath());
     object->GetTransform().GetPosition().constant = ToModel(centre);
     object->GetStrokeColor().constant = MVColor::FromGuiColor(ColorOf(shape.stroke));
-    object->GetStrokeWidth().constant = shape.stroke.kind ? shape.strokeWidth * ScaleOf(place) : 0;
+    object->GetStrokeWidth().constant = strokeWidth;
     if (shape.fill.kind == LSvgPaint::Solid || shape.fill.kind == LSvgPaint::Pattern) {
         object->GetFillColor().constant = MVColor::FromGuiColor(shape.fill.color);
     } else if (shape.fill.kind && box.Width() > 0 && box.Height() > 0) {
         object->fillKind = MVObjectShape::Gradient;
-        object->GetGradient().constant = MakeGradient(shape.fill, place, box);
+        const double line = strokeWidth / 2;
+        object->GetGradient().constant =
+            MakeGradient(shape.fill, place, {box.left - line, box.top - line, box.right + line, box.bottom + line});
     } else {
         object->fillKind = MVObjectShape::None;
         const auto* pencil = std::get_if<LSvgPencil>(&shape.geometry);
         if (pencil) object->GetFillColor().constant = MVColor::FromGuiColor(pencil->inside);
     }
     object->GetTransform().GetOpacity().constant = std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke));
-    // A white sheet behind the drawing only serves to move it, so it becomes invisible.
-    const bool isSheet = std::holds_alternative<LSvgRect>(shape.geometry) && shape.fill.kind == LSvgPaint::Solid &&
-                         shape.fill.color.ToColorRef() == 0xFFFFFF && !shape.stroke.kind;
-    if (isSheet && isFirst) object->GetTransform().GetOpacity().constant = 0;
     return object;
 }
 
@@ -260,6 +246,36 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     }
     PlaceObject(*object, place, box, {scale, scale});
     return object;
+}
+
+bool IsRectangle(const LPathBuilder& path, const LPathBounds& box) {
+    return std::ranges::all_of(path.Elements(), [&](const LPathBuilder::Element& e) {
+        const bool isCorner =
+            (e.end.x == box.left || e.end.x == box.right) && (e.end.y == box.top || e.end.y == box.bottom);
+        return e.kind == LPathBuilder::Element::Close || (e.kind != LPathBuilder::Element::Curve && isCorner);
+    });
+}
+
+// Turns a clip path into a mask, unless the whole object is inside. Returns false if the whole object is outside.
+bool ClipObject(MVObject& object, LPathBuilder clip, const platform::Affine& drawing) {
+    clip.Transform(drawing);
+    const LPathBounds area = clip.GetBounds();
+    LPathBuilder frame;
+    for (const MVPoint corner : object.GetQuadAtTime(0).corners) frame.LineTo(ToView(corner));
+    const LPathBounds box = frame.GetBounds();
+    if (box.right <= area.left || box.left >= area.right || box.bottom <= area.top || box.top >= area.bottom)
+        return false;
+    const bool isInside =
+        box.left >= area.left && box.right <= area.right && box.top >= area.top && box.bottom <= area.bottom;
+    if (isInside && IsRectangle(clip, area)) return true;
+
+    MVMaskList& masks = object.GetMasks();
+    auto mask = std::make_unique<MVMask>();
+    mask->name = masks.MakeDefaultMaskName();
+    SetVertices(clip, mask->GetVertexPath());
+    mask->GetVertexPath().Transform(object.GetTransform().GetWorldMatrix(0).Inverse());
+    masks.AppendChild(std::move(mask));
+    return true;
 }
 
 // Saves the images of a drawing as files that the project can refer to. If the import fails, they are deleted again.
@@ -320,16 +336,22 @@ std::unique_ptr<MVObject> CreateLayerObject(const std::string& name, const MVObj
 // Makes the objects. The parent of each one is its layer or, without layers, the hindmost object.
 class MVSvgImport {
 public:
-    MVSvgImport(const platform::Affine& place, int64_t duration, std::vector<std::unique_ptr<MVObject>>& objects)
-        : place_(place), duration_(duration), objects_(objects) {}
+    MVSvgImport(const LSvgDocument& document, const MVSourceComposition& composition,
+                std::vector<std::unique_ptr<MVObject>>& objects)
+        : view_(GetView(document)),
+          place_(PlaceDrawing(view_, composition)),
+          duration_(composition.duration),
+          objects_(objects) {}
 
     void BeginLayer(const std::string& name);
     bool AddShape(const LSvgShape& shape);  // false if an image can't be saved
     void Finish();
 
 private:
-    void Add(std::unique_ptr<MVObject> object, MVTransform* parent = nullptr);
+    MVTransform* Add(std::unique_ptr<MVObject> object, const LSvgShape& shape, MVTransform* parent = nullptr);
+    bool IsSheet(const LSvgShape& shape) const;
 
+    const platform::Rect view_;
     const platform::Affine place_;
     const int64_t duration_;
     std::vector<std::unique_ptr<MVObject>>& objects_;
@@ -347,30 +369,43 @@ void MVSvgImport::BeginLayer(const std::string& name) {
     parent_ = &objects_.back()->GetTransform();
 }
 
+// A white sheet behind the drawing only serves to move it, so it becomes invisible.
+bool MVSvgImport::IsSheet(const LSvgShape& shape) const {
+    const auto* sheet = std::get_if<LSvgRect>(&shape.geometry);
+    if (!sheet || shape.fill.kind != LSvgPaint::Solid || shape.fill.color.ToColorRef() != 0xFFFFFF || shape.stroke.kind)
+        return false;
+    const double scale = ScaleOf(shape.transformation) * kSheetSize;
+    return sheet->width * scale >= view_.w && sheet->height * scale >= view_.h;
+}
+
 bool MVSvgImport::AddShape(const LSvgShape& shape) {
     if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
-        for (const LSvgTextChunk& chunk : text->chunks) Add(CreateTextObject(shape, chunk, place_));
+        for (const LSvgTextChunk& chunk : text->chunks) Add(CreateTextObject(shape, chunk, place_), shape);
     } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
         if (shape.transformation.determinant() == 0) return true;
         const std::string file = files_.Write(*image->pixels);
         if (file.empty()) return false;
-        Add(CreateImageObject(shape, file, place_));
-    } else if (!IsLeftOut(shape)) {
-        MVTransform* area = nullptr;  // the parent of the outlines, so that they move with it
-        for (const LSvgShape& part : SplitShape(shape)) {
-            Add(CreateShapeObject(part, NameShape(shape.geometry), place_, objects_.empty()), area);
-            if (!area) area = &objects_.back()->GetTransform();
+        Add(CreateImageObject(shape, file, place_), shape);
+    } else {
+        MVTransform* area = nullptr;  // the parent of its outline, so that they move together
+        for (const LSvgShape& part : SplitShape(shape, ScaleOf(place_ * shape.transformation) * kVideoHeight)) {
+            auto object = CreateShapeObject(part, NameShape(shape.geometry), place_);
+            if (object && IsSheet(part)) object->GetTransform().GetOpacity().constant = 0;
+            area = Add(std::move(object), part, area);
         }
     }
     return true;
 }
 
-void MVSvgImport::Add(std::unique_ptr<MVObject> object, MVTransform* parent) {
-    if (!object) return;
+// Returns null if nothing is seen of the object.
+MVTransform* MVSvgImport::Add(std::unique_ptr<MVObject> object, const LSvgShape& shape, MVTransform* parent) {
+    if (!object || (shape.clip && !ClipObject(*object, *shape.clip, place_))) return nullptr;
+    MVTransform& transform = object->GetTransform();
     object->duration = duration_;
-    if (!parent_) parent_ = &object->GetTransform();
-    object->GetTransform().SetParent(parent ? parent : parent_, 0);
+    if (!parent_) parent_ = &transform;
+    transform.SetParent(parent ? parent : parent_, 0);
     objects_.push_back(std::move(object));
+    return &transform;
 }
 
 void MVSvgImport::Finish() {
@@ -387,14 +422,14 @@ LResult ImportSvgDrawing(LTaskContext& task, const std::string& path, const MVSo
     if (result != LResult::Done) return result;
 
     objects.clear();
-    MVSvgImport drawing(PlaceDrawing(document, composition), composition.duration, objects);
+    MVSvgImport drawing(document, composition, objects);
     auto layer = document.layers.begin();
     for (size_t i = 0; i < document.shapes.size(); ++i) {
         if (task.ShouldStop()) return LResult::Cancelled;
         for (; layer != document.layers.end() && layer->firstShape == i; ++layer) drawing.BeginLayer(layer->name);
         if (!drawing.AddShape(document.shapes[i])) return LResult::Failed;
     }
-    if (objects.empty()) return LResult::Failed;
+    if (objects.empty()) return LResult::Done;
     for (; layer != document.layers.end(); ++layer) drawing.BeginLayer(layer->name);
     drawing.Finish();
     return LResult::Done;

@@ -9,8 +9,8 @@ namespace {
 struct OutlineMaker {
     LPathBuilder& path;
 
-    void operator()(const LSvgCircle& c) const { path.AddEllipse(c.cx - c.r, c.cy - c.r, 2 * c.r, 2 * c.r); }
-    void operator()(const LSvgEllipse& e) const { path.AddEllipse(e.cx - e.rx, e.cy - e.ry, 2 * e.rx, 2 * e.ry); }
+    void operator()(const LSvgCircle& c) const { (*this)(LSvgEllipse{c.cx, c.cy, c.r, c.r}); }
+    void operator()(const LSvgEllipse& e) const;
     void operator()(const LSvgLine& line) const { path.AddLine({line.x1, line.y1}, {line.x2, line.y2}); }
     void operator()(const LSvgPolyline& line) const { path.AddLines(line.points); }
     void operator()(const LSvgPolygon& polygon) const {
@@ -23,6 +23,21 @@ struct OutlineMaker {
     void operator()(const LSvgImage& image) const { path.AddRect(image.x, image.y, image.width, image.height); }
     void operator()(const LSvgText& text) const;
 };
+
+// With a single curve for each quarter, like an ellipse that is drawn in the program. Dashes begin at the right.
+void OutlineMaker::operator()(const LSvgEllipse& e) const {
+    constexpr double kHandle = 0.5522847498307935;
+    LPathPoint way = {1, 0};
+    const auto at = [&](double along, double aside) {
+        return LPathPoint{e.cx + e.rx * (along * way.x - aside * way.y), e.cy + e.ry * (along * way.y + aside * way.x)};
+    };
+    path.MoveTo(at(1, 0));
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        path.CurveTo(at(1, kHandle), at(kHandle, 1), at(0, 1));
+        way = {-way.y, way.x};
+    }
+    path.Close();
+}
 
 void OutlineMaker::operator()(const LSvgRect& r) const {
     const double rx = std::min(r.rx > 0 ? r.rx : r.ry, r.width / 2),

@@ -51,9 +51,11 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
     const auto set = [](auto& field, auto value) {
         if (!field) field = value;
     };
+    const bool isRadial = element.name == "radialGradient";
     definitions.VisitProperties(element, [&](std::string_view name, std::string_view value) {
         const auto* length = std::ranges::find(kLengthNames, name);
         if (length != std::end(kLengthNames)) {
+            if (isRadial != (length - kLengthNames >= Gradient::Cx)) return;  // means nothing here
             const auto read = ReadSvgLength(value, fontSize);
             if (read) set(gradient.lengths[length - kLengthNames], *read);
         } else if (name == "gradientUnits") {

@@ -120,16 +120,15 @@ platform::Rect ReadViewBox(const LXmlNode& element) {  // empty if there is none
 
 // Moves the content of an element to the area that the style gives, and scales its view box to fit there.
 void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
-    const double width = style.Get(LSvgStyle::Width), height = style.Get(LSvgStyle::Height);
-    double x = style.Get(LSvgStyle::X), y = style.Get(LSvgStyle::Y), scale = 1;
+    const platform::Rect area = {style.Get(LSvgStyle::X), style.Get(LSvgStyle::Y), style.Get(LSvgStyle::Width),
+                                 style.Get(LSvgStyle::Height)};
     const platform::Rect box = ReadViewBox(element);
-    if (!box.empty() && width > 0 && height > 0) {
-        scale = std::min(width / box.w, height / box.h);
-        x += width / 2 - scale * (box.x + box.w / 2);
-        y += height / 2 - scale * (box.y + box.h / 2);
+    platform::Affine place = {1, 0, 0, 1, area.x, area.y};
+    if (!box.empty() && !area.empty()) {
+        place = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(box, area);
         style.viewport = {box.w, box.h};
     }
-    style.transformation = style.transformation * platform::Affine{scale, 0, 0, scale, x, y};
+    style.transformation = style.transformation * place;
     style.ResetArea({});
 }
 

@@ -47,14 +47,16 @@ bool LookUp(const Word<T> (&words)[count], std::string_view name, T& value) {
 }
 
 void ReadPaint(const LSvgDefinitions& definitions, std::string_view text, LSvgStyle::Paint& paint) {
+    paint.server = nullptr;
     if (text.starts_with("url")) {
-        const LXmlNode* server = definitions.FindElement(ParseUrlReference(text));
-        if (!server) return;
+        paint.server = definitions.FindElement(ParseUrlReference(text));
+        text = TrimSpaces(text.substr(std::min(text.find(')'), text.size() - 1) + 1));  // used if there is no server
+        if (text.empty()) text = "none";
+    }
+    if (paint.server) {
         paint.on = true;
-        paint.server = server;
     } else {
         paint.on = text != "none" && text != "transparent";
-        paint.server = nullptr;
         paint.isCurrentColor = EqualNoCase(text, "currentColor");
         ParseColor(text, paint.color);
     }
@@ -105,13 +107,6 @@ void ReadFont(std::string_view text, LSvgStyle& style) {
         if (word != "normal") LookUp(kFontStyles, word, style.italic);
         style.fontWeight = ReadFontWeight(word, style.fontWeight);
     }
-}
-
-LSvgStyle::Fit ReadFit(std::string_view text) {
-    if (text.starts_with("defer")) text.remove_prefix(5);
-    text = TrimWhitespace(text);
-    if (!text.starts_with('x')) return LSvgStyle::Stretch;
-    return text.ends_with("slice") ? LSvgStyle::Slice : LSvgStyle::Meet;
 }
 
 }  // namespace
@@ -201,8 +196,6 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         lineThrough = value == "line-through" || (lineThrough && value != "none");
     } else if (name == "text-anchor") {
         LookUp(kAnchors, value, anchor);
-    } else if (name == "preserveAspectRatio") {
-        fit = ReadFit(value);
     } else if (name == "clip-path") {
         clipElement = definitions.FindElement(ParseUrlReference(value));
     }

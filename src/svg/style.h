@@ -34,9 +34,6 @@ struct LSvgStyle {
     bool italic = false, underline = false, lineThrough = false;
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
 
-    // How images fill their area. Without "preserveAspectRatio" they are stretched.
-    enum Fit { Stretch, Meet, Slice } fit = Stretch;
-
     Paint fill = {.on = true}, stroke;
     LGuiColorAlpha color = {0, 0, 0};  // the value of "currentColor"
     bool evenOdd = false;
@@ -50,7 +47,8 @@ struct LSvgStyle {
     LSvgStyle();
     double Get(Length length) const;  // in user units
     void ResetArea(LSvgLength side);  // sets "x" and "y" to 0, and "width" and "height" to `side`
-    double GetOpacity() const;        // multiplied by that of all parents; 0 if it is hidden
+    bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }
+    double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);
 
 private:

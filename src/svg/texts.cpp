@@ -169,6 +169,7 @@ void LSvgTextReader::ReadContent(const LXmlNode& element, const LSvgStyle& style
 
         LSvgStyle own = style;
         own.ApplyAttributes(definitions_, child);
+        if (!own.IsDisplayed()) continue;
         const LXmlNode* target = definitions_.FindElement(GetSvgReference(child));
         if (child.name == "tref") {
             if (target && addCost_(*target) && !target->children.empty()) {

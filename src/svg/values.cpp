@@ -88,6 +88,28 @@ double ReadSvgFraction(std::string_view text) {
     return length ? std::clamp(length->value, 0.0, 1.0) : 1;
 }
 
+platform::Affine LSvgFit::Place(const platform::Rect& content, const platform::Rect& area) const {
+    double wide = area.w / content.w, high = area.h / content.h;
+    if (kind != Stretch) wide = high = kind == Meet ? std::min(wide, high) : std::max(wide, high);
+    return {wide,
+            0,
+            0,
+            high,
+            area.x + x * (area.w - wide * content.w) - wide * content.x,
+            area.y + y * (area.h - high * content.h) - high * content.y};
+}
+
+LSvgFit ReadSvgFit(std::string_view text) {
+    LSvgFit fit;
+    if (text.find("none") != std::string_view::npos) fit.kind = LSvgFit::Stretch;
+    if (text.find("slice") != std::string_view::npos) fit.kind = LSvgFit::Slice;
+    for (const auto& [word, value] : {std::pair{"Min", 0.0}, {"Max", 1.0}}) {
+        if (text.find("x" + std::string(word)) != std::string_view::npos) fit.x = value;
+        if (text.find("Y" + std::string(word)) != std::string_view::npos) fit.y = value;
+    }
+    return fit;
+}
+
 platform::Affine ParseTransform(std::string_view text) {
     platform::Affine all;
     while (true) {

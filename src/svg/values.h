@@ -16,6 +16,15 @@ struct LSvgLength {
 std::optional<LSvgLength> ReadSvgLength(std::string_view& text, double fontSize);
 double ReadSvgFraction(std::string_view text);  // "0.5" or "50%", limited to 0 and 1; other texts give 1
 
+// How content fills an area with other proportions: the value of "preserveAspectRatio".
+struct LSvgFit {
+    enum Kind { Stretch, Meet, Slice } kind = Meet;
+    double x = 0.5, y = 0.5;  // 0: at the left or at the top, 1: at the right or at the bottom
+
+    platform::Affine Place(const platform::Rect& content, const platform::Rect& area) const;
+};
+LSvgFit ReadSvgFit(std::string_view text);
+
 platform::Affine ParseTransform(std::string_view text);  // a list, whose last operation is applied to points first
 
 std::string_view ParseUrlReference(std::string_view text);  // returns the id in "url(#id)", or ""

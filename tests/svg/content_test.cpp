@@ -137,12 +137,14 @@ TEST_F(SvgImage, InTheFileAndBesideIt) {
         double width, height;  // 0: no image expected
         int pixels;
     } cases[] = {
-        {data, "", 100, 100, 200},
+        {data, "", 100, 50, 200},
         {data, "none", 100, 100, 200},
         {data, "xMidYMid", 100, 50, 200},
         {data, "xMinYMax slice", 100, 100, 100},
-        {"inner.png", "", 100, 100, 200},
-        {"my%20photo.png", "", 100, 100, 200},
+        {"inner.png", "", 100, 50, 200},
+        {"my%20photo.png", "", 100, 50, 200},
+        {"file://" + folder + "/my%20photo.png", "", 100, 50, 200},
+        {"file://" + GetParentFolder(folder) + "/outer.png", "", 0, 0, 0},
         {"../outer.png", "", 0, 0, 0},
         {"%2E%2E/outer.png", "", 0, 0, 0},
         {folder + "/inner.png", "", 0, 0, 0},

@@ -65,17 +65,20 @@ TEST_F(SvgImport, EverythingInItsPlace) {
                "<path d='M0 0h9v9z'/><path d='M0 0h90v90' fill='none' stroke='red'/><rect width='5' height='0'/>"),
         LResult::Done);
     const auto objects = composition_.ListObjects();
-    ASSERT_EQ(objects.size(), 6u);
-    const char* names[] = {"Треугольник", "Линия", "Полигон", "Круг", "Прямоугольник", "before"};
+    ASSERT_EQ(objects.size(), 8u);
+    const char* names[] = {"Полигон", "Полигон", "Треугольник", "Линия", "Полигон", "Круг", "Прямоугольник", "before"};
     for (size_t i = 0; i < objects.size(); ++i) EXPECT_EQ(objects[i]->GetName(), names[i]);
 
     constexpr double kScale = 1.38 / 1000;
-    ExpectBox(4, {0, 0, 800, 600}, kScale, {400, 300});
-    ExpectBox(3, {350, 250, 450, 350}, kScale, {400, 300});
-    ExpectBox(2, {100, 50, 200, 130}, kScale, {400, 300});
-    ExpectBox(1, {0, 20, 90, 20}, kScale, {400, 300});
+    ExpectBox(6, {0, 0, 800, 600}, kScale, {400, 300});
+    ExpectBox(5, {350, 250, 450, 350}, kScale, {400, 300});
+    ExpectBox(4, {100, 50, 200, 130}, kScale, {400, 300});
+    ExpectBox(3, {0, 20, 90, 20}, kScale, {400, 300});
+    ExpectBox(1, {0, 0, 9, 9}, kScale, {400, 300});
+    ExpectBox(0, {0, 0, 90, 90}, kScale, {400, 300});
+    EXPECT_TRUE(Shape(0).GetVertexPath().openPath);
 
-    const MVObjectShape &sheet = Shape(4), &ring = Shape(3);
+    const MVObjectShape &sheet = Shape(6), &ring = Shape(5);
     EXPECT_EQ(sheet.GetTransform().GetOpacity().constant, 0);
     EXPECT_EQ(sheet.GetStrokeWidth().constant, 0);
     EXPECT_EQ(ring.GetTransform().GetParentTransform(), &sheet.GetTransform());
@@ -104,9 +107,11 @@ TEST_F(SvgImport, AnyCanvasFits) {
     }
 }
 
-TEST_F(SvgImport, Outlines) {
+TEST_F(SvgImport, AreasAreFilledAsDrawn) {
     ASSERT_EQ(Import("<path d='M100 100C100 0 200 0 200 100L200 200L150 250L100 200'/>"
-                     "<path fill-rule='evenodd' d='M300 100h200v200h-200zM350 150h100v100h-100z'/>"),
+                     "<path fill-rule='evenodd' d='M300 100h200v200h-200zM350 150h100v100h-100z'/>"
+                     "<path d='M300 100h200v200h-200zM350 150h100v100h-100z'/>"
+                     "<path d='M100 300h50v50zM300 300h50v50'/>"),
               LResult::Done);
     const auto contains = [&](size_t index, MVPoint drawn) {
         const MVObjectShape& shape = Shape(index);
@@ -114,27 +119,46 @@ TEST_F(SvgImport, Outlines) {
         const MVPoint own = shape.WorldToLocal(world, 0);
         return shape.GetVertexPath().BuildPathAtTime(0).HitTestFill({own.x, own.y});
     };
-    EXPECT_TRUE(contains(1, {150, 40}));
-    EXPECT_TRUE(contains(1, {190, 190})) << "lines after a curve are straight";
-    EXPECT_FALSE(contains(1, {190, 230}));
-    EXPECT_TRUE(contains(0, {310, 290}));
-    EXPECT_FALSE(contains(0, {400, 200})) << "a hole";
+    EXPECT_TRUE(contains(3, {150, 40}));
+    EXPECT_TRUE(contains(3, {190, 190})) << "lines after a curve are straight";
+    EXPECT_FALSE(contains(3, {190, 230}));
+    EXPECT_TRUE(contains(2, {310, 290}));
+    EXPECT_FALSE(contains(2, {400, 200})) << "a hole";
+    EXPECT_TRUE(contains(1, {400, 200})) << "not a hole, since both figures have the same direction";
+    EXPECT_TRUE(contains(0, {340, 320}));
+    EXPECT_FALSE(contains(0, {220, 310})) << "between an open figure and the one before it";
 }
 
-TEST_F(SvgImport, NoLinesBetweenTheFiguresOfAPath) {
-    ASSERT_EQ(Import("<path d='M100 100h50v50zM300 100h50v50z' fill='red' fill-opacity='.2' stroke='blue'/>"
-                     "<path d='M100 100h50v50zM300 100h50v50z' fill='red'/>"),
+TEST_F(SvgImport, OneVertexForEachPoint) {
+    ASSERT_EQ(Import("<rect width='50' height='40' transform='rotate(9)'/><circle cx='50' cy='60' r='20'/>"
+                     "<polygon points='0 0 30 0 0 30 0 0'/><path d='M9 9h50v50zM70 9h50v50v-50'/>"),
               LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 4u);
-    constexpr double kScale = 1.38 / 1000;
-    ExpectBox(3, {100, 100, 350, 150}, kScale, {400, 300});
-    ExpectBox(2, {100, 100, 150, 150}, kScale, {400, 300});
-    ExpectBox(1, {300, 100, 350, 150}, kScale, {400, 300});
-    EXPECT_EQ(Shape(3).GetStrokeWidth().constant, 0);
-    EXPECT_EQ(Shape(1).fillKind, MVObjectShape::None);
-    EXPECT_EQ(Shape(1).GetTransform().GetParentTransform(), &Shape(3).GetTransform());
-    EXPECT_NEAR(Shape(3).GetTransform().GetOpacity().constant, 0.2, 0.01);
-    EXPECT_EQ(Shape(1).GetTransform().GetOpacity().constant, 1);
+    for (const auto& [index, vertices] : {std::pair{3, 4u}, {2, 4u}, {1, 3u}, {0, 7u}}) {
+        EXPECT_EQ(Shape(static_cast<size_t>(index)).GetVertexPath().GetVertexCount(), vertices) << index;
+    }
+    EXPECT_FALSE(Shape(1).GetVertexPath().openPath);
+    EXPECT_TRUE(Shape(0).GetVertexPath().openPath);
+    EXPECT_TRUE(Shape(2).GetVertexPath().HasHandles(0));
+}
+
+TEST_F(SvgImport, IconsArriveWhole) {
+    ASSERT_EQ(Import("<g fill='none' stroke='currentColor' stroke-width='2'><circle cx='12' cy='12' r='1'/>"
+                     "<path d='M12 2L2 7l10 5 10-5-10-5z'/><path d='M2 17l10 5 10-5M2 12l10 5 10-5'/></g>"
+                     "<path d='M0 0h9v.0001H0z'/><path d='M0 0h9v9' fill='none'/><path d='M0 0h9v9' opacity='0'/>",
+                     "viewBox='0 0 24 24'"),
+              LResult::Done);
+    ASSERT_EQ(composition_.ListObjects().size(), 3u) << "and nothing that can't be seen";
+    ExpectBox(1, {2, 2, 22, 12}, 0.5 / 24, {12, 12});
+    EXPECT_EQ(Shape(0).fillKind, MVObjectShape::None);
+    EXPECT_NEAR(Shape(0).GetStrokeWidth().constant, 1.0 / 24, 1e-9);
+}
+
+TEST_F(SvgImport, WhiteSheetsBecomeInvisible) {
+    ASSERT_EQ(Import("<rect width='800' height='600' fill='white'/><rect width='800' height='600' fill='#fff'/>"
+                     "<rect width='80' height='60' fill='white'/><rect width='800' height='600' fill='red'/>"),
+              LResult::Done);
+    const double opacities[] = {1, 1, 0, 0};
+    for (size_t i = 0; i < 4; ++i) EXPECT_EQ(Shape(i).GetTransform().GetOpacity().constant, opacities[i]) << i;
 }
 
 TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
@@ -149,15 +173,41 @@ TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
     }
 }
 
+TEST_F(SvgImport, ClipPathsBecomeMasks) {
+    ASSERT_EQ(Import("<clipPath id='all'><rect width='800' height='600'/></clipPath>"
+                     "<clipPath id='part'><circle cx='100' cy='100' r='50'/></clipPath>"
+                     "<g clip-path='url(#all)'><rect width='90' height='90'/></g>"
+                     "<g clip-path='url(#part)'><rect x='50' y='50' width='90' height='90'/>"
+                     "<rect x='300' width='90' height='90'/></g>"),
+              LResult::Done);
+    ASSERT_EQ(composition_.ListObjects().size(), 2u) << "one is outside";
+    EXPECT_TRUE(Shape(1).GetMasks().GetChildren().empty()) << "inside anyway";
+    ASSERT_EQ(Shape(0).GetMasks().GetChildren().size(), 1u);
+    const MVMask& mask = Shape(0).GetMasks().Masks()[0];
+    EXPECT_EQ(mask.name, "Маска 1");
+    const MVRectangle box = mask.GetVertexPath().GetBoxAtTime(0);
+    EXPECT_NEAR(box.left, -45 * 1.38 / 1000, 1e-6);
+    EXPECT_NEAR(box.bottom, 55 * 1.38 / 1000, 1e-6);
+}
+
+TEST_F(SvgImport, DashesBecomeAreas) {
+    ASSERT_EQ(Import("<path d='M100 100h100' fill='none' stroke='red' stroke-width='10' stroke-dasharray='20'/>"),
+              LResult::Done);
+    ASSERT_EQ(composition_.ListObjects().size(), 1u);
+    EXPECT_EQ(Shape(0).GetFillColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_EQ(Shape(0).GetVertexPath().GetVertexCount(), 12u) << "three dashes";
+    ExpectBox(0, {100, 95, 200, 105}, 1.38 / 1000, {400, 300});
+}
+
 TEST_F(SvgImport, GradientsAndTexts) {
     ASSERT_EQ(Import("<text x='100' y='200' font-size='40' font-weight='bold' fill='lime'>Ёж</text>"
                      "<linearGradient id='a' x2='0' y2='1'><stop stop-color='red'/>"
-                     "<stop offset='.25' stop-color='blue'/></linearGradient>"
+                     "<stop offset='.25' stop-color='blue' stop-opacity='0'/></linearGradient>"
                      "<rect x='50' y='50' width='100' height='80' fill='url(#a)'/>"),
               LResult::Done);
     const MVGradient& gradient = Shape(0).GetGradient().constant;
     EXPECT_EQ(Shape(0).fillKind, MVObjectShape::Gradient);
-    EXPECT_EQ(gradient.stops, (std::vector<MVGradientStopColor>{{{1, 0, 0}, 0}, {{0, 0, 1}, 0.25f}}));
+    EXPECT_EQ(gradient.stops, (std::vector<MVGradientStopColor>{{{1, 0, 0}, 0}, {{0, 0, 1}, 0.25f, 0}}));
     EXPECT_NEAR(gradient.fromX, gradient.toX, 1e-5);
     EXPECT_NEAR(gradient.fromY, 0, 1e-5);
     EXPECT_NEAR(gradient.toY, 1, 1e-5);
@@ -210,16 +260,19 @@ TEST_F(SvgImport, LayersAndStrokesOfPictavo) {
     EXPECT_EQ(Shape(2).fillKind, MVObjectShape::None);
     EXPECT_EQ(Shape(2).GetStrokeColor().constant, (MVColor{1, 0, 0}));
     EXPECT_NEAR(Shape(2).GetStrokeWidth().constant, 9 * kScale, 1e-9);
-    EXPECT_EQ(Shape(2).GetVertexPath().GetVertexCount(), 4u);
+    EXPECT_EQ(Shape(2).GetVertexPath().GetVertexCount(), 2u);
 
     composition_.RemoveChildren();
     ASSERT_EQ(Import(content), LResult::Done);
-    EXPECT_EQ(composition_.ListObjects().size(), 3u) << "classes and strokes of other programs mean nothing";
+    EXPECT_EQ(composition_.ListObjects().size(), 4u) << "classes and strokes of other programs mean nothing";
 }
 
 TEST_F(SvgImport, Failures) {
-    EXPECT_EQ(Import(""), LResult::Failed);
-    EXPECT_EQ(Import("<use xlink:href='#nobody'/>"), LResult::Failed);
+    EXPECT_EQ(Import(""), LResult::Done);
+    EXPECT_EQ(Import("<use xlink:href='#nobody'/>"), LResult::Done);
+    LPlainTaskContext task;
+    std::vector<std::unique_ptr<MVObject>> objects;
+    EXPECT_EQ(ImportSvgDrawing(task, ScratchFolder() + "/nothing.svg", composition_, objects), LResult::Failed);
     EXPECT_TRUE(composition_.ListObjects().empty());
 }
 
@@ -240,7 +293,7 @@ protected:
 };
 
 TEST_F(SvgImageImport, ImagesStandWhereTheyAreDrawn) {
-    ASSERT_EQ(Import("<image x='100' y='50' width='300' height='400' " + data_ +
+    ASSERT_EQ(Import("<image x='100' y='50' width='300' height='400' preserveAspectRatio='none' " + data_ +
                      "/>"
                      "<image width='20' height='10' transform='translate(500 300) rotate(90) scale(2 -3)' " +
                      data_ + "/>"),
@@ -272,8 +325,7 @@ TEST_F(SvgImageImport, PatternsBecomeTheirColour) {
                      "<rect width='50' height='50' fill='url(#p)'/><rect width='50' height='50' fill='lime'/>"
                      "<rect width='50' height='50' fill='url(#r)'/><rect width='50' height='50' fill='url(#s)'/>"),
               LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 4u);
-    EXPECT_EQ(Shape(3).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30}));
-    EXPECT_EQ(Shape(1).GetFillColor().constant, (MVColor{1, 0, 0}));
-    EXPECT_EQ(Shape(0).fillKind, MVObjectShape::None) << "an empty pattern";
+    ASSERT_EQ(composition_.ListObjects().size(), 3u) << "an empty pattern shows nothing";
+    EXPECT_EQ(Shape(2).GetFillColor().constant, MVColor::FromGuiColor({0x10, 0x20, 0x30}));
+    EXPECT_EQ(Shape(0).GetFillColor().constant, (MVColor{1, 0, 0}));
 }

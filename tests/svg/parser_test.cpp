@@ -164,8 +164,8 @@ TEST(SvgParser, Gradients) {
         "<radialGradient id='round' xlink:href='#stops'/><linearGradient id='empty'/></defs>"
         "<rect x='10' y='20' width='100' height='50' fill='url(#box)'/><path d='M0 0h9v9' fill='url(#user)'/>"
         "<ellipse cx='50' cy='50' rx='40' ry='20' fill='url(#round)' stroke='url(#empty)'/>"
-        "<rect width='9' height='9' fill='url(#nobody)'/>");
-    ASSERT_EQ(document.shapes.size(), 4u);
+        "<rect width='9' height='9' fill='url(#nobody)'/><rect width='9' height='9' fill='url(#nobody) red'/>");
+    ASSERT_EQ(document.shapes.size(), 5u);
     const LSvgPaint &box = document.shapes[0].fill, &user = document.shapes[1].fill, &round = document.shapes[2].fill;
     EXPECT_EQ(box.from, (LPathPoint{10, 20}));
     EXPECT_EQ(box.to, (LPathPoint{110, 20}));
@@ -177,7 +177,8 @@ TEST(SvgParser, Gradients) {
     EXPECT_EQ(round.rx, 40);
     EXPECT_EQ(round.ry, 20);
     EXPECT_EQ(document.shapes[2].stroke.kind, LSvgPaint::None);
-    EXPECT_EQ(document.shapes[3].fill.kind, LSvgPaint::Solid);
+    EXPECT_EQ(document.shapes[3].fill.kind, LSvgPaint::None);
+    EXPECT_EQ(document.shapes[4].fill.color, (LGuiColorAlpha{255, 0, 0}));
 
     const LSvgDocument early = Read(
         "<rect width='9' height='9' fill='url(#late)' opacity='.5'/>"

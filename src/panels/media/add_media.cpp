@@ -248,7 +248,10 @@ void MVAddMedia::ImportSvg(const std::string& path) {
             return imported;
         });
     if (result == LResult::Failed) ShowError(&window_, FormatString("Не удалось загрузить рисунок: %s", path));
-    if (result != LResult::Done || !(made || session_.GetComposition())) return;
+    if (result == LResult::Done && objects.empty()) {
+        ShowError(&window_, FormatString("В рисунке нет ничего видимого: %s", path));
+    }
+    if (objects.empty() || result != LResult::Done || !(made || session_.GetComposition())) return;
 
     MVEdit edit(session_, "SVG объекты добавлены");
     if (made) AddActiveComposition(edit.ChangeProject(), std::move(made));
