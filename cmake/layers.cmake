@@ -69,7 +69,8 @@ function(add_test_support)
     VERBATIM)
   add_custom_target(test_locales DEPENDS ${locales}/ru_RU.UTF-8/LC_NUMERIC)
   add_dependencies(test_support test_locales)
-  target_compile_definitions(test_support PRIVATE TEST_LOCALES="${locales}")
+  target_compile_definitions(test_support PRIVATE TEST_LOCALES="${locales}"
+                             TEST_FONTS="${PROJECT_SOURCE_DIR}/tests/support/fonts.conf")
 
   add_test(NAME check_layers COMMAND tools/check_layers WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
   add_test(NAME check_format COMMAND tools/format --check WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})

@@ -1,6 +1,7 @@
 #include "tests/support/scratch.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
@@ -16,7 +17,7 @@ namespace {
 
 std::string scratchRoot;
 
-// Sets up the folders that the program finds through the environment.
+// Sets up the folders and fonts that the program finds through the environment.
 void SetUpHome() {
     std::string pattern = std::filesystem::temp_directory_path() / "morvane-test-XXXXXX";
     scratchRoot = mkdtemp(pattern.data());
@@ -28,6 +29,7 @@ void SetUpHome() {
     setenv("HOME", home.c_str(), 1);
     setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // so that tests open no panels on the user's desktop
+    setenv("FONTCONFIG_FILE", TEST_FONTS, 1);
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"}) unsetenv(name);
 }
 
@@ -103,7 +105,10 @@ FullDisk::~FullDisk() {
 
 SmallDisk::SmallDisk(size_t bytes) {
     const std::string size = "size=" + std::to_string(bytes);
-    isThere_ = unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+    const auto hidesMounts = [] {  // from the rest of the machine; in a chroot, "/" isn't a mount that could be hidden
+        return mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 || errno == EINVAL;
+    };
+    isThere_ = unshare(CLONE_NEWNS) == 0 && hidesMounts() &&
                mount("tmpfs", folder_.c_str(), "tmpfs", 0, size.c_str()) == 0;
 }
 
