@@ -143,28 +143,29 @@ MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, c
     return gradient;
 }
 
-// The model has no dashes. Returns the area that they cover; `scale` leads to the pixels of a usual video.
-LSvgShape MakeDashes(LSvgShape shape, double scale) {
-    LPathBuilder outline = MakeSvgOutline(shape.geometry), dashes;
+// Returns the area that the outline covers. `scale` leads to the pixels of a usual video.
+LSvgShape MakeArea(LSvgShape shape, double scale) {
+    LPathBuilder outline = MakeSvgOutline(shape.geometry), area;
     outline.Scale(scale, scale);
-    dashes.Append(outline.GetPath().stroked(shape.line.ToStroke(shape.strokeWidth * scale)));
-    dashes.Scale(1 / scale, 1 / scale);
-    shape.geometry = LSvgPath{std::move(dashes)};
+    area.Append(outline.GetPath().stroked(shape.line.ToStroke(shape.strokeWidth * scale)));
+    area.Scale(1 / scale, 1 / scale);
+    shape.geometry = LSvgPath{std::move(area)};
     shape.evenOdd = false;
     shape.fill = std::exchange(shape.stroke, {});
     return shape;
 }
 
-// A dashed outline, and one whose opacity differs from that of the area, becomes an object of its own.
+// An outline that needs another opacity than the area becomes an object of its own. Outlines of the model have neither
+// dashes nor gradients, so such an outline becomes an area, too.
 std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
     const double area = GetOpacity(shape.fill), line = GetOpacity(shape.stroke);
     if (!(area > 0)) shape.fill = {};
     if (!(line > 0)) shape.stroke = {};
-    const bool isDashed = shape.line.dash && shape.stroke.kind && scale > 0;
-    if (!isDashed && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
+    const bool isArea = shape.stroke.kind && (shape.line.dash || !shape.stroke.stops.empty()) && scale > 0;
+    if (!isArea && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
     std::vector<LSvgShape> parts = {shape, shape};
     parts[0].stroke = parts[1].fill = {};
-    if (isDashed) parts[1] = MakeDashes(std::move(parts[1]), scale);
+    if (isArea) parts[1] = MakeArea(std::move(parts[1]), scale);
     return parts;
 }
 
@@ -249,11 +250,18 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
 }
 
 bool IsRectangle(const LPathBuilder& path, const LPathBounds& box) {
-    return std::ranges::all_of(path.Elements(), [&](const LPathBuilder::Element& e) {
-        const bool isCorner =
-            (e.end.x == box.left || e.end.x == box.right) && (e.end.y == box.top || e.end.y == box.bottom);
-        return e.kind == LPathBuilder::Element::Close || (e.kind != LPathBuilder::Element::Curve && isCorner);
-    });
+    using Element = LPathBuilder::Element;
+    const auto isCorner = [&](LPathPoint p) {
+        return (p.x == box.left || p.x == box.right) && (p.y == box.top || p.y == box.bottom);
+    };
+    LPathPoint start, at;
+    for (const Element& e : path.Elements()) {
+        const LPathPoint to = e.kind == Element::Close ? start : e.end;
+        if (e.kind == Element::Move) start = at = to;
+        if (e.kind == Element::Curve || !isCorner(to) || (at.x != to.x && at.y != to.y)) return false;
+        at = to;
+    }
+    return at.x == start.x || at.y == start.y;
 }
 
 // Turns a clip path into a mask, unless the whole object is inside. Returns false if the whole object is outside.

@@ -43,6 +43,7 @@ void AddStop(const LSvgDefinitions& definitions, const LXmlNode& element, std::v
         }
     });
     stop.color.alpha = static_cast<uint8_t>(stop.color.alpha * opacity + 0.5);
+    if (stops.size() > 1) stop.position = std::max(stop.position, stops[stops.size() - 2].position);
 }
 
 // Adds what the gradient doesn't have yet. Values that were read before are kept.

@@ -35,9 +35,10 @@ constexpr int64_t kMaxPixels = 1 << 28;  // of all images in a drawing
 // Elements whose content isn't drawn where it stands, but at most where something refers to it. The shapes in a
 // "flowRoot" are only the area that a text fills.
 constexpr std::string_view kUnseen[] = {"defs", "symbol", "clipPath", "mask", "marker", "flowRoot"};
-constexpr std::string_view kUsable[] = {"g", "symbol", "text", "image", "use"};  // what "use" shows, besides shapes
-constexpr std::string_view kLanguage = "ru";                                     // of texts in several languages
-constexpr LSvgLength kWhole = {1, true};                                         // 100 %
+constexpr std::string_view kUsable[] = {"g",    "symbol", "svg",
+                                        "text", "image",  "use"};  // what "use" shows, besides shapes
+constexpr std::string_view kLanguage = "ru";                       // of texts in several languages
+constexpr LSvgLength kWhole = {1, true};                           // 100 %
 
 constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
 
@@ -142,7 +143,7 @@ LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
         const bool isGap = line.customDash.size() % 2;
         line.customDash.push_back(dash / width + (isGap ? -caps : caps));
     }
-    line.dashOffset = caps * width / 2;
+    line.dashOffset = style.dashOffset + caps * width / 2;
     return line;
 }
 
@@ -286,7 +287,8 @@ LResult LSvgParser::PlaceUse(const LXmlNode& element, LSvgStyle& style) {
         return LResult::Done;
     PlaceContent(*target, style);
     references_.push_back(target);
-    result = target->name == "symbol" ? ReadGroup(*target, style) : ReadElement(*target, style);
+    result =
+        target->name == "symbol" || target->name == "svg" ? ReadGroup(*target, style) : ReadElement(*target, style);
     references_.pop_back();
     return result;
 }
@@ -298,6 +300,8 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     path.winding = true;
     LPathBuilder* const outer = std::exchange(clip_, &path);
     LSvgStyle own = style;
+    style.isClipInBox = GetXmlAttribute(element, "clipPathUnits") == "objectBoundingBox";
+    if (style.isClipInBox) own.transformation = {};
     LResult result = Apply(element, own);
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
@@ -358,6 +362,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 
     if (clip_) {
         clip_->Append(outline);
+        clip_->winding = !style.clipEvenOdd;
         const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
         if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.Width() * placed.Height());
         return;
@@ -370,6 +375,11 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.geometry = std::move(geometry);
     shape.transformation = style.transformation;
     shape.clip = style.clip;
+    if (shape.clip && style.isClipInBox) {
+        LPathBuilder clip = *shape.clip;
+        clip.Transform(style.transformation * platform::Affine{box.Width(), 0, 0, box.Height(), box.left, box.top});
+        shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
+    }
     if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
         image->opacity = style.GetOpacity();
         return;

@@ -171,6 +171,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         isVisible_ = value == "visible";
     } else if (name == "fill-rule") {
         LookUp(kFillRules, value, evenOdd);
+    } else if (name == "clip-rule") {
+        LookUp(kFillRules, value, clipEvenOdd);
     } else if (name == "paint-order") {
         isStrokeBehind = value.find("stroke") < value.find("fill");
     } else if (name == "stroke-linecap") {
@@ -181,6 +183,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         if (const auto limit = ReadSvgLength(value, fontSize)) line.miterLimit = std::max(limit->value, 1.0);
     } else if (name == "stroke-dasharray") {
         dashes = ReadDashes(value);
+    } else if (name == "stroke-dashoffset") {
+        if (const auto offset = ReadSvgLength(value, fontSize)) dashOffset = offset->value;
     } else if (name == "font-size") {
         fontSize = ReadFontSize(value, fontSize);
     } else if (name == "font") {

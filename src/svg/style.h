@@ -35,14 +35,16 @@ struct LSvgStyle {
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
 
     Paint fill = {.on = true}, stroke;
-    LGuiColorAlpha color = {0, 0, 0};  // the value of "currentColor"
-    bool evenOdd = false;
-    bool isStrokeBehind = false;  // behind the fill; only texts need it
+    LGuiColorAlpha color = {0, 0, 0};           // the value of "currentColor"
+    bool evenOdd = false, clipEvenOdd = false;  // the rule for areas, and for those of clip paths
+    bool isStrokeBehind = false;                // behind the fill; only texts need it
     LLineStyle line = {.miterLimit = 4};
     std::vector<double> dashes;  // in user units
+    double dashOffset = 0;
 
     const LXmlNode* clipElement = nullptr;     // from "clip-path" of this element; not inherited
-    std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates
+    std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates, or
+    bool isClipInBox = false;                  // as a part of each shape's box
 
     LSvgStyle();
     double Get(Length length) const;  // in user units

@@ -176,27 +176,38 @@ TEST_F(SvgImport, OutlinesKeepTheirOwnOpacity) {
 TEST_F(SvgImport, ClipPathsBecomeMasks) {
     ASSERT_EQ(Import("<clipPath id='all'><rect width='800' height='600'/></clipPath>"
                      "<clipPath id='part'><circle cx='100' cy='100' r='50'/></clipPath>"
+                     "<clipPath id='half' clipPathUnits='objectBoundingBox'><path d='M0 0h1v1z'/></clipPath>"
                      "<g clip-path='url(#all)'><rect width='90' height='90'/></g>"
                      "<g clip-path='url(#part)'><rect x='50' y='50' width='90' height='90'/>"
-                     "<rect x='300' width='90' height='90'/></g>"),
+                     "<rect x='300' width='90' height='90'/></g>"
+                     "<rect x='400' y='300' width='90' height='90' clip-path='url(#half)'/>"),
               LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 2u) << "one is outside";
-    EXPECT_TRUE(Shape(1).GetMasks().GetChildren().empty()) << "inside anyway";
-    ASSERT_EQ(Shape(0).GetMasks().GetChildren().size(), 1u);
-    const MVMask& mask = Shape(0).GetMasks().Masks()[0];
-    EXPECT_EQ(mask.name, "Маска 1");
-    const MVRectangle box = mask.GetVertexPath().GetBoxAtTime(0);
-    EXPECT_NEAR(box.left, -45 * 1.38 / 1000, 1e-6);
-    EXPECT_NEAR(box.bottom, 55 * 1.38 / 1000, 1e-6);
+    ASSERT_EQ(composition_.ListObjects().size(), 3u) << "one is outside";
+    EXPECT_TRUE(Shape(2).GetMasks().GetChildren().empty()) << "inside anyway";
+    const auto expectMask = [&](size_t index, double from, double to) {
+        ASSERT_EQ(Shape(index).GetMasks().GetChildren().size(), 1u);
+        const MVMask& mask = Shape(index).GetMasks().Masks()[0];
+        EXPECT_EQ(mask.name, "Маска 1");
+        const MVRectangle box = mask.GetVertexPath().GetBoxAtTime(0);
+        EXPECT_NEAR(box.left, from * 1.38 / 1000, 1e-6);
+        EXPECT_NEAR(box.bottom, to * 1.38 / 1000, 1e-6);
+    };
+    expectMask(1, -45, 55);
+    expectMask(0, -45, 45);
 }
 
-TEST_F(SvgImport, DashesBecomeAreas) {
-    ASSERT_EQ(Import("<path d='M100 100h100' fill='none' stroke='red' stroke-width='10' stroke-dasharray='20'/>"),
+TEST_F(SvgImport, DashesAndGradientsOfOutlinesBecomeAreas) {
+    ASSERT_EQ(Import("<linearGradient id='a'><stop/><stop offset='1' stop-color='red'/></linearGradient>"
+                     "<path d='M100 100h100' fill='none' stroke='red' stroke-width='10' stroke-dasharray='20'/>"
+                     "<circle cx='400' cy='300' r='100' stroke='url(#a)' stroke-width='10'/>"),
               LResult::Done);
-    ASSERT_EQ(composition_.ListObjects().size(), 1u);
-    EXPECT_EQ(Shape(0).GetFillColor().constant, (MVColor{1, 0, 0}));
-    EXPECT_EQ(Shape(0).GetVertexPath().GetVertexCount(), 12u) << "three dashes";
-    ExpectBox(0, {100, 95, 200, 105}, 1.38 / 1000, {400, 300});
+    ASSERT_EQ(composition_.ListObjects().size(), 3u);
+    EXPECT_EQ(Shape(2).GetFillColor().constant, (MVColor{1, 0, 0}));
+    EXPECT_EQ(Shape(2).GetVertexPath().GetVertexCount(), 12u) << "three dashes";
+    ExpectBox(2, {100, 95, 200, 105}, 1.38 / 1000, {400, 300});
+    EXPECT_EQ(Shape(1).GetStrokeWidth().constant, 0);
+    EXPECT_EQ(Shape(0).fillKind, MVObjectShape::Gradient);
+    EXPECT_FALSE(Shape(0).GetVertexPath().BuildPathAtTime(0).HitTestFill({0, 0})) << "a ring";
 }
 
 TEST_F(SvgImport, GradientsAndTexts) {
