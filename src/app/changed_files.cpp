@@ -35,7 +35,7 @@ void MVChangedFiles::RememberFiles() {
         if (!missing) savedAt_.try_emplace(path, time);
     };
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) remember(item->path);
-    if (const MVMediaBin* const bin = controls_.GetMediaBin()) std::ranges::for_each(bin->GetPaths(), remember);
+    std::ranges::for_each(session_.GetProject().mediaBin.GetPaths(), remember);
 }
 
 void MVChangedFiles::FindChangedFiles() {

@@ -35,10 +35,7 @@ public:
 
     void ShowComposition(MVSourceComposition*) override { timeline_.ShowStoredComposition(); }
     void ReadTimelineField(const LChunk& field) override { timeline_.ReadStateField(field); }
-    void ReadMediaBinField(const LChunk& field) override { bin_.ReadStateField(field); }
-    void Refresh(MVSourceComposition*) override {}
     void WriteTimeline(LChunkFile& file) const override { timeline_.WriteState(file); }
-    void WriteMediaBin(LChunkFile& file) const override { bin_.WriteState(file); }
 
 private:
     void ShowLeftPane();

@@ -36,12 +36,7 @@ MainDialog::MainDialog() {
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
     files_.sampleOpened = [this] { startUp_.SampleOpened(); };
-    if (controls_.GetMediaBin()) {
-        media_.addToBin = [this](MVEdit& edit, const std::vector<std::string>& paths) {
-            controls_.GetMediaBin()->AddFiles(edit, paths);
-        };
-        media_.showBin = [this] { controls_.ShowMediaBin(); };
-    }
+    if (controls_.GetMediaBin()) media_.showBin = [this] { controls_.ShowMediaBin(); };
     notifications_.show = [this](const std::string& text, const auto& buttons, int closeCommand) {
         if (!IsCreated() || infoBar_.IsShown() || !GetNativeWindow()->isKey()) return false;
         infoBar_.Show(text, buttons, closeCommand);

@@ -73,9 +73,9 @@ private:
     MVMainControls controls_{session_};
     MVChangedFiles changedFiles_{session_, controls_};
 
-    bool isDragging_ = false;  // true while a drag is changing objects
+    bool isDragging_ = false;  // true while a drag is changing the project
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
-                               isDragging_ = change.isStep && change.kind >= MVChange::Object;
+                               isDragging_ = change.isStep;
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();
                            }};
     std::vector<LConnection> connections_;

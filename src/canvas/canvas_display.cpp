@@ -153,15 +153,13 @@ void MVCanvasDisplay::HoverAt(const MVPointer& pointer) {
 
 void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
     const MVSerial withHandle = handle ? handle.object->Serial() : 0;
-    if (withHandle != hoveredObject_ || handle.grip != hoveredGrip_) {
-        hoveredObject_ = withHandle;
+    if (withHandle != objectOfHoveredHandle_ || handle.grip != hoveredGrip_) {
+        objectOfHoveredHandle_ = withHandle;
         hoveredGrip_ = handle.grip;
         Invalidate();
         if (onHandleHovered) onHandleHovered(handle);
     }
-    MVSourceComposition* const composition = session_.GetComposition();
-    const MVSerial hovered = object ? object->Serial() : 0;
-    if (composition && std::exchange(composition->hoveredObject, hovered) != hovered) session_.Notify({MVChange::View});
+    session_.SetHoveredObject(object ? object->Serial() : 0);
 }
 
 void MVCanvasDisplay::FinishGesture(Point at) {
@@ -237,7 +235,7 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     if (!area.place.empty()) PaintComposition(context, *composition, area);
     if (!hasMarks) return;
     if (isGridVisible_ && !area.place.empty()) PaintGrid(context, *composition, area);
-    const MVObject* const hovered = composition->FindObject(composition->hoveredObject);
+    const MVObject* const hovered = composition->FindObject(session_.GetHoveredObject());
     const bool showsHovered = hovered && !hovered->selected && !gesture_ && !composition->GetEditedObject();
     if (showsHovered && composition->IsObjectVisible(*hovered)) {
         PaintHovered(context, view_, *hovered);
@@ -245,7 +243,7 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     PaintNullObjects(context, view_);
     PaintEditedPaths(context, view_);
     if (tool_ != MVTool::Pencil)
-        PaintSelection(context, view_, {composition->FindObject(hoveredObject_), hoveredGrip_});
+        PaintSelection(context, view_, {composition->FindObject(objectOfHoveredHandle_), hoveredGrip_});
     if (gesture_) gesture_.Get()->Paint(context);
 }
 

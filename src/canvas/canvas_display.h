@@ -64,7 +64,7 @@ private:
     MVGestureHolder gesture_;
     MVTool tool_ = MVTool::Select;  // the session's tool at its last change
     platform::Point pointer_;
-    MVSerial hoveredObject_ = 0;  // the object whose handle is under the pointer
+    MVSerial objectOfHoveredHandle_ = 0;
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
     int64_t shownTime_ = -1;  // the time of the last painted frame

@@ -74,6 +74,10 @@ void MVEditorSession::SetCurrentTime(int64_t milliseconds) {
     Notify({MVChange::Time});
 }
 
+void MVEditorSession::SetHoveredObject(MVSerial object) {
+    if (std::exchange(hoveredObject_, object) != object) Notify({MVChange::View});
+}
+
 void MVEditorSession::SetTool(MVTool tool) {
     if (tool == tool_) return;
     brushes_[GetSettingsOwner(tool_)] = toolSettings.brush;
@@ -209,6 +213,7 @@ LResult MVEditorSession::BackUpProject(LTaskContext& task, const std::string& fo
 void MVEditorSession::Forget() {
     willRecord.Notify();
     ++step_;
+    hoveredObject_ = 0;
     undo_.Reset();
     clipboard_.Clear();
     render_.Clear();

@@ -62,6 +62,9 @@ public:
     void Notify(const MVChange& change);  // also drops outdated frames from the cache, and stops playback if necessary
 
     void SetCurrentTime(int64_t milliseconds);
+    // The object under the pointer, which all panes highlight; 0 if there is none.
+    MVSerial GetHoveredObject() const { return hoveredObject_; }
+    void SetHoveredObject(MVSerial object);
     MVTool GetTool() const { return tool_; }
     void SetTool(MVTool tool);
 
@@ -144,6 +147,7 @@ private:
     bool isModified_ = false;
     bool wasModified_ = false;  // the value of isModified_ before the last step
     bool isRestoring_ = false;  // true while undo replaces the project, so that running edits don't record it
+    MVSerial hoveredObject_ = 0;
     MVTool tool_ = MVTool::Select;
     std::map<MVTool, MVToolSettings::Brush> brushes_;
     int step_ = 0;  // increases with each recorded or restored state

@@ -35,13 +35,13 @@ MVSourceComposition::MVSourceComposition(const MVSourceComposition& other, MVCop
       backgroundGradient(other.backgroundGradient),
       backgroundImage(other.backgroundImage),
       currentTime(other.currentTime),
+      bookmarks(other.bookmarks),
       viewOffset(other.viewOffset),
       viewZoom(other.viewZoom),
       previewQuality(other.previewQuality),
       previousKeyOverlay(other.previousKeyOverlay) {
     LinkCopiedParents(other.ListObjects(), ListObjects(), currentTime);
     if (copy == MVCopy::New) return;
-    hoveredObject = other.hoveredObject;
     lastClickedObject = other.lastClickedObject;
     lastChangedParameter = other.lastChangedParameter;
     selectionMode_ = other.selectionMode_;

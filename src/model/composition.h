@@ -7,8 +7,10 @@
 
 #include <ranges>
 #include <span>
+#include <string>
 #include <vector>
 
+#include "corelib/base/color.h"
 #include "model/io/embedded_image.h"
 #include "model/object.h"
 #include "model/project_item.h"
@@ -29,6 +31,13 @@ struct MVCompositionLink {
     MVSerial serial;
 };
 
+// A named place in the time ruler.
+struct LTimeLineBookmark {
+    std::string name;
+    int64_t time = 0;  // in milliseconds, on a frame
+    LGuiColor color;
+};
+
 class MVSourceComposition : public MVProjectItem {
 public:
     enum Background : int32_t { Solid = 0, Gradient = 1, Image = 2, None = 3 };
@@ -39,6 +48,7 @@ public:
     MVGradient backgroundGradient;
     std::shared_ptr<const MVEmbeddedImage> backgroundImage;  // may be null
     int64_t currentTime = 0;                                 // milliseconds
+    std::vector<LTimeLineBookmark> bookmarks;                // unsorted
 
     // The view of the canvas.
     MVPoint viewOffset;  // pixels
@@ -46,7 +56,6 @@ public:
     bool previousKeyOverlay = false;
 
     // Serial numbers; 0: none.
-    MVSerial hoveredObject = 0;
     MVSerial lastClickedObject = 0;     // the start of range selections
     MVSerial lastChangedParameter = 0;  // of the user
 

@@ -44,12 +44,14 @@ void MVProject::ReplaceWith(MVProject& other) {
     KeepLooks(*this, other);
     compositions = std::move(other.compositions);
     activeComposition = other.activeComposition;
+    mediaBin = std::move(other.mediaBin);
     if (other.lastSerial) SetLastObjectSerial(other.lastSerial);  // undo restores the last serial number, too
 }
 
 std::unique_ptr<MVProject> MVProject::MakePrivateCopy() const {
     auto copy = std::make_unique<MVProject>();
     copy->activeComposition = activeComposition;
+    copy->mediaBin = mediaBin;
     for (const auto& composition : compositions) {
         copy->compositions.push_back(CloneNode(*composition, MVCopy::Exact));
     }

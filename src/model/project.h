@@ -9,6 +9,7 @@
 
 #include "corelib/base/notifier.h"
 #include "model/composition.h"
+#include "model/media_bin_files.h"
 
 class MVProject {
 public:
@@ -16,6 +17,7 @@ public:
 
     std::vector<std::unique_ptr<MVSourceComposition>> compositions;
     MVSerial activeComposition = 0;
+    MVMediaBinFiles mediaBin;
     int32_t lastSerial = 0;  // the last serial number given before it was saved; 0: it wasn't read from a file
 
     MVSourceComposition* GetActiveComposition() const { return FindComposition(activeComposition); }

@@ -6,7 +6,7 @@
 
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
-#include "corelib/settings/variants.h"
+#include "model/io/bookmark_io.h"
 #include "model/io/project_io.h"
 #include "project/old_layouts.h"
 #include "project/project_items.h"
@@ -26,76 +26,111 @@ enum Tag : uint16_t {
     kUiState = 101,
     // In the state of the panes.
     kTimeline = 145,
+    kRuler = 104,
     kMediaBin = 180,
+    kFiles = 181,
 
     kElement = 4,  // of lists
 };
 
-bool HasMediaBin() { return IsVariantOn("Mediabin"); }
-
-void WriteUiState(LChunkFile& file, const MVProjectUi* ui) {
-    if (!ui) return;
-    file.BeginChunk(kUiState);
-    file.WriteContainer(kTimeline, [&] { ui->WriteTimeline(file); });
-    if (HasMediaBin()) file.WriteContainer(kMediaBin, [&] { ui->WriteMediaBin(file); });
-    file.CloseChunk();
+// Older versions have bookmarks only in the ruler, for the active composition.
+void WriteOlderBookmarks(LChunkFile& file, const MVProject& project) {
+    const MVSourceComposition* const active = project.GetActiveComposition();
+    if (!active || active->bookmarks.empty()) return;
+    file.WriteContainer(kRuler, [&] { WriteBookmarks(file, active->bookmarks); });
 }
 
-void ReadUiState(const LChunk& state, MVProjectUi& ui, MVSourceComposition* active) {
-    ui.ShowComposition(active);
-    for (const LChunk& pane : state) {
-        if (pane.tag == kTimeline) {
-            for (const LChunk& field : pane) ui.ReadTimelineField(field);
-        } else if (pane.tag == kMediaBin && HasMediaBin()) {
-            for (const LChunk& field : pane) ui.ReadMediaBinField(field);
-        }
+void ReadOlderBookmarks(const LChunk& timeline, const MVProject& project) {
+    MVSourceComposition* const active = project.GetActiveComposition();
+    if (!active || !active->bookmarks.empty()) return;
+    for (const LChunk& part : timeline) {
+        if (part.tag != kRuler) continue;
+        for (const LChunk& field : part) ReadBookmark(field, active->bookmarks);
     }
-    ui.Refresh(active);
 }
 
-// `writeUi` puts the state of the panes into the file.
-template <class WriteUi>
-bool WriteWithUi(MVModelWriter& writer, const MVProject& project, WriteUi writeUi) {
-    writer.file.WriteString(kVersionText, kVersion);
+void WriteMediaBin(LChunkFile& file, const MVProject& project) {
+    file.WriteContainer(kFiles, [&] { WriteStringList(file, project.mediaBin.GetPaths()); });
+}
+
+void ReadMediaBin(const LChunk& bin, MVProject& project) {
+    for (const LChunk& field : bin) {
+        if (field.tag != kFiles) continue;
+        for (const std::string& path : ReadStringList(field)) project.mediaBin.Add(path);
+    }
+    if (bin.tag) return;
+    // The project was saved without a bin.
+    for (const MVMediaSource* item : CollectMediaItems(project)) project.mediaBin.Add(item->path);
+}
+
+void ShowStoredState(const LChunk& timeline, MVProjectUi& ui, MVSourceComposition* active) {
+    ui.ShowComposition(active);
+    for (const LChunk& field : timeline) ui.ReadTimelineField(field);
+}
+
+// The state of the timeline: as it is now, or as it was read from a file.
+struct TimelineState {
+    const MVProjectUi* ui = nullptr;
+    std::string_view stored;
+};
+
+void WriteTimeline(LChunkFile& file, const MVProject& project, const TimelineState& state) {
+    if (!state.stored.empty()) return file.WriteRaw(state.stored.data(), state.stored.size());
+    if (state.ui) state.ui->WriteTimeline(file);
+    WriteOlderBookmarks(file, project);
+}
+
+bool WriteRecords(MVModelWriter& writer, const MVProject& project, const TimelineState& timeline) {
+    LChunkFile& file = writer.file;
+    file.WriteString(kVersionText, kVersion);
     bool written = false;
-    writer.file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
-    writeUi(writer.file);
-    writer.file.Finish();
+    file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
+    file.WriteContainer(kUiState, [&] {
+        file.WriteContainer(kTimeline, [&] { WriteTimeline(file, project, timeline); });
+        file.WriteContainer(kMediaBin, [&] { WriteMediaBin(file, project); });
+    });
+    file.Finish();
     return written;
 }
 
-template <class WriteUi>
-bool SaveWithUi(const std::string& path, const MVProject& project, bool relativePaths, bool flush, WriteUi writeUi) {
+bool SaveRecords(const std::string& path, const MVProject& project, const TimelineState& timeline, bool relativePaths,
+                 bool flush = true) {
     LChunkFile file(kDocumentKind, kFormat);
     std::error_code error;
     const auto size = std::min<uintmax_t>(std::filesystem::file_size(path, error), kMostReserved);
     if (!error) file.Reserve(size + size / 8);  // projects hardly grow between two saves
     MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
-    return WriteWithUi(writer, project, writeUi) && !IsFileBeingWritten(path) && file.Save(path, flush);
+    return WriteRecords(writer, project, timeline) && !IsFileBeingWritten(path) && file.Save(path, flush);
 }
 
 struct ProjectFile {
     LChunkReader chunks;
     MVProject project;
-    LChunk uiState;
+    LChunk timeline;  // its state
     bool isOldLayout = false;
 };
 
 // False: the file is incomplete. Objects keep the serial numbers of the file.
 bool ReadRecords(ProjectFile& file, const std::string& folder) {
     if (file.chunks.FormatWord() > kFormat) return false;
-    LChunk project;
+    LChunk project, mediaBin;
     for (const LChunk& record : file.chunks.Root()) {
         if (record.tag == kProject) project = record;
-        if (record.tag == kUiState) file.uiState = record;
         if (record.tag == kVersionText && record.data.empty()) return false;
+        if (record.tag != kUiState) continue;
+        for (const LChunk& pane : record) {
+            if (pane.tag == kTimeline) file.timeline = pane;
+            if (pane.tag == kMediaBin) mediaBin = pane;
+        }
     }
     if (!project.tag) return false;
 
     const int32_t lastSerial = LastObjectSerial();
     MVModelReader reader{.folder = folder};
     ReadProjectRecord(reader, project, file.project);
-    SetLastObjectSerial(lastSerial);           // reading has used new ones
+    SetLastObjectSerial(lastSerial);  // reading has used new ones
+    ReadOlderBookmarks(file.timeline, file.project);
+    ReadMediaBin(mediaBin, file.project);
     if (!file.chunks.IsWhole()) return false;  // the next save would destroy what wasn't read
     file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
     if (file.isOldLayout) ConvertOldLayout(file.project);
@@ -139,8 +174,7 @@ std::vector<std::string> ReadStringList(const LChunk& chunk) {
 std::string WriteProject(const MVProject& project, const MVProjectUi* ui) {
     LChunkFile file(kDocumentKind, kFormat);
     MVModelWriter writer{file};
-    const bool written = WriteWithUi(writer, project, [&](LChunkFile& file) { WriteUiState(file, ui); });
-    return written ? file.Finish() : std::string();
+    return WriteRecords(writer, project, {ui}) ? file.Finish() : std::string();
 }
 
 bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const MVTakePiece& take,
@@ -151,7 +185,7 @@ bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const M
         take(number, file.GetPiece());
         file.EndPiece();
     };
-    const bool written = WriteWithUi(writer, project, [&](LChunkFile& file) { WriteUiState(file, ui); });
+    const bool written = WriteRecords(writer, project, {ui});
     writer.endPiece(kLastPiece);
     lengths = file.GetMissingLengths();
     return written;
@@ -161,20 +195,17 @@ bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui) {
     ProjectFile file;
     if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file, {})) return false;
     project.ReplaceWith(file.project);
-    if (ui) ReadUiState(file.uiState, *ui, project.GetActiveComposition());
+    if (ui) ShowStoredState(file.timeline, *ui, project.GetActiveComposition());
     return true;
 }
 
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
-    return SaveWithUi(path, project, options.relativePaths, options.flush,
-                      [&](LChunkFile& file) { WriteUiState(file, options.ui); });
+    return SaveRecords(path, project, {options.ui}, options.relativePaths, options.flush);
 }
 
 bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
                             bool relativePaths) {
-    return SaveWithUi(path, project, relativePaths, true, [&](LChunkFile& file) {
-        if (!uiBlock.empty()) file.WriteBytes(kUiState, uiBlock, LChunkKind::Container);
-    });
+    return SaveRecords(path, project, {.stored = uiBlock}, relativePaths);
 }
 
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options) {
@@ -188,7 +219,7 @@ LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& proj
     task.SetStatusLine("Чтение состояния UI", 1);
     project.ReplaceWith(file.project);
     if (options.isOldLayout) *options.isOldLayout = file.isOldLayout;
-    if (options.ui) ReadUiState(file.uiState, *options.ui, project.GetActiveComposition());
+    if (options.ui) ShowStoredState(file.timeline, *options.ui, project.GetActiveComposition());
     task.SetStatusLine("Проект загружен");
     return LResult::Done;
 }
@@ -201,6 +232,6 @@ LResult LoadProjectKeepingUiBlock(LTaskContext& task, const std::string& path, M
     project.ReplaceWith(file.project);
     // So that new objects of the open project stay unique.
     SetLastObjectSerial(std::max(lastSerial, LastObjectSerial()));
-    uiBlock = file.uiState.data;
+    uiBlock = file.timeline.data;
     return LResult::Done;
 }

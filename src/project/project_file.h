@@ -14,23 +14,19 @@
 #include "corelib/threads/task_context.h"
 #include "model/project.h"
 
-// The panes as project files see them. Before a project is replaced, also by undo, MVProject::willBeReplaced tells the
-// panes to drop all references to it. Then these functions are called in this order.
+// The view state that is saved with a project. Before a project is replaced, also by undo, MVProject::willBeReplaced
+// tells the panes to drop all references to it. Then the first two functions are called in this order.
 class MVProjectUi {
 public:
     virtual ~MVProjectUi() = default;
 
     virtual void ShowComposition(MVSourceComposition* active) = 0;  // in the timeline; null: none
     virtual void ReadTimelineField(const LChunk& field) = 0;        // called for each field that WriteTimeline wrote
-    virtual void ReadMediaBinField(const LChunk& field) = 0;
-    virtual void Refresh(MVSourceComposition* active) = 0;  // all panes
 
-    // Both write into the chunk that the caller has opened.
-    virtual void WriteTimeline(LChunkFile& file) const = 0;
-    virtual void WriteMediaBin(LChunkFile& file) const = 0;
+    virtual void WriteTimeline(LChunkFile& file) const = 0;  // into the chunk that the caller has opened
 };
 
-// Lists of texts in the state of a pane, as the contents of a chunk.
+// Lists of texts, as the contents of a chunk.
 void WriteStringList(LChunkFile& file, const std::vector<std::string>& texts);
 std::vector<std::string> ReadStringList(const LChunk& chunk);
 

@@ -114,11 +114,6 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
         menuTime_ = scale_.ToTime(at.x);
         ShowRulerMenu(bookmark);
     };
-    rows_.collectBookmarkTimes = [this] {
-        std::vector<int64_t> times;
-        for (const LTimeLineBookmark& bookmark : ruler_.bookmarks) times.push_back(bookmark.time);
-        return times;
-    };
     status_.onMemoryNews = [this] { rows_.Invalidate(); };  // the rows mark objects that don't fit into the memory
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
     hinting_ = session.requests.Take<editor::ShowAnimationHint>([this](const auto&) { ShowAnimationHint(); });
@@ -129,7 +124,6 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
     askingWhetherUnfolded_ = session.requests.Take<editor::AskWhetherUnfolded>(
         [this](const editor::AskWhetherUnfolded& question) { *question.answer = rows_.IsUnfolded({question.object}); });
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
-        ruler_.bookmarks.clear();
         if (session_.IsRestoring()) return;
         shown_ = 0;
         rows_.Forget();
@@ -421,31 +415,36 @@ void MVTimelinePane::ShowStoryboardMenu() {
 
 void MVTimelinePane::EditBookmark(int index) {
     const auto place = static_cast<size_t>(index);
-    if (index >= 0 && place >= ruler_.bookmarks.size()) return;
+    const auto exists = [&] {
+        const MVSourceComposition* const composition = session_.GetComposition();
+        return composition && (index < 0 || place < composition->bookmarks.size());
+    };
+    if (!exists()) return;
     const double rate = session_.GetComposition()->format.frameRate;
     SeedRandom();
     const auto anyChannel = [] { return static_cast<uint8_t>(std::rand() % 255); };
     LTimeLineBookmark bookmark{"Новая закладка",
                                TimeOnFrame(static_cast<double>(menuTime_), rate),
                                {anyChannel(), anyChannel(), anyChannel()}};
-    if (index >= 0) bookmark = ruler_.bookmarks[place];
+    if (index >= 0) bookmark = session_.GetComposition()->bookmarks[place];
     const auto edited = RunBookmarkDialog(this, bookmark);
-    if (!edited || !session_.GetComposition() || (index >= 0 && place >= ruler_.bookmarks.size())) return;
+    if (!edited || !exists()) return;
     if (index >= 0 && edited->name == bookmark.name && edited->color == bookmark.color) return;
     MVEdit edit(session_, index < 0 ? "Добавить закладку" : "Редактировать закладку");
-    edit.ChangeComposition(MVChange::View);
+    std::vector<LTimeLineBookmark>& bookmarks = edit.ChangeComposition(MVChange::View).bookmarks;
     if (index < 0) {
-        ruler_.bookmarks.push_back(*edited);
+        bookmarks.push_back(*edited);
     } else {
-        ruler_.bookmarks[place] = *edited;
+        bookmarks[place] = *edited;
     }
 }
 
 void MVTimelinePane::DeleteBookmark(int index) {
-    if (index < 0 || index >= std::ssize(ruler_.bookmarks)) return;
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || index < 0 || index >= std::ssize(composition->bookmarks)) return;
     MVEdit edit(session_, "Удалить закладку");
-    edit.ChangeComposition(MVChange::View);
-    ruler_.bookmarks.erase(ruler_.bookmarks.begin() + index);
+    std::vector<LTimeLineBookmark>& bookmarks = edit.ChangeComposition(MVChange::View).bookmarks;
+    bookmarks.erase(bookmarks.begin() + index);
 }
 
 // Stored state
@@ -467,7 +466,6 @@ void MVTimelinePane::ShowStoredComposition() {
 void MVTimelinePane::ReadStateField(const LChunk& field) {
     if (field.tag == kRulerState) {
         const MVTimeScale before = scale_;
-        ruler_.bookmarks.clear();
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
         scale_.Show(scale_.start, scale_.end);  // corrects invalid numbers from damaged files

@@ -77,6 +77,52 @@ TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
     });
 }
 
+// Which panes a user has is drawn by lot. Colleagues may have others.
+TEST_F(PanesTest, WhatThisUserDoesntSeeIsKeptInTheProject) {
+    const std::string path = MakeProject();
+    MVProject project;
+    LPlainTaskContext task;
+    ASSERT_EQ(LoadProject(task, path, project), LResult::Done);
+    project.mediaBin.Add("/потом.png");
+    ASSERT_TRUE(SaveProject(path, project));
+    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", false);
+    Run({path}, [&](Driver& user) {
+        user.drag(Row(1), Row(0));
+        user.key("Ctrl+S");
+    });
+    ASSERT_EQ(LoadProject(task, path, project), LResult::Done);
+    EXPECT_NE(project.compositions[0]->FindParentObject(*project.compositions[0]->ListObjects()[1]), nullptr);
+    EXPECT_THAT(project.mediaBin.GetPaths(), testing::ElementsAre("/потом.png"));
+}
+
+TEST_F(PanesTest, EscapeTakesBackTheDragOfABookmark) {
+    const std::string path = MakeProject();
+    MVProject project;
+    LPlainTaskContext task;
+    ASSERT_EQ(LoadProject(task, path, project), LResult::Done);
+    project.compositions[0]->bookmarks = {{"Начало", 0, {}}};
+    project.compositions[0]->currentTime = 4000;
+    ASSERT_TRUE(SaveProject(path, project));
+    const auto getTime = [&] {
+        int64_t time = -1;
+        platform::postWait([&] { time = editor_->GetProject().compositions[0]->bookmarks.at(0).time; });
+        return time;
+    };
+    const auto atRuler = [](double x) { return Target{.tag = 300, .at = platform::Point{x, 30}}; };
+    Run({path}, [&](Driver& user) {
+        user.press(atRuler(1));
+        user.moveTo(atRuler(100));
+        EXPECT_GT(getTime(), 0);
+        user.key("Escape");
+        EXPECT_EQ(getTime(), 0);
+        user.releaseButton();
+        user.drag(atRuler(1), atRuler(100));
+        EXPECT_GT(getTime(), 0);
+        user.key("Ctrl+Z");
+        EXPECT_EQ(getTime(), 0);
+    });
+}
+
 // The changed image appears in the media bin, in the object list and on the canvas.
 TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);

@@ -3,13 +3,11 @@
 #include <random>
 
 #include "corelib/settings/settings.h"
-#include "corelib/settings/variants.h"
 #include "editor/messages.h"
 #include "gui/windows/window.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "panels/media/add_media.h"
-#include "project/project_file.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/scratch.h"
 
@@ -48,24 +46,9 @@ TEST(MediaBinFiles, KnowMediaByTheirNames) {
     EXPECT_EQ(GetMediaKind("/а.png/mp4"), MVMediaKind::Unknown);
 }
 
-// Replaces the panes of the main window, whose state is stored by undo and project files.
-class MediaBinTest : public EditorSessionTest, public MVProjectUi {
+class MediaBinTest : public EditorSessionTest {
 protected:
-    MediaBinTest() {
-        SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
-        session.SetPanes(this);
-    }
-    ~MediaBinTest() override {
-        session.SetPanes(nullptr);
-        SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", false);
-    }
-
-    void ShowComposition(MVSourceComposition*) override {}
-    void ReadTimelineField(const LChunk&) override {}
-    void ReadMediaBinField(const LChunk& field) override { bin.ReadStateField(field); }
-    void Refresh(MVSourceComposition*) override {}
-    void WriteTimeline(LChunkFile&) const override {}
-    void WriteMediaBin(LChunkFile& file) const override { bin.WriteState(file); }
+    const std::vector<std::string>& GetPaths() const { return session.GetProject().mediaBin.GetPaths(); }
 
     MVMediaBin bin{session};
 };
@@ -75,14 +58,14 @@ TEST_F(MediaBinTest, FollowsUndoAndTheProject) {
     bin.AddFiles({"/б.mp4"});  // a known file makes no step
     bin.AddFiles({"/в.png"});
     session.Undo();
-    EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png", "/б.mp4"));
+    EXPECT_THAT(GetPaths(), ElementsAre("/а.png", "/б.mp4"));
     session.Undo();
-    EXPECT_THAT(bin.GetPaths(), IsEmpty());
+    EXPECT_THAT(GetPaths(), IsEmpty());
     EXPECT_FALSE(session.GetUndoSteps().CanUndo());
     session.Redo();
-    EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png", "/б.mp4"));
+    EXPECT_THAT(GetPaths(), ElementsAre("/а.png", "/б.mp4"));
     session.CloseProject();
-    EXPECT_THAT(bin.GetPaths(), IsEmpty());
+    EXPECT_THAT(GetPaths(), IsEmpty());
 }
 
 TEST_F(MediaBinTest, JoinsTheStepThatAddsObjects) {
@@ -92,27 +75,12 @@ TEST_F(MediaBinTest, JoinsTheStepThatAddsObjects) {
     ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), path));
     LWindow window;
     MVAddMedia media(session, window);
-    media.addToBin = [this](MVEdit& edit, const std::vector<std::string>& paths) { bin.AddFiles(edit, paths); };
-    media.showBin = [] {};
     media.AddFiles({path});
-    EXPECT_THAT(bin.GetPaths(), ElementsAre(path));
+    EXPECT_THAT(GetPaths(), ElementsAre(path));
     EXPECT_EQ(Composition().GetChildren().size(), objects + 1);
     session.Undo();
-    EXPECT_THAT(bin.GetPaths(), IsEmpty());
+    EXPECT_THAT(GetPaths(), IsEmpty());
     EXPECT_EQ(Composition().GetChildren().size(), objects);
-}
-
-// The project was saved without a media bin.
-TEST_F(MediaBinTest, HoldsWhatAnOpenedProjectUses) {
-    const std::string path = ScratchFolder() + "/Проект.apj";
-    Composition().AppendChild(MVImageSource("/а.png", LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
-    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", false);
-    ASSERT_TRUE(session.SaveProject(path));
-    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
-    LPlainTaskContext task;
-    ASSERT_EQ(session.OpenProject(task, path), LResult::Done);
-    platform::runOnce(0.1);
-    EXPECT_THAT(bin.GetPaths(), ElementsAre("/а.png"));
 }
 
 TEST_F(MediaBinTest, FollowsFilesThatHaveMoved) {
@@ -121,5 +89,5 @@ TEST_F(MediaBinTest, FollowsFilesThatHaveMoved) {
     }
     bin.AddFiles({"/старая/а.png", "/старая/в.png", "/старая/б.png", "/новая/б.png"});
     platform::runOnce(0.1);
-    EXPECT_THAT(bin.GetPaths(), ElementsAre("/новая/а.png", "/старая/в.png", "/новая/б.png"));
+    EXPECT_THAT(GetPaths(), ElementsAre("/новая/а.png", "/старая/в.png", "/новая/б.png"));
 }

@@ -7,7 +7,7 @@
 #include <unistd.h>
 
 #include "corelib/files/file.h"
-#include "corelib/settings/variants.h"
+#include "model/io/bookmark_io.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "project/locked_files.h"
@@ -43,15 +43,16 @@ public:
 
     void ShowComposition(MVSourceComposition* active) override { calls.push_back("show " + active->name); }
     void ReadTimelineField(const LChunk& field) override { calls.push_back("timeline " + field.Text()); }
-    void ReadMediaBinField(const LChunk& field) override { calls.push_back("media " + ReadStringList(field).back()); }
-    void Refresh(MVSourceComposition* active) override { calls.push_back("refresh " + active->name); }
     void WriteTimeline(LChunkFile& file) const override { file.WriteString(7, "масштаб"); }
-    void WriteMediaBin(LChunkFile& file) const override {
-        file.WriteContainer(8, [&] { WriteStringList(file, {"небо.png", "море.mp4"}); });
-    }
 };
 
-void ShowMediaBin(bool on) { SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", on); }
+std::vector<std::string> GetBookmarkNames(const MVProject& project) {
+    std::vector<std::string> names;
+    for (const auto& composition : project.compositions) {
+        for (const LTimeLineBookmark& bookmark : composition->bookmarks) names.push_back(bookmark.name);
+    }
+    return names;
+}
 
 }  // namespace
 
@@ -60,7 +61,10 @@ TEST(ProjectFile, SavedAgainItIsTheSame) {
     const std::string path = ScratchFolder() + "/Фильм.apj";
     const auto project = MakeReferenceProject();
     const Panes panes;
-    ShowMediaBin(true);
+    project->activeComposition = project->compositions[0]->Serial();
+    project->compositions[0]->bookmarks = {{"Начало", 0, {255, 0, 0}}, {"Конец", 4000, {0, 128, 255}}};
+    project->compositions[1]->bookmarks = {{"Другая", 100, {}}};
+    project->mediaBin.Add("/небо.png");
     ASSERT_TRUE(SaveProject(path, *project, {.ui = &panes, .relativePaths = true}));
     const auto bytes = ReadWholeFile(path);
 
@@ -174,17 +178,38 @@ TEST(ProjectFile, PanesComeBack) {
     const auto project = MakeProject("Сцена"), open = MakeProject("Старая");
     Panes panes;
     const LConnection connection = open->willBeReplaced.Connect([&] { panes.calls.push_back("let go"); });
-    for (const bool hasMediaBin : {true, false}) {
-        ShowMediaBin(true);
-        ASSERT_TRUE(SaveProject(path, *project, {.ui = &panes}));
-        ShowMediaBin(hasMediaBin);
-        panes.calls.clear();
-        ASSERT_EQ(LoadProject(task, path, *open, {.ui = &panes}), LResult::Done);
-        std::vector<std::string> calls = {"let go", "show Сцена", "timeline масштаб"};
-        if (hasMediaBin) calls.push_back("media море.mp4");
-        calls.push_back("refresh Сцена");
-        EXPECT_EQ(panes.calls, calls);
+    ASSERT_TRUE(SaveProject(path, *project, {.ui = &panes}));
+    ASSERT_EQ(LoadProject(task, path, *open, {.ui = &panes}), LResult::Done);
+    EXPECT_THAT(panes.calls, ElementsAre("let go", "show Сцена", "timeline масштаб"));
+}
+
+// Their bookmarks are in the ruler, and they have no media bin.
+TEST(ProjectFile, OlderOnesGetBookmarksAndABin) {
+    const auto project = MakeProject("Сцена");
+    project->compositions[0]->AppendChild(MVVideoSource("/море.mp4", LMediaVideoFormat(), 1000).CreateObject());
+    project->compositions.push_back(std::make_unique<MVSourceComposition>("Другая"));
+    const std::string path = ScratchFolder() + "/Фильм.apj", bytes = WriteProject(*project);
+    LChunkReader reader;
+    ASSERT_TRUE(reader.Open(LSharedBytes(bytes), 25));
+    LChunkFile older(25, 4);
+    for (const LChunk& record : reader.Root()) {
+        if (record.tag != 101) older.WriteBytes(record.tag, record.data, record.kind);
     }
+    for (const uint16_t tag : {101, 145, 104}) older.BeginChunk(tag);
+    WriteBookmarks(older, {{"Старая", 1000, {1, 2, 3}}});
+    ASSERT_TRUE(older.Save(path));
+
+    MVProject read;
+    ASSERT_EQ(LoadProject(task, path, read), LResult::Done);
+    EXPECT_THAT(GetBookmarkNames(read), ElementsAre("Старая"));
+    EXPECT_EQ(read.compositions[0]->bookmarks[0].color, (LGuiColor{1, 2, 3}));
+    EXPECT_THAT(read.mediaBin.GetPaths(), ElementsAre("/море.mp4"));
+
+    // From now on each composition has its own.
+    read.compositions[1]->bookmarks = {{"Новая", 0, {}}};
+    ASSERT_TRUE(SaveProject(path, read));
+    ASSERT_EQ(LoadProject(task, path, read), LResult::Done);
+    EXPECT_THAT(GetBookmarkNames(read), ElementsAre("Старая", "Новая"));
 }
 
 TEST(ProjectFile, MediaFilesAreMadeReadyFirst) {

@@ -25,8 +25,3 @@ void DeselectAll(MVEditorSession& session) {
     edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
     composition->ClearSelection();
 }
-
-void ShowHoveredObject(MVEditorSession& session, MVSerial hovered) {
-    MVSourceComposition* const composition = session.GetComposition();
-    if (composition && std::exchange(composition->hoveredObject, hovered) != hovered) session.Notify({MVChange::View});
-}

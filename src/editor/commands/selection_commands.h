@@ -9,5 +9,4 @@
 // selected objects there, with their places in the stack. Panes use it to scroll to a new selection.
 bool HasNewSelection(const MVEditorSession& session, std::map<MVSerial, int>& known);
 
-void DeselectAll(MVEditorSession& session);                          // also deselects keys, effects and masks
-void ShowHoveredObject(MVEditorSession& session, MVSerial hovered);  // highlights the object in every pane; 0 for none
+void DeselectAll(MVEditorSession& session);  // also deselects keys, effects and masks

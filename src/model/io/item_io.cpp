@@ -8,6 +8,7 @@
 #include "corelib/text/strings.h"
 #include "corelib/threads/parallel.h"
 #include "model/composition.h"
+#include "model/io/bookmark_io.h"
 #include "model/io/field_io.h"
 #include "model/io/node_io.h"
 
@@ -178,6 +179,7 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     file.WriteDouble(kViewZoom, composition.viewZoom);
     file.WriteDouble(kPreviewQuality, composition.previewQuality);
     file.WriteByte(kPreviousKeyOverlay, composition.previousKeyOverlay);
+    WriteBookmarks(file, composition.bookmarks);
     if (composition.background != MVSourceComposition::Image) return;
     const auto& image = composition.backgroundImage;
     if (image && !image->GetPng().empty()) {
@@ -246,6 +248,7 @@ void ReadCompositionField(MVModelReader& reader, const LChunk& field, MVSourceCo
         case kResetsZoom:
             if (field.Integer() || field.data.empty()) composition.viewZoom = 1;
             break;
+        default: ReadBookmark(field, composition.bookmarks);
     }
 }
 

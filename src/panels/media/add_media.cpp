@@ -98,10 +98,8 @@ void MVAddMedia::AddFileList(const std::vector<std::string>& paths) {
     TellWhatFailed();
     if (items.empty()) return;
     MVEdit edit(session_, "Добавить файл в проект");
-    if (addToBin) {
-        std::vector<std::string> usable;
-        for (const auto& item : items) usable.push_back(item->path);
-        addToBin(edit, usable);
+    if (showBin) {
+        AddToBin(edit, items);
         edit.Step();
         showBin();
     }
@@ -121,7 +119,7 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
         return ShowMessage(&window_, "Несоответствие типа файла.");
     }
     MVEdit edit(session_, "Заменить источник файла объекта");
-    if (addToBin) addToBin(edit, {items[0]->path});
+    AddToBin(edit, items);
     ReplaceSourceKeepingProperties(edit.ChangeComposition(), *object, *items[0]);
 }
 
@@ -169,6 +167,10 @@ void MVAddMedia::TellWhatFailed() {
     if (!text.empty()) ShowError(&window_, text);
 }
 
+void MVAddMedia::AddToBin(MVEdit& edit, const Items& items) {
+    for (const auto& item : items) edit.ChangeProject().mediaBin.Add(item->path);
+}
+
 // Asks the user about all files before anything changes.
 void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
     std::vector<std::unique_ptr<MVObject>> objects;
@@ -186,6 +188,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
         objects.push_back(std::move(object));
     }
     if (objects.empty()) return;
+    AddToBin(edit, items);
     for (const auto& object : objects) {  // images last as long as the composition, also if a later file made it longer
         if (!isSlideShow && !IsPlayed(*object)) object->duration = duration;
     }

@@ -21,9 +21,7 @@ public:
     void ChooseFiles();
     void ChooseDrawing();
     void AddFiles(const std::vector<std::string>& paths);
-    // Both are null if there is no media bin.
-    std::function<void(MVEdit& edit, const std::vector<std::string>& paths)> addToBin;
-    std::function<void()> showBin;
+    std::function<void()> showBin;              // null if the user has no media bin
     void ReplaceObjectSource(MVSerial object);  // lets the user choose another file for the object
     void FindMissingFiles();                    // asks the user for each, until all are found or the user cancels
 
@@ -33,6 +31,7 @@ private:
     void AddFileList(const std::vector<std::string>& paths);
     void TellWhatFailed();
     void OfferToHearSound();  // if the current playback mode plays no sound
+    static void AddToBin(MVEdit& edit, const Items& items);
     void InsertLoadedMedia(MVEdit& edit, const Items& items);
     void ImportSvg(const std::string& path);  // adds the drawing as shapes and texts
     enum class Answer { Cancel, MakeCompositionLonger, CutObject };

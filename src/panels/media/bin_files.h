@@ -1,28 +1,8 @@
-// The media files that the user has collected for a project, in the order in which they were added.
+// What the media bin tells about a file.
 #pragma once
 
 #include <string>
-#include <vector>
-
-#include "corelib/files/chunk_file.h"
 
 enum class MVMediaKind { Unknown, Sound, Photo, Video };
 MVMediaKind GetMediaKind(const std::string& path);  // judged by the extension
 const char* GetMediaKindName(MVMediaKind kind);     // for example "Аудио"
-
-class MVMediaBinFiles {
-public:
-    const std::vector<std::string>& GetPaths() const { return paths_; }
-    bool Contains(const std::string& path) const;
-
-    void Add(const std::string& path);            // does nothing if the file is in the list already
-    void Remove(const std::vector<int>& places);  // `places` are indexes in any order; invalid ones are ignored
-    void Replace(const std::string& path, const std::string& by);
-    void Clear() { paths_.clear(); }
-
-    void WriteState(LChunkFile& file) const;
-    void ReadStateField(const LChunk& field);
-
-private:
-    std::vector<std::string> paths_;
-};

@@ -48,10 +48,7 @@ MVMediaBin::MVMediaBin(MVEditorSession& session)
           if (change.kind >= MVChange::Structure) ShowProject();
       }) {
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
-        files_.Clear();
-        if (session_.IsRestoring()) return;
-        thumbnails_.Clear();
-        isStored_ = false;
+        if (!session_.IsRestoring()) thumbnails_.Clear();
     });
     drops_.AcceptFiles([this](const std::vector<std::string>& paths, platform::Point) { OnFilesDropped(paths); });
 }
@@ -102,13 +99,10 @@ void MVMediaBin::UpdateControls() { EnableControl(kDelete, !GetSelection().empty
 void MVMediaBin::ShowProject() {
     std::vector<std::string> used;
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) used.push_back(item->path);
-    if (!std::exchange(isStored_, true)) {
-        for (const std::string& path : used) files_.Add(path);
-    }
     std::ranges::sort(used);
     const std::vector<std::string> before = std::exchange(used_, std::move(used));
-    if (std::exchange(wasRead_, false) || used_ != before) FollowMovedFiles();
-    if (shown_ != files_.GetPaths()) return ShowFiles();
+    if (used_ != before) FollowMovedFiles();
+    if (shown_ != GetPaths()) return ShowFiles();
     std::vector<std::string> changed;  // updates only these, which keeps the other images and the selection
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
     for (const std::string& path : changed) {
@@ -120,21 +114,20 @@ void MVMediaBin::ShowProject() {
 
 // If a project was moved with its files, or the user has located missing files, their new paths replace the old ones.
 void MVMediaBin::FollowMovedFiles() {
-    for (const std::string& path : std::vector(files_.GetPaths())) {
+    for (const std::string& path : std::vector(GetPaths())) {
         if (std::ranges::binary_search(used_, path) || FileExists(path)) continue;
         const auto moved =
             std::ranges::find(used_, GetFileName(path), [](const auto& each) { return GetFileName(each); });
-        if (moved != used_.end()) files_.Replace(path, *moved);
+        if (moved != used_.end()) session_.GetProject().mediaBin.Replace(path, *moved);
     }
 }
 
 void MVMediaBin::ShowFiles() {
     if (!IsCreated()) return;
-    const std::vector<std::string>& paths = files_.GetPaths();
-    shown_ = paths;
+    shown_ = GetPaths();
     pictures_.Clear();
     DeleteAllListViewRows(kList);
-    for (const std::string& path : paths) {
+    for (const std::string& path : shown_) {
         pictures_.AddItem(GetFileName(path), pictures_.AddImage(GetThumbnail(path)));
         if (!showsList_) continue;
         AddListViewRow(kList, {GetFileName(path), GetMediaKindName(GetMediaKind(path)), GetDuration(path)});
@@ -172,9 +165,9 @@ platform::Image MVMediaBin::GetThumbnail(const std::string& path) {
 }
 
 void MVMediaBin::ShowPreview(const std::string& path) {
-    const auto found = std::ranges::find(files_.GetPaths(), path);
-    if (found == files_.GetPaths().end() || !IsCreated()) return;
-    const auto place = static_cast<int>(found - files_.GetPaths().begin());
+    const auto found = std::ranges::find(shown_, path);
+    if (found == shown_.end() || !IsCreated()) return;
+    const auto place = static_cast<int>(found - shown_.begin());
     if (place < pictures_.GetItemCount()) pictures_.SetImage(pictures_.GetItem(place).icon, GetThumbnail(path));
     if (place < GetListViewRowCount(kList)) SetListItemText(kList, place, kDurationColumn, GetDuration(path));
 }
@@ -213,20 +206,11 @@ std::vector<int> MVMediaBin::GetSelection() const {
 
 // Files
 
-void MVMediaBin::ReadStateField(const LChunk& field) {
-    files_.ReadStateField(field);
-    isStored_ = wasRead_ = true;
-}
-
 void MVMediaBin::AddFiles(const std::vector<std::string>& paths) {
+    const MVMediaBinFiles& files = session_.GetProject().mediaBin;
+    if (std::ranges::all_of(paths, [&](const std::string& path) { return files.Contains(path); })) return;
     MVEdit edit(session_, "Добавить файлы в медиа-корзину");
-    AddFiles(edit, paths);
-}
-
-void MVMediaBin::AddFiles(MVEdit& edit, const std::vector<std::string>& paths) {
-    if (std::ranges::all_of(paths, [this](const std::string& path) { return files_.Contains(path); })) return;
-    edit.ChangeProject();
-    for (const std::string& path : paths) files_.Add(path);
+    for (const std::string& path : paths) edit.ChangeProject().mediaBin.Add(path);
 }
 
 void MVMediaBin::OnFilesDropped(const std::vector<std::string>& paths) {
@@ -245,8 +229,7 @@ bool MVMediaBin::DeleteSelected() {
     const std::vector<int> selected = GetSelection();
     if (selected.empty()) return false;
     MVEdit edit(session_, "Удалить файлы из медиа-корзины");
-    edit.ChangeProject();
-    files_.Remove(selected);
+    edit.ChangeProject().mediaBin.Remove(selected);
     return true;
 }
 
@@ -260,7 +243,7 @@ void MVMediaBin::ShowMenu() {
 
 void MVMediaBin::StartDragging() {
     MVDraggedMedia drag;
-    for (const int place : GetSelection()) drag.paths.push_back(files_.GetPaths()[static_cast<size_t>(place)]);
+    for (const int place : GetSelection()) drag.paths.push_back(shown_[static_cast<size_t>(place)]);
     if (drag.paths.empty()) return;
     if (!showsList_) return void(StartDrag(*FindControl(kPictures), drag, pictures_.GetDragImage()));
     const MVMediaPreview* const preview = thumbnails_.Find(drag.paths[0]);
@@ -279,7 +262,7 @@ void MVMediaBin::OnCommand(int id, int notifyCode) {
         case kDragPictures: return StartDragging();
         case kAddToProject:
             if (const std::vector<int> selected = GetSelection(); !selected.empty()) {
-                const std::string path = files_.GetPaths()[static_cast<size_t>(selected[0])];
+                const std::string path = shown_[static_cast<size_t>(selected[0])];
                 session_.requests.Send(editor::AddFiles{{path}});
             }
             return;

@@ -12,20 +12,13 @@
 #include "panels/media/bin_files.h"
 #include "panels/media/thumbnail_loader.h"
 
-class MVEdit;
-
 class MVMediaBin : public LEmbeddedWindow {
 public:
     explicit MVMediaBin(MVEditorSession& session);
 
     void AddFiles(const std::vector<std::string>& paths);  // one undo step, unless the bin has them all already
-    void AddFiles(MVEdit& edit, const std::vector<std::string>& paths);  // as a part of the caller's undo step
-    const std::vector<std::string>& GetPaths() const { return files_.GetPaths(); }
-    bool DeleteSelected();                    // false if nothing is selected
-    void ReadAgain(const std::string& path);  // call it after the file has changed
-
-    void WriteState(LChunkFile& file) const { files_.WriteState(file); }
-    void ReadStateField(const LChunk& field);
+    bool DeleteSelected();                                 // false if nothing is selected
+    void ReadAgain(const std::string& path);               // call it after the file has changed
 
     void Build() override;
     void TearDown() override { drops_.DetachAll(); }
@@ -34,6 +27,7 @@ public:
     void OnCommand(int id, int notifyCode) override;
 
 private:
+    const std::vector<std::string>& GetPaths() const { return session_.GetProject().mediaBin.GetPaths(); }
     void ShowProject();  // marks the files that the project uses
     void FollowMovedFiles();
     void ShowFiles();
@@ -48,11 +42,8 @@ private:
     void StartDragging();
 
     MVEditorSession& session_;
-    MVMediaBinFiles files_;
     std::vector<std::string> shown_;  // the files on show
     std::vector<std::string> used_;   // files that the project uses, sorted
-    bool wasRead_ = false;            // true if a project was read since the last update
-    bool isStored_ = true;            // false for older projects, whose bin begins with the files that they use
     bool showsList_ = false;
     LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;

@@ -125,7 +125,7 @@ void MVObjectList::PaintRow(LPaintContext& context, size_t index) {
     const double x = GetX(row), y = GetTop(index);
     if (object->selected) {
         context.FillRect(kSelectedRow, 0, y, GetWidth(), kRowHeight);
-    } else if (composition.hoveredObject == row.object) {
+    } else if (session_.GetHoveredObject() == row.object) {
         context.FillRect(ToColor(look::kWindow), 0, y, GetWidth(), kRowHeight);
     }
     PaintLines(context, index);
@@ -231,12 +231,12 @@ void MVObjectList::UpdateHover(Point at) {
     } else {
         tip_.Hide();
     }
-    ShowHoveredObject(session_, isLocked ? 0 : hovered);
+    session_.SetHoveredObject(isLocked ? 0 : hovered);
 }
 
 void MVObjectList::OnMouseLeave() {
     tip_.Hide();
-    ShowHoveredObject(session_, 0);
+    session_.SetHoveredObject(0);
 }
 
 void MVObjectList::OnRButtonDown(Point at) {

@@ -328,7 +328,7 @@ void MVLayerPanel::OnMouseMove(Point at) {
                                    : "");
     const bool isOnNumber = hit && (hit->spot == MVLineSpot::FirstNumber || hit->spot == MVLineSpot::SecondNumber);
     SetCursor(isOnNumber ? platform::Cursor::LeftRight : MVBarDrag::GetBarCursor(part.value_or(MVBarPart::Bar)));
-    ShowHoveredObject(session_, object ? object->Serial() : 0);
+    session_.SetHoveredObject(object ? object->Serial() : 0);
 }
 
 void MVLayerPanel::OnLButtonUp(Point at) {
@@ -361,7 +361,7 @@ void MVLayerPanel::OnLButtonDblClk(Point at) {
 void MVLayerPanel::OnMouseLeave() {
     HoverButton({});
     tip_.Hide();
-    ShowHoveredObject(session_, 0);
+    session_.SetHoveredObject(0);
 }
 
 void MVLayerPanel::OnCaptureLost() {
@@ -411,8 +411,8 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
         SelectOnBarPress(session_, *object, pointer);
         trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
-        if (collectBookmarkTimes) std::ranges::copy(collectBookmarkTimes(), std::back_inserter(snapTimes));
         const MVSourceComposition& composition = *session_.GetComposition();
+        for (const LTimeLineBookmark& bookmark : composition.bookmarks) snapTimes.push_back(bookmark.time);
         snapTimes.insert(snapTimes.end(), {0, composition.duration, composition.currentTime});
         gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
     } else {

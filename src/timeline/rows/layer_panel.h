@@ -35,7 +35,6 @@ public:
 
     std::function<void()> onScaleChanged;  // called when a drag beyond the ends of the track has scrolled
     std::function<void()> onToggleCurves;  // called after a double click on a property
-    std::function<std::vector<int64_t>()> collectBookmarkTimes;  // further times that bars snap to
 
     void AcceptDrops(LWindow& window, int id);  // call it after attaching the control with that id
 

@@ -3,6 +3,8 @@
 
 #include <optional>
 
-#include "timeline/ruler/time_ruler.h"
+#include "model/composition.h"
+
+class LWindow;
 
 std::optional<LTimeLineBookmark> RunBookmarkDialog(LWindow* owner, const LTimeLineBookmark& bookmark);

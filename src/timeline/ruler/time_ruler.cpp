@@ -20,15 +20,7 @@ constexpr LGuiColor kTick{152, 160, 172}, kLabel{99, 107, 120}, kMarker{237, 59,
 constexpr double kBandShare = 0.6, kMajorTick = 8, kMinorTick = 4, kLabelPoints = 8.5;
 constexpr double kBookmarkWidth = 11, kBookmarkHeight = 9, kSnapReach = 10, kMarkerReach = 12, kLongestLabel = 160;
 
-enum Field : uint16_t {
-    kUnused = 120,
-    kVisibleStart,
-    kVisibleEnd,
-    kBookmark,
-    kName,
-    kTime,
-    kColor,
-};
+enum Field : uint16_t { kVisibleStart = 121, kVisibleEnd };
 
 class SetTime : public MVGesture {
 public:
@@ -45,8 +37,7 @@ public:
     DragBookmark(MVTimeRuler& ruler, MVEditorSession& session, size_t index)
         : ruler_(ruler), index_(index), edit_(session, "Изменение позицию закладки") {}
     void Move(const MVPointer& pointer) override {
-        edit_.ChangeComposition(MVChange::View);
-        ruler_.MoveBookmark(index_, pointer.at.x, !pointer.Has(LKey::Shift));
+        ruler_.MoveBookmark(edit_, index_, pointer.at.x, !pointer.Has(LKey::Shift));
     }
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
@@ -91,7 +82,7 @@ void MVTimeRuler::Paint(LPaintContext& context) {
             const double left = std::clamp(x - size.w / 2, 2.0, std::max(width - size.w - 2, 2.0));
             context.DrawTextFormatted(tick.label, {}, left, 2, size.w + 1, size.h);
         }
-        for (const LTimeLineBookmark& bookmark : bookmarks) PaintBookmark(context, bookmark);
+        for (const LTimeLineBookmark& bookmark : composition->bookmarks) PaintBookmark(context, bookmark);
         PaintMarker(context, composition->currentTime);
     }
     context.FillRect(kLine, 0, height - 1, width, 1);
@@ -129,11 +120,13 @@ void MVTimeRuler::PaintBookmark(LPaintContext& context, const LTimeLineBookmark&
 
 // Mouse
 
-int64_t MVTimeRuler::Snap(int64_t time, int except) const {
+int64_t MVTimeRuler::Snap(int64_t time, int bookmark) const {
     std::vector<int64_t> targets = collectSnapTimes ? collectSnapTimes() : std::vector<int64_t>();
-    for (int i = 0; i < std::ssize(bookmarks); ++i) {
-        if (i != except) targets.push_back(bookmarks[static_cast<size_t>(i)].time);
+    const MVSourceComposition& composition = *session_.GetComposition();
+    for (int i = 0; i < std::ssize(composition.bookmarks); ++i) {
+        if (i != bookmark) targets.push_back(composition.bookmarks[static_cast<size_t>(i)].time);
     }
+    if (bookmark >= 0) targets.push_back(composition.currentTime);
     return time + FindSnapOffset({&time, 1}, targets, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
 }
 
@@ -151,14 +144,16 @@ void MVTimeRuler::SetTimeByUser(double x, bool snaps) {
     if (onTimeSet) onTimeSet();
 }
 
-void MVTimeRuler::MoveBookmark(size_t index, double x, bool snaps) {
+void MVTimeRuler::MoveBookmark(MVEdit& edit, size_t index, double x, bool snaps) {
     const MVSourceComposition* const composition = session_.GetComposition();
-    if (!composition || index >= bookmarks.size()) return;
+    if (!composition || index >= composition->bookmarks.size()) return;
     int64_t time = ToTime(x);
     if (snaps && IsSnappingEnabled()) time = Snap(time, static_cast<int>(index));
-    bookmarks[index].time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), composition->format.frameRate),
-                                                0, composition->duration);
-    Invalidate();
+    time = std::clamp<int64_t>(TimeOnFrame(static_cast<double>(time), composition->format.frameRate), 0,
+                               composition->duration);
+    if (time == composition->bookmarks[index].time) return;
+    edit.ChangeComposition(MVChange::View).bookmarks[index].time = time;
+    edit.Step();
 }
 
 // Pressing the mouse there doesn't change the current time yet, so the pointer needn't be exactly on the line.
@@ -173,11 +168,12 @@ bool MVTimeRuler::IsOnMarker(Point at) const {
 // If several bookmarks overlap, returns the nearest one.
 int MVTimeRuler::BookmarkAt(Point at) const {
     if (at.y < GetHeight() * kBandShare) return -1;
+    const MVSourceComposition* const composition = session_.GetComposition();
     int found = -1;
     double nearest = kBookmarkWidth;
-    for (int i = 0; i < std::ssize(bookmarks); ++i) {
-        const double distance =
-            std::abs(scale_.ToX(static_cast<double>(bookmarks[static_cast<size_t>(i)].time)) - at.x);
+    for (int i = 0; composition && i < std::ssize(composition->bookmarks); ++i) {
+        const int64_t time = composition->bookmarks[static_cast<size_t>(i)].time;
+        const double distance = std::abs(scale_.ToX(static_cast<double>(time)) - at.x);
         if (distance >= nearest) continue;
         nearest = distance;
         found = i;
@@ -217,7 +213,7 @@ void MVTimeRuler::ShowTip(Point at) {
     const int bookmark = BookmarkAt(at);
     std::string text;
     if (bookmark >= 0) {
-        const LTimeLineBookmark& shown = bookmarks[static_cast<size_t>(bookmark)];
+        const LTimeLineBookmark& shown = composition->bookmarks[static_cast<size_t>(bookmark)];
         text = shown.name + ": " + FormatTimecode(shown.time, rate);
     } else if (gesture_) {
         text = FormatTimecode(composition->currentTime, rate);
@@ -258,37 +254,9 @@ bool MVTimeRuler::OnMouseHWheel(Point, int delta) {
 void MVTimeRuler::WriteState(LChunkFile& file) const {
     file.WriteInt32(kVisibleStart, static_cast<int32_t>(scale_.start));
     file.WriteInt32(kVisibleEnd, static_cast<int32_t>(scale_.end));
-    for (const LTimeLineBookmark& bookmark : bookmarks) {
-        file.WriteContainer(kBookmark, [&] {
-            file.WriteString(kName, bookmark.name);
-            file.WriteInt32(kTime, static_cast<int32_t>(bookmark.time));
-            file.WriteInt32(kColor, bookmark.color.red | bookmark.color.green << 8 | bookmark.color.blue << 16);
-        });
-    }
 }
 
-bool MVTimeRuler::ReadStateField(const LChunk& field) {
-    switch (field.tag) {
-        case kUnused: return true;
-        case kVisibleStart: scale_.start = std::max<int64_t>(field.Integer(), 0); return true;
-        case kVisibleEnd: scale_.Show(scale_.start, field.Integer()); return true;
-        case kBookmark: break;
-        default: return false;
-    }
-    LTimeLineBookmark bookmark;
-    for (const LChunk& part : field) {
-        switch (part.tag) {
-            case kName: bookmark.name = part.Text(); break;
-            case kTime: bookmark.time = part.Integer(); break;
-            case kColor: {
-                const auto color = static_cast<uint32_t>(part.Integer());
-                bookmark.color = {static_cast<uint8_t>(color), static_cast<uint8_t>(color >> 8),
-                                  static_cast<uint8_t>(color >> 16)};
-                break;
-            }
-            default: break;
-        }
-    }
-    bookmarks.push_back(std::move(bookmark));
-    return true;
+void MVTimeRuler::ReadStateField(const LChunk& field) {
+    if (field.tag == kVisibleStart) scale_.start = std::max<int64_t>(field.Integer(), 0);
+    if (field.tag == kVisibleEnd) scale_.Show(scale_.start, field.Integer());
 }

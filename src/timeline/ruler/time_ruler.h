@@ -6,24 +6,18 @@
 #include <string>
 #include <vector>
 
-#include "corelib/base/color.h"
 #include "corelib/files/chunk_file.h"
 #include "editor/gesture.h"
 #include "gui/paint/paint_control.h"
 #include "gui/tool_tip.h"
+#include "model/composition.h"
 #include "timeline/edge_scroll.h"
 
-struct LTimeLineBookmark {
-    std::string name;
-    int64_t time = 0;  // in milliseconds, on a frame
-    LGuiColor color;
-};
+class MVEdit;
 
 class MVTimeRuler : public LPaintControl {
 public:
     MVTimeRuler(MVEditorSession& session, MVTimeScale& scale);
-
-    std::vector<LTimeLineBookmark> bookmarks;  // unsorted
 
     // Further times to which the current time and bookmarks snap.
     std::function<std::vector<int64_t>()> collectSnapTimes;
@@ -33,12 +27,12 @@ public:
 
     int64_t ToTime(double x) const { return scale_.ToTime(x); }
     void SetTimeByUser(double x, bool snaps);
-    void MoveBookmark(size_t index, double x, bool snaps);
+    void MoveBookmark(MVEdit& edit, size_t index, double x, bool snaps);
 
     void ShowTime();  // repaints only what changes with the current time
 
     void WriteState(LChunkFile& file) const;
-    bool ReadStateField(const LChunk& field);  // false if the field doesn't belong to the ruler
+    void ReadStateField(const LChunk& field);
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -53,9 +47,9 @@ protected:
     void OnCaptureLost() override;
 
 private:
-    bool IsOnMarker(platform::Point at) const;  // the marker of the current time
-    int BookmarkAt(platform::Point at) const;   // index, or -1
-    int64_t Snap(int64_t time, int except) const;
+    bool IsOnMarker(platform::Point at) const;       // the marker of the current time
+    int BookmarkAt(platform::Point at) const;        // index, or -1
+    int64_t Snap(int64_t time, int bookmark) const;  // of the bookmark with that index; -1: the current time
     void PaintMarker(LPaintContext& context, int64_t time);
     void PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark);
     void ShowTip(platform::Point at);

@@ -1,0 +1,18 @@
+// The media files that the user has collected for a project, in the order in which they were added.
+#pragma once
+
+#include <string>
+#include <vector>
+
+class MVMediaBinFiles {
+public:
+    const std::vector<std::string>& GetPaths() const { return paths_; }
+    bool Contains(const std::string& path) const;
+
+    void Add(const std::string& path);            // does nothing if the file is in the list already
+    void Remove(const std::vector<int>& places);  // `places` are indexes in any order; invalid ones are ignored
+    void Replace(const std::string& path, const std::string& by);
+
+private:
+    std::vector<std::string> paths_;
+};
