@@ -10,6 +10,7 @@
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "project/backup.h"
+#include "project/media_paths.h"
 #include "project/project_items.h"
 #include "project/sample_names.h"
 
@@ -198,11 +199,13 @@ LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& s
 }
 
 bool MVEditorSession::SaveProject(const std::string& path) {
+    const bool isMoved = !path_.empty() && FollowRenamedFolder(project_, path_, path);
     if (!::SaveProject(path, project_, {.ui = panes_, .relativePaths = true})) return false;
     path_ = path;
     ++step_;  // the next edit begins a new undo step, and marks the project as modified
     undo_.ProjectSaved();
     SetModified(false);
+    if (isMoved) Notify({MVChange::Structure});
     return true;
 }
 

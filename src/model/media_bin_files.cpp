@@ -1,6 +1,7 @@
 #include "model/media_bin_files.h"
 
 #include <algorithm>
+#include <utility>
 
 bool MVMediaBinFiles::Contains(const std::string& path) const {
     return std::ranges::find(paths_, path) != paths_.end();
@@ -15,13 +16,6 @@ void MVMediaBinFiles::Remove(const std::vector<int>& places) {
     std::erase_if(paths_, [&](const std::string&) { return std::ranges::find(places, place++) != places.end(); });
 }
 
-void MVMediaBinFiles::Replace(const std::string& path, const std::string& by) {
-    const bool isNew = !Contains(by);
-    const auto place = std::ranges::find(paths_, path);
-    if (place == paths_.end()) return;
-    if (isNew) {
-        *place = by;
-    } else {
-        paths_.erase(place);
-    }
+void MVMediaBinFiles::MapPaths(const std::function<std::string(const std::string& path)>& map) {
+    for (const std::string& path : std::exchange(paths_, {})) Add(map(path));
 }

@@ -81,8 +81,12 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
     task.SetStatusLine("Проверка файлов проекта...");
     Copies copies;
     uint64_t needed = 2 * FileSize(path);  // it will be saved again beside the old file
-    for (const MVMediaSource* item : CollectMediaItems(copy)) {
-        if (copies.try_emplace(item->path).second) needed += FileSize(item->path);
+    const auto add = [&](const std::string& media) {
+        if (copies.try_emplace(media).second) needed += FileSize(media);
+    };
+    for (const MVMediaSource* item : CollectMediaItems(copy)) add(item->path);
+    for (const std::string& media : copy.mediaBin.GetPaths()) {
+        if (FileExists(media)) add(media);  // the project can do without others
     }
     if (!HasRoomFor(folder, needed)) {
         return Fail(task, "Недостаточно свободного места на выбранном диске для резервного копирования этого проекта.");
@@ -91,7 +95,10 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
 
     if (const LResult result = CopyFiles(task, folder, copies); result != LResult::Done) return result;
     task.SetStatusLine("", 1);
-    for (MVMediaSource* item : CollectMediaItems(copy)) SetMediaPath(*item, copies.at(item->path));
+    MapMediaPaths(copy, [&](const std::string& media) {
+        const auto found = copies.find(media);
+        return found == copies.end() ? media : found->second;
+    });
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetProgress(kCopied);
     task.SetStatusLine("Резервное копирование файла проекта");

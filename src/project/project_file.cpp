@@ -5,9 +5,9 @@
 #include <set>
 
 #include "corelib/files/lock.h"
-#include "corelib/files/path.h"
 #include "model/io/bookmark_io.h"
 #include "model/io/project_io.h"
+#include "project/media_paths.h"
 #include "project/old_layouts.h"
 #include "project/project_items.h"
 #include "project/sample_names.h"
@@ -99,7 +99,9 @@ bool SaveRecords(const std::string& path, const MVProject& project, const Timeli
     std::error_code error;
     const auto size = std::min<uintmax_t>(std::filesystem::file_size(path, error), kMostReserved);
     if (!error) file.Reserve(size + size / 8);  // projects hardly grow between two saves
-    MVModelWriter writer{file, relativePaths ? GetParentFolder(path) : std::string()};
+    MVModelWriter writer{file};
+    const MVMediaPaths paths(path);
+    if (relativePaths) writer.storePath = [&](const std::string& media) { return paths.GetStored(media); };
     return WriteRecords(writer, project, timeline) && !IsFileBeingWritten(path) && file.Save(path, flush);
 }
 
@@ -111,7 +113,7 @@ struct ProjectFile {
 };
 
 // False: the file is incomplete. Objects keep the serial numbers of the file.
-bool ReadRecords(ProjectFile& file, const std::string& folder) {
+bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     if (file.chunks.FormatWord() > kFormat) return false;
     LChunk project, mediaBin;
     for (const LChunk& record : file.chunks.Root()) {
@@ -126,11 +128,13 @@ bool ReadRecords(ProjectFile& file, const std::string& folder) {
     if (!project.tag) return false;
 
     const int32_t lastSerial = LastObjectSerial();
-    MVModelReader reader{.folder = folder};
+    MVModelReader reader;
+    if (paths) reader.readPath = [&](const std::string& stored) { return paths->GetFile(stored); };
     ReadProjectRecord(reader, project, file.project);
     SetLastObjectSerial(lastSerial);  // reading has used new ones
     ReadOlderBookmarks(file.timeline, file.project);
     ReadMediaBin(mediaBin, file.project);
+    if (paths) paths->FindMoved(file.project);
     if (!file.chunks.IsWhole()) return false;  // the next save would destroy what wasn't read
     file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
     if (file.isOldLayout) ConvertOldLayout(file.project);
@@ -143,7 +147,8 @@ LResult ReadProject(LTaskContext& task, const std::string& path, ProjectFile& fi
     if (task.ShouldStop()) return LResult::Cancelled;
     if (IsFileBeingWritten(path) || !file.chunks.Load(path, kDocumentKind)) return LResult::Failed;
     task.SetStatusLine("Чтение проекта", 1);
-    return ReadRecords(file, GetParentFolder(path)) ? LResult::Done : LResult::Failed;
+    const MVMediaPaths paths(path);
+    return ReadRecords(file, &paths) ? LResult::Done : LResult::Failed;
 }
 
 LResult PreloadMedia(LTaskContext& task, const MVProject& project, MVMediaPreload& media) {
@@ -193,7 +198,7 @@ bool WriteProjectPieces(const MVProject& project, const MVProjectUi* ui, const M
 
 bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui) {
     ProjectFile file;
-    if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file, {})) return false;
+    if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file)) return false;
     project.ReplaceWith(file.project);
     if (ui) ShowStoredState(file.timeline, *ui, project.GetActiveComposition());
     return true;

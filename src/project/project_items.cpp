@@ -63,6 +63,11 @@ void SetMediaPath(MVMediaSource& item, const std::string& path) {
     item.path = path;
 }
 
+void MapMediaPaths(MVProject& project, const std::function<std::string(const std::string& path)>& map) {
+    for (MVMediaSource* item : CollectMediaItems(project)) SetMediaPath(*item, map(item->path));
+    project.mediaBin.MapPaths(map);
+}
+
 int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item) {
     return static_cast<int>(std::ranges::count_if(
         project.compositions, [&](const auto& composition) { return composition->UsesItem(item); }));
@@ -138,6 +143,7 @@ bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource
                 isShown |= ReplaceSourceKeepingProperties(*composition, *object, file) != nullptr;
         }
     }
+    if (isShown) project.mediaBin.MapPaths([&](const std::string& each) { return each == path ? file.path : each; });
     return isShown;
 }
 

@@ -1,6 +1,7 @@
 // Operations on the items of a project: its compositions, and the media files of their objects.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -16,6 +17,8 @@ std::vector<MVMediaSource*> CollectMediaItems(const MVProject& project);
 std::vector<std::string> ListMissingMedia(const MVProject& project);  // the paths, without duplicates
 
 void SetMediaPath(MVMediaSource& item, const std::string& path);  // also of a video's own sound
+// For media files that have moved: changes the paths of all items, and in the media bin.
+void MapMediaPaths(MVProject& project, const std::function<std::string(const std::string& path)>& map);
 
 int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& item);
 // Removes all objects that show the item. If it is a composition, it is deleted, too.

@@ -112,13 +112,11 @@ LResult DownloadSample(LTaskContext& task, const MVSample& sample) {
     const std::string resources = JoinPath(GetSamplesFolder(), kResources);
     const std::vector<MVMediaSource*> items = CollectMediaItems(project);
     bool moves = false;
-    for (MVMediaSource* const item : items) {
-        const std::string path = JoinPath(resources, GetFileName(item->path));
+    for (const MVMediaSource* const item : items) {
         if (!IsPlainFileName(GetFileName(item->path))) return LResult::Failed;
-        if (item->path == path) continue;
-        SetMediaPath(*item, path);
-        moves = true;
+        moves |= GetParentFolder(item->path) != resources;
     }
+    MapMediaPaths(project, [&](const std::string& path) { return JoinPath(resources, GetFileName(path)); });
     if (moves && !SaveProjectWithUiBlock(GetSamplePath(sample), project, panes)) return LResult::Failed;
 
     double done = kProjectRead;

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr uint32_t kDocument = 25;
-constexpr const char* kFolder = "/home/Анна/Фильм";
 
 // Tags of chunks in files, including old ones.
 enum Tag : uint16_t {
@@ -56,7 +55,7 @@ enum Tag : uint16_t {
 
 std::string Written(const MVProject& project) {
     LChunkFile file(kDocument, 4);
-    MVModelWriter writer{file, kFolder};
+    MVModelWriter writer{file};
     EXPECT_TRUE(WriteProjectRecord(writer, project));
     return file.Finish();
 }
@@ -64,7 +63,7 @@ std::string Written(const MVProject& project) {
 std::unique_ptr<MVProject> Read(std::string bytes) {
     LChunkReader file;
     file.Open(std::move(bytes), kDocument);
-    MVModelReader reader{.folder = kFolder};
+    MVModelReader reader;
     MVProject project;
     ReadProjectRecord(reader, file.Root(), project);
     auto opened = std::make_unique<MVProject>();
@@ -233,21 +232,6 @@ TEST(ProjectIo, LookingChangesNothing) {
     EXPECT_EQ(Written(project), bytes);
 }
 
-TEST(ProjectIo, MovesWithItsFolder) {
-    MVProject project;
-    Fill(project);
-    LChunkReader file;
-    file.Open(Written(project), kDocument);
-    MVModelReader reader{.folder = "/media/диск/Работы/Фильм"};
-    MVProject moved;
-    ReadProjectRecord(reader, file.Root(), moved);
-    const auto pathOf = [&](int index) {
-        return static_cast<MVMediaSource&>(*moved.compositions[1]->Objects()[index].GetSource()).path;
-    };
-    EXPECT_EQ(pathOf(1), "/media/диск/Работы/Фильм/море.mp4");
-    EXPECT_EQ(pathOf(2), "/media/диск/Работы/фото.png");
-}
-
 TEST(ProjectIo, DamagedFilesDoNoHarm) {
     const platform::App fonts("model_tests");
     MVProject project;
@@ -390,7 +374,7 @@ TEST(ProjectIo, ObjectsOfOldFiles) {
     });
     const auto project = Read(file.Finish());
     const auto objects = project->compositions[0]->Objects();
-    EXPECT_EQ(static_cast<MVImageSource&>(*objects[0].GetSource()).path, std::string(kFolder) + "/море.png");
+    EXPECT_EQ(static_cast<MVImageSource&>(*objects[0].GetSource()).path, "море.png");
     const auto& shape = static_cast<const MVObjectShape&>(objects[1]);
     EXPECT_EQ(shape.GetFillColor().constant, (MVColor{0.5, 0, 1}));
     EXPECT_FALSE(shape.GetStrokeWidth().HasKeys());

@@ -82,12 +82,3 @@ TEST_F(MediaBinTest, JoinsTheStepThatAddsObjects) {
     EXPECT_THAT(GetPaths(), IsEmpty());
     EXPECT_EQ(Composition().GetChildren().size(), objects);
 }
-
-TEST_F(MediaBinTest, FollowsFilesThatHaveMoved) {
-    for (const char* path : {"/новая/а.png", "/новая/б.png"}) {
-        Composition().AppendChild(MVImageSource(path, LImageFormat(PixelBGRA32, 10, 10)).CreateObject());
-    }
-    bin.AddFiles({"/старая/а.png", "/старая/в.png", "/старая/б.png", "/новая/б.png"});
-    platform::runOnce(0.1);
-    EXPECT_THAT(GetPaths(), ElementsAre("/новая/а.png", "/старая/в.png", "/новая/б.png"));
-}

@@ -49,9 +49,11 @@ TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
         project.compositions.push_back(std::move(composition));
     }
     EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(missing.path, other.path));
+    project.mediaBin.Add(missing.path);
     EXPECT_FALSE(ReplaceMediaFile(project, missing.path, sound));
     EXPECT_TRUE(ReplaceMediaFile(project, missing.path, found));
     EXPECT_THAT(ListMissingMedia(project), testing::ElementsAre(other.path));
+    EXPECT_THAT(project.mediaBin.GetPaths(), testing::ElementsAre(found.path));
 }
 
 TEST(UpdateMediaFile, TellsObjectsTheNewLength) {

@@ -65,7 +65,7 @@ std::vector<uint32_t> Pixels(const LImageBuffer& image) {
 
 std::string Written(const MVProject& project) {
     LChunkFile file(25, 4);
-    MVModelWriter writer{file, "/"};
+    MVModelWriter writer{file};
     EXPECT_TRUE(WriteProjectRecord(writer, project));
     return file.Finish();
 }

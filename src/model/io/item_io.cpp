@@ -4,7 +4,6 @@
 #include <deque>
 #include <utility>
 
-#include "corelib/files/path.h"
 #include "corelib/text/strings.h"
 #include "corelib/threads/parallel.h"
 #include "model/composition.h"
@@ -101,7 +100,7 @@ LMediaVideoFormat ReadSourceFormat(const LChunk& chunk) {
 }
 
 void WriteMedia(MVModelWriter& writer, const MVMediaSource& media) {
-    writer.file.WriteString(kPath, MakeRelativePath(writer.folder, media.path));
+    writer.file.WriteString(kPath, writer.storePath ? writer.storePath(media.path) : media.path);
     if (media.Type() == MVNodeType::VideoItem) {
         const auto& sound = static_cast<const MVVideoSource&>(media).sound;
         if (sound) writer.file.WriteContainer(kSound, [&] { WriteItemFields(writer, *sound); });
@@ -116,7 +115,7 @@ void WriteMedia(MVModelWriter& writer, const MVMediaSource& media) {
 void ReadMediaField(MVModelReader& reader, const LChunk& field, MVMediaSource& media) {
     if (field.tag == kPath) {
         media.path = field.Text();
-        if (!media.path.empty()) media.path = ResolveRelativePath(reader.folder, media.path);
+        if (reader.readPath) media.path = reader.readPath(media.path);
     } else if (media.Type() == MVNodeType::VideoItem && field.tag == kSound) {
         auto& sound = static_cast<MVVideoSource&>(media).sound;
         sound = std::make_unique<MVAudioSource>();
@@ -138,7 +137,7 @@ void WriteObjects(MVModelWriter& writer, const MVSourceComposition& composition)
         const size_t count = std::min(atOnce, objects.size() - start);
         const auto write = [&](int first, int last) {
             for (auto i = static_cast<size_t>(first); i < static_cast<size_t>(last); ++i) {
-                MVModelWriter own{.file = records[i], .folder = writer.folder, .identities = writer.identities};
+                MVModelWriter own{.file = records[i], .storePath = writer.storePath, .identities = writer.identities};
                 WriteNodeRecord(own, kElement, *objects[start + i]);
             }
         };
@@ -208,7 +207,7 @@ void ReadObjects(MVModelReader& reader, const LChunk& chunk, MVSourceComposition
     };
     std::deque<Element> elements;
     for (const LChunk& element : chunk) {
-        if (element.tag == kElement) elements.push_back({element, {.folder = reader.folder}});
+        if (element.tag == kElement) elements.push_back({element, {.readPath = reader.readPath}});
     }
     ParallelRows(static_cast<int>(elements.size()), [&](int first, int last) {
         for (int i = first; i < last; ++i) {

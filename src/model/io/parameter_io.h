@@ -11,7 +11,8 @@
 
 struct MVModelWriter {
     LChunkFile& file;
-    std::string folder;   // media paths are stored relative to it; empty: absolute paths
+    std::function<std::string(const std::string& path)>
+        storePath;        // of media files; null: paths are stored as they are
     bool failed = false;  // something couldn't be written, so the file must not be used
     MVIdentityWriter identities;
     std::string text;  // a buffer for the texts of parameters
@@ -24,7 +25,7 @@ struct MVModelWriter {
     }
 };
 struct MVModelReader {
-    std::string folder;  // of the file
+    std::function<std::string(const std::string& stored)> readPath;  // of media files; null: paths are absolute
     MVIdentityReader identities;
     int32_t highestSerial = 0;  // of items and objects
 

@@ -101,7 +101,6 @@ void MVMediaBin::ShowProject() {
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) used.push_back(item->path);
     std::ranges::sort(used);
     const std::vector<std::string> before = std::exchange(used_, std::move(used));
-    if (used_ != before) FollowMovedFiles();
     if (shown_ != GetPaths()) return ShowFiles();
     std::vector<std::string> changed;  // updates only these, which keeps the other images and the selection
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
@@ -109,16 +108,6 @@ void MVMediaBin::ShowProject() {
         const MVMediaPreview* const preview = thumbnails_.Find(path);
         if (preview && !preview->image) thumbnails_.Forget(path);  // a sound has an image once it was used
         ShowPreview(path);
-    }
-}
-
-// If a project was moved with its files, or the user has located missing files, their new paths replace the old ones.
-void MVMediaBin::FollowMovedFiles() {
-    for (const std::string& path : std::vector(GetPaths())) {
-        if (std::ranges::binary_search(used_, path) || FileExists(path)) continue;
-        const auto moved =
-            std::ranges::find(used_, GetFileName(path), [](const auto& each) { return GetFileName(each); });
-        if (moved != used_.end()) session_.GetProject().mediaBin.Replace(path, *moved);
     }
 }
 

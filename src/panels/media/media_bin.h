@@ -29,7 +29,6 @@ public:
 private:
     const std::vector<std::string>& GetPaths() const { return session_.GetProject().mediaBin.GetPaths(); }
     void ShowProject();  // marks the files that the project uses
-    void FollowMovedFiles();
     void ShowFiles();
     void ShowPreview(const std::string& path);
     std::string GetDuration(const std::string& path);

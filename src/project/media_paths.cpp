@@ -1,0 +1,94 @@
+#include "project/media_paths.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <set>
+
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "project/project_items.h"
+
+namespace {
+
+std::string ResolveLinks(const std::string& path) {
+    std::error_code error;
+    const std::filesystem::path resolved = std::filesystem::weakly_canonical(path, error);
+    return error ? path : resolved.string();
+}
+
+// The path of a file that has the same place relative to the folder `to` as `path` has to `from`.
+std::string Transfer(const std::string& path, const std::string& from, const std::string& to) {
+    return ResolveRelativePath(to, MakeRelativePath(from, path));
+}
+
+// The folder in which the project was saved: where files of the bin have the paths that objects store. "" if no file
+// tells it. `folder` is where the project is now.
+std::string FindFolderOfSaving(const MVProject& project, const std::string& folder) {
+    std::set<std::string> used;
+    for (const MVMediaSource* item : CollectMediaItems(project)) used.insert(MakeRelativePath(folder, item->path));
+
+    // The number of files for each possible folder. Files outside it leave some of its last names open; folders with
+    // fewer such names come first.
+    std::map<std::pair<size_t, std::string>, int> votes;
+    for (std::string_view path : used) {
+        std::string open;
+        for (; path.starts_with("../"); path.remove_prefix(3)) open += "/?";
+        for (const std::string& file : project.mediaBin.GetPaths()) {
+            if (!file.ends_with(path) || !file.ends_with("/" + std::string(path))) continue;
+            ++votes[{open.size(), file.substr(0, file.size() - path.size() - 1) + open}];
+        }
+    }
+    std::pair<int, std::string> best;  // of nested folders, the outer one
+    bool isClear = true;
+    for (const auto& [place, count] : votes) {
+        if (place.first != votes.begin()->first.first || count < best.first) continue;
+        isClear = count > best.first || (isClear && place.second.starts_with(best.second + "/"));
+        if (count > best.first) best = {count, place.second};
+    }
+    return isClear ? best.second : "";
+}
+
+}  // namespace
+
+MVMediaPaths::MVMediaPaths(const std::string& project)
+    : named_(GetParentFolder(project)), folder_(GetParentFolder(ResolveLinks(project))), own_(GetAppDataFolder()) {}
+
+std::string MVMediaPaths::GetStored(const std::string& file) const {
+    if (file.starts_with(own_ + "/")) return file;
+    if (folder_ == named_) return MakeRelativePath(folder_, file);
+    if (file.starts_with(named_ + "/")) return MakeRelativePath(named_, file);
+    return MakeRelativePath(folder_, JoinPath(ResolveLinks(GetParentFolder(file)), GetFileName(file)));
+}
+
+std::string MVMediaPaths::GetFile(const std::string& stored) const {
+    return stored.empty() ? stored : ResolveRelativePath(folder_, stored);
+}
+
+void MVMediaPaths::FindMoved(MVProject& project) const {
+    const std::string saved = FindFolderOfSaving(project, folder_);
+    if (saved.empty() || saved == folder_) return;
+    const auto findUsed = [&](const std::string& file) {
+        const std::string where = Transfer(file, folder_, saved);
+        return !FileExists(file) && FileExists(where) ? where : file;
+    };
+    const auto findInBin = [&](const std::string& file) {
+        const std::string where = Transfer(file, saved, folder_);
+        return FileExists(where) ? where : file;
+    };
+    for (MVMediaSource* item : CollectMediaItems(project)) SetMediaPath(*item, findUsed(item->path));
+    project.mediaBin.MapPaths(findInBin);
+}
+
+bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now) {
+    const std::string from = GetParentFolder(before), to = GetParentFolder(now);
+    if (from == to) return false;
+    bool isFound = false;
+    MapMediaPaths(project, [&](const std::string& file) {
+        const std::string where = Transfer(file, from, to);
+        if (FileExists(file) || !FileExists(where)) return file;
+        isFound = true;
+        return where;
+    });
+    return isFound;
+}

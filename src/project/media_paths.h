@@ -1,0 +1,29 @@
+// How a project file refers to its media files, and how they are found again.
+//
+// Paths of used files count from the folder of the project, so that all can be moved together. The media bin lists its
+// files with absolute paths. Where one of the two leads nowhere after a move, the other one may tell the way.
+#pragma once
+
+#include <string>
+
+#include "model/project.h"
+
+class MVMediaPaths {
+public:
+    explicit MVMediaPaths(const std::string& project);  // the path of its file
+
+    std::string GetStored(const std::string& file) const;
+    std::string GetFile(const std::string& stored) const;
+
+    // Call it for a project that was read. Files beside the project come first, then those where they were when it was
+    // saved.
+    void FindMoved(MVProject& project) const;
+
+private:
+    const std::string named_;   // the folder of the project, as the user names it
+    const std::string folder_;  // with links resolved, also of the project file itself
+    const std::string own_;     // the program's own folder, which doesn't move with projects
+};
+
+// For an open project whose folder was renamed. `before` and `now` are paths of its file. True if anything was found.
+bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now);

@@ -1,0 +1,125 @@
+#include "project/media_paths.h"
+
+#include <filesystem>
+
+#include <gmock/gmock.h>
+
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
+#include "corelib/os/folders.h"
+#include "project/project_file.h"
+#include "project/project_items.h"
+#include "tests/support/scratch.h"
+
+using Paths = std::vector<std::string>;
+
+namespace {
+
+// A project in film/Фильм.apj, whose media lie in its folder and beside it. "потом.png" is only in its media bin.
+class MediaPaths : public testing::Test {
+protected:
+    MediaPaths() {
+        auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+        for (const char* name : {"film/море.png", "film/1/IMG.png", "film/2/IMG.png", "фото/небо.png"}) {
+            const std::string file = Make(name);
+            composition.AppendChild(MVImageSource(file, LImageFormat(PixelBGRA32, 4, 4)).CreateObject());
+            project.mediaBin.Add(file);
+        }
+        project.mediaBin.Add(Make("film/потом.png"));
+    }
+
+    std::string At(const std::string& name) const { return JoinPath(root, name); }
+    std::string Make(const std::string& name) const {
+        std::filesystem::create_directories(GetParentFolder(At(name)));
+        EXPECT_TRUE(WriteWholeFile(At(name), "x"));
+        return At(name);
+    }
+    void Save(const std::string& name) const {
+        EXPECT_TRUE(SaveProject(At(name), project, {.relativePaths = true})) << name;
+    }
+    // The files that the project uses, and then those of its media bin, relative to `root`.
+    Paths Open(const std::string& name) {
+        LPlainTaskContext task;
+        EXPECT_EQ(LoadProject(task, At(name), project), LResult::Done) << name;
+        return ListFiles();
+    }
+    Paths ListFiles() const {
+        Paths files;
+        for (const MVMediaSource* item : CollectMediaItems(project)) files.push_back(item->path);
+        std::ranges::copy(project.mediaBin.GetPaths(), std::back_inserter(files));
+        for (std::string& file : files) file = MakeRelativePath(root, file);
+        return files;
+    }
+    // What ListFiles should return if the media are in these folders.
+    static Paths Expected(const std::string& film) {
+        const Paths used = {film + "/море.png", film + "/1/IMG.png", film + "/2/IMG.png", "фото/небо.png"};
+        Paths files = used;
+        files.insert(files.end(), used.begin(), used.end());
+        files.push_back(film + "/потом.png");
+        return files;
+    }
+
+    const std::string root = std::filesystem::canonical(ScratchFolder());
+    MVProject project;
+};
+
+}  // namespace
+
+TEST_F(MediaPaths, LeadToFilesThatMovedOrStayed) {
+    Save("film/Фильм.apj");
+    std::filesystem::copy(At("film"), At("копия"), std::filesystem::copy_options::recursive);
+    EXPECT_EQ(Open("копия/Фильм.apj"), Expected("копия"));
+    EXPECT_EQ(Open("film/Фильм.apj"), Expected("film"));
+
+    std::filesystem::rename(At("film"), At("кино"));
+    EXPECT_EQ(Open("кино/Фильм.apj"), Expected("кино"));
+    Save("кино/Фильм.apj");
+
+    std::filesystem::create_directories(At("другая/папка"));
+    std::filesystem::rename(At("кино/Фильм.apj"), At("другая/папка/Фильм.apj"));
+    EXPECT_EQ(Open("другая/папка/Фильм.apj"), Expected("кино"));
+}
+
+TEST_F(MediaPaths, OutsideTheFolderOfAMovedProject) {
+    for (const MVObject* object : project.compositions[0]->ListObjects()) {
+        if (object->GetName() != "небо") project.compositions[0]->DeleteObject(*object);
+    }
+    Save("film/Фильм.apj");
+    std::filesystem::create_directories(At("film/старое"));
+    std::filesystem::rename(At("film/Фильм.apj"), At("film/старое/Фильм.apj"));
+    EXPECT_EQ(Open("film/старое/Фильм.apj").at(0), "фото/небо.png");
+}
+
+TEST_F(MediaPaths, CountFromTheProjectThatALinkLeadsTo) {
+    Save("film/Фильм.apj");
+    std::filesystem::create_symlink("film/Фильм.apj", At("ссылка.apj"));
+    std::filesystem::create_directory_symlink("film", At("папка"));
+    for (const char* name : {"ссылка.apj", "папка/Фильм.apj"}) {
+        EXPECT_EQ(Open(name), Expected("film"));
+        Save(name);
+        EXPECT_EQ(Open("film/Фильм.apj"), Expected("film"));
+    }
+    project.mediaBin = {};  // it would help
+    SetMediaPath(*CollectMediaItems(project)[0], At("папка/море.png"));
+    Save("папка/Фильм.apj");
+    EXPECT_EQ(Open("film/Фильм.apj").at(0), "film/море.png");
+}
+
+TEST_F(MediaPaths, FollowAFolderThatIsRenamedMeanwhile) {
+    std::filesystem::rename(At("film"), At("кино"));
+    EXPECT_TRUE(FollowRenamedFolder(project, At("film/Фильм.apj"), At("кино/Фильм.apj")));
+    EXPECT_EQ(ListFiles(), Expected("кино"));
+    EXPECT_FALSE(FollowRenamedFolder(project, At("кино/Фильм.apj"), At("Фильм.apj")));
+}
+
+// Sketches and clipart stay where they are.
+TEST_F(MediaPaths, InTheProgramsFolderAreAbsolute) {
+    const std::string sketch = JoinPath(GetAppDataFolder(), "Sketch_1.png");
+    EXPECT_TRUE(WriteWholeFile(sketch, "x"));
+    SetMediaPath(*CollectMediaItems(project)[0], sketch);
+    project.mediaBin = {};
+    Save("film/Фильм.apj");
+    std::filesystem::rename(At("film/Фильм.apj"), At("Фильм.apj"));
+    Open("Фильм.apj");
+    EXPECT_EQ(CollectMediaItems(project)[0]->path, sketch);
+}
