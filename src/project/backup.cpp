@@ -1,13 +1,18 @@
 #include "project/backup.h"
 
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
 #include <map>
 
-#include <sys/stat.h>
 #include <sys/statvfs.h>
 
+#include "audio/files/imports.h"
 #include "corelib/files/copy.h"
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
+#include "corelib/text/strings.h"
 #include "corelib/threads/failure.h"
 #include "project/project_items.h"
 
@@ -19,9 +24,15 @@ constexpr int kMostNamesakes = 999;
 
 using Copies = std::map<std::string, std::string>;  // from source to destination
 
-uint64_t FileSize(const std::string& path) {
-    struct stat info;
-    return stat(path.c_str(), &info) == 0 ? static_cast<uint64_t>(info.st_size) : 0;
+uint64_t GetSize(const std::string& path) {  // of a file, or of everything in a folder
+    std::error_code error;
+    if (!IsFolder(path)) {
+        const uintmax_t size = std::filesystem::file_size(path, error);
+        return error ? 0 : size;
+    }
+    uint64_t size = 0;
+    for (LDirectoryIterator entry(path); entry.Next();) size += entry.IsLink() ? 0 : GetSize(entry.Path());
+    return size;
 }
 
 bool HasRoomFor(const std::string& folder, uint64_t bytes) {
@@ -29,12 +40,26 @@ bool HasRoomFor(const std::string& folder, uint64_t bytes) {
     return statvfs(folder.c_str(), &volume) == 0 && uint64_t{volume.f_frsize} * volume.f_bavail > bytes;
 }
 
+// The folder with the sound of a multitrack project, which refers to it by name; "" for other files.
+std::string GetSoundFolder(const std::string& media) {
+    const std::string folder = EqualNoCase(PathExtension(media), ".aup") ? FindMultitrackFolder(media) : "";
+    return IsFolder(folder) ? folder : "";
+}
+
+// USB sticks refuse these characters.
+std::string MakePortable(std::string name) {
+    std::ranges::replace_if(
+        name, [](char c) { return (c >= 0 && c < ' ') || strchr(R"(\:*?"<>|)", c); }, '_');
+    return name;
+}
+
 // "Море.mp4", or "Море - 1.mp4" if the first one exists; "" if there are too many.
 std::string FindFreePath(const std::string& folder, const std::string& source) {
-    std::string path = JoinPath(folder, GetFileName(source));
+    const std::string title = MakePortable(FileTitle(source)), extension = MakePortable(PathExtension(source));
+    std::string path = JoinPath(folder, title, extension);
     for (int i = 1; FileExists(path); ++i) {
         if (i > kMostNamesakes) return "";
-        path = JoinPath(folder, FormatString("%s - %i", FileTitle(source), i), PathExtension(source));
+        path = JoinPath(folder, FormatString("%s - %i", title, i), extension);
     }
     return path;
 }
@@ -42,16 +67,22 @@ std::string FindFreePath(const std::string& folder, const std::string& source) {
 LResult CopyFiles(LTaskContext& task, const std::string& folder, Copies& copies) {
     const double share = (kCopied - kChecked) / static_cast<double>(copies.size());
     double done = kChecked;
+    const auto fail = [&](const std::string& source) {
+        return Fail(task, FormatString("Не удается скопировать файл %s в резервную папку", source));
+    };
     for (auto& [source, copy] : copies) {
         if (task.ShouldStop()) return LResult::Cancelled;
         task.SetStatusLine(FormatString("Резервное копирование: %s", FileTitle(source)));
-        copy = FindFreePath(folder, source);
+        std::string place = folder;
+        if (const std::string sound = GetSoundFolder(source); !sound.empty()) {
+            if (FileExists(JoinPath(place, GetFileName(sound)))) place = FindFreePath(folder, FileTitle(source));
+            if (place.empty() || !CopyFolderTree(sound, JoinPath(place, GetFileName(sound)))) return fail(source);
+        }
+        copy = FindFreePath(place, source);
         LRangeTaskContext copying(task, done, share);
         const LResult result = copy.empty() ? LResult::Failed : CopyFileWithProgress(copying, source, copy);
         if (result == LResult::Cancelled) return result;
-        if (result != LResult::Done) {
-            return Fail(task, FormatString("Не удается скопировать файл %s в резервную папку", source));
-        }
+        if (result != LResult::Done) return fail(source);
         done += share;
     }
     return LResult::Done;
@@ -62,7 +93,7 @@ LResult CopyFiles(LTaskContext& task, const std::string& folder, Copies& copies)
 LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProjectUi* ui, const std::string& folder,
                       const std::string& title) {
     task.SetStatusLine("Подготовка файла проекта к резервному копированию...");
-    const std::string path = JoinPath(folder, title, ".apj");
+    const std::string path = JoinPath(folder, MakePortable(title), ".apj");
     const std::string notSaved = FormatString("Не удается сохранить файл проекта %s.", path);
     if (!SaveProject(path, project, {.ui = ui})) return Fail(task, notSaved);
     task.SetProgress(kSaved);
@@ -80,9 +111,9 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
     task.SetStatusLine("", 1);
     task.SetStatusLine("Проверка файлов проекта...");
     Copies copies;
-    uint64_t needed = 2 * FileSize(path);  // it will be saved again beside the old file
+    uint64_t needed = 2 * GetSize(path);  // it will be saved again beside the old file
     const auto add = [&](const std::string& media) {
-        if (copies.try_emplace(media).second) needed += FileSize(media);
+        if (copies.try_emplace(media).second) needed += GetSize(media) + GetSize(GetSoundFolder(media));
     };
     for (const MVMediaSource* item : CollectMediaItems(copy)) add(item->path);
     for (const std::string& media : copy.mediaBin.GetPaths()) {

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "audio/files/imports.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "model/source_object.h"
@@ -67,6 +68,39 @@ TEST_F(Backup, CanBeMovedAsAWhole) {
     EXPECT_THAT(contents, testing::ElementsAre("волны", "чайки", "волны"));
     EXPECT_TRUE(FileExists(moved + "/море - 1.mp4"));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(moved), {}), 3);
+}
+
+TEST_F(Backup, HoldsTheFilesOfTheMediaBin) {
+    const std::string used = AddMedia("12:30?.mp4", "волны");
+    const std::string unused = ScratchFolder() + "/потом.png", missing = ScratchFolder() + "/нет.png";
+    EXPECT_TRUE(WriteWholeFile(unused, "x"));
+    for (const std::string& path : {unused, missing, used}) project.mediaBin.Add(path);
+    ASSERT_EQ(Run(), LResult::Done) << task.message;
+    MVProject copy;
+    LPlainTaskContext plain;
+    ASSERT_EQ(LoadProject(plain, folder + "/Фильм.apj", copy), LResult::Done);
+    // Not every disk allows the name of the used file.
+    EXPECT_THAT(copy.mediaBin.GetPaths(), testing::ElementsAre(folder + "/потом.png", missing, folder + "/12_30_.mp4"));
+    EXPECT_EQ(CollectMediaItems(copy)[0]->path, folder + "/12_30_.mp4");
+}
+
+TEST_F(Backup, HoldsAllOfAMultitrackSound) {
+    for (const char* sound : {"раз", "два"}) {
+        const std::string path = AddMedia("песня.aup", R"(<project projname="песня_data"/>)");
+        const std::string blocks = GetParentFolder(path) + "/песня_data/e00/d00";
+        std::filesystem::create_directories(blocks);
+        EXPECT_TRUE(WriteWholeFile(blocks + "/e0000001.au", sound));
+    }
+    ASSERT_EQ(Run(), LResult::Done) << task.message;
+    MVProject copy;
+    LPlainTaskContext plain;
+    ASSERT_EQ(LoadProject(plain, folder + "/Фильм.apj", copy), LResult::Done);
+    std::vector<std::string> sounds;
+    for (const MVMediaSource* item : CollectMediaItems(copy)) {
+        EXPECT_TRUE(item->path.starts_with(folder));
+        sounds.push_back(ReadWholeFile(FindMultitrackFolder(item->path) + "/e00/d00/e0000001.au").value_or("?"));
+    }
+    EXPECT_THAT(sounds, testing::ElementsAre("раз", "два"));
 }
 
 TEST_F(Backup, SaysWhatIsWrong) {

@@ -9,6 +9,7 @@
 
 // Opens a project of another sound editor (".aup"), and mixes all its tracks into one channel.
 LSoundSource ImportMultitrackProject(LTaskContext& task, const std::string& path);
+std::string FindMultitrackFolder(const std::string& path);  // holds the sound of such a project; "" if it is damaged
 
 // Opens a dictation (".dct"). If the file is damaged, the task gets the error message.
 LSoundSource OpenDctFile(LTaskContext& task, const std::string& path);

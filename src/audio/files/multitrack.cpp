@@ -62,22 +62,34 @@ private:
     const std::string folder_;
 };
 
+std::string GetSoundFolder(const LXmlNode& document, const std::string& path) {
+    const LXmlNode* const project = document.FindChild("project");
+    const std::string name = project ? project->attributes.GetString("projname") : "";
+    const bool isBeside = !name.empty() && !name.starts_with('.') && GetFileName(name) == name;
+    return isBeside ? JoinPath(GetParentFolder(path), name) : "";
+}
+
 }  // namespace
+
+std::string FindMultitrackFolder(const std::string& path) {
+    LXmlNode document;
+    LPlainTaskContext task;
+    std::string message;
+    return LoadXmlFile(document, task, path, message) == LResult::Done ? GetSoundFolder(document, path) : "";
+}
 
 LSoundSource ImportMultitrackProject(LTaskContext& task, const std::string& path) {
     LXmlNode document;
     std::string message;
     if (LoadXmlFile(document, task, path, message) != LResult::Done)
         return MakeFailedSoundSource(LSoundStatus::CannotOpen);
-    const LXmlNode* const project = document.FindChild("project");
-    const std::string name = project ? project->attributes.GetString("projname") : "";
-    if (name.empty() || name.starts_with('.') || GetFileName(name) != name)
-        return MakeFailedSoundSource(LSoundStatus::Malformed);
+    const std::string folder = GetSoundFolder(document, path);
+    if (folder.empty()) return MakeFailedSoundSource(LSoundStatus::Malformed);
 
     task.BeginIndeterminateProgress();
-    ProjectReader reader(task, JoinPath(GetParentFolder(path), name));
+    ProjectReader reader(task, folder);
     LSoundSource mix;
-    const bool isWhole = ForEachChild(*project, "wavetrack", [&](const LXmlNode& element) {
+    const bool isWhole = ForEachChild(*document.FindChild("project"), "wavetrack", [&](const LXmlNode& element) {
         LAudioTrackData track;
         if (!reader.ReadTrack(element, track)) return false;
         const LSoundSource sound = MakeTrackSource(track);
