@@ -93,7 +93,7 @@ void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
     for (const std::string& path : drawings) ImportSvg(path);
 }
 
-void MVAddMedia::AddFileList(const std::vector<std::string>& paths) {
+void MVAddMedia::AddFileList(std::vector<std::string> paths) {
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
@@ -111,7 +111,8 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     const auto* const source = find() ? dynamic_cast<const MVMediaSource*>(find()->GetSource()) : nullptr;
     const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
     if (!path) return;
-    const Items items = Load({*path}, "Добавление файла в проект");
+    std::vector<std::string> paths = {*path};
+    const Items items = Load(paths, "Добавление файла в проект");
     TellWhatFailed();
     MVObject* const object = find();
     if (items.empty() || !object) return;
@@ -136,8 +137,8 @@ void MVAddMedia::FindMissingFiles() {
         if (items.empty()) return;
         bool fits = true;
         for (const auto& [before, now] : *found) {
-            const auto item = std::ranges::find(items, now, [](const auto& each) { return each->path; });
-            if (item != items.end()) fits &= ReplaceMediaFile(project, before, **item);
+            const auto place = static_cast<size_t>(std::ranges::find(paths, now) - paths.begin());
+            if (place < items.size()) fits &= ReplaceMediaFile(project, before, *items[place]);
         }
         session_.SetModified(true);
         session_.Notify({MVChange::Structure});
@@ -145,7 +146,7 @@ void MVAddMedia::FindMissingFiles() {
     }
 }
 
-MVAddMedia::Items MVAddMedia::Load(std::vector<std::string> paths, const char* title) {
+MVAddMedia::Items MVAddMedia::Load(std::vector<std::string>& paths, const char* title) {
     Items items;
     MVManagerMediaFile& files = session_.GetMediaFiles();
     std::erase_if(paths, [&](const std::string& path) {
@@ -157,6 +158,7 @@ MVAddMedia::Items MVAddMedia::Load(std::vector<std::string> paths, const char* t
     const LResult result = RunTask(&window_, {.title = title, .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return files.LoadFiles(task, paths, items); });
     if (result != LResult::Done) items.clear();
+    std::erase_if(paths, [&](const std::string& path) { return files.GetReport().contains(path); });
     return items;
 }
 

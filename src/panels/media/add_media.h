@@ -27,8 +27,10 @@ public:
 
 private:
     using Items = std::vector<std::unique_ptr<MVMediaSource>>;
-    Items Load(std::vector<std::string> paths, const char* title);
-    void AddFileList(const std::vector<std::string>& paths);
+    // Removes the paths of unusable files. The others have the order of the items, whose own path may be that of a
+    // converted copy.
+    Items Load(std::vector<std::string>& paths, const char* title);
+    void AddFileList(std::vector<std::string> paths);
     void TellWhatFailed();
     void OfferToHearSound();  // if the current playback mode plays no sound
     static void AddToBin(MVEdit& edit, const Items& items);
