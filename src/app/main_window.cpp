@@ -32,6 +32,7 @@
 MainDialog::MainDialog() {
     recovery_.Attach(session_);
     recovery_.onNothingRecovered = [this] { startUp_.NothingRecovered(); };
+    recovery_.onRecovered = [this] { media_.FindMissingFiles(); };
     session_.SetPanes(&controls_);
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };

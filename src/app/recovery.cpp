@@ -41,7 +41,8 @@ void MVRecovery::OfferSoon() {
 void MVRecovery::RecoverAutosavedProject() {
     if (!isPending_ || !window_.IsActive()) return;
     isPending_ = false;
-    if (!OfferLatestSnapshot() && onNothingRecovered) onNothingRecovered();
+    const std::function<void()>& next = OfferLatestSnapshot() ? onRecovered : onNothingRecovered;
+    if (next) next();
 }
 
 // Returns true if the project has been opened again.

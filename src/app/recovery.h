@@ -18,6 +18,7 @@ public:
     void Attach(MVEditorSession& session);
     void OfferSoon();                          // call it when the window is activated
     std::function<void()> onNothingRecovered;  // called if there is no snapshot, or the user doesn't want it
+    std::function<void()> onRecovered;
     void Postpone();  // keeps the last snapshot for the next start, before new ones overwrite it
 
     static void StashLastAutosave();
