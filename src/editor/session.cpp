@@ -18,6 +18,14 @@ namespace {
 
 constexpr int64_t kMergingPause = 1000;  // in milliseconds; a longer pause begins a new undo step
 
+// A project may be saved while a text is edited. Opening it shouldn't open the text editor.
+void EndTextEditing(MVProject& project) {
+    for (const auto& composition : project.compositions) {
+        if (composition->GetSelectionMode() != MVSelectionMode::Text) continue;
+        composition->SetEditedObject(nullptr, MVSelectionMode::Object);
+    }
+}
+
 }  // namespace
 
 // Turns changes by the clipboard into edits.
@@ -173,6 +181,7 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
     if (isOldLayout) *isOldLayout = isOld;
     Forget();
     if (MVSourceComposition* composition = GetComposition()) composition->previousKeyOverlay = false;
+    EndTextEditing(project_);
     path_ = path;
     SetModified(isOld);
     Notify({MVChange::Replaced});
@@ -193,6 +202,7 @@ LResult MVEditorSession::OpenSample(LTaskContext& task, const std::string& path)
 LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& snapshot) {
     const LResult result = LoadProject(task, snapshot, project_, {.ui = panes_, .media = mediaFiles_.get()});
     if (result != LResult::Done) return result;
+    EndTextEditing(project_);
     SetModified(true);
     Notify({MVChange::Replaced});
     return result;

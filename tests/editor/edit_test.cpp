@@ -7,7 +7,9 @@
 #include "editor/write_value.h"
 #include "effects/records/object_effects.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "tests/editor/editor_test.h"
+#include "tests/support/scratch.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -90,6 +92,20 @@ TEST_F(MVEditTest, ModifiesAgainWhatWasSavedMeanwhile) {
         ASSERT_TRUE(session.SaveProject(path));
     }
     std::remove(path.c_str());
+}
+
+// The text editor would open together with the project.
+TEST_F(MVEditTest, TextIsNoLongerEditedInAnOpenedProject) {
+    const std::string path = ScratchFolder() + "/Проект.apj";
+    MVObject& text = Composition().AppendChild(std::make_unique<MVObjectText>("Текст"));
+    Composition().SelectObject(text, MVSelectionMode::Text);
+    ASSERT_TRUE(session.SaveProject(path));
+    LPlainTaskContext task;
+    for (const bool isRecovered : {false, true}) {
+        ASSERT_EQ(isRecovered ? session.RecoverProject(task, path) : session.OpenProject(task, path), LResult::Done);
+        EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
+        EXPECT_EQ(session.GetSelectedObjects().size(), 1u);
+    }
 }
 
 TEST_F(MVEditTest, TellsThePanes) {
