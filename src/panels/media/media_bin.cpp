@@ -193,6 +193,12 @@ std::vector<int> MVMediaBin::GetSelection() const {
     return selected;
 }
 
+std::vector<std::string> MVMediaBin::GetSelectedPaths() const {
+    std::vector<std::string> paths;
+    for (const int place : GetSelection()) paths.push_back(shown_[static_cast<size_t>(place)]);
+    return paths;
+}
+
 // Files
 
 void MVMediaBin::AddFiles(const std::vector<std::string>& paths) {
@@ -231,8 +237,7 @@ void MVMediaBin::ShowMenu() {
 }
 
 void MVMediaBin::StartDragging() {
-    MVDraggedMedia drag;
-    for (const int place : GetSelection()) drag.paths.push_back(shown_[static_cast<size_t>(place)]);
+    const MVDraggedMedia drag{GetSelectedPaths()};
     if (drag.paths.empty()) return;
     if (!showsList_) return void(StartDrag(*FindControl(kPictures), drag, pictures_.GetDragImage()));
     const MVMediaPreview* const preview = thumbnails_.Find(drag.paths[0]);
@@ -250,9 +255,8 @@ void MVMediaBin::OnCommand(int id, int notifyCode) {
         case kDragList:
         case kDragPictures: return StartDragging();
         case kAddToProject:
-            if (const std::vector<int> selected = GetSelection(); !selected.empty()) {
-                const std::string path = shown_[static_cast<size_t>(selected[0])];
-                session_.requests.Send(editor::AddFiles{{path}});
+            if (const std::vector<std::string> paths = GetSelectedPaths(); !paths.empty()) {
+                session_.requests.Send(editor::AddFiles{paths});
             }
             return;
         default: LEmbeddedWindow::OnCommand(id, notifyCode);

@@ -36,6 +36,7 @@ private:
     platform::Image GetThumbnail(const std::string& path);  // marked if the project uses the file
     void OnFilesDropped(const std::vector<std::string>& paths);
     std::vector<int> GetSelection() const;
+    std::vector<std::string> GetSelectedPaths() const;
     void ToggleViewMode();
     void ShowMenu();
     void StartDragging();
