@@ -90,14 +90,16 @@ std::string ResolveRelativePath(std::string_view baseFolder, std::string_view pa
     if ((first.empty() && !path.empty()) || first.find(':') != std::string_view::npos)
         return JoinPath({}, path, suffix);
 
+    // Names on our disks may contain backslashes, which MakeRelativePath doesn't take for a separator either.
     std::string base(baseFolder);
     while (true) {
-        while (base.size() > 1 && IsSeparator(base.back())) base.pop_back();
+        while (base.size() > 1 && base.back() == '/') base.pop_back();
         if (path.starts_with("./")) {
             path.remove_prefix(2);
         } else if (path.starts_with("../") && !base.empty() && base != "/") {
             path.remove_prefix(3);
-            base = GetParentFolder(base);
+            const size_t slash = base.rfind('/');
+            base.resize(slash == std::string::npos ? 0 : std::max<size_t>(slash, 1));
         } else {
             return JoinPath(base, path, suffix);
         }

@@ -52,6 +52,7 @@ TEST(Path, RelativeAndBack) {
         {"/", "/x", "x"},
         {"/a", "/a/12:30.mp4", "./12:30.mp4"},
         {"", "/a/x", "/a/x"},
+        {"/a/b\\c", "/a/x", "../x"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(MakeRelativePath(c.base, c.target), c.relative) << c.base << " " << c.target;
