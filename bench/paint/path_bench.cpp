@@ -21,7 +21,7 @@ void wave(Path& path, Curve curve) {
 // Builds and fills a path, compared with the platform's own calls.
 void pathBesideNative(benchmark::State& state) {
     struct Builder : LPathBuilder {
-        void moveTo(LPathPoint p) { MoveTo(p); }
+        void moveTo(platform::Point p) { MoveTo(p); }
     };
     LImageBuffer image(PixelBGRA32, kSide, kSide, LAlpha::Premultiplied);
     LImagePainter painter(image);
@@ -29,12 +29,12 @@ void pathBesideNative(benchmark::State& state) {
         state,
         [&] {
             Builder path;
-            wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.CurveTo(a, b, c); });
+            wave(path, [&](platform::Point a, platform::Point b, platform::Point c) { path.CurveTo(a, b, c); });
             painter->FillPath(SolidBrush({0, 0, 0}), path);
         },
         [&] {
             platform::Path path;
-            wave(path, [&](LPathPoint a, LPathPoint b, LPathPoint c) { path.curveTo(a, b, c); });
+            wave(path, [&](platform::Point a, platform::Point b, platform::Point c) { path.curveTo(a, b, c); });
             painter->Native().fill(path, false, platform::Brush::solid({0, 0, 0, 1}));
         });
 }

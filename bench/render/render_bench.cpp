@@ -40,8 +40,7 @@ void renderFrames(benchmark::State& state, const MVSourceComposition& compositio
     benchmark::DoNotOptimize(std::vector<char>(16 << 20).data());
     MVManagerRender render;
     render.SetEffectThreads(false);  // every frame is finished
-    MVMatrix view;
-    view.SetUnitsToPixels(size, composition.GetAspect());
+    const MVMatrix view = GetUnitsToPixels(size, composition.GetAspect());
     LImageBuffer frame;
     int64_t time = 0;
     const double start = timeOf(CLOCK_THREAD_CPUTIME_ID);
@@ -213,8 +212,7 @@ void fromMemory(benchmark::State& state) {
     MVSourceComposition composition("Сцена", {16, 9});
     MVManagerRender render;
     render.SetEffectThreads(false);
-    MVMatrix view;
-    view.SetUnitsToPixels(kSize, composition.GetAspect());
+    const MVMatrix view = GetUnitsToPixels(kSize, composition.GetAspect());
     for (int64_t time = 0; time < 100; ++time) render.RenderPreview(task, composition, time, view, kSize);
     int64_t time = 0;
     for (auto _ : state) benchmark::DoNotOptimize(render.RenderPreview(task, composition, ++time % 100, view, kSize));

@@ -274,30 +274,28 @@ void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceCom
         composition.background == MVSourceComposition::Solid ? composition.backgroundColor.ToGuiColor() : kBlank,
         place.x, place.y, place.w, place.h);
     if (!image) return;
-    MVMatrix toNow = frame_.GetArea().toPoints;
-    toNow.Invert();
-    toNow = toNow * area.toPoints;
+    const MVMatrix toNow = frame_.GetArea().toPoints.inverse() * area.toPoints;
     const Rect& last = frame_.GetArea().place;
-    const MVRectangle now = toNow.TransformLine({last.x, last.y, last.right(), last.bottom()});
+    const MVRectangle now = TransformLine(toNow, {last.x, last.y, last.right(), last.bottom()});
     context.ClipToRect(place.x, place.y, place.w, place.h);
-    context.DrawPixels(ViewPixels(*image), now.left, now.top, now.Width(), now.Height());
+    context.DrawPixels(ViewPixels(*image), now.left, now.top, now.width(), now.height());
     context.ResetClip();
 }
 
 void MVCanvasDisplay::PaintGrid(LPaintContext& context, const MVSourceComposition& composition,
                                 const MVRenderArea& area) {
     const int cellSize = ReadSettingInt("Settings", "SnappingGridCellSize", 50);
-    const MVSnappingGrid grid(composition.GetAspect(), cellSize, area.toPoints.m11);
+    const MVSnappingGrid grid(composition.GetAspect(), cellSize, area.toPoints.d);
     const LGuiColor color = IsVariantOn("Whitegrid") ? kWhiteGridLine : kGridLine;
     const Rect& place = area.place;
     const double scale = GetScale(), line = 1 / scale;
     const auto onPixel = [=](double points) { return std::round(points * scale) / scale; };
     for (const double column : grid.GetColumns()) {
-        const double x = onPixel(area.toPoints.Map({column, 0}).x);
+        const double x = onPixel(area.toPoints.map({column, 0}).x);
         if (x >= place.x && x < place.right()) context.FillRect(color, x, place.y, line, place.h);
     }
     for (const double row : grid.GetRows()) {
-        const double y = onPixel(area.toPoints.Map({0, row}).y);
+        const double y = onPixel(area.toPoints.map({0, row}).y);
         if (y >= place.y && y < place.bottom()) context.FillRect(color, place.x, y, place.w, line);
     }
 }

@@ -12,17 +12,17 @@ MVMatrix GetViewMatrix(const MVSourceComposition& composition, Size canvas) {
     const double aspect = composition.GetAspect();
     if (canvas.w <= 0 || canvas.h <= 0 || !(aspect > kTolerance)) return {};
     const double unit = std::min(canvas.h, canvas.w / aspect) * composition.viewZoom;
-    return {.m00 = unit,
-            .m11 = unit,
-            .m30 = canvas.w / 2 + composition.viewOffset.x,
-            .m31 = canvas.h / 2 + composition.viewOffset.y};
+    return {.a = unit,
+            .d = unit,
+            .tx = canvas.w / 2 + composition.viewOffset.x,
+            .ty = canvas.h / 2 + composition.viewOffset.y};
 }
 
 MVRenderArea GetRenderArea(const MVSourceComposition& composition, Size canvas, double scale) {
     const MVMatrix view = GetViewMatrix(composition, canvas);
     if (view == MVMatrix()) return {};
     const double aspect = composition.GetAspect();
-    const MVRectangle exact = view.TransformLine({-aspect / 2, -0.5, aspect / 2, 0.5});
+    const MVRectangle exact = TransformLine(view, {-aspect / 2, -0.5, aspect / 2, 0.5});
 
     const auto onPixel = [=](double points) { return std::round(points * scale) / scale; };
     const double left = onPixel(exact.left), top = onPixel(exact.top);
@@ -37,9 +37,9 @@ MVRenderArea GetRenderArea(const MVSourceComposition& composition, Size canvas, 
     const LSize size = {std::max(1, static_cast<int>(std::lround(place.w * quality))),
                         std::max(1, static_cast<int>(std::lround(place.h * quality)))};
     const MVMatrix toPoints = {
-        .m00 = frame.w / aspect, .m11 = frame.h, .m30 = frame.x + frame.w / 2, .m31 = frame.y + frame.h / 2};
+        .a = frame.w / aspect, .d = frame.h, .tx = frame.x + frame.w / 2, .ty = frame.y + frame.h / 2};
     const double across = size.width / place.w, down = size.height / place.h;
     const MVMatrix toPixels =
-        toPoints * MVMatrix{.m00 = across, .m11 = down, .m30 = -place.x * across, .m31 = -place.y * down};
+        toPoints * MVMatrix{.a = across, .d = down, .tx = -place.x * across, .ty = -place.y * down};
     return {frame, place, size, toPoints, toPixels};
 }

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "model/values/plane_geometry.h"
-#include "model/values/points.h"
 
 namespace {
 
@@ -22,12 +21,10 @@ MVMatrix MVCanvasView::GetMatrix() const {
     return composition ? GetViewMatrix(*composition, size) : MVMatrix();
 }
 
-MVPoint MVCanvasView::ViewToComposition(platform::Point point) const {
-    return GetMatrix().Inverse().Map(ToModel(point));
-}
+MVPoint MVCanvasView::ViewToComposition(platform::Point point) const { return GetMatrix().inverse().map(point); }
 
 platform::Point MVCanvasView::CompositionToView(MVPoint point) const {
-    const MVPoint at = GetMatrix().Map(point);
+    const MVPoint at = GetMatrix().map(point);
     return {std::round(at.x), std::round(at.y)};
 }
 
@@ -58,7 +55,7 @@ bool MVCanvasView::ZoomAt(platform::Point at, double steps) {
     if (!composition) return false;
     const MVPoint under = ViewToComposition(at);
     composition->viewZoom = std::clamp(composition->viewZoom * (1 + steps * kZoomStep), kLeastZoom, kGreatestZoom);
-    composition->viewOffset = composition->viewOffset + ToModel(at) - GetMatrix().Map(under);
+    composition->viewOffset = composition->viewOffset + at - GetMatrix().map(under);
     session.Notify({MVChange::View});
     return true;
 }

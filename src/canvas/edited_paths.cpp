@@ -6,7 +6,6 @@
 #include "editor/edit.h"
 #include "gui/units.h"
 #include "model/shape_object.h"
-#include "model/values/points.h"
 #include "paint/paint_context.h"
 
 using platform::Point;
@@ -39,9 +38,9 @@ std::vector<Placed> PlaceVertices(const MVCanvasView& view, const MVObject& obje
         const auto shows = [&](MVPoint handle, size_t neighbour) {
             return handle != vertex.point && (isSelected || path.IsVertexSelected(neighbour));
         };
-        placed.push_back({.vertex = ToView(toCanvas.Map(vertex.point)),
-                          .before = ToView(toCanvas.Map(vertex.before)),
-                          .after = ToView(toCanvas.Map(vertex.after)),
+        placed.push_back({.vertex = toCanvas.map(vertex.point),
+                          .before = toCanvas.map(vertex.before),
+                          .after = toCanvas.map(vertex.after),
                           .showsBefore = shows(vertex.before, before),
                           .showsAfter = shows(vertex.after, after)});
     }
@@ -52,7 +51,7 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
                LGuiColor color) {
     const double time = GetTime(view, object);
     LPathBuilder outline = path.BuildPathAtTime(time);
-    outline.Transform((object.GetTransform().GetWorldMatrix(time) * view.GetMatrix()).ToAffine());
+    outline.Transform(object.GetTransform().GetWorldMatrix(time) * view.GetMatrix());
     context.StrokePath(SolidBrush(kShade), nullptr, outline, 2.5);  // makes the line visible on any background
     context.StrokePath(SolidBrush(color), nullptr, outline, 1);
 

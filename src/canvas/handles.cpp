@@ -5,7 +5,6 @@
 
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
-#include "model/values/points.h"
 
 using platform::Cursor;
 using platform::Point;
@@ -41,11 +40,11 @@ MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const 
     const double time = object.GetLocalTime(view.session.GetComposition()->currentTime);
     const double angle = transform.GetRotation().GetValueAtTime(time) * std::numbers::pi / 180;
     MVPoint up = {std::sin(angle), -std::cos(angle)};
-    if (const MVTransform* parent = transform.GetParentTransform()) up = parent->GetWorldMatrix(time).MapOffset(up);
-    up = toCanvas.MapOffset(up);
+    if (const MVTransform* parent = transform.GetParentTransform()) up = parent->GetWorldMatrix(time).mapOffset(up);
+    up = toCanvas.mapOffset(up);
     const double length = std::hypot(up.x, up.y);
     if (!(length > 0)) return anchor;
-    const MVQuad onCanvas = toCanvas.TransformQuad(frame);
+    const MVQuad onCanvas = TransformQuad(toCanvas, frame);
     return anchor + up * ((Distance(onCanvas.corners[0], onCanvas.corners[1]) / 2 + kTurnDistance) / length);
 }
 
@@ -66,7 +65,7 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
 
 Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame) {
     if (handle.IsFrame()) {
-        const MVQuad onCanvas = view.GetMatrix().TransformQuad(frame);
+        const MVQuad onCanvas = TransformQuad(view.GetMatrix(), frame);
         const MVPoint at = GetFramePoint(onCanvas, handle.grip) + GetOutset(onCanvas, handle.grip);
         return {std::round(at.x), std::round(at.y)};
     }
@@ -74,8 +73,7 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad
     const MVPoint anchor =
         handle.object->LocalToWorld(handle.object->GetTransform().GetAnchor().GetValueAtTime(time), time);
     const Point place = view.CompositionToView(anchor);
-    return handle.grip == MVHandle::Anchor ? place
-                                           : ToView(PlaceTurnHandle(view, *handle.object, frame, ToModel(place)));
+    return handle.grip == MVHandle::Anchor ? place : PlaceTurnHandle(view, *handle.object, frame, place);
 }
 
 std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view) {
@@ -103,7 +101,7 @@ bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& o
 MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
     const std::vector<MVObject*> objects = ListObjectsWithHandles(view);
     const auto isNear = [&](const MVHandle& handle, double reach) {
-        return Distance(ToModel(PlaceHandle(view, handle)), ToModel(at)) < reach;
+        return Distance(PlaceHandle(view, handle), at) < reach;
     };
     if (objects.size() == 1 && !anchors && !objects[0]->Has(MVObject::Locked)) {
         const MVHandle turn{objects[0], MVHandle::Turn};

@@ -6,7 +6,6 @@
 #include "canvas/overlays/grips.h"
 #include "gui/units.h"
 #include "model/time_math.h"
-#include "model/values/points.h"
 #include "paint/paint_context.h"
 
 using platform::Point;
@@ -37,9 +36,9 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
     for (size_t i = 0; i < keys.size(); ++i) {
         const auto isSelected = [&](size_t index) { return index < keys.size() && keys[index].Has(MVKey::Selected); };
         const Key& key = keys[i];
-        placed.push_back({.key = ToView(toCanvas.Map(key.value)),
-                          .previous = ToView(toCanvas.Map(key.value + key.previous.value)),
-                          .next = ToView(toCanvas.Map(key.value + key.next.value)),
+        placed.push_back({.key = toCanvas.map(key.value),
+                          .previous = toCanvas.map(key.value + key.previous.value),
+                          .next = toCanvas.map(key.value + key.next.value),
                           .showsPrevious = (isSelected(i) || isSelected(i - 1)) && IsThere(key.previous),
                           .showsNext = (isSelected(i) || isSelected(i + 1)) && IsThere(key.next)});
     }

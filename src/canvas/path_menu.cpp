@@ -125,7 +125,7 @@ bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::
         const MVObject& object = *composition.GetEditedObject();
         const double time = object.GetLocalTime(composition.currentTime);
         const MVMatrix toCanvas = object.GetTransform().GetWorldMatrix(time) * view.GetMatrix();
-        const int segment = path->HitTestSegment({at.x, at.y}, toCanvas, time, kReach);
+        const int segment = path->HitTestSegment(at, toCanvas, time, kReach);
         if (segment < 0) continue;
 
         const MVSerial serial = path->Serial();

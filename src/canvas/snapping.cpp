@@ -110,7 +110,7 @@ MVPoint GetGridOffset(const MVCanvasView& view, std::span<const MVPoint> points)
     const std::string setting = ReadSetting("Settings", "EnableCanvasSnapping");
     if (!composition || setting.empty() || setting.starts_with('0')) return {};
     const MVSnappingGrid grid(composition->GetAspect(), ReadSettingInt("Settings", "SnappingGridCellSize", 50),
-                              view.GetMatrix().m00);
+                              view.GetMatrix().a);
     return SnapToQuads(points, grid.CollectCellQuads(points), GetReach(view));
 }
 

@@ -23,7 +23,7 @@ std::unique_ptr<MVModelNode> MVMask::Clone(MVCopy copy) const { return std::make
 std::unique_ptr<MVMask> MVMask::CreateRectangular(const MVRectangle& area, std::string name) {
     auto mask = std::make_unique<MVMask>();
     mask->name = std::move(name);
-    mask->GetVertexPath().SetRectangle(area.left, area.top, area.Width(), area.Height());
+    mask->GetVertexPath().SetRectangle(area.left, area.top, area.width(), area.height());
     return mask;
 }
 

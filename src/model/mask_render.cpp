@@ -40,7 +40,7 @@ bool MVMask::Render(LTaskContext& task, LImageBuffer& image, const MVMatrix& mat
         static_cast<uint8_t>(std::clamp<int64_t>(RoundToInteger(GetOpacity().GetValueAtTime(time) * 255), 0, 255));
     const LGuiColorAlpha black(0, 0, 0), grey(level, level, level);
     LPathBuilder path = GetVertexPath().BuildPathAtTime(time);
-    path.Transform(matrix.ToAffine());
+    path.Transform(matrix);
 
     painter->FillPath(SolidBrush(grey), path);
     const double expansion = GetExpansion().GetValueAtTime(time);

@@ -12,7 +12,7 @@ namespace {
 constexpr double kEraserPixels = 500;  // pixels in a unit
 
 MVRectangle Unite(const MVRectangle& a, const MVRectangle& b) {
-    if (a.IsEmpty() || b.IsEmpty()) return a.IsEmpty() ? b : a;
+    if (a.empty() || b.empty()) return a.empty() ? b : a;
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
@@ -71,35 +71,31 @@ MVRectangle MVObject::ClipBoundsToMasks(const MVRectangle& bounds, double time) 
     if (GetMasks().GetChildren().empty()) return bounds;
     MVRectangle masks;
     for (const MVMask& mask : GetMasks().Masks()) masks = Unite(masks, mask.GetVertexPath().GetBoxAtTime(time));
-    if (masks.IsEmpty()) masks = {};
+    if (masks.empty()) masks = {};
     return {std::max(bounds.left, masks.left), std::max(bounds.top, masks.top), std::min(bounds.right, masks.right),
             std::min(bounds.bottom, masks.bottom)};
 }
 
 MVQuad MVObject::GetQuadAtTime(double time) const {
     const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
-    return GetTransform().GetWorldMatrix(time).TransformQuad(MVQuad(seen));
+    return TransformQuad(GetTransform().GetWorldMatrix(time), MVQuad(seen));
 }
 
 MVPoint MVObject::LocalToWorld(MVPoint point, double time) const {
-    return GetTransform().GetWorldMatrix(time).Map(point);
+    return GetTransform().GetWorldMatrix(time).map(point);
 }
 
 MVPoint MVObject::WorldToLocal(MVPoint point, double time) const {
-    MVMatrix matrix = GetTransform().GetWorldMatrix(time);
-    matrix.Invert();
-    return matrix.Map(point);
+    return GetTransform().GetWorldMatrix(time).inverse().map(point);
 }
 
 MVKey* MVObject::CentreAnchor(double time) {
     const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
-    const MVPoint centre = {(seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2};
+    const MVPoint centre = seen.middle();
     MVPoint position = LocalToWorld(centre, time);
     MVTransform& transform = GetTransform();
     if (const MVTransform* parent = transform.GetParentTransform()) {
-        MVMatrix toParent = parent->GetWorldMatrix(time);
-        toParent.Invert();
-        position = toParent.Map(position);
+        position = parent->GetWorldMatrix(time).inverse().map(position);
     }
     if (!transform.GetAnchor().HasKeys() && !transform.GetPosition().HasKeys()) {
         transform.GetAnchor().constant = centre;
@@ -116,7 +112,7 @@ void MVObject::OffsetAnchorAndMasks(MVPoint offset) {
     MVPointParameter& anchor = GetTransform().GetAnchor();
     if (!anchor.HasKeys()) anchor.constant = anchor.constant + offset;
     for (auto& key : anchor.Keys()) key.value = key.value + offset;
-    const MVMatrix move = {.m30 = offset.x, .m31 = offset.y};
+    const MVMatrix move = {.tx = offset.x, .ty = offset.y};
     for (MVMask& mask : GetMasks().Masks()) mask.GetVertexPath().Transform(move);
 }
 

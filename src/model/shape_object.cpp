@@ -28,7 +28,7 @@ MVRectangle MVObjectShape::GetBoundsAtTime(double time) const {
 
 MVRectangle MVObjectShape::GetBoundsAtTime(double time, const LPathBuilder& outline) const {
     if (outline.IsEmpty()) return {};
-    const LPathBounds box = outline.GetBounds();
+    const platform::Bounds box = outline.GetBounds();
     const double stroke = GetStrokeWidth().GetValueAtTime(time) / 2;
     return {box.left - stroke, box.top - stroke, box.right + stroke, box.bottom + stroke};
 }
@@ -40,5 +40,5 @@ MVRectangle MVObjectShape::GetExtent() const {
 }
 
 bool MVObjectShape::HasEmptyPath() const {
-    return !GetVertexPath().HasKeys() && GetVertexPath().GetBoxAtTime(0).IsEmpty();
+    return !GetVertexPath().HasKeys() && GetVertexPath().GetBoxAtTime(0).empty();
 }

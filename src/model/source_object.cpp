@@ -21,9 +21,8 @@ template <class Source>
 MVRectangle MVMediaObject<Source>::GetBoundsAtTime(double) const {
     const LSize size = source_->format.GetSize();
     if (size.width <= 0 || size.height <= 0) return {};
-    MVMatrix toUnits;
-    toUnits.SetImageSourceMatrix(size);
-    return toUnits.TransformLine({0, 0, static_cast<double>(size.width), static_cast<double>(size.height)});
+    return TransformLine(GetImageSourceMatrix(size),
+                         {0, 0, static_cast<double>(size.width), static_cast<double>(size.height)});
 }
 
 template class MVMediaObject<MVImageSource>;

@@ -190,7 +190,7 @@ LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVT
     std::vector<double> widths;
     for (const Line& line : lines) {
         paths.push_back(DrawLine(line));
-        widths.push_back(paths.back().GetBounds().Width());
+        widths.push_back(paths.back().GetBounds().width());
     }
     const double widest = std::ranges::max(widths);
 

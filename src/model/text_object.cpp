@@ -70,7 +70,7 @@ MVRectangle MVObjectText::GetBoundsAtTime(double time) const {
     const LPathBuilder& outline = LayoutAtTime(time);
     if (outline.IsEmpty()) return {};
     const double stroke = GetStrokeWidth().GetValueAtTime(time);
-    const LPathBounds box = stroke > 0 ? outline.GetStrokeBounds(nullptr, stroke) : outline.GetBounds();
+    const platform::Bounds box = stroke > 0 ? outline.GetStrokeBounds(nullptr, stroke) : outline.GetBounds();
     return {box.left * kUnit, box.top * kUnit, box.right * kUnit, box.bottom * kUnit};
 }
 

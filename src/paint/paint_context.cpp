@@ -209,9 +209,9 @@ void LPaintContext::Rotate(double degrees) {
 }
 
 void LPaintContext::ConcatMatrix(const platform::Affine& matrix) { painter_.concat(matrix); }
-void LPaintContext::SetTransform(const platform::Affine& matrix) { painter_.setTransform(base_ * matrix); }
+void LPaintContext::SetTransform(const platform::Affine& matrix) { painter_.setTransform(matrix * base_); }
 
-platform::Affine LPaintContext::GetTransform() const { return base_.inverted() * painter_.transform(); }
+platform::Affine LPaintContext::GetTransform() const { return painter_.transform() * base_.inverse(); }
 
 void LPaintContext::PushTransform() { transforms_.push_back(GetTransform()); }
 

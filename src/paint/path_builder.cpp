@@ -17,18 +17,18 @@ constexpr double kRadians = std::numbers::pi / 180;
 // Computes the bounding box of points and boxes; all zeros if there are none.
 class BoxMaker {
 public:
-    void Add(LPathPoint p) {
+    void Add(platform::Point p) {
         box_ = {std::min(box_.left, p.x), std::min(box_.top, p.y), std::max(box_.right, p.x),
                 std::max(box_.bottom, p.y)};
     }
-    LPathBounds Result() const { return box_.left <= box_.right ? box_ : LPathBounds(); }
+    platform::Bounds Result() const { return box_.left <= box_.right ? box_ : platform::Bounds(); }
 
 private:
     static constexpr double kFar = std::numeric_limits<double>::infinity();
-    LPathBounds box_ = {kFar, kFar, -kFar, -kFar};
+    platform::Bounds box_ = {kFar, kFar, -kFar, -kFar};
 };
 
-LPathPoint CurveAt(LPathPoint a, const Element& e, double t) {
+platform::Point CurveAt(platform::Point a, const Element& e, double t) {
     const double u = 1 - t;
     const double f0 = u * u * u, f1 = 3 * u * u * t, f2 = 3 * u * t * t, f3 = t * t * t;
     return {f0 * a.x + f1 * e.control1.x + f2 * e.control2.x + f3 * e.end.x,
@@ -36,7 +36,8 @@ LPathPoint CurveAt(LPathPoint a, const Element& e, double t) {
 }
 
 // Adds the extreme points of one coordinate: the roots of the curve's derivative between its ends.
-void AddTurningPoints(BoxMaker& box, LPathPoint from, const Element& e, double p0, double p1, double p2, double p3) {
+void AddTurningPoints(BoxMaker& box, platform::Point from, const Element& e, double p0, double p1, double p2,
+                      double p3) {
     const double a = p3 - 3 * p2 + 3 * p1 - p0;
     const double b = 2 * (p2 - 2 * p1 + p0);
     const double c = p1 - p0;
@@ -61,12 +62,12 @@ void LPathBuilder::Add(const Element& element) {
     pathValid_ = false;
 }
 
-void LPathBuilder::MoveTo(LPathPoint p) {
+void LPathBuilder::MoveTo(platform::Point p) {
     Add({Element::Move, {}, {}, p});
     figureOpen_ = true;
 }
 
-void LPathBuilder::StartAt(LPathPoint p) {
+void LPathBuilder::StartAt(platform::Point p) {
     if (!figureOpen_) {
         MoveTo(p);
     } else if (elements_.back().end != p) {
@@ -74,7 +75,7 @@ void LPathBuilder::StartAt(LPathPoint p) {
     }
 }
 
-void LPathBuilder::LineTo(LPathPoint p) {
+void LPathBuilder::LineTo(platform::Point p) {
     if (figureOpen_) {
         Add({Element::Line, {}, {}, p});
     } else {
@@ -82,39 +83,40 @@ void LPathBuilder::LineTo(LPathPoint p) {
     }
 }
 
-void LPathBuilder::AddLine(LPathPoint from, LPathPoint to) {
+void LPathBuilder::AddLine(platform::Point from, platform::Point to) {
     StartAt(from);
     LineTo(to);
 }
 
-void LPathBuilder::AddLines(std::span<const LPathPoint> points) {
+void LPathBuilder::AddLines(std::span<const platform::Point> points) {
     if (points.size() < 2) return;
     StartAt(points[0]);
-    for (const LPathPoint p : points.subspan(1)) LineTo(p);
+    for (const platform::Point p : points.subspan(1)) LineTo(p);
 }
 
-void LPathBuilder::CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end) {
+void LPathBuilder::CurveTo(platform::Point control1, platform::Point control2, platform::Point end) {
     if (!figureOpen_) MoveTo(control1);
     Add({Element::Curve, control1, control2, end});
 }
 
-void LPathBuilder::AddBezier(LPathPoint start, LPathPoint control1, LPathPoint control2, LPathPoint end) {
+void LPathBuilder::AddBezier(platform::Point start, platform::Point control1, platform::Point control2,
+                             platform::Point end) {
     StartAt(start);
     CurveTo(control1, control2, end);
 }
 
-void LPathBuilder::AddPolyline(std::span<const LPathPoint> points) {
+void LPathBuilder::AddPolyline(std::span<const platform::Point> points) {
     if (points.empty()) return;
     StartAt(points[0]);
     for (size_t i = 1; i + 2 < points.size(); i += 3) CurveTo(points[i], points[i + 1], points[i + 2]);
 }
 
-void LPathBuilder::AddQuadratic(LPathPoint start, LPathPoint control, LPathPoint end) {
+void LPathBuilder::AddQuadratic(platform::Point start, platform::Point control, platform::Point end) {
     AddBezier(start, {(start.x + 2 * control.x) / 3, (start.y + 2 * control.y) / 3},
               {(2 * control.x + end.x) / 3, (2 * control.y + end.y) / 3}, end);
 }
 
-void LPathBuilder::QuadTo(LPathPoint control, LPathPoint end) {
+void LPathBuilder::QuadTo(platform::Point control, platform::Point end) {
     if (figureOpen_) AddQuadratic(elements_.back().end, control, end);
 }
 
@@ -137,13 +139,16 @@ void LPathBuilder::AddArc(double x, double y, double width, double height, doubl
     AddEllipseArc({x + rx, y + ry}, rx, ry, rotation * kRadians, from, turn);
 }
 
-void LPathBuilder::AddEllipseArc(LPathPoint centre, double rx, double ry, double rotation, double from, double turn) {
+void LPathBuilder::AddEllipseArc(platform::Point centre, double rx, double ry, double rotation, double from,
+                                 double turn) {
     if (!std::isfinite(centre.x + centre.y + rx + ry + rotation + from + turn) || turn == 0) return;
     const double cosine = std::cos(rotation), sine = std::sin(rotation);
-    const auto turned = [&](double x, double y) { return LPathPoint{cosine * x - sine * y, sine * x + cosine * y}; };
+    const auto turned = [&](double x, double y) {
+        return platform::Point{cosine * x - sine * y, sine * x + cosine * y};
+    };
     const auto at = [&](double t) {
-        const LPathPoint p = turned(rx * std::cos(t), ry * std::sin(t));
-        return LPathPoint{centre.x + p.x, centre.y + p.y};
+        const platform::Point p = turned(rx * std::cos(t), ry * std::sin(t));
+        return platform::Point{centre.x + p.x, centre.y + p.y};
     };
 
     const int curves = static_cast<int>(std::ceil(std::abs(turn) / (std::numbers::pi / 4) - 1e-9));
@@ -152,9 +157,9 @@ void LPathBuilder::AddEllipseArc(LPathPoint centre, double rx, double ry, double
     StartAt(at(from));
     for (int i = 0; i < curves; ++i) {
         const double t0 = from + i * step, t1 = from + (i + 1) * step;
-        const LPathPoint d0 = turned(-rx * std::sin(t0), ry * std::cos(t0));
-        const LPathPoint d1 = turned(-rx * std::sin(t1), ry * std::cos(t1));
-        const LPathPoint p0 = at(t0), p1 = at(t1);
+        const platform::Point d0 = turned(-rx * std::sin(t0), ry * std::cos(t0));
+        const platform::Point d1 = turned(-rx * std::sin(t1), ry * std::cos(t1));
+        const platform::Point p0 = at(t0), p1 = at(t1);
         CurveTo({p0.x + reach * d0.x, p0.y + reach * d0.y}, {p1.x - reach * d1.x, p1.y - reach * d1.y}, p1);
     }
 }
@@ -191,7 +196,7 @@ void LPathBuilder::AddRoundRect(double x, double y, double width, double height,
     Close();
 }
 
-void LPathBuilder::AddText(std::string_view text, const LGuiFont& font, int align, LPathPoint anchor) {
+void LPathBuilder::AddText(std::string_view text, const LGuiFont& font, int align, platform::Point anchor) {
     if (text.empty()) return;
     platform::TextBox box;
     const platform::TextLayout unbounded{std::string(text), font.Native(), box};
@@ -239,9 +244,9 @@ void LPathBuilder::Append(const platform::Path& other) {
 
 void LPathBuilder::Transform(const platform::Affine& matrix) {
     for (Element& e : elements_) {
-        e.control1 = matrix * e.control1;
-        e.control2 = matrix * e.control2;
-        e.end = matrix * e.end;
+        e.control1 = matrix.map(e.control1);
+        e.control2 = matrix.map(e.control2);
+        e.end = matrix.map(e.end);
     }
     pathValid_ = false;
 }
@@ -249,7 +254,7 @@ void LPathBuilder::Transform(const platform::Affine& matrix) {
 void LPathBuilder::Translate(double dx, double dy) { Transform({1, 0, 0, 1, dx, dy}); }
 void LPathBuilder::Scale(double sx, double sy) { Transform({sx, 0, 0, sy, 0, 0}); }
 
-LPathBounds LPathBuilder::GetPointBounds() const {
+platform::Bounds LPathBuilder::GetPointBounds() const {
     BoxMaker box;
     for (const Element& e : elements_) {
         if (e.kind == Element::Close) continue;
@@ -262,9 +267,9 @@ LPathBounds LPathBuilder::GetPointBounds() const {
     return box.Result();
 }
 
-LPathBounds LPathBuilder::GetBounds() const {
+platform::Bounds LPathBuilder::GetBounds() const {
     BoxMaker box;
-    LPathPoint from;
+    platform::Point from;
     for (const Element& e : elements_) {
         if (e.kind == Element::Close) continue;
         if (e.kind == Element::Curve) {
@@ -277,22 +282,22 @@ LPathBounds LPathBuilder::GetBounds() const {
     return box.Result();
 }
 
-LPathBounds LPathBuilder::GetStrokeBounds(const LLineStyle* style, double width) const {
+platform::Bounds LPathBuilder::GetStrokeBounds(const LLineStyle* style, double width) const {
     const platform::Path stroked = GetPath().stroked((style ? *style : LLineStyle()).ToStroke(width));
     if (stroked.empty()) return {};
     LPathBuilder outline;
     outline.Append(stroked);
-    LPathBounds box = outline.GetBounds();
+    platform::Bounds box = outline.GetBounds();
     box.right += 1;
     box.bottom += 1;
     return box;
 }
 
-bool LPathBuilder::HitTestStroke(const LLineStyle* style, LPathPoint p, double width) const {
+bool LPathBuilder::HitTestStroke(const LLineStyle* style, platform::Point p, double width) const {
     return GetPath().stroked((style ? *style : LLineStyle()).ToStroke(width)).contains(p, true);
 }
 
-bool LPathBuilder::HitTestFill(LPathPoint p) const { return GetPath().contains(p, winding); }
+bool LPathBuilder::HitTestFill(platform::Point p) const { return GetPath().contains(p, winding); }
 
 const platform::Path& LPathBuilder::GetPath() const {
     if (pathValid_) return path_;

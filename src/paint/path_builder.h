@@ -11,15 +11,6 @@
 #include "platform/geometry.h"
 #include "platform/path.h"
 
-using LPathPoint = platform::Point;
-
-struct LPathBounds {
-    double left = 0, top = 0, right = 0, bottom = 0;
-    double Width() const { return right - left; }
-    double Height() const { return bottom - top; }
-    bool operator==(const LPathBounds&) const = default;
-};
-
 class LPathBuilder {
 public:
     bool winding = false;  // the fill rule: true for non-zero winding, false for even-odd
@@ -28,22 +19,22 @@ public:
     bool IsFigureOpen() const { return figureOpen_; }
 
     // Operations with a start point draw a line to it if a figure is open, and begin a new figure there otherwise.
-    void MoveTo(LPathPoint p);  // begins a new figure; the current one stays open
-    void LineTo(LPathPoint p);
-    void AddLine(LPathPoint from, LPathPoint to);
-    void AddLines(std::span<const LPathPoint> points);
-    void AddBezier(LPathPoint start, LPathPoint control1, LPathPoint control2, LPathPoint end);
+    void MoveTo(platform::Point p);  // begins a new figure; the current one stays open
+    void LineTo(platform::Point p);
+    void AddLine(platform::Point from, platform::Point to);
+    void AddLines(std::span<const platform::Point> points);
+    void AddBezier(platform::Point start, platform::Point control1, platform::Point control2, platform::Point end);
     // A start point, then groups of two control points and an end point.
-    void AddPolyline(std::span<const LPathPoint> points);
-    void AddQuadratic(LPathPoint start, LPathPoint control, LPathPoint end);
-    void QuadTo(LPathPoint control, LPathPoint end);  // does nothing without a previous point
-    void CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end);
+    void AddPolyline(std::span<const platform::Point> points);
+    void AddQuadratic(platform::Point start, platform::Point control, platform::Point end);
+    void QuadTo(platform::Point control, platform::Point end);  // does nothing without a previous point
+    void CurveTo(platform::Point control1, platform::Point control2, platform::Point end);
     void Close();
 
     // Adds a part of the ellipse that fills the rectangle, turned by `rotation`. All angles are in degrees, clockwise.
     void AddArc(double x, double y, double width, double height, double start, double sweep, double rotation = 0);
     // The same, with the parameter of the ellipse in radians, as SVG describes arcs.
-    void AddEllipseArc(LPathPoint centre, double rx, double ry, double rotation, double from, double turn);
+    void AddEllipseArc(platform::Point centre, double rx, double ry, double rotation, double from, double turn);
     void AddEllipse(double x, double y, double width, double height);
     void AddRect(double x, double y, double width, double height);
     enum Corners : unsigned { TopLeft = 1, TopRight = 2, BottomLeft = 4, BottomRight = 8, AllCorners = 15 };
@@ -51,7 +42,7 @@ public:
 
     // Adds the outlines of text, including underlines. `anchor` is the top left of the text block. `align` is used as
     // in platform::TextBox, relative to the widest line.
-    void AddText(std::string_view text, const LGuiFont& font, int align, LPathPoint anchor);
+    void AddText(std::string_view text, const LGuiFont& font, int align, platform::Point anchor);
 
     // With `join`, the current figure continues with the other path.
     void Append(const LPathBuilder& other, bool join = false);
@@ -61,24 +52,24 @@ public:
     void Scale(double sx, double sy);
     void Transform(const platform::Affine& matrix);
 
-    LPathBounds GetPointBounds() const;  // of all points and control points; zeros for an empty path
-    LPathBounds GetBounds() const;       // of the curve itself
+    platform::Bounds GetPointBounds() const;  // of all points and control points; zeros for an empty path
+    platform::Bounds GetBounds() const;       // of the curve itself
     // Includes one extra unit on the right and at the bottom.
-    LPathBounds GetStrokeBounds(const LLineStyle* style, double width) const;
-    bool HitTestStroke(const LLineStyle* style, LPathPoint p, double width) const;
-    bool HitTestFill(LPathPoint p) const;
+    platform::Bounds GetStrokeBounds(const LLineStyle* style, double width) const;
+    bool HitTestStroke(const LLineStyle* style, platform::Point p, double width) const;
+    bool HitTestFill(platform::Point p) const;
 
     struct Element {
         enum Kind : uint8_t { Move, Line, Curve, Close } kind;
-        LPathPoint control1, control2;  // only for curves
-        LPathPoint end;                 // unused for Close
+        platform::Point control1, control2;  // only for curves
+        platform::Point end;                 // unused for Close
         bool operator==(const Element&) const = default;
     };
     const std::vector<Element>& Elements() const { return elements_; }
     const platform::Path& GetPath() const;  // cached until the path changes
 
 private:
-    void StartAt(LPathPoint p);
+    void StartAt(platform::Point p);
     void Add(const Element& element);
 
     std::vector<Element> elements_;

@@ -32,7 +32,9 @@ size_t NumberLength(std::string_view data) {
     return length;
 }
 
-double VectorAngle(LPathPoint u, LPathPoint v) { return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y); }
+double VectorAngle(platform::Point u, platform::Point v) {
+    return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y);
+}
 
 }  // namespace
 
@@ -61,7 +63,7 @@ char ScanPathCommand(std::string_view& data, char previous) {
     return previous == 'M' ? 'L' : previous == 'm' ? 'l' : previous;
 }
 
-bool ArcEndpointToCenter(LPathPoint from, LPathPoint to, bool large, bool clockwise, double rx, double ry,
+bool ArcEndpointToCenter(platform::Point from, platform::Point to, bool large, bool clockwise, double rx, double ry,
                          double rotation, LPathArc& arc) {
     rx = std::abs(rx);
     ry = std::abs(ry);
@@ -84,7 +86,7 @@ bool ArcEndpointToCenter(LPathPoint from, LPathPoint to, bool large, bool clockw
     }
     const double cx = offset * rx * y / ry, cy = -offset * ry * x / rx;
 
-    const LPathPoint first = {(x - cx) / rx, (y - cy) / ry}, last = {(-x - cx) / rx, (-y - cy) / ry};
+    const platform::Point first = {(x - cx) / rx, (y - cy) / ry}, last = {(-x - cx) / rx, (-y - cy) / ry};
     arc.centre = {cosine * cx - sine * cy + (from.x + to.x) / 2, sine * cx + cosine * cy + (from.y + to.y) / 2};
     arc.rx = rx;
     arc.ry = ry;
@@ -95,7 +97,7 @@ bool ArcEndpointToCenter(LPathPoint from, LPathPoint to, bool large, bool clockw
     return true;
 }
 
-void AddEndpointArc(LPathBuilder& path, LPathPoint from, LPathPoint to, bool large, bool clockwise, double rx,
+void AddEndpointArc(LPathBuilder& path, platform::Point from, platform::Point to, bool large, bool clockwise, double rx,
                     double ry, double rotation) {
     LPathArc arc;
     if (ArcEndpointToCenter(from, to, large, clockwise, rx, ry, rotation, arc)) {
@@ -105,10 +107,10 @@ void AddEndpointArc(LPathBuilder& path, LPathPoint from, LPathPoint to, bool lar
     }
 }
 
-bool PointAtDistance(const std::vector<LPathPoint>& points, double distance, LPathPosition& position) {
+bool PointAtDistance(const std::vector<platform::Point>& points, double distance, LPathPosition& position) {
     double walked = 0;
     for (size_t i = 1; i < points.size(); ++i) {
-        const LPathPoint from = points[i - 1];
+        const platform::Point from = points[i - 1];
         const double dx = points[i].x - from.x, dy = points[i].y - from.y;
         const double length = std::hypot(dx, dy);
         if (length > 0 && walked + length >= distance) {

@@ -6,6 +6,12 @@ namespace platform {
 
 struct Point {
     double x = 0, y = 0;
+
+    Point operator+(Point other) const { return {x + other.x, y + other.y}; }
+    Point operator-(Point other) const { return {x - other.x, y - other.y}; }
+    Point operator-() const { return {-x, -y}; }
+    Point operator*(double factor) const { return {x * factor, y * factor}; }
+    Point operator/(double divisor) const { return {x / divisor, y / divisor}; }
     bool operator==(const Point&) const = default;
 };
 
@@ -24,23 +30,38 @@ struct Rect {
     bool operator==(const Rect&) const = default;
 };
 
+// For boxes that are found side by side: what a path covers, what an object shows.
+struct Bounds {
+    double left = 0, top = 0, right = 0, bottom = 0;
+
+    double width() const { return right - left; }
+    double height() const { return bottom - top; }
+    bool empty() const { return !(width() > 0 && height() > 0); }
+    Point middle() const { return {(left + right) / 2, (top + bottom) / 2}; }
+    bool operator==(const Bounds&) const = default;
+};
+
 struct Insets {
     double l = 0, t = 0, r = 0, b = 0;
 };
 
-// x' = a x + c y + tx,  y' = b x + d y + ty
+// Maps points: x' = a x + c y + tx,  y' = b x + d y + ty. A product maps from left to right: first * second.
 struct Affine {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
-    Point operator*(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
-    Affine operator*(const Affine& m) const {  // applies `m` first, then this transform
-        return {a * m.a + c * m.b, b * m.a + d * m.b,        a * m.c + c * m.d,
-                b * m.c + d * m.d, a * m.tx + c * m.ty + tx, b * m.tx + d * m.ty + ty};
+    Point map(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
+    Point mapOffset(Point p) const { return {a * p.x + c * p.y, b * p.x + d * p.y}; }  // without the translation
+    Affine operator*(const Affine& next) const {
+        const Point x = next.mapOffset({a, b}), y = next.mapOffset({c, d}), origin = next.map({tx, ty});
+        return {x.x, x.y, y.x, y.y, origin.x, origin.y};
     }
     double determinant() const { return a * d - b * c; }  // 0 if the transform has no inverse
-    Affine inverted() const {
-        const double k = 1 / determinant();
-        return {d * k, -b * k, -c * k, a * k, (c * ty - d * tx) * k, (b * tx - a * ty) * k};
+    Affine inverse() const {                              // the transform itself if it has none
+        const double k = determinant();
+        if (k == 0) return *this;
+        const Affine turned = {d / k, -b / k, -c / k, a / k};
+        const Point origin = turned.mapOffset({tx, ty});
+        return {turned.a, turned.b, turned.c, turned.d, -origin.x, -origin.y};
     }
     bool operator==(const Affine&) const = default;
 };

@@ -31,13 +31,13 @@ struct Measure {
         switch (object.Type()) {
             case MVNodeType::ShapeObject:
             case MVNodeType::SoundObject: return OfComposition(composition);
-            case MVNodeType::TextObject: return {{.m00 = kTextUnit, .m11 = kTextUnit}, unit};
+            case MVNodeType::TextObject: return {{.a = kTextUnit, .d = kTextUnit}, unit};
             case MVNodeType::ImageObject:
             case MVNodeType::VideoObject:
                 if (IsValid(source)) {
                     Measure image;
-                    image.toUnits.SetImageSourceMatrix(source);
-                    image.lengthUnit = image.toUnits.m00 * source.width / longerSide;
+                    image.toUnits = GetImageSourceMatrix(source);
+                    image.lengthUnit = image.toUnits.a * source.width / longerSide;
                     return image;
                 }
                 break;
@@ -49,13 +49,13 @@ struct Measure {
                 break;
             default: break;
         }
-        return {{.m00 = unit, .m11 = unit}, unit};
+        return {{.a = unit, .d = unit}, unit};
     }
 };
 
 void MapPoints(MVPointParameter& points, const MVMatrix& matrix) {
-    points.MapValues([&](MVPoint point) { return matrix.Map(point); },
-                     [&](MVPoint offset) { return matrix.MapOffset(offset); });
+    points.MapValues([&](MVPoint point) { return matrix.map(point); },
+                     [&](MVPoint offset) { return matrix.mapOffset(offset); });
 }
 
 void Multiply(MVNumberParameter& number, double factor) {
@@ -65,10 +65,10 @@ void Multiply(MVNumberParameter& number, double factor) {
 
 void ConvertObject(MVObject& object, const Measure& own, const Measure& outside) {
     MVTransform& transform = object.GetTransform();
-    const double growth = outside.toUnits.m00 / own.toUnits.m00;
+    const double growth = outside.toUnits.a / own.toUnits.a;
     MapPoints(transform.GetPosition(), outside.toUnits);
     MapPoints(transform.GetAnchor(), own.toUnits);
-    MapPoints(transform.GetScale(), {.m00 = growth, .m11 = growth});
+    MapPoints(transform.GetScale(), {.a = growth, .d = growth});
 
     const auto convertLength = [&](MVNumberParameter& length, double factor) {
         Multiply(length, length.range.maximum * own.lengthUnit * factor);

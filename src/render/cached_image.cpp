@@ -56,7 +56,7 @@ const std::shared_ptr<const LImageBuffer>& MVCachedImage::GetHalved(size_t times
 
 MVDrawing::Image MVCachedImage::GetFor(MVMatrix& place, double opacity, bool smooth) const {
     const LSize full = GetSize();
-    double scale = std::max(std::hypot(place.m00, place.m01), std::hypot(place.m10, place.m11));
+    double scale = std::max(std::hypot(place.a, place.b), std::hypot(place.c, place.d));
     size_t halvings = 0;
     while (scale <= 0.5 && halvings + 1 < sizes_.size() && std::min(full.width, full.height) >> halvings > kSmallest) {
         scale *= 2;
@@ -65,8 +65,8 @@ MVDrawing::Image MVCachedImage::GetFor(MVMatrix& place, double opacity, bool smo
     if (halvings < largest_) return {};
     sizes_[halvings].isUsed = true;
     const std::shared_ptr<const LImageBuffer>& image = GetHalved(halvings);
-    const MVMatrix toFull = {.m00 = static_cast<double>(full.width) / image->GetWidth(),
-                             .m11 = static_cast<double>(full.height) / image->GetHeight()};
+    const MVMatrix toFull = {.a = static_cast<double>(full.width) / image->GetWidth(),
+                             .d = static_cast<double>(full.height) / image->GetHeight()};
     place = toFull * place;
     return {image, opacity, smooth || scale < kLargePixel, isOpaque_};
 }

@@ -12,9 +12,9 @@ constexpr size_t kAtOnce = 3;  // frames, since a single one rarely keeps all co
 // The largest centred area with the composition's aspect ratio.
 MVMatrix PlaceInMiddle(LSize size, double aspect) {
     MVMatrix place;
-    place.m00 = place.m11 = std::min(size.width / aspect, 1.0 * size.height);
-    place.m30 = size.width / 2.0;
-    place.m31 = size.height / 2.0;
+    place.a = place.d = std::min(size.width / aspect, 1.0 * size.height);
+    place.tx = size.width / 2.0;
+    place.ty = size.height / 2.0;
     return place;
 }
 

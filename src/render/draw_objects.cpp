@@ -47,8 +47,8 @@ template <class GetFill>
 void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, double time, const Outline& outline,
                                   GetFill getFill, const View& view) {
     const MVMatrix& place = view.toPixels;
-    const double scale = std::sqrt(
-        std::max(place.m00 * place.m00 + place.m01 * place.m01, place.m10 * place.m10 + place.m11 * place.m11));
+    const double scale =
+        std::sqrt(std::max(place.a * place.a + place.b * place.b, place.c * place.c + place.d * place.d));
     if (outline.path.IsEmpty() || !(scale > 0)) return;
     const double strokeWidth = outline.strokeWidth.GetValueAtTime(time);
     const bool hasStroke = strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && getFill(uint8_t{255});
@@ -97,20 +97,19 @@ void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& tex
                 [&](uint8_t alpha) {
                     return MVObjectLook::Of(text).GetFill(outline, {color, alpha});
                 },
-                {MVMatrix{.m00 = kTextUnit, .m11 = kTextUnit} * view.toPixels, view.opacity, view.shownBy});
+                {MVMatrix{.a = kTextUnit, .d = kTextUnit} * view.toPixels, view.opacity, view.shownBy});
 }
 
 void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
     const auto& source = static_cast<const MVMediaSource&>(*object.GetSource());
-    MVMatrix toUnits;
-    toUnits.SetImageSourceMatrix(source.format.GetSize());
+    const MVMatrix toUnits = GetImageSourceMatrix(source.format.GetSize());
     const MVMatrix place = toUnits * view.toPixels;
 
     const auto draw = [=, size = source.format.GetSize(), opacity = view.opacity,
                        smooth = object.smoothsPixels || smoothsImages_](const MVCachedImage& image, MVMatrix& where) {
         // A file whose size has changed since it was added keeps its place.
-        where = MVMatrix{.m00 = static_cast<double>(size.width) / image.GetSize().width,
-                         .m11 = static_cast<double>(size.height) / image.GetSize().height} *
+        where = MVMatrix{.a = static_cast<double>(size.width) / image.GetSize().width,
+                         .d = static_cast<double>(size.height) / image.GetSize().height} *
                 place;
         return image.GetFor(where, opacity, smooth);
     };
@@ -132,9 +131,7 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
             }});
     }
     for (const MVObject::ErasedDisc& disc : object.erasedDiscs) {
-        MVMatrix toImage = toUnits;
-        toImage.Invert();
-        const MVPoint centre = toImage.Map(disc.centre);
+        const MVPoint centre = toUnits.inverse().map(disc.centre);
         const double radius = disc.radius * kErasedPixels;
         group.outside.addEllipse({centre.x - radius, centre.y - radius, 2 * radius, 2 * radius});
     }
@@ -145,7 +142,7 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
     const auto* const composition = static_cast<const MVObjectComposition&>(object).GetSource();
     if (!composition || ++jobs_.back()->nested_ > kMostNested) return;
     const double aspect = composition->GetAspect(), scale = aspect > 1 ? 1 / aspect : 1;
-    const MVMatrix place = MVMatrix{.m00 = scale, .m11 = scale} * view.toPixels;
+    const MVMatrix place = MVMatrix{.a = scale, .d = scale} * view.toPixels;
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
                               .inside = {-aspect / 2, -0.5, aspect, 1}};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());

@@ -40,7 +40,7 @@ int ToPixel(double value) {  // also for NaN
 }
 
 MVRectangle BoxOf(const MVMatrix& place, const platform::Rect& r) {
-    const MVQuad quad = place.TransformQuad(MVQuad({r.x, r.y, r.right(), r.bottom()}));
+    const MVQuad quad = TransformQuad(place, MVQuad({r.x, r.y, r.right(), r.bottom()}));
     MVRectangle box = {quad.corners[0].x, quad.corners[0].y, quad.corners[0].x, quad.corners[0].y};
     for (const MVPoint& p : quad.corners) {
         box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x), std::max(box.bottom, p.y)};
@@ -118,7 +118,7 @@ LRectangle TouchedPixels(const MVMatrix& place, const platform::Rect& rectangle)
 }
 
 LRectangle CoveredPixels(const MVMatrix& place, const platform::Rect& rectangle) {
-    if ((place.m01 != 0 || place.m10 != 0) && (place.m00 != 0 || place.m11 != 0)) return {};
+    if ((place.b != 0 || place.c != 0) && (place.a != 0 || place.d != 0)) return {};
     const MVRectangle box = BoxOf(place, rectangle);
     return {ToPixel(std::ceil(box.left - kSharp)), ToPixel(std::ceil(box.top - kSharp)),
             ToPixel(std::floor(box.right + kSharp)), ToPixel(std::floor(box.bottom + kSharp))};

@@ -17,7 +17,7 @@ bool MVFrameJob::FinishObject(LTaskContext& task, ObjectWithEffects& object, MVM
             if (task.ShouldStop() || !MVPainterBitmap().Paint(object.content, *image)) return false;
         }
         shown = {image, object.opacity};
-        place = {.m30 = static_cast<double>(object.area.left), .m31 = static_cast<double>(object.area.top)};
+        place = {.tx = static_cast<double>(object.area.left), .ty = static_cast<double>(object.area.top)};
     }
     object.render.image = image;
     object.content.Clear();  // images of the objects inside

@@ -181,7 +181,7 @@ void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposit
 void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceComposition& composition, const MVMatrix& view) {
     const auto fill = [&](const LGuiBrush& brush) { FillAll(drawing, brush); };
     const double aspect = composition.GetAspect();
-    const MVRectangle area = view.TransformLine({-aspect / 2, -0.5, aspect / 2, 0.5});
+    const MVRectangle area = TransformLine(view, {-aspect / 2, -0.5, aspect / 2, 0.5});
     switch (composition.background) {
         case MVSourceComposition::None: break;
         case MVSourceComposition::Solid: fill(SolidBrush(composition.backgroundColor.ToGuiColor())); break;
@@ -195,10 +195,10 @@ void MVManagerRender::DrawBackground(MVDrawing& drawing, const MVSourceCompositi
 void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_ptr<const MVEmbeddedImage>& image,
                                           const MVRectangle& area) {
     constexpr double kFullHDHeight = 1080;
-    if (!image || area.IsEmpty() || !image->GetPixels().HasPixels()) return;
+    if (!image || area.empty() || !image->GetPixels().HasPixels()) return;
     const LSize size = image->GetPixels().GetSize();
-    double scale = std::min(area.Width(), area.Height()) / kFullHDHeight;
-    const double filling = std::max(area.Width() / size.width, area.Height() / size.height);
+    double scale = std::min(area.width(), area.height()) / kFullHDHeight;
+    const double filling = std::max(area.width() / size.width, area.height() / size.height);
     if (filling < 2 * scale) scale = std::max(scale, filling);
 
     const double shrunk = std::min(scale, 1.0);

@@ -1,8 +1,7 @@
 // Renders a composition at a time.
 //
 //   MVManagerRender render;
-//   MVMatrix view;
-//   view.SetUnitsToPixels(size, composition.GetAspect());
+//   const MVMatrix view = GetUnitsToPixels(size, composition.GetAspect());
 //   LImageBuffer frame;
 //   if (!render.RenderFrame(task, composition, time, view, size, frame)) ...   stopped, or no memory
 //

@@ -44,7 +44,7 @@ bool RenderMask(LTaskContext& task, const MVMask& mask, LImageBuffer& image, con
     ParallelRows(image.GetHeight(), [&](int first, int last) {
         LPlainTaskContext band;
         LImageBuffer rows = image.Part({0, first, image.GetWidth(), last});
-        if (!mask.Render(band, rows, matrix * MVMatrix{.m31 = -1.0 * first}, time, pixelScale)) done = false;
+        if (!mask.Render(band, rows, matrix * MVMatrix{.ty = -1.0 * first}, time, pixelScale)) done = false;
     });
     return done && !task.ShouldStop();
 }
@@ -81,7 +81,7 @@ bool LooksAlwaysTheSame(const MVObject& object) {
 }
 
 double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {
-    const MVPoint across = matrix.MapOffset({bounds.Width(), 0}), down = matrix.MapOffset({0, bounds.Height()});
+    const MVPoint across = matrix.mapOffset({bounds.width(), 0}), down = matrix.mapOffset({0, bounds.height()});
     return (std::hypot(across.x, across.y) + std::hypot(down.x, down.y)) / 20000;
 }
 
@@ -108,7 +108,7 @@ std::shared_ptr<const MVObjectEffects> MVObjectEffects::Copy(const MVObject& obj
     copy->matrix_ = matrix;
     copy->time_ = time;
     const MVRectangle bounds = object.GetBoundsAtTime(time);
-    copy->view_ = {pixelScale, TouchedPixels(matrix, {bounds.left, bounds.top, bounds.Width(), bounds.Height()})};
+    copy->view_ = {pixelScale, TouchedPixels(matrix, {bounds.left, bounds.top, bounds.width(), bounds.height()})};
     return copy;
 }
 

@@ -97,12 +97,12 @@ public:
 
 private:
     void Paint(const MVDrawing::Step& step, const MVDrawing::FillRef& fill) {
-        painter_.setTransform(step.place.ToAffine());
+        painter_.setTransform(step.place);
         painter_.fill(fill->path, fill->winding, fill->brush);
     }
 
     void Paint(const MVDrawing::Step& step, const MVDrawing::Image& image) {
-        painter_.setTransform(step.place.ToAffine());
+        painter_.setTransform(step.place);
         painter_.setSmooth(image.smooth);
         const platform::PixelView view = ViewPixels(*image.pixels);
         painter_.draw(view, {0, 0, static_cast<double>(view.width), static_cast<double>(view.height)}, image.opacity);
@@ -111,7 +111,7 @@ private:
     void Paint(const MVDrawing::Step& step, const std::unique_ptr<MVDrawing::Group>& what) {
         const MVDrawing::Group& group = *what;
         painter_.save();
-        painter_.setTransform(step.place.ToAffine());
+        painter_.setTransform(step.place);
         // Clips make painting slower, and most tiles lie completely inside.
         if (!group.inside.empty() && CoveredPixels(step.place, group.inside).Intersected(area_) != area_) {
             painter_.clip(group.inside);

@@ -7,10 +7,7 @@ constexpr int kSamples = 4;  // samples for each pixel, for the edges of photos
 
 LMatrix ToMatrix(const MVMatrix& m) {
     const auto part = [](double value) { return static_cast<float>(value); };
-    return {{{part(m.m00), part(m.m01), 0, 0},
-             {part(m.m10), part(m.m11), 0, 0},
-             {0, 0, 1, 0},
-             {part(m.m30), part(m.m31), 0, 1}}};
+    return {{{part(m.a), part(m.b), 0, 0}, {part(m.c), part(m.d), 0, 0}, {0, 0, 1, 0}, {part(m.tx), part(m.ty), 0, 1}}};
 }
 
 LGLArea AreaOf(LSize size) { return {0, static_cast<double>(size.height), static_cast<double>(size.width), 0}; }
@@ -72,7 +69,7 @@ bool MVPainterOpenGL::DrawByBitmap(MVDrawing::Steps steps) {
     if (!MVPainterBitmap::PaintSteps(steps, area, image)) return false;
     LGLTexture texture(gl_);
     if (!texture.Upload(image, LScaleMode::Nearest)) return false;
-    SetPlace({.m30 = 1.0 * area.left, .m31 = 1.0 * area.top});
+    SetPlace({.tx = 1.0 * area.left, .ty = 1.0 * area.top});
     texture.Draw({}, AreaOf(image.GetSize()));
     return true;
 }

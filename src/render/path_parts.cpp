@@ -51,7 +51,7 @@ std::vector<MVPathPart> SplitPath(const platform::Path& whole, const MVMatrix& p
     std::vector<Figure> figures;
     for (size_t i = 0; i < elements.size(); ++i) {
         if (elements[i].kind == 'Z') continue;
-        const MVPoint p = place.Map({elements[i].p.x, elements[i].p.y});
+        const MVPoint p = place.map(elements[i].p);
         if (!std::isfinite(p.x + p.y)) return {};  // not a valid place
         if (elements[i].kind == 'M') figures.push_back({i, i, p.x, p.y, p.x, p.y});
         Figure& figure = figures.back();
@@ -73,7 +73,7 @@ std::vector<MVPathPart> SplitPath(const platform::Path& whole, const MVMatrix& p
             } else {
                 for (const Figure& f : part) AppendElements(path, elements.subspan(f.first, f.end - f.first));
             }
-            path.prepare(place.ToAffine());
+            path.prepare(place);
             parts.push_back({path, path.box()});
         });
     });
@@ -91,9 +91,9 @@ void MVPathParts::BeginFrame() {
 
 MVPathParts::Parts MVPathParts::Get(const platform::Path& path, const MVMatrix& place) {
     // The key has no translation, so nothing may be kept for an infinite one.
-    if (!std::isfinite(place.m00 + place.m01 + place.m10 + place.m11 + place.m30 + place.m31))
+    if (!std::isfinite(place.a + place.b + place.c + place.d + place.tx + place.ty))
         return std::make_shared<std::vector<MVPathPart>>();
-    const Key key = {path.elements().data(), place.m00, place.m01, place.m10, place.m11};
+    const Key key = {path.elements().data(), place.a, place.b, place.c, place.d};
     {
         const std::lock_guard guard(lock_);
         const auto found = entries_.find(key);

@@ -27,7 +27,7 @@ public:
 private:
     struct Key {
         const platform::Path::Element* elements;
-        double m00, m01, m10, m11;  // of the place; parts can be moved
+        double a, b, c, d;  // of the place; parts can be moved
         auto operator<=>(const Key&) const = default;
     };
     struct Entry {

@@ -14,19 +14,12 @@ LRectangle Grown(const LRectangle& area, int margin) {
     return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
 }
 
-MVMatrix Moved(LRectangle area) {
-    return {.m30 = static_cast<double>(area.left), .m31 = static_cast<double>(area.top)};
-}
-
-MVMatrix Inverse(MVMatrix matrix) {
-    matrix.Invert();
-    return matrix;
-}
+MVMatrix Moved(LRectangle area) { return {.tx = static_cast<double>(area.left), .ty = static_cast<double>(area.top)}; }
 
 // True if the image covers everything visible in a new one, whose pixels `matrix` maps to.
 bool ShowsAll(const MVObjectRender& render, const MVMatrix& matrix, LSize size) {
-    const MVMatrix toRender = Inverse(matrix) * render.matrix;
-    const MVQuad quad = toRender.TransformQuad(MVQuad({0, 0, 1.0 * size.width, 1.0 * size.height}));
+    const MVMatrix toRender = matrix.inverse() * render.matrix;
+    const MVQuad quad = TransformQuad(toRender, MVQuad({0, 0, 1.0 * size.width, 1.0 * size.height}));
     return std::ranges::all_of(quad.corners, [&](MVPoint p) {
         return p.x >= -kMissing && p.y >= -kMissing && p.x <= render.image->GetWidth() + kMissing &&
                p.y <= render.image->GetHeight() + kMissing;
@@ -56,7 +49,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     const MVMatrix toPixels = object.GetTransform().GetWorldMatrix(time) * view.toPixels;
     const MVRectangle bounds = object.GetBoundsAtTime(time);
     const LRectangle frame = drawing.GetArea(),
-                     all = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.Width(), bounds.Height()});
+                     all = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.width(), bounds.height()});
     if (all.IsEmpty()) return;
     const double pixelScale = GetPixelScale(bounds, toPixels);
     const int most = std::max(frame.Width(), frame.Height());
@@ -68,7 +61,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     if (area.Intersected(frame).IsEmpty()) return;
 
     const LSize size = {area.Width(), area.Height()};
-    const MVMatrix toArea = Inverse(Moved(area)), matrix = toPixels * toArea;
+    const MVMatrix toArea = Moved(area).inverse(), matrix = toPixels * toArea;
     const double shownTime = LooksAlwaysTheSame(object) ? 0 : time;
     const MVObjectPlace place = {object.Serial(), view.shownBy};
     const MVObjectRender* const older = cache_.FindEffectRender(place);
@@ -81,7 +74,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     MVFrameJob& job = *jobs_.back();
     const bool showsOlder = usesThreads_ && older && ShowsAll(*older, matrix, size);
     if (showsOlder) {
-        drawing.AddImage(Inverse(older->matrix) * toPixels, {older->image, view.opacity});
+        drawing.AddImage(older->matrix.inverse() * toPixels, {older->image, view.opacity});
         ++job.olderShown_;
         if (threads_.IsRendering(place)) return;
     }

@@ -25,8 +25,8 @@ struct LSvgPaint {
     // Of gradients, in the shape's coordinates. Linear ones go from `from` to `to`, radial ones from the centre to the
     // rim.
     std::vector<LGradientStop> stops;  // at least two
-    LPathPoint from, to;               // linear
-    LPathPoint centre;                 // radial
+    platform::Point from, to;          // linear
+    platform::Point centre;            // radial
     double rx = 0, ry = 0;             // radial
     enum Spread { Pad, Reflect, Repeat } spread = Pad;
 };
@@ -42,10 +42,10 @@ struct LSvgLine {
     double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
 };
 struct LSvgPolygon {
-    std::vector<LPathPoint> points;
+    std::vector<platform::Point> points;
 };
 struct LSvgPolyline {
-    std::vector<LPathPoint> points;
+    std::vector<platform::Point> points;
 };
 struct LSvgRect {
     double x = 0, y = 0, width = 0, height = 0;
@@ -60,9 +60,9 @@ struct LSvgImage {
     double opacity = 1;
 };
 struct LSvgTextChunk {
-    std::string text;     // one line
-    LPathPoint place;     // the left end of its baseline
-    double rotation = 0;  // around `place`, in degrees
+    std::string text;       // one line
+    platform::Point place;  // the left end of its baseline
+    double rotation = 0;    // around `place`, in degrees
 };
 struct LSvgText {
     platform::FontSpec font;            // its size is in the drawing's units

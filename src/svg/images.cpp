@@ -63,8 +63,8 @@ std::optional<LSvgImage> ReadSvgImage(const LXmlNode& element, const LSvgStyle& 
     const platform::Affine place =
         ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio"))
             .Place({0, 0, static_cast<double>(pixels.GetWidth()), static_cast<double>(pixels.GetHeight())}, area);
-    const LPathPoint from = place.inverted() * LPathPoint{area.x, area.y},
-                     to = place.inverted() * LPathPoint{area.x + area.w, area.y + area.h};
+    const platform::Point from = place.inverse().map({area.x, area.y}),
+                          to = place.inverse().map({area.x + area.w, area.y + area.h});
     const auto cut = [](double at, int size) { return static_cast<int>(std::clamp<double>(std::round(at), 0, size)); };
     const LRectangle seen = {cut(from.x, pixels.GetWidth()), cut(from.y, pixels.GetHeight()),
                              cut(to.x, pixels.GetWidth()), cut(to.y, pixels.GetHeight())};

@@ -18,7 +18,6 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
-#include "model/values/points.h"
 #include "svg/parser.h"
 
 namespace {
@@ -80,13 +79,13 @@ void SetVertices(const LPathBuilder& path, MVVertexPath& target) {
         ends.back() = end;
     };
     for (const Element& e : path.Elements()) {
-        const MVPoint at = ToModel(e.end);
+        const MVPoint at = e.end;
         switch (e.kind) {
             case Element::Move: endFigure(MVPathLayout::Open); [[fallthrough]];
             case Element::Line: vertices.push_back({at, at, at}); break;
             case Element::Curve:
-                vertices.back().after = ToModel(e.control1);
-                vertices.push_back({ToModel(e.control2), at, at});
+                vertices.back().after = e.control1;
+                vertices.push_back({e.control2, at, at});
                 break;
             case Element::Close: endFigure(MVPathLayout::Closed); break;
         }
@@ -120,10 +119,10 @@ double GetOpacity(const LSvgPaint& paint) {
 }
 
 // `box`: the area that the model relates the gradient to.
-MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, const LPathBounds& box) {
-    const auto relative = [&](LPathPoint p) {
-        const LPathPoint placed = place * p;
-        return MVPoint{(placed.x - box.left) / box.Width(), (placed.y - box.top) / box.Height()};
+MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, const platform::Bounds& box) {
+    const auto relative = [&](platform::Point p) {
+        const platform::Point placed = place.map(p);
+        return MVPoint{(placed.x - box.left) / box.width(), (placed.y - box.top) / box.height()};
     };
     const double opacity = GetOpacity(paint);
     MVGradient gradient;
@@ -134,7 +133,7 @@ MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, c
     }
     const bool isRadial = paint.kind == LSvgPaint::Radial;
     const MVPoint from = relative(isRadial ? paint.centre : paint.from);
-    const MVPoint to = relative(isRadial ? LPathPoint{paint.centre.x + paint.rx, paint.centre.y} : paint.to);
+    const MVPoint to = relative(isRadial ? platform::Point{paint.centre.x + paint.rx, paint.centre.y} : paint.to);
     gradient.type = isRadial;
     gradient.fromX = static_cast<float>(from.x);
     gradient.fromY = static_cast<float>(from.y);
@@ -173,24 +172,24 @@ std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
 std::unique_ptr<MVObject> CreateShapeObject(const LSvgShape& shape, const std::string& name,
                                             const platform::Affine& drawing) {
     LPathBuilder path = MakeSvgOutline(shape.geometry);
-    const platform::Affine place = drawing * shape.transformation;
+    const platform::Affine place = shape.transformation * drawing;
     path.Transform(place);
-    const LPathBounds box = path.GetBounds();
+    const platform::Bounds box = path.GetBounds();
     const double strokeWidth = shape.stroke.kind ? shape.strokeWidth * ScaleOf(place) : 0;
     const bool isSeen = shape.fill.kind || strokeWidth > 0;
-    if (!isSeen || !(std::min(box.Width(), box.Height()) + strokeWidth > kSmallestSize)) return nullptr;
-    const LPathPoint centre = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+    if (!isSeen || !(std::min(box.width(), box.height()) + strokeWidth > kSmallestSize)) return nullptr;
+    const platform::Point centre = box.middle();
     path.Translate(-centre.x, -centre.y);
 
     auto object = std::make_unique<MVObjectShape>(name);
     path.winding = !shape.evenOdd;
     SetVertices(path, object->GetVertexPath());
-    object->GetTransform().GetPosition().constant = ToModel(centre);
+    object->GetTransform().GetPosition().constant = centre;
     object->GetStrokeColor().constant = MVColor::FromGuiColor(ColorOf(shape.stroke));
     object->GetStrokeWidth().constant = strokeWidth;
     if (shape.fill.kind == LSvgPaint::Solid || shape.fill.kind == LSvgPaint::Pattern) {
         object->GetFillColor().constant = MVColor::FromGuiColor(shape.fill.color);
-    } else if (shape.fill.kind && box.Width() > 0 && box.Height() > 0) {
+    } else if (shape.fill.kind && !box.empty()) {
         object->fillKind = MVObjectShape::Gradient;
         const double line = strokeWidth / 2;
         object->GetGradient().constant =
@@ -205,13 +204,13 @@ std::unique_ptr<MVObject> CreateShapeObject(const LSvgShape& shape, const std::s
 }
 
 // Moves the centre of the object to the centre of the drawn area, and turns the object. Objects can't be sheared.
-void PlaceObject(MVObject& object, const platform::Affine& place, const LPathBounds& drawn, MVPoint scale) {
+void PlaceObject(MVObject& object, const platform::Affine& place, const platform::Bounds& drawn, MVPoint scale) {
     MVTransform& transform = object.GetTransform();
     transform.GetScale().constant = scale;
     transform.GetRotation().constant = std::atan2(place.b, place.a) * 180 / std::numbers::pi;
-    const MVPoint middle = ToModel(place * LPathPoint{(drawn.left + drawn.right) / 2, (drawn.top + drawn.bottom) / 2});
+    const MVPoint middle = place.map(drawn.middle());
     const MVRectangle own = object.GetBoundsAtTime(0);
-    const MVPoint now = object.LocalToWorld({(own.left + own.right) / 2, (own.top + own.bottom) / 2}, 0);
+    const MVPoint now = object.LocalToWorld(own.middle(), 0);
     transform.GetPosition().constant = transform.GetPosition().GetValueAtTime(0) + middle - now;
 }
 
@@ -223,10 +222,10 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     LPathBuilder letters;
     letters.Append(platform::TextLayout(chunk.text, platform::Font::make(font)).outline());
     if (letters.IsEmpty()) return nullptr;
-    const LPathBounds box = letters.GetBounds();
+    const platform::Bounds box = letters.GetBounds();
     const double angle = chunk.rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
     const platform::Affine place =
-        drawing * shape.transformation * platform::Affine{cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y};
+        platform::Affine{cosine, sine, -sine, cosine, chunk.place.x, chunk.place.y} * (shape.transformation * drawing);
 
     auto object = std::make_unique<MVObjectText>("Текст");
     MVString text;
@@ -240,8 +239,8 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     object->font = {font.family, lineHeight, font.weight > 500, font.italic, font.underline, font.strike};
 
     const MVRectangle own = object->GetBoundsAtTime(0);
-    if (own.IsEmpty()) return nullptr;
-    const double scale = box.Width() * ScaleOf(place) / own.Width();
+    if (own.empty()) return nullptr;
+    const double scale = box.width() * ScaleOf(place) / own.width();
     if (shape.stroke.kind) {
         object->GetStrokeWidth().constant = shape.strokeWidth * ScaleOf(place) / scale * kStrokeUnits;
     }
@@ -249,14 +248,14 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     return object;
 }
 
-bool IsRectangle(const LPathBuilder& path, const LPathBounds& box) {
+bool IsRectangle(const LPathBuilder& path, const platform::Bounds& box) {
     using Element = LPathBuilder::Element;
-    const auto isCorner = [&](LPathPoint p) {
+    const auto isCorner = [&](platform::Point p) {
         return (p.x == box.left || p.x == box.right) && (p.y == box.top || p.y == box.bottom);
     };
-    LPathPoint start, at;
+    platform::Point start, at;
     for (const Element& e : path.Elements()) {
-        const LPathPoint to = e.kind == Element::Close ? start : e.end;
+        const platform::Point to = e.kind == Element::Close ? start : e.end;
         if (e.kind == Element::Move) start = at = to;
         if (e.kind == Element::Curve || !isCorner(to) || (at.x != to.x && at.y != to.y)) return false;
         at = to;
@@ -267,10 +266,10 @@ bool IsRectangle(const LPathBuilder& path, const LPathBounds& box) {
 // Turns a clip path into a mask, unless the whole object is inside. Returns false if the whole object is outside.
 bool ClipObject(MVObject& object, LPathBuilder clip, const platform::Affine& drawing) {
     clip.Transform(drawing);
-    const LPathBounds area = clip.GetBounds();
+    const platform::Bounds area = clip.GetBounds();
     LPathBuilder frame;
-    for (const MVPoint corner : object.GetQuadAtTime(0).corners) frame.LineTo(ToView(corner));
-    const LPathBounds box = frame.GetBounds();
+    for (const MVPoint corner : object.GetQuadAtTime(0).corners) frame.LineTo(corner);
+    const platform::Bounds box = frame.GetBounds();
     if (box.right <= area.left || box.left >= area.right || box.bottom <= area.top || box.top >= area.bottom)
         return false;
     const bool isInside =
@@ -281,7 +280,7 @@ bool ClipObject(MVObject& object, LPathBuilder clip, const platform::Affine& dra
     auto mask = std::make_unique<MVMask>();
     mask->name = masks.MakeDefaultMaskName();
     SetVertices(clip, mask->GetVertexPath());
-    mask->GetVertexPath().Transform(object.GetTransform().GetWorldMatrix(0).Inverse());
+    mask->GetVertexPath().Transform(object.GetTransform().GetWorldMatrix(0).inverse());
     masks.AppendChild(std::move(mask));
     return true;
 }
@@ -315,7 +314,7 @@ private:
 std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::string& path,
                                             const platform::Affine& drawing) {
     const auto& image = std::get<LSvgImage>(shape.geometry);
-    const platform::Affine place = drawing * shape.transformation;
+    const platform::Affine place = shape.transformation * drawing;
     const double wide = std::hypot(place.a, place.b);
 
     auto object = std::make_unique<MVObjectImage>(MVImageSource(path, image.pixels->GetFormat()));
@@ -323,7 +322,7 @@ std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::s
     object->GetTransform().GetOpacity().constant = image.opacity;
     const MVRectangle own = object->GetBoundsAtTime(0);
     PlaceObject(*object, place, {image.x, image.y, image.x + image.width, image.y + image.height},
-                {image.width * wide / own.Width(), image.height * place.determinant() / wide / own.Height()});
+                {image.width * wide / own.width(), image.height * place.determinant() / wide / own.height()});
     return object;
 }
 
@@ -331,7 +330,7 @@ std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::s
 std::unique_ptr<MVObject> CreateLayerObject(const std::string& name, const MVObject& canvas) {
     auto layer = std::make_unique<MVObjectRectangle>(name);
     const MVRectangle box = canvas.GetBoundsAtTime(0);
-    layer->GetVertexPath().SetRectangle(box.left, box.top, box.Width(), box.Height());
+    layer->GetVertexPath().SetRectangle(box.left, box.top, box.width(), box.height());
     layer->duration = canvas.duration;
     MVTransform& place = layer->GetTransform();
     place.GetPosition().constant = canvas.GetTransform().GetPosition().constant;
@@ -396,7 +395,7 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
         Add(CreateImageObject(shape, file, place_), shape);
     } else {
         MVTransform* area = nullptr;  // the parent of its outline, so that they move together
-        for (const LSvgShape& part : SplitShape(shape, ScaleOf(place_ * shape.transformation) * kVideoHeight)) {
+        for (const LSvgShape& part : SplitShape(shape, ScaleOf(shape.transformation * place_) * kVideoHeight)) {
             auto object = CreateShapeObject(part, NameShape(shape.geometry), place_);
             if (object && IsSheet(part)) object->GetTransform().GetOpacity().constant = 0;
             area = Add(std::move(object), part, area);

@@ -27,9 +27,10 @@ struct OutlineMaker {
 // With a single curve for each quarter, like an ellipse that is drawn in the program. Dashes begin at the right.
 void OutlineMaker::operator()(const LSvgEllipse& e) const {
     constexpr double kHandle = 0.5522847498307935;
-    LPathPoint way = {1, 0};
+    platform::Point way = {1, 0};
     const auto at = [&](double along, double aside) {
-        return LPathPoint{e.cx + e.rx * (along * way.x - aside * way.y), e.cy + e.ry * (along * way.y + aside * way.x)};
+        return platform::Point{e.cx + e.rx * (along * way.x - aside * way.y),
+                               e.cy + e.ry * (along * way.y + aside * way.x)};
     };
     path.MoveTo(at(1, 0));
     for (int quarter = 0; quarter < 4; ++quarter) {

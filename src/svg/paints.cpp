@@ -91,18 +91,18 @@ Gradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& elemen
 
 // In brushes, lines of equal colour are at right angles to the gradient. A shear changes this angle, so `to` is moved
 // until it is right again.
-void PlaceLinear(const platform::Affine& m, LPathPoint from, LPathPoint to, LSvgPaint& paint) {
+void PlaceLinear(const platform::Affine& m, platform::Point from, platform::Point to, LSvgPaint& paint) {
     const double dx = to.x - from.x, dy = to.y - from.y;
-    const LPathPoint line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // the direction of a line of equal colour
+    const platform::Point line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // the direction of a line of equal colour
     const double length = std::hypot(line.x, line.y);
-    const LPathPoint normal = {line.y / length, -line.x / length};
-    paint.from = m * from;
-    const LPathPoint end = m * to;
+    const platform::Point normal = {line.y / length, -line.x / length};
+    paint.from = m.map(from);
+    const platform::Point end = m.map(to);
     const double along = (end.x - paint.from.x) * normal.x + (end.y - paint.from.y) * normal.y;
     paint.to = {paint.from.x + along * normal.x, paint.from.y + along * normal.y};
 }
 
-LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const LPathBounds& box) {
+LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const platform::Bounds& box) {
     if (gradient.stops.empty()) return {};
     const LSvgPaint last = {.kind = LSvgPaint::Solid, .color = gradient.stops.back().color};
     if (gradient.stops.size() == 1) return last;
@@ -117,7 +117,7 @@ LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const LP
                (name == Gradient::X1 || name == Gradient::X2 || name == Gradient::Cx ? whole.w : whole.h);
     };
     platform::Affine place = gradient.transform.value_or(platform::Affine());
-    if (!inUserSpace) place = platform::Affine{box.Width(), 0, 0, box.Height(), box.left, box.top} * place;
+    if (!inUserSpace) place = place * platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top};
     if (place.determinant() == 0) return {};
 
     LSvgPaint paint;
@@ -126,11 +126,12 @@ LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const LP
     if (gradient.radial) {
         const double r = get(Gradient::R);
         if (!(r > 0)) return last;
-        paint.centre = place * LPathPoint{get(Gradient::Cx), get(Gradient::Cy)};
+        paint.centre = place.map({get(Gradient::Cx), get(Gradient::Cy)});
         paint.rx = r * std::hypot(place.a, place.c);
         paint.ry = r * std::hypot(place.b, place.d);
     } else {
-        const LPathPoint from = {get(Gradient::X1), get(Gradient::Y1)}, to = {get(Gradient::X2), get(Gradient::Y2)};
+        const platform::Point from = {get(Gradient::X1), get(Gradient::Y1)},
+                              to = {get(Gradient::X2), get(Gradient::Y2)};
         if (from == to) return last;
         PlaceLinear(place, from, to, paint);
     }
@@ -162,11 +163,11 @@ LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image) {
 }
 
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color) {
-    const LPathBounds box = shapes.GetBounds();
+    const platform::Bounds box = shapes.GetBounds();
     const LSvgPaint plain = {.kind = LSvgPaint::Pattern, .color = color};
-    if (!(box.Width() >= 1) || !(box.Height() >= 1)) return plain;
-    LImageBuffer tile(PixelBGRA32, static_cast<int>(std::min(box.Width(), kMaxTileSide)),
-                      static_cast<int>(std::min(box.Height(), kMaxTileSide)), LAlpha::Premultiplied);
+    if (!(box.width() >= 1) || !(box.height() >= 1)) return plain;
+    LImageBuffer tile(PixelBGRA32, static_cast<int>(std::min(box.width(), kMaxTileSide)),
+                      static_cast<int>(std::min(box.height(), kMaxTileSide)), LAlpha::Premultiplied);
     if (!tile.HasPixels()) return plain;
     tile.Erase();
     LImagePainter paint(tile);
@@ -177,7 +178,7 @@ LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color) {
 }
 
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
-                       const LPathBounds& box) {
+                       const platform::Bounds& box) {
     if (!paint.on) return {};
     if (!paint.server) return {.kind = LSvgPaint::Solid, .color = paint.color};
     if (!IsGradient(paint.server)) return {};  // for example a shape, which can't fill anything

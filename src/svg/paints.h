@@ -6,7 +6,7 @@
 
 // `box`: the bounds of the shape, to which the coordinates of a gradient may be relative.
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
-                       const LPathBounds& box);
+                       const platform::Bounds& box);
 
 // A pattern consists of an image, or of shapes, which are all painted in one colour. Tiny shapes give no tile.
 LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);

@@ -81,7 +81,7 @@ private:
     bool AddCost(const LXmlNode& element);
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
-    LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box);
+    LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
     LSvgPaint BuildPatternPaint(const LXmlNode& element);
     void FinishDocument();
 
@@ -90,7 +90,7 @@ private:
     LXmlNode tree_;
     LSvgDocument document_;
     LSvgDefinitions definitions_;
-    LPathPoint farCorner_;  // the lower right corner of everything that is drawn
+    platform::Point farCorner_;  // the lower right corner of everything that is drawn
 
     bool isPictavo_ = false;
     int depth_ = 0;
@@ -129,7 +129,7 @@ void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
         place = ReadSvgFit(GetXmlAttribute(element, "preserveAspectRatio")).Place(box, area);
         style.viewport = {box.w, box.h};
     }
-    style.transformation = style.transformation * place;
+    style.transformation = place * style.transformation;
     style.ResetArea({});
 }
 
@@ -353,10 +353,10 @@ LResult LSvgParser::ReadText(const LXmlNode& element, LSvgStyle& style) {
 
 void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style) {
     LPathBuilder outline = MakeSvgOutline(geometry);
-    const LPathBounds box = outline.GetBounds();
+    const platform::Bounds box = outline.GetBounds();
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
     outline.Transform(style.transformation);
-    const LPathBounds placed = outline.GetPointBounds();
+    const platform::Bounds placed = outline.GetPointBounds();
     const double reach = std::max({-placed.left, -placed.top, placed.right, placed.bottom, width});
     if (!(reach < kFarthest) || !std::isfinite(placed.left + placed.top + placed.right + placed.bottom)) return;
 
@@ -364,7 +364,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         clip_->Append(outline);
         clip_->winding = !style.clipEvenOdd;
         const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
-        if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.Width() * placed.Height());
+        if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.width() * placed.height());
         return;
     }
     const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
@@ -377,7 +377,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.clip = style.clip;
     if (shape.clip && style.isClipInBox) {
         LPathBuilder clip = *shape.clip;
-        clip.Transform(style.transformation * platform::Affine{box.Width(), 0, 0, box.Height(), box.left, box.top});
+        clip.Transform(platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top} * style.transformation);
         shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
     }
     if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
@@ -396,7 +396,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.line = MakeLineStyle(style, width);
 }
 
-LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const LPathBounds& box) {
+LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
     LSvgPaint made;
     if (paint.on && paint.server && paint.server->name == "pattern") {
         const auto [entry, isNew] = patterns_.try_emplace(paint.server);

@@ -18,8 +18,8 @@ constexpr Tool kTools[] = {{"pencil", "Карандаш"},  {"spray", "Спре�
 
 // Reads the first point, and then three points for each curve.
 LPathBuilder ReadPencilPoints(std::string_view text) {
-    std::vector<LPathPoint> points;
-    for (LPathPoint p; ScanPathNumber(text, p.x) && ScanPathNumber(text, p.y);) points.push_back(p);
+    std::vector<platform::Point> points;
+    for (platform::Point p; ScanPathNumber(text, p.x) && ScanPathNumber(text, p.y);) points.push_back(p);
     LPathBuilder line;
     if (points.size() < 2) return line;
     line.MoveTo(points[0]);

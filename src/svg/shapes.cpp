@@ -11,10 +11,10 @@ namespace {
 
 constexpr std::string_view kShapes[] = {"path", "rect", "circle", "ellipse", "line", "polygon", "polyline"};
 
-std::optional<std::vector<LPathPoint>> ReadPointList(std::string_view text) {
-    std::vector<LPathPoint> points;
+std::optional<std::vector<platform::Point>> ReadPointList(std::string_view text) {
+    std::vector<platform::Point> points;
     while (!text.empty()) {
-        LPathPoint point;
+        platform::Point point;
         if (!ScanPathNumber(text, point.x) || !ScanPathNumber(text, point.y)) return std::nullopt;
         points.push_back(point);
     }
@@ -24,12 +24,12 @@ std::optional<std::vector<LPathPoint>> ReadPointList(std::string_view text) {
 
 class PathDataReader {
 public:
-    PathDataReader(std::string_view data, LPathPoint start) : data_(data), at_(start) {}
+    PathDataReader(std::string_view data, platform::Point start) : data_(data), at_(start) {}
     LPathBuilder Read();
 
 private:
     bool ReadCommand(char command, char previous);
-    bool ReadPoints(std::span<LPathPoint> points);
+    bool ReadPoints(std::span<platform::Point> points);
     bool ReadAxis(double& coordinate);
     bool ReadArc();
     bool ReadFlag(bool& flag);
@@ -37,13 +37,13 @@ private:
     void Draw() {  // moves wait for a line or curve, so that only the last one counts
         if (std::exchange(moved_, false)) path_.MoveTo(start_);
     }
-    void CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end);
-    void QuadTo(LPathPoint control, LPathPoint end);
-    LPathPoint Reflected() const { return {2 * at_.x - control_.x, 2 * at_.y - control_.y}; }
+    void CurveTo(platform::Point control1, platform::Point control2, platform::Point end);
+    void QuadTo(platform::Point control, platform::Point end);
+    platform::Point Reflected() const { return {2 * at_.x - control_.x, 2 * at_.y - control_.y}; }
 
     std::string_view data_;
     LPathBuilder path_;
-    LPathPoint at_, start_, control_;  // `control_` is the last control point of the previous curve
+    platform::Point at_, start_, control_;  // `control_` is the last control point of the previous curve
     bool relative_ = false, moved_ = true;
 };
 
@@ -63,8 +63,8 @@ LPathBuilder PathDataReader::Read() {
 }
 
 bool PathDataReader::ReadCommand(char command, char previous) {
-    std::array<LPathPoint, 3> p;
-    LPathPoint to = at_;
+    std::array<platform::Point, 3> p;
+    platform::Point to = at_;
     switch (command) {
         case 'M':
             if (!ReadPoints({p.data(), 1})) return false;
@@ -104,8 +104,8 @@ bool PathDataReader::ReadCommand(char command, char previous) {
     }
 }
 
-bool PathDataReader::ReadPoints(std::span<LPathPoint> points) {
-    for (LPathPoint& p : points) {
+bool PathDataReader::ReadPoints(std::span<platform::Point> points) {
+    for (platform::Point& p : points) {
         if (!ScanPathNumber(data_, p.x) || !ScanPathNumber(data_, p.y)) return false;
         if (relative_) p = {p.x + at_.x, p.y + at_.y};
     }
@@ -122,7 +122,7 @@ bool PathDataReader::ReadAxis(double& coordinate) {
 bool PathDataReader::ReadArc() {
     double rx = 0, ry = 0, rotation = 0;
     bool large = false, clockwise = false;
-    LPathPoint to;
+    platform::Point to;
     if (!ScanPathNumber(data_, rx) || !ScanPathNumber(data_, ry) || !ScanPathNumber(data_, rotation) ||
         !ReadFlag(large) || !ReadFlag(clockwise) || !ReadPoints({&to, 1})) {
         return false;
@@ -142,12 +142,12 @@ bool PathDataReader::ReadFlag(bool& flag) {
     return true;
 }
 
-void PathDataReader::CurveTo(LPathPoint control1, LPathPoint control2, LPathPoint end) {
+void PathDataReader::CurveTo(platform::Point control1, platform::Point control2, platform::Point end) {
     Draw();
     path_.CurveTo(control1, control_ = control2, at_ = end);
 }
 
-void PathDataReader::QuadTo(LPathPoint control, LPathPoint end) {
+void PathDataReader::QuadTo(platform::Point control, platform::Point end) {
     Draw();
     path_.AddQuadratic(at_, control_ = control, end);
     at_ = end;
@@ -163,7 +163,8 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     if (name == "path") {
         // Some programs turn a rectangle into a path, and leave its old position as attributes.
         const bool hasOwnPlace = !GetXmlAttribute(element, "x").empty() || !GetXmlAttribute(element, "y").empty();
-        const LPathPoint start = hasOwnPlace ? LPathPoint() : LPathPoint{style.Get(S::X), style.Get(S::Y)};
+        const platform::Point start =
+            hasOwnPlace ? platform::Point() : platform::Point{style.Get(S::X), style.Get(S::Y)};
         return LSvgPath{ParsePathData(GetXmlAttribute(element, "d"), start)};
     }
     if (name == "circle") return LSvgCircle{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::R)};
@@ -179,4 +180,4 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     return LSvgPolyline{std::move(*points)};
 }
 
-LPathBuilder ParsePathData(std::string_view data, LPathPoint start) { return PathDataReader(data, start).Read(); }
+LPathBuilder ParsePathData(std::string_view data, platform::Point start) { return PathDataReader(data, start).Read(); }

@@ -13,4 +13,4 @@ bool IsSvgShape(std::string_view elementName);
 std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgStyle& style);
 
 // Reads the attribute "d" of a path, up to the first error. `start` is the current point for a relative first command.
-LPathBuilder ParsePathData(std::string_view data, LPathPoint start = {});
+LPathBuilder ParsePathData(std::string_view data, platform::Point start = {});

@@ -152,7 +152,7 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
     if (Length length; LookUp(kLengths, name, length)) {
         if (const auto read = ReadSvgLength(value, fontSize)) lengths[length] = *read;
     } else if (name == "transform") {
-        transformation = transformation * ParseTransform(value);
+        transformation = ParseTransform(value) * transformation;
     } else if (name == "fill") {
         ReadPaint(definitions, value, fill);
     } else if (name == "stroke") {

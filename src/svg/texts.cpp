@@ -62,13 +62,13 @@ double MeasureWidth(const std::string& text, const platform::FontSpec& font) {
     return width;
 }
 
-std::vector<LPathPoint> Flatten(const LPathBuilder& path) {
-    std::vector<LPathPoint> points;
+std::vector<platform::Point> Flatten(const LPathBuilder& path) {
+    std::vector<platform::Point> points;
     for (const LPathBuilder::Element& e : path.Elements()) {
         if (e.kind == LPathBuilder::Element::Close) break;  // texts don't continue on the next figure
         if (e.kind == LPathBuilder::Element::Move && !points.empty()) break;
         if (e.kind == LPathBuilder::Element::Curve && !points.empty()) {
-            const LPathPoint from = points.back();
+            const platform::Point from = points.back();
             for (int i = 1; i < kLinesPerCurve; ++i) {
                 const double t = static_cast<double>(i) / kLinesPerCurve, u = 1 - t;
                 const double a = u * u * u, b = 3 * u * u * t, c = 3 * u * t * t, d = t * t * t;
@@ -88,7 +88,7 @@ void CollectText(const LXmlNode& node, std::string& text) {
 }
 
 // The distance along the path at which a text begins.
-double FindStart(const LXmlNode& textPath, const LSvgStyle& style, const std::vector<LPathPoint>& path) {
+double FindStart(const LXmlNode& textPath, const LSvgStyle& style, const std::vector<platform::Point>& path) {
     std::string_view offset = GetXmlAttribute(textPath, "startOffset");
     const LSvgLength start = ReadSvgLength(offset, style.fontSize).value_or(LSvgLength());
     double length = 0;
@@ -113,7 +113,7 @@ struct LSvgTextReader::Places {
     enum List { X, Y, Dx, Dy, Rotate, ListCount };
     static constexpr std::string_view kNames[] = {"x", "y", "dx", "dy", "rotate"};
 
-    LPathPoint at;
+    platform::Point at;
     double rotation = 0;
     std::array<std::vector<double>, ListCount> lists;
 
@@ -198,7 +198,7 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
     if (!path_.empty()) return EmitTextOnPath(element, text, style, places);
 
     LSvgText run = {.font = MakeFont(style)};
-    LPathPoint& at = places.at;
+    platform::Point& at = places.at;
     const bool needsSpace = isApart && !runs_.empty();
     if (!places.lists[Places::X].empty() || !places.lists[Places::Y].empty()) FinishLine(places);
     if (needsSpace) at.x += MeasureWidth("n n", run.font) - MeasureWidth("nn", run.font);
@@ -236,8 +236,8 @@ void LSvgTextReader::EmitTextOnPath(const LXmlNode& element, const std::string& 
         dx += places.Take(Places::Dx, 0);
         dy += places.Take(Places::Dy, 0);
         const double along = dx - width / 2;
-        const LPathPoint place = {on.point.x + along * on.direction.x - dy * on.normal.x,
-                                  on.point.y + along * on.direction.y - dy * on.normal.y};
+        const platform::Point place = {on.point.x + along * on.direction.x - dy * on.normal.x,
+                                       on.point.y + along * on.direction.y - dy * on.normal.y};
         run.chunks.push_back({letter, place, on.angle});
         places.at = {on.point.x + dx, on.point.y + dy};
         walked_ += width;

@@ -35,9 +35,9 @@ private:
     const LSvgDefinitions& definitions_;
     const AddCost addCost_;
     const Add add_;
-    std::vector<Run> runs_;         // those that follow each other since the last given position
-    bool isSpaced_ = false;         // a space follows the last of them
-    std::vector<LPathPoint> path_;  // that the text follows; empty: none
-    double walked_ = 0;             // the distance along the path up to the next letter
+    std::vector<Run> runs_;              // those that follow each other since the last given position
+    bool isSpaced_ = false;              // a space follows the last of them
+    std::vector<platform::Point> path_;  // that the text follows; empty: none
+    double walked_ = 0;                  // the distance along the path up to the next letter
     int depth_ = 0;
 };

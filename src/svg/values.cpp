@@ -55,7 +55,7 @@ platform::Affine MakeOperation(std::string_view name, const Numbers& n, int coun
     if (name == "rotate" && (count == 1 || count == 3)) {
         const double cosine = std::cos(n[0] * kRadians), sine = std::sin(n[0] * kRadians);
         const platform::Affine turn = {cosine, sine, -sine, cosine, 0, 0};
-        return platform::Affine{1, 0, 0, 1, n[1], n[2]} * turn * platform::Affine{1, 0, 0, 1, -n[1], -n[2]};
+        return platform::Affine{1, 0, 0, 1, -n[1], -n[2]} * (turn * platform::Affine{1, 0, 0, 1, n[1], n[2]});
     }
     return {};
 }
@@ -121,7 +121,7 @@ platform::Affine ParseTransform(std::string_view text) {
         text = std::string_view(end, text.end());
         Numbers numbers = {};
         const int count = ParseNumberList(text, numbers);
-        all = all * MakeOperation(name, numbers, count);
+        all = MakeOperation(name, numbers, count) * all;
     }
 }
 

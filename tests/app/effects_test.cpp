@@ -35,8 +35,7 @@ protected:
     // Returns the frame that the canvas shows after the effect threads have finished.
     std::string OnCanvas(int64_t time) {
         LPlainTaskContext task;
-        MVMatrix view;
-        view.SetUnitsToPixels(kSize, Composition().GetAspect());
+        const MVMatrix view = GetUnitsToPixels(kSize, Composition().GetAspect());
         std::shared_ptr<const LImageBuffer> frame;
         do {
             while (render().IsBusy()) platform::runOnce(1);

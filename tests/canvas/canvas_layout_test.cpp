@@ -6,7 +6,7 @@
 
 TEST(CanvasLayout, TheCompositionFillsTheCanvas) {
     MVSourceComposition composition("Сцена", {16, 9});
-    const auto at = [&](MVPoint point) { return GetViewMatrix(composition, {1000, 1000}).Map(point); };
+    const auto at = [&](MVPoint point) { return GetViewMatrix(composition, {1000, 1000}).map(point); };
     EXPECT_NEAR(at({-8.0 / 9, -0.5}).x, 0, 1e-9);
     EXPECT_NEAR(at({-8.0 / 9, -0.5}).y, 218.75, 1e-9);
     composition.viewZoom = 2;
@@ -49,11 +49,11 @@ TEST(CanvasLayout, OnlyWhatShowsIsRendered) {
         EXPECT_NEAR(area.size.height, place.h * c.scale * c.quality, 0.51);
 
         // The corners of the image match its place on the canvas, and its pixels match the view matrix.
-        MVMatrix toUnits = area.toPixels;
-        ASSERT_TRUE(toUnits.Invert());
+        ASSERT_NE(area.toPixels.determinant(), 0);
+        const MVMatrix toUnits = area.toPixels.inverse();
         for (const MVPoint corner : {MVPoint{}, MVPoint{1, 1}}) {
-            const MVPoint unit = toUnits.Map({corner.x * area.size.width, corner.y * area.size.height});
-            const MVPoint seen = GetViewMatrix(composition, canvas).Map(unit), shown = area.toPoints.Map(unit);
+            const MVPoint unit = toUnits.map({corner.x * area.size.width, corner.y * area.size.height});
+            const MVPoint seen = GetViewMatrix(composition, canvas).map(unit), shown = area.toPoints.map(unit);
             EXPECT_NEAR(shown.x, place.x + corner.x * place.w, 1e-6);
             EXPECT_NEAR(shown.y, place.y + corner.y * place.h, 1e-6);
             EXPECT_LE(std::hypot(seen.x - shown.x, seen.y - shown.y) * c.scale, 1);

@@ -160,7 +160,7 @@ TEST_F(CanvasWindow, TheCompositionIsFittedToItsObjects) {
     const MVPoint place = child.GetTransform().GetPosition().constant;
     FitCompositionToObjects(editor.session);
     const MVRectangle extent = ComputeObjectsExtent(editor.Composition(), 0);
-    EXPECT_NEAR(extent.Height(), 1, 1e-6);
+    EXPECT_NEAR(extent.height(), 1, 1e-6);
     EXPECT_NEAR(extent.left, -editor.Composition().GetAspect() / 2, 1e-3);
     EXPECT_EQ(child.GetTransform().GetPosition().constant, place);
 }

@@ -117,7 +117,7 @@ TEST(CharacterLayout, NothingShowsBesideWhatCarriesIt) {
             for (const LPlacedPart& part : parts) paths.emplace(part.part, MakePath(part));
             const auto expectInside = [&](const LPlacedPart& part, LCharacterPart around, double below = 0) {
                 for (size_t i = 0; i < part.outline.size(); i += 3) {
-                    const LPathPoint point = part.outline[i];
+                    const platform::Point point = part.outline[i];
                     if (point.y < below) continue;
                     EXPECT_TRUE(paths.at(around).HitTestFill(point))
                         << character.GetName() << ", " << GetPartInfo(part.part).name << ": " << point.x << ", "
@@ -150,11 +150,11 @@ TEST_F(CharacterObjects, StandAsInThePreview) {
         for (size_t i = 0; i < parts.size(); ++i) {
             const MVObjectShape& shape = *As<MVObjectShape>(objects[parts.size() - i]);
             EXPECT_EQ(shape.GetName(), GetPartInfo(parts[i].part).name);
-            const LPathBounds drawn = MakePath(parts[i]).GetBounds();
+            const platform::Bounds drawn = MakePath(parts[i]).GetBounds();
             const MVRectangle bounds = shape.GetBoundsAtTime(0);
             const MVPoint from = shape.LocalToWorld({bounds.left, bounds.top}, 0);
             const MVPoint to = shape.LocalToWorld({bounds.right, bounds.bottom}, 0);
-            if (scale == 0) scale = (to.x - from.x) / drawn.Width();
+            if (scale == 0) scale = (to.x - from.x) / drawn.width();
             EXPECT_NEAR(from.x, drawn.left * scale, 1e-6) << shape.GetName();
             EXPECT_NEAR(from.y, (drawn.top - kCharacterGround / 2) * scale, 1e-6) << shape.GetName();
             EXPECT_NEAR(to.y, (drawn.bottom - kCharacterGround / 2) * scale, 1e-6) << shape.GetName();

@@ -53,7 +53,7 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
 
     session.SetTool(MVTool::Ellipse);
     Drag({0, 0}, {});
-    EXPECT_NEAR(bounds().Width(), 0.25 * 16 / 9, 0.001);
+    EXPECT_NEAR(bounds().width(), 0.25 * 16 / 9, 0.001);
     EXPECT_EQ(Composition().GetSelectedObjects().size(), 1U);
     EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник"));
 }
@@ -181,7 +181,7 @@ TEST_F(Gestures, PencilStrokesAndLines) {
     Drag({0, 0.1}, {{0.1, 0.3}, {0.5, 0.1}});
     const auto& line = dynamic_cast<MVObjectShape&>(Object(0));
     EXPECT_EQ(line.GetVertexPath().GetVertexCount(), 2U);
-    EXPECT_NEAR(line.GetBoundsAtTime(0).Width(), 0.51, 0.01) << "with the width of the line";
+    EXPECT_NEAR(line.GetBoundsAtTime(0).width(), 0.51, 0.01) << "with the width of the line";
     session.SetTool(MVTool::Pencil);
     Drag({0, 0.1}, {});
     EXPECT_EQ(Names(), "Линия 1, левый, правый") << "a click draws nothing";

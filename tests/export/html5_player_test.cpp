@@ -77,7 +77,7 @@ protected:
     double Compare(const MVSourceComposition& scene, int64_t time, const std::string& page) {
         const LSize size = settings.canvas;
         const double scale = std::min(size.width / scene.GetAspect(), 1.0 * size.height);
-        const MVMatrix view = {.m00 = scale, .m11 = scale, .m30 = size.width / 2.0, .m31 = size.height / 2.0};
+        const MVMatrix view = {.a = scale, .d = scale, .tx = size.width / 2.0, .ty = size.height / 2.0};
         LImageBuffer frame, shown, both(PixelBGRA32, size.width, 2 * size.height);
         EXPECT_TRUE(render.RenderFrame(task, scene, time, view, size, frame));
         EXPECT_TRUE(LoadImageFile(shown, FormatString("%s/%d.png", page, time)));

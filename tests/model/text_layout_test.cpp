@@ -18,7 +18,7 @@ MVString Text(std::string_view characters) {
     return result;
 }
 
-LPathBounds Bounds(const MVString& text, MVTextAlign align = MVTextAlign::Left) {
+platform::Bounds Bounds(const MVString& text, MVTextAlign align = MVTextAlign::Left) {
     return LayoutLines(text, kFont, align).GetBounds();
 }
 
@@ -43,7 +43,7 @@ TEST_F(TextLayout, StylesChangeInsideALine) {
     mixed.AppendText("а ");
     mixed.AddCommand(LTextFormat::Underline, 0);  // has no effect
     mixed.AppendText("б");
-    EXPECT_NEAR(Bounds(mixed).Width(), Bounds(Text("а б")).Width(), 0.01) << "blanks count before a change";
+    EXPECT_NEAR(Bounds(mixed).width(), Bounds(Text("а б")).width(), 0.01) << "blanks count before a change";
 
     mixed.AddCommand(LTextFormat::Bold, 1);
     mixed.AddCommand(LTextFormat::Size, 400);  // in half points
@@ -51,8 +51,8 @@ TEST_F(TextLayout, StylesChangeInsideALine) {
     MVString large;
     large.AddCommand(LTextFormat::Size, 400);
     large.AppendText("Ж");
-    EXPECT_NEAR(Bounds(large).Height(), 2 * Bounds(Text("Ж")).Height(), 1);
-    EXPECT_GT(Bounds(mixed).Width(), Bounds(Text("а б")).Width() + Bounds(large).Width()) << "bold is wider";
+    EXPECT_NEAR(Bounds(large).height(), 2 * Bounds(Text("Ж")).height(), 1);
+    EXPECT_GT(Bounds(mixed).width(), Bounds(Text("а б")).width() + Bounds(large).width()) << "bold is wider";
 }
 
 TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
@@ -82,13 +82,13 @@ TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
 }
 
 TEST_F(TextLayout, Tabs) {
-    EXPECT_NEAR(Bounds(Text("Ж\tЖ")).Width(), Bounds(Text("Ж      Ж")).Width(), 0.01);
+    EXPECT_NEAR(Bounds(Text("Ж\tЖ")).width(), Bounds(Text("Ж      Ж")).width(), 0.01);
     EXPECT_NEAR(Bounds(Text("\tЖ")).left, Bounds(Text("       Ж")).left, 0.01);
 }
 
 TEST_F(TextLayout, Alignment) {
     const MVString lines = Text("ЖЖЖЖ\nЖ");
-    const double wide = Bounds(Text("ЖЖЖЖ")).Width(), narrow = Bounds(Text("Ж")).Width();
+    const double wide = Bounds(Text("ЖЖЖЖ")).width(), narrow = Bounds(Text("Ж")).width();
     // The left edge of the second line.
     const auto left = [&](MVTextAlign align) {
         const LPathBuilder outline = LayoutLines(lines, kFont, align);

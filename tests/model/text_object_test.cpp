@@ -29,11 +29,11 @@ TEST_F(TextObject, ChangesWithItsKeys) {
     text.GetText().AddKeyAtTime(0);
     text.GetText().SetKeyAtTime(second, 1000);
     const MVRectangle first = text.GetBoundsAtTime(999);
-    EXPECT_GT(first.Width(), 0.3) << "in hundredths";
-    EXPECT_LT(text.GetBoundsAtTime(1000).Width(), first.Width() / 2);
+    EXPECT_GT(first.width(), 0.3) << "in hundredths";
+    EXPECT_LT(text.GetBoundsAtTime(1000).width(), first.width() / 2);
     EXPECT_EQ(text.GetExtent().right, first.right) << "of all keys";
     text.font.size = 40;
-    EXPECT_GT(text.GetBoundsAtTime(999).Width(), first.Width() * 1.5) << "laid out anew";
+    EXPECT_GT(text.GetBoundsAtTime(999).width(), first.width() * 1.5) << "laid out anew";
 
     text.layoutTimeLock = true;
     text.layoutTime = 1500;

@@ -10,8 +10,8 @@ namespace {
 // A rotation by 360 degrees has an error of 4e-9, since angles are converted with eleven digits.
 void ExpectSame(const MVMatrix& a, const MVMatrix& b, const char* what) {
     for (const MVPoint corner : {MVPoint{-1, -1}, MVPoint{1, -1}, MVPoint{1, 1}}) {
-        EXPECT_NEAR(a.Map(corner).x, b.Map(corner).x, 1e-7) << what;
-        EXPECT_NEAR(a.Map(corner).y, b.Map(corner).y, 1e-7) << what;
+        EXPECT_NEAR(a.map(corner).x, b.map(corner).x, 1e-7) << what;
+        EXPECT_NEAR(a.map(corner).y, b.map(corner).y, 1e-7) << what;
     }
 }
 
@@ -52,10 +52,10 @@ private:
 TEST(Transform, WorldMatrix) {
     MVTransform transform;
     transform.GetRotation().constant = 90;
-    EXPECT_NEAR(transform.GetWorldMatrix(0).Map({1, 0}).y, 1, 1e-9);
+    EXPECT_NEAR(transform.GetWorldMatrix(0).map({1, 0}).y, 1, 1e-9);
     transform.GetRotation().constant = 0;
     transform.GetAnchor().constant = {0.5, 0};
-    EXPECT_EQ(transform.GetWorldMatrix(0).Map({0, 0}), (MVPoint{-0.5, 0}));
+    EXPECT_EQ(transform.GetWorldMatrix(0).map({0, 0}), (MVPoint{-0.5, 0}));
 }
 
 TEST(Transform, NewParentsMoveNothing) {

@@ -22,11 +22,10 @@ std::vector<Curve> Outline(const MVVertexPath& path, double time) {
     std::vector<Curve> curves;
     MVPoint at;
     for (const auto& element : drawn.Elements()) {
-        const auto point = [](LPathPoint p) { return MVPoint{p.x, p.y}; };
-        const MVPoint end = point(element.end);
+        const MVPoint end = element.end;
         if (element.kind == LPathBuilder::Element::Line) curves.push_back({at, at, end, end});
         if (element.kind == LPathBuilder::Element::Curve) {
-            curves.push_back({at, point(element.control1), point(element.control2), end});
+            curves.push_back({at, element.control1, element.control2, end});
         }
         at = end;
     }
@@ -207,8 +206,8 @@ TEST(VertexPath, TransformsTheWayBetweenKeys) {
     path->Transform(matrix);
     const MVVertices after = path->GetValueAtTime(300);
     for (size_t i = 0; i < before.size(); ++i) {
-        EXPECT_NEAR(after[i].point.x, matrix.Map(before[i].point).x, 1e-12);
-        EXPECT_NEAR(after[i].after.y, matrix.Map(before[i].after).y, 1e-12);
+        EXPECT_NEAR(after[i].point.x, matrix.map(before[i].point).x, 1e-12);
+        EXPECT_NEAR(after[i].after.y, matrix.map(before[i].after).y, 1e-12);
     }
 }
 

@@ -63,7 +63,7 @@ TEST(PathBuilder, FiguresStartAndGoOn) {
     EXPECT_EQ(Kinds(path), "MLLL");
     path.Close();
     path.Close();
-    const LPathPoint points[] = {{0, 0}, {1, 0}, {1, 1}, {2, 2}, {3, 3}};
+    const platform::Point points[] = {{0, 0}, {1, 0}, {1, 1}, {2, 2}, {3, 3}};
     path.AddPolyline(points);  // points without a complete curve
     EXPECT_EQ(Kinds(path), "MLLLZMC");
 
@@ -77,14 +77,14 @@ TEST(PathBuilder, FiguresStartAndGoOn) {
 
 TEST(PathBuilder, BoundsAndHits) {
     LPathBuilder path;
-    EXPECT_EQ(path.GetPointBounds(), LPathBounds());
+    EXPECT_EQ(path.GetPointBounds(), platform::Bounds());
     path.AddBezier({0, 0}, {0, 40}, {30, 40}, {30, 0});
     EXPECT_EQ(path.GetPointBounds().bottom, 40);
     EXPECT_DOUBLE_EQ(path.GetBounds().bottom, 30) << "of the curve, not of its controls";
 
     LPathBuilder line;
     line.AddLine({0, 0}, {10, 0});
-    EXPECT_EQ(line.GetStrokeBounds(nullptr, 2), (LPathBounds{0, -1, 11, 2}));
+    EXPECT_EQ(line.GetStrokeBounds(nullptr, 2), (platform::Bounds{0, -1, 11, 2}));
     EXPECT_TRUE(line.HitTestStroke(nullptr, {5, 1.9}, 4));
     EXPECT_FALSE(line.HitTestStroke(nullptr, {5, 2.1}, 4));
     EXPECT_FALSE(line.HitTestStroke(nullptr, {10.5, 0}, 4)) << "butt caps";
@@ -96,7 +96,7 @@ TEST(PathBuilder, ArcsLieOnTheirEllipse) {
     for (const Element& e : path.Elements()) {
         EXPECT_NEAR(std::pow((e.end.x - 50) / 40, 2) + std::pow((e.end.y - 40) / 20, 2), 1, 1e-9);
     }
-    const LPathPoint start = path.Elements().front().end;
+    const platform::Point start = path.Elements().front().end;
     EXPECT_NEAR(std::atan2(start.y - 40, start.x - 50) * 180 / M_PI, -30, 1e-9) << "as seen from the centre";
 
     for (const double sweep : {0.0, std::nan("")}) {
@@ -153,10 +153,10 @@ TEST(PathData, ArcsAsAnotherProgramDrawsThem) {
 }
 
 TEST(PathData, PointAtDistance) {
-    const std::vector<LPathPoint> points = {{0, 0}, {0, 0}, {10, 0}, {10, 10}};
+    const std::vector<platform::Point> points = {{0, 0}, {0, 0}, {10, 0}, {10, 10}};
     LPathPosition position;
     ASSERT_TRUE(PointAtDistance(points, 14, position));
-    EXPECT_EQ(position.point, (LPathPoint{10, 4}));
+    EXPECT_EQ(position.point, (platform::Point{10, 4}));
     EXPECT_EQ(position.angle, 90);
     EXPECT_FALSE(PointAtDistance(points, 21, position));
 }

@@ -122,8 +122,7 @@ TEST(RenderCache, LargePhotosAreKeptAsSmallAsTheyAreShown) {
     composition.AppendChild(MVImageSource(path, LMediaVideoFormat(LImageFormat(PixelBGR24, 320, 180))).CreateObject());
     const auto paint = [&](MVManagerRender& render, int width) {
         const LSize size = {width, width * 9 / 16};
-        MVMatrix view;
-        view.SetUnitsToPixels(size, composition.GetAspect());
+        const MVMatrix view = GetUnitsToPixels(size, composition.GetAspect());
         LPlainTaskContext task;
         LImageBuffer frame;
         EXPECT_TRUE(render.RenderFrame(task, composition, 0, view, size, frame));
@@ -156,8 +155,7 @@ TEST(RenderCache, HiddenPhotosAreNotRead) {
     }
     MVManagerRender render(std::make_unique<MVPainterBitmap>(), {.frames = 0, .others = 2 * 320 * 180 * 4});
     const auto paint = [&] {
-        MVMatrix view;
-        view.SetUnitsToPixels({320, 180}, composition.GetAspect());
+        const MVMatrix view = GetUnitsToPixels({320, 180}, composition.GetAspect());
         LPlainTaskContext task;
         LImageBuffer frame;
         EXPECT_TRUE(render.RenderFrame(task, composition, 0, view, {320, 180}, frame));
@@ -182,7 +180,7 @@ TEST(FrameCache, PlaysFromMemory) {
     EXPECT_THAT(cache.GetTimes(1), ElementsAre(4, 5, 6));
     cache.SetView(kSize, {});
     EXPECT_TRUE(cache.Find(1, 5));
-    cache.SetView(kSize, {.m30 = 1});
+    cache.SetView(kSize, {.tx = 1});
     EXPECT_FALSE(cache.Find(1, 5)) << "another part of the composition";
 }
 

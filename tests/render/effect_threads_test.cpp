@@ -27,7 +27,7 @@ MVObjectShape& AddBlurred(MVSourceComposition& composition, MVPoint position) {
 
 class EffectThreads : public testing::Test {
 public:
-    EffectThreads() { view.SetUnitsToPixels(kSize, composition.GetAspect()); }
+    EffectThreads() { view = GetUnitsToPixels(kSize, composition.GetAspect()); }
 
     std::string Frame(MVManagerRender& render) {
         LImageBuffer frame;

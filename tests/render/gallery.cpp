@@ -16,8 +16,7 @@ TEST(Gallery, ReferenceCompositions) {
     constexpr LSize size = {1280, 720};
     for (int i = 0; i < 6; ++i) {
         const MVSourceComposition& composition = *project->compositions[static_cast<size_t>(i)];
-        MVMatrix view;
-        view.SetUnitsToPixels(size, composition.GetAspect());
+        const MVMatrix view = GetUnitsToPixels(size, composition.GetAspect());
         LImageBuffer frame;
         ASSERT_TRUE(render.RenderFrame(task, composition, 1000, view, size, frame));
         EXPECT_TRUE(SaveImageFile(frame, GalleryPath(composition.name)));

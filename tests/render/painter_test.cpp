@@ -32,8 +32,7 @@ TEST(Painters, Agree) {
     const auto project = MakeReferenceProject();
     MVManagerRender bitmap, openGL(std::make_unique<MVPainterOpenGL>());
     constexpr LSize size = {640, 360};
-    MVMatrix view;
-    view.SetUnitsToPixels(size, 16.0 / 9);
+    const MVMatrix view = GetUnitsToPixels(size, 16.0 / 9);
     for (const auto& composition : project->compositions) {
         for (MVObject& object : composition->Objects()) {
             if (object.blendMode == static_cast<int32_t>(LBlendMode::DancingDissolve)) object.blendMode = 0;
@@ -68,22 +67,22 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     EXPECT_TRUE(drawing.IsEmpty()) << "outside";
     fill(drawing, {}, {0.003, 0, 99.994, 50});
     EXPECT_FALSE(drawing.Hides(drawing.GetArea())) << "what is under it shines through at the edges, if only a little";
-    fill(drawing, {.m00 = 10, .m11 = 10}, {0, 0, 9.5, 5});
+    fill(drawing, {.a = 10, .d = 10}, {0, 0, 9.5, 5});
     fill(drawing, {}, {0, 0, 100, 50}, 0.5f);
     EXPECT_TRUE(drawing.Hides({10, 0, 95, 50}));
     EXPECT_FALSE(drawing.Hides(drawing.GetArea()));
-    fill(drawing, {.m00 = 0.9, .m01 = 0.1, .m10 = -0.1, .m11 = 0.9}, {-500, -500, 1000, 1000});
+    fill(drawing, {.a = 0.9, .b = 0.1, .c = -0.1, .d = 0.9}, {-500, -500, 1000, 1000});
     EXPECT_FALSE(drawing.Hides(drawing.GetArea())) << "turned ones aren't looked at that closely";
 
     const auto photo = std::make_shared<LImageBuffer>(PixelBGRA32, 10, 5, LAlpha::Premultiplied);
-    drawing.AddImage({.m00 = 10, .m11 = -10, .m31 = 50}, {.pixels = photo, .isOpaque = true});
+    drawing.AddImage({.a = 10, .d = -10, .ty = 50}, {.pixels = photo, .isOpaque = true});
     EXPECT_TRUE(drawing.Hides(drawing.GetArea()));
 
     // A group without an effect is replaced by its content, and a clip that doesn't cut anything off is removed.
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .inside = {0, 0, 1, 1}};
     fill(*group.content, {}, {10, 10, 10, 10});
     MVDrawing outer(drawing.GetSize());
-    outer.AddGroup({.m00 = 20, .m11 = 20}, std::move(group));
+    outer.AddGroup({.a = 20, .d = 20}, std::move(group));
     ASSERT_EQ(outer.GetSteps().size(), 1u);
     EXPECT_TRUE(std::holds_alternative<MVDrawing::FillRef>(outer.GetSteps()[0].what));
 }
@@ -95,7 +94,7 @@ TEST(Drawing, SmoothsEnlargedImagesIfWanted) {
     const MVCachedImage cached(std::move(image));
     const auto countColors = [&](double scale, bool smooth) {
         MVDrawing drawing({40, 20});
-        MVMatrix place{.m00 = scale, .m11 = scale};
+        MVMatrix place{.a = scale, .d = scale};
         const MVDrawing::Image seen = cached.GetFor(place, 1, smooth);
         drawing.AddImage(place, seen);
         LImageBuffer frame;

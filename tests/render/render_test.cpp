@@ -35,8 +35,7 @@ public:
     }
 
     void RenderAt(int64_t time) {
-        MVMatrix view;
-        view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+        const MVMatrix view = GetUnitsToPixels({160, 90}, composition.GetAspect());
         EXPECT_TRUE(render.RenderFrame(task, composition, time, view, {160, 90}, frame));
     }
     uint32_t Pixel(int x, int y, int64_t time = 0) {
@@ -131,8 +130,7 @@ TEST_F(Render, ShapesShowEveryChange) {
             path.SetKeyAtTime({path.constant[1], path.constant[0]}, 0);
         },
     };
-    MVMatrix view;
-    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+    const MVMatrix view = GetUnitsToPixels({160, 90}, composition.GetAspect());
     RenderAt(0);
     for (const auto& change : changes) {
         const std::vector<uint32_t> before = Pixels(frame);
@@ -192,8 +190,7 @@ TEST_F(Render, LargeBackgroundImagesFillTheFrame) {
     MVSourceComposition portrait("Сцена", {9, 16});
     portrait.SetBackgroundImage(image);
     portrait.background = MVSourceComposition::Image;
-    MVMatrix view;
-    view.SetUnitsToPixels({90, 160}, portrait.GetAspect());
+    const MVMatrix view = GetUnitsToPixels({90, 160}, portrait.GetAspect());
     ASSERT_TRUE(render.RenderFrame(task, portrait, 0, view, {90, 160}, frame));
     for (int y = 0; y < 160; ++y) EXPECT_EQ(frame.Row<uint32_t>(y)[45], y < 80 ? 0xFF808080 : 0xFF00FF00) << y;
 }
@@ -219,8 +216,7 @@ TEST_F(Render, BlendModesAreForObjectsAlone) {
 TEST_F(Render, PreviewsShowWhatIsTransparent) {
     composition.background = MVSourceComposition::None;
     AddRectangle(kRed, 1, 1);
-    MVMatrix view;
-    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+    const MVMatrix view = GetUnitsToPixels({160, 90}, composition.GetAspect());
     const auto preview = render.RenderPreview(task, composition, 0, view, {160, 90});
     ASSERT_TRUE(preview);
     const auto* const row = preview->Row<uint32_t>(0);
@@ -320,8 +316,7 @@ TEST_F(Render, ParticlesAreTheSameWheneverTheyAreShown) {
     EXPECT_NE(early, late);
     EXPECT_EQ(at(2000), early);
     MVManagerRender fresh;
-    MVMatrix view;
-    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+    const MVMatrix view = GetUnitsToPixels({160, 90}, composition.GetAspect());
     ASSERT_TRUE(fresh.RenderFrame(task, composition, 600'000, view, {160, 90}, frame));
     EXPECT_TRUE(std::equal(late.begin(), late.end(), frame.Row<uint32_t>(0)));
     composition.Objects()[0].GetEffects().Effects()[0].enabled = false;
@@ -354,14 +349,14 @@ TEST_F(Render, OneObjectByItself) {
     shape.GetTransform().GetPosition().constant = {0.3, 0.1};
     shape.GetTransform().GetOpacity().constant = 0.5;
     shape.GetEffects().AppendChild(CloneEffectParams(EffectNegative));
-    MVMatrix view, place;
-    view.SetUnitsToPixels({160, 90}, composition.GetAspect());
+    const MVMatrix view = GetUnitsToPixels({160, 90}, composition.GetAspect());
+    MVMatrix place;
     const auto picture = render.RenderObjectEffects(task, shape, 0, view, {160, 90}, place);
     ASSERT_TRUE(picture);
     EXPECT_EQ(picture->GetSize(), (LSize{46, 36}));
     EXPECT_EQ(picture->Row<uint32_t>(20)[20], 0xFFFFFF00) << "at full opacity";
-    EXPECT_NEAR(place.m30, 80 + 27 - 22.5, 1);
-    EXPECT_NEAR(place.m31, 45 + 9 - 18, 1);
+    EXPECT_NEAR(place.tx, 80 + 27 - 22.5, 1);
+    EXPECT_NEAR(place.ty, 45 + 9 - 18, 1);
     shape.GetTransform().GetPosition().constant = {9, 9};
     EXPECT_FALSE(render.RenderObjectEffects(task, shape, 0, view, {160, 90}, place));
 }
@@ -405,8 +400,7 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
         expected.AppendChild(std::make_unique<MVObjectComposition>(&retimed)).duration = shown.duration;
         const std::string before = Written(*project);
         for (const int64_t time : {0, 333, 700, 1000, 1500, 1900}) {
-            MVMatrix view;
-            view.SetUnitsToPixels({160, 90}, outer.GetAspect());
+            const MVMatrix view = GetUnitsToPixels({160, 90}, outer.GetAspect());
             LImageBuffer frames[2];
             ASSERT_TRUE(render.RenderFrame(task, outer, time, view, {160, 90}, frames[0]));
             ASSERT_TRUE(render.RenderFrame(task, expected, time, view, {160, 90}, frames[1]));

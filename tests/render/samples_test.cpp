@@ -27,8 +27,7 @@ TEST(Gallery, Samples) {
         const MVSourceComposition& composition = *project.GetActiveComposition();
         MVManagerRender render;
         render.SetEffectThreads(false);
-        MVMatrix view;
-        view.SetUnitsToPixels(size, composition.GetAspect());
+        const MVMatrix view = GetUnitsToPixels(size, composition.GetAspect());
 
         std::vector<uint32_t> before;
         for (const int64_t time : {composition.duration / 6, composition.currentTime, composition.duration}) {
@@ -61,8 +60,7 @@ TEST(Samples, FramesOfTheirVideos) {
         MVManagerRender render;
         render.SetEffectThreads(false);
         render.SetSmoothImages(true);
-        MVMatrix view;
-        view.SetUnitsToPixels(size, composition->GetAspect());
+        const MVMatrix view = GetUnitsToPixels(size, composition->GetAspect());
         for (const int64_t start : {0, 2000}) {
             video->Seek(start);
             for (int i = 0; i < 8; ++i) {

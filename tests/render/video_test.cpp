@@ -71,12 +71,9 @@ TEST(Video, PlaysEvenlyAtAnySpeed) {
     MVVideoSource source(TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
     MVSourceComposition inner("Внутри", {1, 1}, 10'000);
     inner.AppendChild(std::make_unique<MVObjectVideo>(source));
-    MVMatrix toUnits;
-    toUnits.SetImageSourceMatrix(kTestVideoSize);
-    const MVMatrix view = {.m00 = 1 / toUnits.m00,
-                           .m11 = 1 / toUnits.m11,
-                           .m30 = -toUnits.m30 / toUnits.m00,
-                           .m31 = -toUnits.m31 / toUnits.m11};
+    const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
+    const MVMatrix view = {
+        .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
     LPlainTaskContext task;
     for (const int speed : {1, 2, 3, -1, -2}) {
         for (const bool isNested : {false, true}) {

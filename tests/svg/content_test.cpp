@@ -44,9 +44,9 @@ TEST_F(SvgText, RunsFollowEachOther) {
         "<tspan dy='5' font-weight='bold' fill='red'>Ёж</tspan> <tspan>last</tspan> end</text>");
     ASSERT_EQ(shapes.size(), 4u);
     EXPECT_EQ(Chunk(shapes[0]).text, "one two");
-    EXPECT_EQ(Chunk(shapes[0]).place, (LPathPoint{10, 50}));
+    EXPECT_EQ(Chunk(shapes[0]).place, (platform::Point{10, 50}));
     EXPECT_EQ(Chunk(shapes[1]).text, "Ёж");
-    EXPECT_EQ(Chunk(shapes[1]).place, (LPathPoint{20, 55})) << "what the first run left of the places";
+    EXPECT_EQ(Chunk(shapes[1]).place, (platform::Point{20, 55})) << "what the first run left of the places";
     EXPECT_GT(Chunk(shapes[2]).place.x, 22 + Width(shapes[1])) << "there is a space between";
     EXPECT_EQ(Chunk(shapes[2]).place.y, 55);
     EXPECT_EQ(Chunk(shapes[3]).text, "end");
@@ -72,7 +72,7 @@ TEST_F(SvgText, Anchor) {
 
     const auto middle = Read(
         "<text x='50%' y='25%' style='font:italic 700 150%/2 Arial'><tspan style='font:inherit'>word</tspan></text>");
-    EXPECT_EQ(Chunk(middle[0]).place, (LPathPoint{150, 100}));
+    EXPECT_EQ(Chunk(middle[0]).place, (platform::Point{150, 100}));
     EXPECT_EQ(std::get<LSvgText>(middle[0].geometry).font,
               (platform::FontSpec{.family = "Arial", .size = 24, .weight = 700, .italic = true}));
 
@@ -90,7 +90,7 @@ TEST_F(SvgText, References) {
         "<use xlink:href='#t'/>");
     ASSERT_EQ(shapes.size(), 4u);
     EXPECT_EQ(Chunk(shapes[0]).text, "said");
-    EXPECT_EQ(Chunk(shapes[0]).place, (LPathPoint{5, 6}));
+    EXPECT_EQ(Chunk(shapes[0]).place, (platform::Point{5, 6}));
 
     const auto& walking = std::get<LSvgText>(shapes[1].geometry);
     EXPECT_THAT(CollectTextRuns(walking), testing::StartsWith("Жук "));
@@ -109,7 +109,7 @@ TEST_F(SvgText, References) {
 
     ASSERT_TRUE(shapes[2].clip);
     EXPECT_GT(shapes[2].clip->GetBounds().top, 30);
-    EXPECT_EQ(Chunk(shapes[3]).place, (LPathPoint{70, 0}));
+    EXPECT_EQ(Chunk(shapes[3]).place, (platform::Point{70, 0}));
 }
 
 TEST_F(SvgText, DeepAndLongOnesEnd) {

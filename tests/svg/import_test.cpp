@@ -101,9 +101,9 @@ TEST_F(SvgImport, AnyCanvasFits) {
         const MVRectangle box = Box(Shape(0));
         EXPECT_NEAR(box.left, -box.right, 1e-6) << size;
         EXPECT_NEAR(box.top, -box.bottom, 1e-6) << size;
-        EXPECT_LE(box.Width(), 16.0 / 9 + 1e-6) << size;
-        EXPECT_LE(box.Height(), 1 + 1e-6) << size;
-        EXPECT_GE(std::max(box.Width(), box.Height()), 0.5 - 1e-6) << size;
+        EXPECT_LE(box.width(), 16.0 / 9 + 1e-6) << size;
+        EXPECT_LE(box.height(), 1 + 1e-6) << size;
+        EXPECT_GE(std::max(box.width(), box.height()), 0.5 - 1e-6) << size;
     }
 }
 
@@ -230,7 +230,7 @@ TEST_F(SvgImport, GradientsAndTexts) {
     constexpr double kScale = 1.38 / 1000;
     EXPECT_NEAR(box.left, (100 - 400) * kScale, 5 * kScale);
     EXPECT_NEAR(box.bottom, (200 - 300) * kScale, 3 * kScale) << "stands on the baseline";
-    EXPECT_NEAR(box.Height(), 38 * kScale, 8 * kScale);
+    EXPECT_NEAR(box.height(), 38 * kScale, 8 * kScale);
 }
 
 TEST_F(SvgImport, TextsKeepTheirOutlines) {
@@ -243,7 +243,7 @@ TEST_F(SvgImport, TextsKeepTheirOutlines) {
     EXPECT_EQ(text(0).GetStrokeWidth().constant, 0) << "it would cover the letters";
     EXPECT_EQ(text(1).GetFillColor().constant, (MVColor{1, 0, 0}));
     EXPECT_EQ(text(2).GetStrokeColor().constant, (MVColor{1, 0, 0}));
-    EXPECT_NEAR(Box(text(2)).Height() - Box(text(0)).Height(), 20 * 1.38 / 1000, 2e-3);
+    EXPECT_NEAR(Box(text(2)).height() - Box(text(0)).height(), 20 * 1.38 / 1000, 2e-3);
 }
 
 TEST_F(SvgImport, LayersAndStrokesOfPictavo) {

@@ -65,7 +65,7 @@ LImageBuffer PaintDrawing(const LSvgDocument& document, int width, int height) {
             paint->SetTransform(place);
             paint->Native().clip(shape.clip->GetPath(), shape.clip->winding);
         }
-        paint->SetTransform(place * shape.transformation);
+        paint->SetTransform(shape.transformation * place);
         if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
             paint->DrawImageScaled(MakeImage(*image->pixels), image->x, image->y, image->width, image->height);
         }

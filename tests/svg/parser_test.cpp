@@ -90,7 +90,7 @@ TEST(SvgStyle, Cascade) {
 TEST(SvgStyle, Transforms) {
     const struct {
         const char* text;
-        LPathPoint from, to;
+        platform::Point from, to;
     } cases[] = {
         {"translate(10) scale(2)", {1, 1}, {12, 2}},
         {"rotate(90,10 10)", {20, 10}, {10, 20}},
@@ -101,7 +101,7 @@ TEST(SvgStyle, Transforms) {
     };
     for (const auto& [text, from, to] : cases) {
         const LSvgDocument document = Read("<g transform='" + std::string(text) + "'><rect width='1' height='1'/></g>");
-        const LPathPoint mapped = document.shapes.at(0).transformation * from;
+        const platform::Point mapped = document.shapes.at(0).transformation.map(from);
         EXPECT_NEAR(mapped.x, to.x, 1e-9) << text;
         EXPECT_NEAR(mapped.y, to.y, 1e-9) << text;
     }
@@ -137,7 +137,7 @@ TEST(SvgParser, References) {
     EXPECT_EQ(Look(document.shapes[1]), "ffff0000 none 1.00");
     EXPECT_EQ(document.shapes[1].transformation, (platform::Affine{2, 0, 0, 2, 6, 8}));
     ASSERT_TRUE(document.shapes[2].clip);
-    EXPECT_EQ(document.shapes[2].clip->GetBounds(), (LPathBounds{5, 0, 34, 9}));
+    EXPECT_EQ(document.shapes[2].clip->GetBounds(), (platform::Bounds{5, 0, 34, 9}));
     EXPECT_FALSE(document.shapes[3].clip);
     ASSERT_TRUE(document.shapes[4].clip);
     EXPECT_TRUE(document.shapes[4].clip->IsEmpty());
@@ -167,13 +167,13 @@ TEST(SvgParser, Gradients) {
         "<rect width='9' height='9' fill='url(#nobody)'/><rect width='9' height='9' fill='url(#nobody) red'/>");
     ASSERT_EQ(document.shapes.size(), 5u);
     const LSvgPaint &box = document.shapes[0].fill, &user = document.shapes[1].fill, &round = document.shapes[2].fill;
-    EXPECT_EQ(box.from, (LPathPoint{10, 20}));
-    EXPECT_EQ(box.to, (LPathPoint{110, 20}));
+    EXPECT_EQ(box.from, (platform::Point{10, 20}));
+    EXPECT_EQ(box.to, (platform::Point{110, 20}));
     EXPECT_EQ(box.stops, (std::vector<LGradientStop>{{{255, 0, 0}, 0}, {{0, 0, 0, 128}, 0.5}}));
-    EXPECT_EQ(user.from, (LPathPoint{4, 2}));
-    EXPECT_EQ(user.to, (LPathPoint{151, 2}));
+    EXPECT_EQ(user.from, (platform::Point{4, 2}));
+    EXPECT_EQ(user.to, (platform::Point{151, 2}));
     EXPECT_EQ(round.kind, LSvgPaint::Radial);
-    EXPECT_EQ(round.centre, (LPathPoint{50, 50}));
+    EXPECT_EQ(round.centre, (platform::Point{50, 50}));
     EXPECT_EQ(round.rx, 40);
     EXPECT_EQ(round.ry, 20);
     EXPECT_EQ(document.shapes[2].stroke.kind, LSvgPaint::None);

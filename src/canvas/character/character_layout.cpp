@@ -26,10 +26,10 @@ constexpr Shift kShifts[] = {
     {LCharacterPart::RightBrow, LProportion::BrowSpacing, -90, 0},
 };
 
-std::vector<LPathPoint> ReadOutline(std::string_view data) {
-    std::vector<LPathPoint> points;
+std::vector<platform::Point> ReadOutline(std::string_view data) {
+    std::vector<platform::Point> points;
     for (char command = 0; (command = ScanPathCommand(data, command));) {
-        LPathPoint point;
+        platform::Point point;
         for (int i = command == 'M' ? 1 : 3; i > 0; --i) {
             if (!ScanPathNumber(data, point.x) || !ScanPathNumber(data, point.y)) return points;
             points.push_back(point);
@@ -48,12 +48,12 @@ public:
         parts.reserve(drawings_.size());
         double lowest = 0;
         for (const LCharacterDrawing& drawing : drawings_) {
-            const LPathPoint scale = GetScale(drawing.part), joint = GetJoint(drawing);
+            const platform::Point scale = GetScale(drawing.part), joint = GetJoint(drawing);
             const LCharacterDrawing* const carrier = FindCarrier(drawing.part);
             LPlacedPart& placed = parts.emplace_back(
                 drawing.part, carrier ? std::optional(carrier->part) : std::nullopt,
                 drawing.color.value_or(GetPartInfo(drawing.part).color), joint, ReadOutline(drawing.outline));
-            for (LPathPoint& point : placed.outline) {
+            for (platform::Point& point : placed.outline) {
                 point = Fit(point, drawing.joint, scale, joint);
                 lowest = std::max(lowest, point.y);
             }
@@ -61,18 +61,18 @@ public:
         const double up = lowest - kCharacterGround;
         for (LPlacedPart& placed : parts) {
             placed.joint.y -= up;
-            for (LPathPoint& point : placed.outline) point.y -= up;
+            for (platform::Point& point : placed.outline) point.y -= up;
         }
         return parts;
     }
 
 private:
-    static LPathPoint Fit(LPathPoint point, LPathPoint from, LPathPoint scale, LPathPoint to) {
+    static platform::Point Fit(platform::Point point, platform::Point from, platform::Point scale, platform::Point to) {
         return {to.x + (point.x - from.x) * scale.x, to.y + (point.y - from.y) * scale.y};
     }
 
     // The body's height is divided between legs and trunk, so longer legs make the trunk shorter.
-    LPathPoint GetScale(LCharacterPart part) const {
+    platform::Point GetScale(LCharacterPart part) const {
         const LCharacterPartInfo& info = GetPartInfo(part);
         const double full = character_.Get(LProportion::BodyFullness), high = character_.Get(LProportion::BodyHeight);
         const double head = character_.Get(LProportion::HeadSize);
@@ -96,10 +96,10 @@ private:
     }
 
     // The joint moves with the part that carries it, so that no slider opens a gap.
-    LPathPoint GetJoint(const LCharacterDrawing& drawing) const {
+    platform::Point GetJoint(const LCharacterDrawing& drawing) const {
         const LCharacterDrawing* const carrier = FindCarrier(drawing.part);
         if (!carrier) return drawing.joint;
-        LPathPoint joint = Fit(drawing.joint, carrier->joint, GetScale(carrier->part), GetJoint(*carrier));
+        platform::Point joint = Fit(drawing.joint, carrier->joint, GetScale(carrier->part), GetJoint(*carrier));
         const double head = character_.Get(LProportion::HeadSize);
         for (const Shift& shift : kShifts) {
             if (shift.part != drawing.part) continue;

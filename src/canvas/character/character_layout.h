@@ -11,8 +11,8 @@ struct LPlacedPart {
     LCharacterPart part;
     std::optional<LCharacterPart> carrier;  // the nearest carrier that the figure has
     LCharacterColor color;
-    LPathPoint joint;
-    std::vector<LPathPoint> outline;  // closed: a start point, then groups of two control points and an end point
+    platform::Point joint;
+    std::vector<platform::Point> outline;  // closed: a start point, then groups of two control points and an end point
 };
 
 // Returns the parts from back to front, in the coordinates of the drawings. The feet are at kCharacterGround.

@@ -15,7 +15,7 @@ namespace {
 constexpr double kHeight = 0.7;  // the height of a figure with its original proportions, in composition units
 
 // The centre of the figure becomes the centre of the composition.
-MVPoint ToComposition(LPathPoint point) {
+MVPoint ToComposition(platform::Point point) {
     constexpr double kScale = kHeight / kCharacterGround;
     return {point.x * kScale, (point.y - kCharacterGround / 2) * kScale};
 }

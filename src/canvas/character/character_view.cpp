@@ -18,7 +18,7 @@ constexpr Rect kHeadClip{-266, -456, 520, 620};  // relative to the joint of the
 
 Rect GetShownArea(const std::vector<LPlacedPart>& parts, LCharacterClip clip) {
     if (clip == LCharacterClip::Figure) return kFigureClip;
-    const LPathPoint chin = std::ranges::find(parts, LCharacterPart::Face, &LPlacedPart::part)->joint;
+    const platform::Point chin = std::ranges::find(parts, LCharacterPart::Face, &LPlacedPart::part)->joint;
     return {chin.x + kHeadClip.x, chin.y + kHeadClip.y, kHeadClip.w, kHeadClip.h};
 }
 

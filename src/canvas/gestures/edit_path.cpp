@@ -214,7 +214,7 @@ void MVDrawLine::Cancel() {
     MVVertexPath& path = shape->GetVertexPath();
     if (isStroke_) {
         const double tolerance = kLeastTolerance + view_.session.toolSettings.smoothing / 100.0 * kToleranceRange;
-        path.SmoothStroke(tolerance / view_.GetMatrix().m00);
+        path.SmoothStroke(tolerance / view_.GetMatrix().a);
     }
     shape->CentreAnchor(0);
 }

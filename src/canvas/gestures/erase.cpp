@@ -16,15 +16,13 @@ constexpr double kStep = 0.01, kStepOfRadius = 1.0 / 3;
 double GetEraserSize(const MVObject& object, double radius) {
     const bool isImage = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
     if (!isImage) return radius * kBrushUnit;
-    MVMatrix toUnits;
-    toUnits.SetImageSourceMatrix(object.GetSourceFormat().GetSize());
-    return radius / toUnits.m00;
+    return radius / GetImageSourceMatrix(object.GetSourceFormat().GetSize()).a;
 }
 
 }  // namespace
 
 platform::Cursor GetEraserCursor(const MVCanvasView& view) {
-    return MakeBrushCursor(2 * view.session.toolSettings.brush.size / kBrushUnit * view.GetMatrix().m00, view.scale);
+    return MakeBrushCursor(2 * view.session.toolSettings.brush.size / kBrushUnit * view.GetMatrix().a, view.scale);
 }
 
 MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restores)

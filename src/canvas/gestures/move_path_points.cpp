@@ -37,7 +37,7 @@ void MVMovePathPoints::Move(const MVPointer& pointer) {
         const MVTransform* const parent = object->GetTransform().GetParentTransform();
         const double time = object->GetLocalTime(composition->currentTime);
         const MVPoint value =
-            moved.start + (parent ? parent->GetWorldMatrix(time).Inverse().MapOffset(offset) : offset);
+            moved.start + (parent ? parent->GetWorldMatrix(time).inverse().mapOffset(offset) : offset);
         if (part_ == MVMotionPoint::Key) {
             key->value = value;
             position->UpdateKeyHandles(*key);

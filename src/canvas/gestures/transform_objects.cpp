@@ -127,7 +127,7 @@ void MVMoveObjects::DragTo(const MVPointer& pointer) {
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         const MVPoint start = dragged.before->GetPosition().GetValueAtTime(time);
         Write(object, object.GetTransform().GetPosition(),
-              start + GetParentMatrix(*dragged.before, time).Inverse().MapOffset(offset));
+              start + GetParentMatrix(*dragged.before, time).inverse().mapOffset(offset));
     });
 }
 
@@ -138,7 +138,7 @@ static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
     MVEdit edit(view.session, "Переместить вершину фигуры", "nudge");
     MVObject& object = edit.Change(*composition.GetEditedObject());
     const double time = object.GetLocalTime(composition.currentTime);
-    const MVPoint local = object.GetTransform().GetWorldMatrix(time).Inverse().MapOffset(offset);
+    const MVPoint local = object.GetTransform().GetWorldMatrix(time).inverse().mapOffset(offset);
     for (MVVertexPath* path : paths) {
         if (!path->HasSelectedVertices()) continue;
         MoveKeyToCurrentTime(composition, object, *path);
@@ -164,7 +164,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         MVTransform& transform = object->GetTransform();
         WriteValue(edit, *composition, *object, transform.GetPosition(),
                    transform.GetPosition().GetValueAtTime(time) +
-                       GetParentMatrix(transform, time).Inverse().MapOffset(offset));
+                       GetParentMatrix(transform, time).inverse().mapOffset(offset));
     }
     return true;
 }
@@ -176,16 +176,16 @@ MVTurnObjects::MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt
     : MVTransformDrag(view, pressedAt, "Повернуть объект"), byHandle_(byHandle) {
     const MVTransform& transform = pressed.GetTransform();
     const double time = pressed.GetLocalTime(view.session.GetComposition()->currentTime);
-    toCentre_ = GetParentMatrix(transform, time).Inverse();
+    toCentre_ = GetParentMatrix(transform, time).inverse();
     const MVPoint centre = transform.GetPosition().GetValueAtTime(time);
-    toCentre_.m30 -= centre.x;
-    toCentre_.m31 -= centre.y;
+    toCentre_.tx -= centre.x;
+    toCentre_.ty -= centre.y;
     // The rotation handle is above the centre.
     last_ = byHandle ? transform.GetRotation().GetValueAtTime(time) - 90 : GetAngle(pressedAt);
 }
 
 double MVTurnObjects::GetAngle(platform::Point at) const {
-    const MVPoint point = toCentre_.Map(view_.ViewToComposition(at));
+    const MVPoint point = toCentre_.map(view_.ViewToComposition(at));
     return std::atan2(point.y, point.x) * kDegrees;
 }
 
@@ -231,7 +231,7 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
         const double degrees = before.GetRotation().GetValueAtTime(time);
         const MVPoint pivotPlace = before.GetPosition().GetValueAtTime(time) +
                                    Turn(Scale(pivot - before.GetAnchor().GetValueAtTime(time), stored), degrees);
-        const MVPoint now = Turn(GetParentMatrix(before, time).Inverse().Map(place) - pivotPlace, -degrees);
+        const MVPoint now = Turn(GetParentMatrix(before, time).inverse().map(place) - pivotPlace, -degrees);
 
         const bool hasWidth = std::abs(handle.x) > kFlat, hasHeight = std::abs(handle.y) > kFlat;
         if (hasWidth) factor.x = now.x / handle.x / scale.x;
@@ -274,9 +274,9 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         MVTransform& now = object.GetTransform();
         const MVPoint offset = GetOffset(pointer.at);
         Write(object, now.GetPosition(),
-              before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).Inverse().MapOffset(offset));
+              before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).inverse().mapOffset(offset));
         Write(object, now.GetAnchor(),
-              before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).Inverse().MapOffset(offset));
+              before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).inverse().mapOffset(offset));
     });
 }
 

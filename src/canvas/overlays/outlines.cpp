@@ -7,7 +7,6 @@
 #include "canvas/overlays/grips.h"
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
-#include "model/values/points.h"
 #include "paint/paint_context.h"
 
 using platform::Point;
@@ -117,7 +116,7 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
 void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {
     const int64_t time = view.session.GetComposition()->currentTime;
     if (time < object.GetStart() || time > object.GetEnd()) return;
-    const MVQuad quad = view.GetMatrix().TransformQuad(object.GetQuadAtTime(object.GetLocalTime(time)));
+    const MVQuad quad = TransformQuad(view.GetMatrix(), object.GetQuadAtTime(object.GetLocalTime(time)));
     const auto length = [&](int from, int to) {
         const MVPoint side = quad.corners[to] - quad.corners[from];
         return std::hypot(side.x, side.y);
@@ -130,8 +129,8 @@ void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObje
         for (const int next : {(i + 1) % 4, (i + 3) % 4}) {
             const double side = length(i, next);
             const MVPoint from = quad.corners[i];
-            corners.MoveTo(ToView(from));
-            corners.LineTo(ToView(from + (quad.corners[next] - from) * (std::min(arm, side / 2) / side)));
+            corners.MoveTo(from);
+            corners.LineTo(from + (quad.corners[next] - from) * (std::min(arm, side / 2) / side));
         }
     }
     context.StrokePath(SolidBrush(kHovered), nullptr, corners, 2);

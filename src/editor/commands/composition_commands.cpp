@@ -123,7 +123,7 @@ void FitCompositionToObjects(MVEditorSession& session) {
     const MVSourceComposition* const active = session.GetComposition();
     if (!active || active->GetChildren().empty()) return;
     const MVRectangle extent = ComputeObjectsExtent(*active, active->currentTime);
-    const double width = extent.Width(), height = extent.Height();
+    const double width = extent.width(), height = extent.height();
     if (!(width > 0 && height > 0)) return;
     const LRational shape = LRational::FromDouble(width / height, kFinestAspect);
     if (shape.numerator < 1 || shape.denominator < 1) return;  // a line has no area

@@ -353,8 +353,8 @@ void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         MVTransform& transform = object->GetTransform();
         transform.GetPosition().AddKeyAtTime(0);
         const MVRectangle bounds = object->GetBoundsAtTime(0);
-        if (!(bounds.Width() > 0 && bounds.Height() > 0)) continue;
-        const double scale = std::min(composition.GetAspect() / bounds.Width(), 1 / bounds.Height());
+        if (bounds.empty()) continue;
+        const double scale = std::min(composition.GetAspect() / bounds.width(), 1 / bounds.height());
         transform.GetScale().constant = {scale, scale};
     }
     if (end > 0) SetCompositionDuration(project, composition, end);

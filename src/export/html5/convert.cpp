@@ -148,7 +148,7 @@ void ConvertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
         const auto convert = [&](MVNumberParameter& parameter, auto toPixels) {
             const auto at = [&](double time) {
                 const MVMatrix matrix =
-                    transform.GetWorldMatrix(time) * MVMatrix{.m00 = pixelsPerUnit, .m11 = pixelsPerUnit};
+                    transform.GetWorldMatrix(time) * MVMatrix{.a = pixelsPerUnit, .d = pixelsPerUnit};
                 const double most = parameter.range.maximum > 0 ? parameter.range.maximum : 100;
                 return toPixels(parameter.GetValueAtTime(time) / most * kFullFeather *
                                 GetPixelScale(object.GetBoundsAtTime(time), matrix));

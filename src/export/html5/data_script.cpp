@@ -165,8 +165,8 @@ void DataWriter::WriteObject(const MVHtml5Object& object) {
         if (object.type == MVNodeType::TextObject) WriteText(static_cast<const MVObjectText&>(*object.object));
         if (const auto& matrix = object.toUnits) {
             // With many digits, since it is multiplied by thousands of pixels.
-            Line("         sourceMatrix: [%.9f,%.9f,%.9f,%.9f,%.9f,%.9f],", matrix->m00, matrix->m01, matrix->m10,
-                 matrix->m11, matrix->m30, matrix->m31);
+            Line("         sourceMatrix: [%.9f,%.9f,%.9f,%.9f,%.9f,%.9f],", matrix->a, matrix->b, matrix->c, matrix->d,
+                 matrix->tx, matrix->ty);
         }
         WriteEffects(object.object->GetEffects());
         WriteMaskList(object.object->GetMasks());

@@ -42,11 +42,11 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
                                          int step) {
     const MVRectangle extent = object.GetExtent();
     const MVMatrix toUnits = object.GetTransform().GetWorldMatrix(0);
-    const MVRectangle bounds = GetBox(toUnits.TransformQuad(MVQuad(extent)));
-    const double pixelScale = GetPixelScale(extent, toUnits * MVMatrix{.m00 = pixelsPerUnit, .m11 = pixelsPerUnit});
+    const MVRectangle bounds = GetBox(TransformQuad(toUnits, MVQuad(extent)));
+    const double pixelScale = GetPixelScale(extent, toUnits * MVMatrix{.a = pixelsPerUnit, .d = pixelsPerUnit});
     const int margin = GetEffectMargin(object, time, pixelScale, std::max(most.width, most.height));
-    const double width = bounds.Width() * pixelsPerUnit + 2 * margin;
-    const double height = bounds.Height() * pixelsPerUnit + 2 * margin;
+    const double width = bounds.width() * pixelsPerUnit + 2 * margin;
+    const double height = bounds.height() * pixelsPerUnit + 2 * margin;
     if (!(width > 0) || !(height > 0) || !std::isfinite(width * height)) return std::nullopt;
     const double shrink = std::min({1.0, most.width / width, most.height / height});
     const auto toPixels = [&](double length) {
@@ -55,17 +55,17 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     Place place;
     place.size = {toPixels(width), toPixels(height)};
     // The object is scaled to fill the file, so that photos get no transparent edges.
-    place.matrix.m00 = pixelsPerUnit * place.size.width / width;
-    place.matrix.m11 = pixelsPerUnit * place.size.height / height;
-    place.matrix.m30 = margin * place.size.width / width - bounds.left * place.matrix.m00;
-    place.matrix.m31 = margin * place.size.height / height - bounds.top * place.matrix.m11;
+    place.matrix.a = pixelsPerUnit * place.size.width / width;
+    place.matrix.d = pixelsPerUnit * place.size.height / height;
+    place.matrix.tx = margin * place.size.width / width - bounds.left * place.matrix.a;
+    place.matrix.ty = margin * place.size.height / height - bounds.top * place.matrix.d;
     return place;
 }
 
 // Fits the composition into the canvas, and centres it.
 Place PlaceOnCanvas(const MVSourceComposition& composition, LSize canvas) {
     const double pixels = std::min(canvas.width / composition.GetAspect(), 1.0 * canvas.height);
-    return {canvas, {.m00 = pixels, .m11 = pixels, .m30 = canvas.width / 2.0, .m31 = canvas.height / 2.0}};
+    return {canvas, {.a = pixels, .d = pixels, .tx = canvas.width / 2.0, .ty = canvas.height / 2.0}};
 }
 
 // Writes the straight colours into the upper half of `frame`, and their alpha as grey into the lower half.
@@ -207,13 +207,11 @@ LResult MediaMaker::RenderPicture(LTaskContext& task, MVHtml5Object& object) {
     const MVObject& shown = object.content->Objects().front();
     double pixelsPerUnit = object.pixelsPerUnit;
     if (const LSize size = shown.GetSourceFormat().GetSize(); shown.Type() == MVNodeType::ImageObject) {
-        MVMatrix toUnits;  // photos aren't enlarged
-        toUnits.SetImageSourceMatrix(size);
-        pixelsPerUnit = std::min(pixelsPerUnit, 1 / toUnits.m00);
+        pixelsPerUnit = std::min(pixelsPerUnit, 1 / GetImageSourceMatrix(size).a);  // photos aren't enlarged
     }
     const auto place = ComputeRasterBounds(shown, 0, pixelsPerUnit, kLargestPicture, 1);
     if (!place) return LResult::Done;
-    object.toUnits = place->matrix.Inverse();
+    object.toUnits = place->matrix.inverse();
     return SavePicture(task, *object.content, *place, [&](const LImageBuffer& picture) {
         return NameFile(object, IsOpaque(picture) ? ".jpg" : ".png");
     });
@@ -239,7 +237,7 @@ LResult MediaMaker::RenderVideo(LTaskContext& task, MVHtml5Object& object) {
     const auto place =
         ComputeRasterBounds(shown, static_cast<double>(object.contentStart), object.pixelsPerUnit, most, 2);
     if (!place) return LResult::Done;
-    object.toUnits = place->matrix.Inverse();
+    object.toUnits = place->matrix.inverse();
     return Encode(task,
                   MakeCounted<MVHtml5ExportSource>(render_, *object.content, *place, object.isAlphaStacked,
                                                    object.contentStart, object.duration),

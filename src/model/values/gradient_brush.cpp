@@ -6,7 +6,7 @@
 std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const MVRectangle& area, uint8_t alpha) {
     if (gradient.stops.empty()) return std::nullopt;
     const auto place = [&](double x, double y) {
-        return platform::Point{area.left + x * area.Width(), area.top + y * area.Height()};
+        return platform::Point{area.left + x * area.width(), area.top + y * area.height()};
     };
     std::vector<LGradientStop> stops;
     stops.reserve(gradient.stops.size());
@@ -24,5 +24,5 @@ std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const M
     const double length = std::hypot(gradient.toX - gradient.fromX, gradient.toY - gradient.fromY) / toCorner;
     for (LGradientStop& stop : stops) stop.position = 1 - stop.position * length;
     std::ranges::reverse(stops);  // keeps the order of stops at the same position
-    return RadialGradientBrush(from, area.Width() * toCorner, area.Height() * toCorner, stops);
+    return RadialGradientBrush(from, area.width() * toCorner, area.height() * toCorner, stops);
 }

@@ -44,9 +44,9 @@ std::unique_ptr<MVModelNode> MVTransform::Clone(MVCopy copy) const {
 MVMatrix MVTransform::GetLocalMatrix(double time) const {
     const MVPoint anchor = GetAnchor().GetValueAtTime(time), position = GetPosition().GetValueAtTime(time);
     MVMatrix matrix = ScaleAndTurn(GetScale().GetValueAtTime(time), GetRotation().GetValueAtTime(time));
-    const MVPoint origin = position - matrix.MapOffset(anchor);
-    matrix.m30 = origin.x;
-    matrix.m31 = origin.y;
+    const MVPoint origin = position - matrix.mapOffset(anchor);
+    matrix.tx = origin.x;
+    matrix.ty = origin.y;
     return matrix;
 }
 
@@ -94,11 +94,7 @@ void MVTransform::LinkParent(MVTransform* parent) {
 void MVTransform::SetParent(MVTransform* parent, double time) {
     if (parent == this || (parent && parent->IsBelow(*this))) return;
     if (parent_) ApplyMatrix(parent_->GetWorldMatrix(time), time);
-    if (parent) {
-        MVMatrix toParent = parent->GetWorldMatrix(time);
-        toParent.Invert();
-        ApplyMatrix(toParent, time);
-    }
+    if (parent) ApplyMatrix(parent->GetWorldMatrix(time).inverse(), time);
     LinkParent(parent);
 }
 
@@ -106,13 +102,13 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
     const MVPoint scale = GetScale().GetValueAtTime(time);
     const double rotation = GetRotation().GetValueAtTime(time);
 
-    GetPosition().MapValues([&](MVPoint point) { return matrix.Map(point); },
-                            [&](MVPoint offset) { return matrix.MapOffset(offset); });
+    GetPosition().MapValues([&](MVPoint point) { return matrix.map(point); },
+                            [&](MVPoint offset) { return matrix.mapOffset(offset); });
 
     const MVMatrix shape = ScaleAndTurn(scale, rotation) * matrix;
-    const double angle = std::atan2(shape.m01, shape.m00);
+    const double angle = std::atan2(shape.b, shape.a);
     const double c = std::cos(angle), s = std::sin(angle);
-    const MVPoint newScale = {shape.m00 * c + shape.m01 * s, shape.m11 * c - shape.m10 * s};
+    const MVPoint newScale = {shape.a * c + shape.b * s, shape.d * c - shape.c * s};
     if (IsFlat(scale) || IsFlat(newScale)) return;
 
     // Rotates the shortest way, so that full turns between keys are kept.

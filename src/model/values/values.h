@@ -7,26 +7,10 @@
 
 #include "corelib/base/color.h"
 #include "corelib/text/formatted_text.h"
+#include "platform/geometry.h"
 
-struct MVPoint {
-    double x = 0, y = 0;
-
-    MVPoint operator+(MVPoint other) const { return {x + other.x, y + other.y}; }
-    MVPoint operator-(MVPoint other) const { return {x - other.x, y - other.y}; }
-    MVPoint operator-() const { return {-x, -y}; }
-    MVPoint operator*(double factor) const { return {x * factor, y * factor}; }
-    MVPoint operator/(double divisor) const { return {x / divisor, y / divisor}; }
-    bool operator==(const MVPoint&) const = default;
-};
-
-struct MVRectangle {
-    double left = 0, top = 0, right = 0, bottom = 0;
-
-    double Width() const { return right - left; }
-    double Height() const { return bottom - top; }
-    bool IsEmpty() const { return !(Width() > 0 && Height() > 0); }
-    bool operator==(const MVRectangle&) const = default;
-};
+using MVPoint = platform::Point;
+using MVRectangle = platform::Bounds;
 
 // The corners of a transformed rectangle: left top, left bottom, right bottom, right top.
 struct MVQuad {

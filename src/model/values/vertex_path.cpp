@@ -34,7 +34,6 @@ struct MVVertexPath::Segment {
 
 namespace {
 
-LPathPoint ToPathPoint(MVPoint p) { return {p.x, p.y}; }
 MVPathVertex Corner(MVPoint p) { return {p, p, p}; }
 bool IsSamePoint(MVPoint a, MVPoint b) { return IsSame(a.x, b.x) && IsSame(a.y, b.y); }
 
@@ -146,15 +145,15 @@ LPathBuilder MVVertexPath::BuildPath(const MVVertices& vertices) const {
     LPathBuilder path;
     path.winding = winding;
     ForEachFigure(vertices.size(), [&](size_t first, size_t end, bool isOpen) {
-        path.MoveTo(ToPathPoint(vertices[first].point));
-        if (end - first == 1) path.LineTo(ToPathPoint(vertices[first].point));
+        path.MoveTo(vertices[first].point);
+        if (end - first == 1) path.LineTo(vertices[first].point);
         ForEachSegment(first, end, [&](const Segment& segment) {
             if (isOpen && segment.IsWayBack()) return;
             const auto [p0, p1, p2, p3] = segment.In(vertices);
             if (segment.kind == Segment::Straight) {
-                path.LineTo(ToPathPoint(p3));
+                path.LineTo(p3);
             } else {
-                path.CurveTo(ToPathPoint(p1), ToPathPoint(p2), ToPathPoint(p3));
+                path.CurveTo(p1, p2, p3);
             }
         });
         if (!isOpen) path.Close();  // so that the stroke has a join there
@@ -211,9 +210,8 @@ int MVVertexPath::HitTestSegment(MVPoint point, const MVMatrix& toPoint, double 
         if (hit >= 0) return;
         const auto [p0, p1, p2, p3] = segment.In(vertices);
         LPathBuilder path;
-        path.AddBezier(ToPathPoint(toPoint.Map(p0)), ToPathPoint(toPoint.Map(p1)), ToPathPoint(toPoint.Map(p2)),
-                       ToPathPoint(toPoint.Map(p3)));
-        if (path.HitTestStroke(nullptr, ToPathPoint(point), 2 * distance)) hit = static_cast<int>(segment.start);
+        path.AddBezier(toPoint.map(p0), toPoint.map(p1), toPoint.map(p2), toPoint.map(p3));
+        if (path.HitTestStroke(nullptr, point, 2 * distance)) hit = static_cast<int>(segment.start);
     });
     return hit;
 }
@@ -387,7 +385,7 @@ void MVVertexPath::MoveSelectedVertices(MVPoint offset, double time) {
 
 void MVVertexPath::Transform(const MVMatrix& matrix) {
     EditArrays([&](MVVertices& vertices, bool isOffset) {
-        const auto map = [&](MVPoint p) { return isOffset ? matrix.MapOffset(p) : matrix.Map(p); };
+        const auto map = [&](MVPoint p) { return isOffset ? matrix.mapOffset(p) : matrix.map(p); };
         for (MVPathVertex& vertex : vertices) vertex = {map(vertex.before), map(vertex.point), map(vertex.after)};
     });
 }

@@ -169,7 +169,7 @@ Rect Coverage::place(std::span<const Path::Element> outline, const Affine& toPix
     double left = HUGE_VAL, top = HUGE_VAL, right = -HUGE_VAL, bottom = -HUGE_VAL;
     for (size_t i = 0; i < outline.size(); ++i) {
         if (outline[i].kind == 'Z') continue;
-        const Point p = points_[i] = toPixels * outline[i].p;
+        const Point p = points_[i] = toPixels.map(outline[i].p);
         left = std::min(left, p.x);
         top = std::min(top, p.y);
         right = std::max(right, p.x);

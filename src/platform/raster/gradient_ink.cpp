@@ -141,13 +141,13 @@ void SolidInk::setColour(const Colour& colour) {
 
 void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double alpha) {
     if (brush.stops.empty() || toPixels.determinant() == 0) return setEven(0);
-    const Affine back = toPixels.inverted();
+    const Affine back = toPixels.inverse();
     if (brush.kind == Brush::Radial) {
         if (!(brush.rx > kShortest && brush.ry > kShortest)) {  // everything lies outside the rim
             makeRamp(brush, 0, alpha);
             return setEven(before());
         }
-        toCircle_ = Affine{1 / brush.rx, 0, 0, 1 / brush.ry, -brush.from.x / brush.rx, -brush.from.y / brush.ry} * back;
+        toCircle_ = back * Affine{1 / brush.rx, 0, 0, 1 / brush.ry, -brush.from.x / brush.rx, -brush.from.y / brush.ry};
         makeRamp(brush, 1 / std::max(std::hypot(toCircle_.a, toCircle_.b), std::hypot(toCircle_.c, toCircle_.d)),
                  alpha);
         kind_ = Radial;
@@ -259,7 +259,7 @@ int GradientInk::firstBeyond(int64_t at, int64_t limit, int count) const {
 
 void GradientInk::radialRow(uint32_t* to, int x, int y, int count) {
     if (steps_.size() < static_cast<size_t>(count)) steps_.resize(static_cast<size_t>(count));
-    radialSteps(steps_.data(), x, count, toCircle_, toCircle_ * Point{0.5, y + 0.5}, 1 << rampBits_);
+    radialSteps(steps_.data(), x, count, toCircle_, toCircle_.map({0.5, y + 0.5}), 1 << rampBits_);
     const uint32_t* const colours = ramp_.data() + 1;
     for (int i = 0; i < count; ++i) to[i] = colours[steps_[static_cast<size_t>(i)]];
 }

@@ -116,7 +116,7 @@ public:
           smooth_(smooth) {}
 
     const uint32_t* row(int x, int y, int count) override {
-        const Point start = toImage_ * Point{0.5, y + 0.5};
+        const Point start = toImage_.map({0.5, y + 0.5});
         const double half = smooth_ ? 0.5 : 0;  // colours are mixed between the centres of pixels
         const int64_t du = toFixed(toImage_.a, kMostPace), dv = toFixed(toImage_.b, kMostPace);
         int64_t u = toFixed(start.x - half, kMostStart) + du * x;
@@ -236,7 +236,7 @@ std::unique_ptr<Ink> imageInk(const PixelView& image, const Affine& toPixels, co
     }
     const int across = smooth && !tiled ? shrinkage(std::hypot(m.a, m.b)) : 1;
     const int down = smooth && !tiled ? shrinkage(std::hypot(m.c, m.d)) : 1;
-    const Affine back = toPixels.inverted();
+    const Affine back = toPixels.inverse();
     if (tiled || (image.layout == PixelView::BgraPremultiplied && across == 1 && down == 1)) {
         return std::make_unique<ImageInk>(image, back, tiled, smooth);
     }
@@ -252,7 +252,7 @@ std::unique_ptr<Ink> imageInk(const PixelView& image, const Affine& toPixels, co
     if (area.IsEmpty()) return std::make_unique<SolidInk>();
     Part part = takePart(image, area, across, down);
     const Affine toPart =
-        Affine{1.0 / across, 0, 0, 1.0 / down, -double(part.area.left), -double(part.area.top)} * back;
+        back * Affine{1.0 / across, 0, 0, 1.0 / down, -double(part.area.left), -double(part.area.top)};
     return std::make_unique<ImageInk>(std::move(part), toPart, smooth);
 }
 

@@ -237,9 +237,9 @@ void Painter::Impl::withInk(const Brush& brush, Fill&& fill) {
             break;
         case Brush::Pattern: {
             if (!brush.image) return;
-            const Affine place = base * brush.place;
+            const Affine place = brush.place * base;
             const Image::Impl::Size& size = brush.image.impl()->at(largestScale(place));
-            fill(*imageInk(viewOf(size.pixels), place * scaling(1 / size.scale), state.clip, true, state.smooth),
+            fill(*imageInk(viewOf(size.pixels), scaling(1 / size.scale) * place, state.clip, true, state.smooth),
                  state.alpha);
             break;
         }
@@ -313,9 +313,9 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
         LayerInk ink(layer.pixels, area, nullptr);
         fill(rectangleOutline(rectOf(area)), {}, true, ink, alpha * state.alpha);
     } else if (*mask) {
-        const Affine place = base * maskPlace;
+        const Affine place = maskPlace * base;
         const Image::Impl::Size& size = mask->impl()->at(largestScale(place));
-        const auto seen = imageInk(viewOf(size.pixels), place * scaling(1 / size.scale), area, false, state.smooth);
+        const auto seen = imageInk(viewOf(size.pixels), scaling(1 / size.scale) * place, area, false, state.smooth);
         LayerInk ink(layer.pixels, area, seen.get());
         fill(rectangleOutline({0, 0, mask->size().w, mask->size().h}), place, true, ink, alpha * state.alpha);
     }
@@ -323,7 +323,7 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
 
 // `place` maps the pixels to the painter's space; `to` is the area that they cover there.
 void Painter::Impl::drawPixels(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
-    const Affine toSurface = toPixels() * place;
+    const Affine toSurface = place * toPixels();
     const LRectangle covered = state.clip.Intersected(touched(boxOf(toPixels(), to)));
     if (covered.IsEmpty()) return;
     const auto draw = [&](Impl& part) {
@@ -393,7 +393,7 @@ void Painter::save() { impl_->save(); }
 void Painter::restore() { impl_->restore(); }
 Affine Painter::transform() const { return impl_->state.transform; }
 void Painter::setTransform(const Affine& transform) { impl_->state.transform = transform; }
-void Painter::concat(const Affine& transform) { impl_->state.transform = impl_->state.transform * transform; }
+void Painter::concat(const Affine& transform) { impl_->state.transform = transform * impl_->state.transform; }
 void Painter::setAlpha(double alpha) { impl_->state.alpha = std::clamp(alpha, 0.0, 1.0); }
 void Painter::setAntialias(bool on) { impl_->state.antialias = on; }
 void Painter::setSmooth(bool on) { impl_->state.smooth = on; }
@@ -439,7 +439,7 @@ void Painter::draw(const Image& image, Rect to, Rect from, double alpha) {
     if (!image || to.w == 0 || to.h == 0) return;
     if (from.empty()) from = {0, 0, image.size().w, image.size().h};
     const double sx = to.w / from.w, sy = to.h / from.h;
-    const Image::Impl::Size& size = image.impl()->at(largestScale(impl_->toPixels() * Affine{sx, 0, 0, sy, 0, 0}));
+    const Image::Impl::Size& size = image.impl()->at(largestScale(Affine{sx, 0, 0, sy, 0, 0} * impl_->toPixels()));
 
     // Pixels outside `from` mustn't be mixed into those at its edges.
     const double s = size.scale;

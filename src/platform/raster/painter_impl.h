@@ -73,7 +73,7 @@ struct Painter::Impl {
         size_t saved;  // the number of saved states when the layer began, including its own
     };
 
-    Affine toPixels() const { return base * state.transform; }
+    Affine toPixels() const { return state.transform * base; }
 
     void enter(const Surface& target);
     void save() { saved.push_back(state); }

@@ -90,7 +90,7 @@ void Path::add(const Path& other, const Affine& place) {
     auto& elements = own();
     const size_t before = elements.size();
     for (const Element& e : *added) {
-        elements.push_back({e.kind, place * e.p});
+        elements.push_back({e.kind, place.map(e.p)});
         if (isPlace(elements.back().p)) continue;
         elements.resize(before);  // the path is too far away to be visible
         return;
@@ -190,8 +190,8 @@ QPainterPath pathToStroke(const Path& path, double scale, bool dots) {
 }
 
 Rect boxOf(const Affine& place, Rect r) {
-    const Point a = place * Point{r.x, r.y}, b = place * Point{r.right(), r.y},
-                c = place * Point{r.right(), r.bottom()}, d = place * Point{r.x, r.bottom()};
+    const Point a = place.map({r.x, r.y}), b = place.map({r.right(), r.y}), c = place.map({r.right(), r.bottom()}),
+                d = place.map({r.x, r.bottom()});
     const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
     const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
     return {left, top, right - left, bottom - top};

@@ -34,10 +34,10 @@ std::shared_ptr<const PreparedPath> PreparedPath::make(const Path& path, const A
 
 PreparedPath::PreparedPath(const Path& path, const Affine& toPixels)
     : box_(path.box()), toPixels_(toPixels), middle_{box_.x + box_.w / 2, box_.y + box_.h / 2} {
-    const Point middle = toPixels * middle_;
+    const Point middle = toPixels.map(middle_);
     std::vector<Point> points;
     points.reserve(path.elements().size());
-    for (const Path::Element& e : path.elements()) points.push_back(wayTo(middle, toPixels * e.p));
+    for (const Path::Element& e : path.elements()) points.push_back(wayTo(middle, toPixels.map(e.p)));
     eachEdge(
         path.elements(), points.data(), [&](Point from, Point to) { addLine(from, to); },
         [&](Point a, Point b, Point c, Point d) {
@@ -72,19 +72,19 @@ Point PreparedPath::rounded(Point p) {
 }
 
 bool PreparedPath::fits(const Affine& m) const {
-    const Point middle = m * middle_;
+    const Point middle = m.map(middle_);
     return m.a == toPixels_.a && m.b == toPixels_.b && m.c == toPixels_.c && m.d == toPixels_.d &&
            std::abs(middle.x) + std::abs(middle.y) < kFarthest;
 }
 
 Rect PreparedPath::boxInPixels(const Affine& m) const {
-    const Point middle = m * middle_;
+    const Point middle = m.map(middle_);
     return {middle.x + topLeft_.x, middle.y + topLeft_.y, bottomRight_.x - topLeft_.x, bottomRight_.y - topLeft_.y};
 }
 
 size_t PreparedPath::place(const Affine& m, size_t done, ShortLines& lines) const {
     const size_t count = std::min<size_t>(fromX_.size() - done, ShortLines::kMost);
-    const Point middle = m * middle_;
+    const Point middle = m.map(middle_);
     lines.count = static_cast<int>(count);
     move(lines.fromX, fromX_.data() + done, lines.count, middle.x);
     move(lines.fromY, fromY_.data() + done, lines.count, middle.y);

@@ -27,7 +27,7 @@ public:
     size_t place(const Affine& toPixels, size_t done, ShortLines& to) const;
     template <class AddLine>
     void eachLongLine(const Affine& toPixels, AddLine add) const {  // calls add(from, to), in pixels
-        const Point middle = rounded(toPixels * middle_);
+        const Point middle = rounded(toPixels.map(middle_));
         for (const auto& [from, to] : longLines_)
             add({middle.x + from.x, middle.y + from.y}, {middle.x + to.x, middle.y + to.y});
     }

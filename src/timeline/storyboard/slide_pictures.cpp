@@ -35,8 +35,7 @@ const LImageBuffer* MVSlidePictures::Find(const MVSourceComposition& composition
     if (isKnown && (!image || image->GetSize() == size)) return image;  // images that failed aren't rendered again
     if (job_ || size.width <= 0 || size.height <= 0) return image;  // Find is called again when the running job is done
 
-    MVMatrix view;
-    view.SetUnitsToPixels(size, composition.GetAspect());
+    const MVMatrix view = GetUnitsToPixels(size, composition.GetAspect());
     job_ = render_.BeginPreview(composition, time, view, size);
     jobTime_ = time;
     isJobOld_ = false;
