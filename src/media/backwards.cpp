@@ -45,7 +45,7 @@ public:
 
 private:
     const LVideoFrame* Find(int64_t time) const {
-        const auto after = std::ranges::upper_bound(stretch_, time + kFrameTolerance, {}, &LVideoFrame::time);
+        const auto after = std::ranges::upper_bound(stretch_, time, {}, &LVideoFrame::time);
         return after == stretch_.begin() ? nullptr : &*(after - 1);
     }
 
@@ -58,7 +58,7 @@ private:
         const auto length = static_cast<int64_t>(static_cast<double>(most - 1) * 1000 / rate);
         if (!LMediaFilter::Seek(std::max<int64_t>(last_ - length, 0))) return false;
         for (LVideoFrame next; LMediaFilter::ReadFrame(task, next, timeoutMs);) {
-            if (next.time > last_ + kFrameTolerance) break;
+            if (next.time > last_) break;
             stretch_.push_back(std::move(next));
             if (std::ssize(stretch_) > most) stretch_.pop_front();
             next = {};

@@ -20,7 +20,9 @@ bool IsVideoExtension(std::string_view path);
 bool HoldsVideoOrSound(const std::string& path);        // checks the contents; the name doesn't matter
 int64_t ProbeMediaDurationMs(const std::string& path);  // 0 if the duration is unknown
 
-LMediaSourceRef OpenMediaSource(const std::string& path);  // returns a failed source if the file can't be read
+// Returns a failed source if the file can't be read. With `readOnly`, frames mustn't be changed: they may still belong
+// to the decoder, which saves copying them.
+LMediaSourceRef OpenMediaSource(const std::string& path, bool readOnly = false);
 
 // The first sample is heard together with the first frame of the video. `stream` -1 chooses the best stream. The source
 // isn't usable if the file has no sound.

@@ -5,7 +5,7 @@
 namespace {
 
 class FileBackend : public MVMediaBackend {
-    LMediaSourceRef OpenVideo(const std::string& path) override { return OpenMediaSource(path); }
+    LMediaSourceRef OpenVideo(const std::string& path) override { return OpenMediaSource(path, true); }
 };
 
 MVMediaBackend* current = nullptr;

@@ -8,7 +8,8 @@
 class MVMediaBackend {
 public:
     virtual ~MVMediaBackend() = default;
-    virtual LMediaSourceRef OpenVideo(const std::string& path) = 0;  // a failed source if it can't be read
+    // A failed source if it can't be read. Its frames mustn't be changed.
+    virtual LMediaSourceRef OpenVideo(const std::string& path) = 0;
 };
 
 MVMediaBackend& GetMediaBackend();

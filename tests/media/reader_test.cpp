@@ -301,12 +301,14 @@ TEST(MediaReader, ColoursShapeAndAlpha) {
         {"full.mp4", "-vf scale=out_range=full:out_color_matrix=bt601,format=yuvj420p", PixelYUVJ420P, 0xFFC86432},
         {"alpha.mov", "-c:v qtrle -pix_fmt argb", PixelBGRA32, 0x80C86432},
         {"alpha.webm", "-c:v libvpx-vp9 -pix_fmt yuva420p", PixelBGRA32, 0x80C86432},
+        {"large alpha.webm", "-vf scale=1280:720 -c:v libvpx -auto-alt-ref 0 -pix_fmt yuva420p", PixelBGRA32,
+         0x80C86432},
     };
     for (const auto& [name, options, type, color] : cases) {
         SCOPED_TRACE(name);
         const std::string path = ScratchFolder() + "/" + name;
         RunTool("ffmpeg -v error -f lavfi -i color=0xC86432@0.5:s=64x64:d=0.2,format=rgba " + std::string(options) +
-                " -aspect 2:1 " + path);
+                " -aspect 2:1 '" + path + "'");
         const LMediaSourceRef video = OpenMediaSource(path);
         EXPECT_EQ(video->GetFormat().GetType(), type);
         EXPECT_EQ(LAspectRatio::FromImageFormat(video->GetFormat()), (LAspectRatio{2, 1}));

@@ -209,8 +209,6 @@ bool LStreamDecoder::OpenCodec() {
     codec_.reset(ffmpeg.avcodec_alloc_context3(decoder));
     if (!codec_ || ffmpeg.avcodec_parameters_to_context(codec_.get(), stream_->codecpar) < 0) return false;
     codec_->pkt_timebase = stream_->time_base;
-    if (codec_->colorspace == AVCOL_SPC_UNSPECIFIED && HasFixedColorMatrix(codec_->codec_id))
-        codec_->colorspace = AVCOL_SPC_SMPTE170M;
     codec_->max_pixels = kMaxSide * kMaxSide / 2;
     // Each thread delays the output by one frame, which makes seeking slower. Small frames are decoded faster without
     // threads.
@@ -226,7 +224,11 @@ bool LStreamDecoder::ReadFrame(AVFrame& frame) {
     if (!codec_) return false;  // Reopen has failed
     for (int errors = 0; errors < kMaxErrorsAtEnd; errors += atEnd_) {
         const int result = ffmpeg.avcodec_receive_frame(codec_.get(), &frame);
-        if (result == 0) return true;
+        if (result == 0) {
+            if (frame.colorspace == AVCOL_SPC_UNSPECIFIED && HasFixedColorMatrix(codec_->codec_id))
+                frame.colorspace = AVCOL_SPC_SMPTE170M;
+            return true;
+        }
         if (result == AVERROR_EOF) return false;
         if (result == AVERROR(EAGAIN)) SendPacket();
     }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <iterator>
+#include <memory>
 
 #include "imaging/convert/yuv.h"
 #include "imaging/ops/crop_turn.h"
@@ -74,7 +75,7 @@ void LPictureConverter::Start(const AVFrame& first, LRational pixelAspect, LOrie
 
 bool LPictureConverter::Convert(const AVFrame& frame, LImageBuffer& image) {
     if (orientation_.angle == 0) {
-        if (!ConvertLying(frame, image)) return false;
+        if (!Share(frame, image) && !ConvertLying(frame, image)) return false;
     } else {
         image.ReleaseStore();
         if (!ConvertLying(frame, turned_) ||
@@ -86,10 +87,25 @@ bool LPictureConverter::Convert(const AVFrame& frame, LImageBuffer& image) {
     return true;
 }
 
+bool LPictureConverter::HasOurFormat(const AVFrame& frame) const {
+    return lying_.GetType() != PixelBGRA32 && TypeOf(frame) == lying_.GetType() && frame.width == lying_.GetWidth() &&
+           frame.height == lying_.GetHeight();
+}
+
+bool LPictureConverter::Share(const AVFrame& frame, LImageBuffer& image) const {
+    if (!sharesFrames_ || orientation_.flipped || !HasOurFormat(frame) || frame.linesize[0] < 0) return false;
+    const std::shared_ptr<AVFrame> held(ffmpeg.av_frame_alloc(), LFFmpegDelete());
+    if (!held || ffmpeg.av_frame_ref(held.get(), &frame) < 0) return false;
+    LImageFormat format = lying_;
+    format.SetStrides(static_cast<size_t>(frame.linesize[0]), static_cast<size_t>(frame.linesize[1]),
+                      static_cast<size_t>(frame.linesize[2]));
+    image.AttachStore(format, {frame.data[0], frame.data[1], frame.data[2]}, held);
+    return true;
+}
+
 bool LPictureConverter::ConvertLying(const AVFrame& frame, LImageBuffer& image) {
     if (!image.Create(lying_)) return false;
-    if (TypeOf(frame) != lying_.GetType() || frame.width != lying_.GetWidth() || frame.height != lying_.GetHeight() ||
-        lying_.GetType() == PixelBGRA32) {
+    if (!HasOurFormat(frame)) {
         if (!Rescale(frame, image)) return false;
     } else {
         for (int plane = 0; plane < lying_.PlaneCount(); ++plane) {

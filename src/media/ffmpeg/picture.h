@@ -16,6 +16,9 @@ bool HasFixedColorMatrix(AVCodecID codec);
 
 class LPictureConverter {
 public:
+    // `sharesFrames`: images may use the memory of the frames, and mustn't be changed.
+    explicit LPictureConverter(bool sharesFrames = false) : sharesFrames_(sharesFrames) {}
+
     // All frames are converted to the size and type of the first one, even if the stream changes.
     void Start(const AVFrame& first, LRational pixelAspect, LOrientation orientation);
     const LImageFormat& GetFormat() const { return upright_; }
@@ -23,9 +26,12 @@ public:
     bool Convert(const AVFrame& frame, LImageBuffer& image);
 
 private:
+    bool HasOurFormat(const AVFrame& frame) const;  // false: it must be converted
+    bool Share(const AVFrame& frame, LImageBuffer& image) const;
     bool ConvertLying(const AVFrame& frame, LImageBuffer& image);
     bool Rescale(const AVFrame& frame, LImageBuffer& image);
 
+    const bool sharesFrames_;
     LImageFormat lying_, upright_;
     LOrientation orientation_;
     LFFmpegPtr<SwsContext> scaler_;

@@ -24,7 +24,7 @@ struct Picture {
 
 class LVideoReader : public LMediaSource {
 public:
-    explicit LVideoReader(const std::string& path) {
+    LVideoReader(const std::string& path, bool readOnly) : converter_(readOnly) {
         if (!next_.frame || !current_.frame || !decoder_.Open(path, AVMEDIA_TYPE_VIDEO) || !Start(path))
             Fail(LoadFFmpeg() ? LMediaStatus::Failed : LMediaStatus::NoComponent);
     }
@@ -101,9 +101,12 @@ private:
         }
         const Picture& held = current_.isThere ? current_ : next_;
         const bool isAhead = held.isThere && held.start <= wanted_ && wanted_ <= lastStart_ + kWorthSeeking;
-        if (!isAhead && !SeekBefore(wanted_)) return false;
-        if (!DecodeUntil(task, wanted_)) return false;
-        if (IsPictureLost() && (!SeekBefore(wanted_, kFurtherBack) || !DecodeUntil(task, wanted_))) return false;
+        const bool isLast = current_.isThere && !next_.isThere && current_.start <= wanted_;  // it stays until the end
+        if (!isAhead && !isLast && !SeekBefore(wanted_)) return false;
+        const bool skips = !format_.variable && next_.isThere && next_.start < wanted_ - 2 * frameUs_;
+        if (!DecodeUntil(task, wanted_, skips)) return false;
+        if (IsPictureLost(wanted_, skips) && (!SeekBefore(wanted_, kFurtherBack) || !DecodeUntil(task, wanted_, false)))
+            return false;
         wanted_ = -1;
         return current_.isThere;
     }
@@ -125,9 +128,10 @@ private:
         return false;
     }
 
-    // Decodes until `current_` is the frame shown at `time`. Returns false if the task was stopped.
-    bool DecodeUntil(LTaskContext& task, int64_t time) {
-        decoder_.SetFirstWanted(format_.variable ? INT64_MIN : format_.startUs + time - 2 * frameUs_);
+    // Decodes until `current_` is the frame shown at `time`. With `skips`, earlier frames may be left out if no other
+    // frame needs them. Returns false if the task was stopped.
+    bool DecodeUntil(LTaskContext& task, int64_t time, bool skips) {
+        decoder_.SetFirstWanted(skips ? format_.startUs + time - 2 * frameUs_ : INT64_MIN);
         while (next_.isThere && (next_.start <= time || !current_.isThere)) {
             if (task.ShouldStop()) return false;
             Advance();
@@ -136,9 +140,12 @@ private:
         return true;
     }
 
-    bool IsPictureLost() const {
-        return !format_.variable && picturesSinceSeek_ < kPicturesToSettle && next_.isThere &&
-               next_.start - current_.start > frameUs_ * 3 / 2;
+    // True if frames seem to be missing between `current_` and the next one. Decoders may lose some after a seek. If
+    // the rate varies although the file doesn't say so, a skipped frame may be the one that is shown at `time`.
+    bool IsPictureLost(int64_t time, bool hasSkipped) const {
+        if (format_.variable || (!hasSkipped && picturesSinceSeek_ >= kPicturesToSettle)) return false;
+        const int64_t end = next_.isThere ? next_.start : hasSkipped ? time : current_.start;
+        return end - current_.start > frameUs_ * 3 / 2;
     }
 
     static constexpr double kMaxRate = 1000;
@@ -158,4 +165,6 @@ private:
 
 }  // namespace
 
-LMediaSourceRef OpenMediaSource(const std::string& path) { return MakeCounted<LVideoReader>(path); }
+LMediaSourceRef OpenMediaSource(const std::string& path, bool readOnly) {
+    return MakeCounted<LVideoReader>(path, readOnly);
+}
