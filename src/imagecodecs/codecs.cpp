@@ -8,7 +8,7 @@ constexpr LImageCodec kCodecs[] = {
     {"BMP", "bmp", DecodeBmpImage, EncodeBmp},
     {"GIF", "gif", DecodeImageData, EncodeGif},
     {"", "heic heif", DecodeImageData, nullptr},
-    {"JPEG", "jpg jpeg jpe jfif", DecodeImageData, EncodeJpeg},
+    {"JPEG", "jpg jpeg jpe jfif", DecodeImageData, EncodeJpeg, DecodeSmallerImageData},
     {"JPEG 2000", "jp2 jpf", DecodeImageData, EncodeJpeg2000},
     {"PCX", "pcx", DecodePcxImage, EncodePcx},
     {"PNG", "png", DecodeImageData, EncodePng},

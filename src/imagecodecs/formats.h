@@ -13,6 +13,8 @@ LDecodeImage DecodeWebpImage;  // runs the program dwebp
 // These use the desktop's libraries. Raw images are photos as cameras store them.
 LDecodeImage DecodeImageData, DecodeRawImage;
 
+LDecodeSmallerImage DecodeSmallerImageData;
+
 LEncodeImage EncodeBmp, EncodeGif, EncodePcx, EncodePnm, EncodePsd, EncodeRas, EncodeSvg, EncodeTga, EncodeWbmp;
 LEncodeImage EncodeWebp;                                         // runs the program cwebp
 LEncodeImage EncodeJpeg, EncodeJpeg2000, EncodePng, EncodeTiff;  // use the desktop's libraries

@@ -6,7 +6,7 @@
 #include "imagecodecs/formats.h"
 #include "imaging/core/pixel_view.h"
 #include "imaging/ops/argb.h"
-#include "platform/image.h"
+#include "platform/smaller_image.h"
 
 namespace {
 
@@ -69,6 +69,13 @@ LResult DecodeImageData(LTaskContext& task, std::string_view file, LImageBuffer&
     Source source(file);
     Target target(task, image);
     return platform::decodeImage(source, target);
+}
+
+LResult DecodeSmallerImageData(LTaskContext& task, std::string_view file, LImageBuffer& image, LSize shown,
+                               LSize& whole) {
+    Source source(file);
+    Target target(task, image);
+    return platform::decodeSmallerImage(source, target, shown, whole);
 }
 
 LResult DecodeRawImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {

@@ -240,8 +240,9 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
     }
 
     LImageBuffer image;
+    LSize whole;
     MutedTask muted(task);
-    if (LoadImageFileWithTask(muted, image, path) != LResult::Done) return nullptr;
+    if (LoadSmallerImageFile(muted, image, path, kLargeThumbnailSize, whole) != LResult::Done) return nullptr;
     LImageBuffer reduced;  // for both thumbnails, since scaling a photo takes a while
     ScaleTo(image, reduced, kLargeThumbnailSize, true);
     cache_.FindOrMake(path, MVCacheKind::Thumbnail,
@@ -249,7 +250,8 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task,
     cache_.FindOrMake(path, MVCacheKind::LargeThumbnail,
                       [&](const std::string& made) { return SaveThumbnail(MakeLargeThumbnail(reduced), made); });
     // Decoded images always have an alpha channel, even if the file has none.
-    const LImageFormat& format = image.GetFormat();
+    LImageFormat format = image.GetFormat();
+    format.SetSize(whole);
     auto item = std::make_unique<MVImageSource>(path, IsOpaque(image) ? format.WithType(PixelBGR24) : format);
     if (keepsInfo) {
         cache_.FindOrMake(path, MVCacheKind::MediaInfo, [&](const std::string& made) {

@@ -11,6 +11,7 @@
 #include "corelib/text/format.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
+#include "imaging/ops/scale.h"
 #include "tests/imagecodecs/images.h"
 #include "tests/support/images.h"
 #include "tests/support/scratch.h"
@@ -150,6 +151,34 @@ TEST_F(Decode, PhotosStandUpright) {
     LImageBuffer image;
     ASSERT_TRUE(LoadImageFile(image, folder + "b.webp"));
     EXPECT_LE(LargestDifference(Pixels(image), ReadImages({folder + "a.webp -transpose"})), 1);
+}
+
+// Photos that are shown small are decoded to a smaller image.
+TEST_F(Decode, SmallerPhotos) {
+    WriteImages("640x480", folder, {{"-blur 0x4 -quality 95", "a.jpg"}});
+    const std::string photo = *ReadWholeFile(folder + "a.jpg");
+    const char turned[] =
+        "\xFF\xE1\0\x22"
+        "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0";
+    ASSERT_TRUE(WriteWholeFile(folder + "turned.jpg",
+                               photo.substr(0, 2) + std::string(turned, sizeof turned - 1) + photo.substr(2)));
+    const struct {
+        const char* name;
+        LSize shown, decoded, whole;
+    } cases[] = {{"a.jpg", {320, 200}, {320, 240}, {640, 480}},
+                 {"a.jpg", {321, 200}, {640, 480}, {640, 480}},
+                 {"a.jpg", {1, 1}, {80, 60}, {640, 480}},
+                 {"turned.jpg", {110, 150}, {120, 160}, {480, 640}}};
+    for (const auto& c : cases) {
+        LPlainTaskContext task;
+        LImageBuffer image, all, scaled;
+        LSize whole;
+        ASSERT_EQ(LoadSmallerImageFile(task, image, folder + c.name, c.shown, whole), LResult::Done);
+        EXPECT_EQ(image.GetSize(), c.decoded);
+        EXPECT_EQ(whole, c.whole);
+        ASSERT_TRUE(LoadImageFile(all, folder + c.name) && ScaleTo(all, scaled, c.decoded, false));
+        EXPECT_LE(LargestDifference(Pixels(image), Pixels(scaled)), 12) << c.name << " " << c.shown.width;
+    }
 }
 
 TEST_F(Decode, MovingWebpShowsItsFirstFrame) {

@@ -29,19 +29,46 @@ const LImageCodec* FindCodecByContent(std::string_view file) {
     return nullptr;
 }
 
-LResult DecodeImageByCodec(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image) {
+struct Sizes {
+    LSize shown, whole;
+};
+
+// With `sizes`, a smaller image may be enough.
+LResult DecodeImageByCodec(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image,
+                           Sizes* sizes = nullptr) {
     if (!codec.name.empty()) task.SetStatusLine(FormatString("Декодирования образа %s", codec.name));
     LImageBuffer decoded;
-    const LResult result = codec.decode ? codec.decode(task, file, decoded) : LResult::Failed;
+    LResult result = LResult::Failed;
+    if (sizes && codec.decodeSmaller) {
+        result = codec.decodeSmaller(task, file, decoded, sizes->shown, sizes->whole);
+    } else if (codec.decode) {
+        result = codec.decode(task, file, decoded);
+        if (sizes) sizes->whole = decoded.GetSize();
+    }
     if (result == LResult::Cancelled) return result;
     if (result != LResult::Done || !decoded.HasPixels()) {
         // Downloaded images often have the extension of another format.
         const LImageCodec* real = FindCodecByContent(file);
-        if (real && real != &codec) return DecodeImageByCodec(task, *real, file, image);
+        if (real && real != &codec) return DecodeImageByCodec(task, *real, file, image, sizes);
         return Fail(task, "Не удалось загрузить изображение.");
     }
     image = std::move(decoded);
     return result;
+}
+
+LResult Load(LTaskContext& task, LImageBuffer& image, const std::string& path, Sizes* sizes) {
+    image.Clear();
+    if (task.ShouldStop()) return LResult::Cancelled;
+    task.SetStatusLine(FormatString("Загрузка %s", EllipsizeMiddle(GetFileName(path), kShownName)));
+    if (!FileExists(path)) return Fail(task, "Файл не найден.");
+    const LImageCodec* codec = FileTypeFromExtension(PathExtension(path));
+    if (!codec) return Fail(task, kUnknownType);
+    const std::optional<std::string> file = ReadWholeFile(path);
+    if (!file) return Fail(task, "Не удалось открыть файл.");
+    if (task.ShouldStop()) return LResult::Cancelled;
+    task.SetProgress(kOpened);
+    LRangeTaskContext decoding(task, kOpened, 1 - kOpened);
+    return DecodeImageByCodec(decoding, *codec, *file, image, sizes);
 }
 
 LResult EncodeImageByCodec(LTaskContext& task, const LImageCodec& codec, const LImageBuffer& image,
@@ -88,18 +115,15 @@ void LImageSaveSettings::Write(std::string_view section) const {
 }
 
 LResult LoadImageFileWithTask(LTaskContext& task, LImageBuffer& image, const std::string& path) {
-    image.Clear();
-    if (task.ShouldStop()) return LResult::Cancelled;
-    task.SetStatusLine(FormatString("Загрузка %s", EllipsizeMiddle(GetFileName(path), kShownName)));
-    if (!FileExists(path)) return Fail(task, "Файл не найден.");
-    const LImageCodec* codec = FileTypeFromExtension(PathExtension(path));
-    if (!codec) return Fail(task, kUnknownType);
-    const std::optional<std::string> file = ReadWholeFile(path);
-    if (!file) return Fail(task, "Не удалось открыть файл.");
-    if (task.ShouldStop()) return LResult::Cancelled;
-    task.SetProgress(kOpened);
-    LRangeTaskContext decoding(task, kOpened, 1 - kOpened);
-    return DecodeImageByCodec(decoding, *codec, *file, image);
+    return Load(task, image, path, nullptr);
+}
+
+LResult LoadSmallerImageFile(LTaskContext& task, LImageBuffer& image, const std::string& path, LSize shown,
+                             LSize& whole) {
+    Sizes sizes = {shown, {}};
+    const LResult result = Load(task, image, path, &sizes);
+    whole = sizes.whole;
+    return result;
 }
 
 bool LoadImageFile(LImageBuffer& image, const std::string& path) {

@@ -31,6 +31,11 @@ struct LImageSaveSettings {
 LResult LoadImageFileWithTask(LTaskContext& task, LImageBuffer& image, const std::string& path);
 bool LoadImageFile(LImageBuffer& image, const std::string& path);
 
+// For images that are shown small: photos are decoded much faster to a smaller image, which is at least as large as
+// `shown`, or as large as the file's. `whole` gets the size of the image in the file.
+LResult LoadSmallerImageFile(LTaskContext& task, LImageBuffer& image, const std::string& path, LSize shown,
+                             LSize& whole);
+
 // An existing file is only replaced when the new one is complete.
 LResult SaveImageFileWithTask(LTaskContext& task, const LImageBuffer& image, const std::string& path,
                               const LImageSaveSettings& settings = {});
@@ -48,14 +53,17 @@ bool LoadResourceImage(LImageBuffer& image, int number, std::string_view extensi
 // The functions of a codec. Decoders get a whole file; if they fail, the image may hold anything. Encoders get an image
 // that has a packed RGB type and is straight, and an empty `file`.
 using LDecodeImage = LResult(LTaskContext& task, std::string_view file, LImageBuffer& image);
+using LDecodeSmallerImage = LResult(LTaskContext& task, std::string_view file, LImageBuffer& image, LSize shown,
+                                    LSize& whole);
 using LEncodeImage = LResult(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings& settings,
                              std::string& file);
 
 struct LImageCodec {
-    std::string_view name;        // shown to the user; if empty, the codec sets the status text itself
-    std::string_view extensions;  // separated by blanks: "jpg jpeg"
-    LDecodeImage* decode;         // null if the format can't be read
-    LEncodeImage* encode;         // null if the format can't be written
+    std::string_view name;                         // shown to the user; if empty, the codec sets the status text itself
+    std::string_view extensions;                   // separated by blanks: "jpg jpeg"
+    LDecodeImage* decode;                          // null if the format can't be read
+    LEncodeImage* encode;                          // null if the format can't be written
+    LDecodeSmallerImage* decodeSmaller = nullptr;  // null if that isn't faster
 };
 // Accepts "png" and ".PNG"; null if the extension is unknown.
 const LImageCodec* FileTypeFromExtension(std::string_view extension);

@@ -11,7 +11,10 @@ namespace {
 std::string GetPhotoThumbnail(MVManagerFileCache& cache, const std::string& path) {
     return cache.FindOrMake(path, MVCacheKind::LargeThumbnail, [&](const std::string& made) {
         LImageBuffer photo;
-        return LoadImageFile(photo, path) && SaveImageFile(MakeLargeThumbnail(photo), made);
+        LSize whole;
+        LPlainTaskContext task;
+        return LoadSmallerImageFile(task, photo, path, kLargeThumbnailSize, whole) == LResult::Done &&
+               SaveImageFile(MakeLargeThumbnail(photo), made);
     });
 }
 

@@ -13,6 +13,7 @@
 
 #include "platform/codecs/codecs.h"
 #include "platform/raster/image_impl.h"
+#include "platform/smaller_image.h"
 
 namespace platform {
 
@@ -26,6 +27,7 @@ constexpr uint64_t kMostPixelsPerByte = 10'000;
 // and wait forever if the system can't start any.
 constexpr int kPixelsAtOnce = 1 << 16;
 constexpr size_t kFirstPngChunk = 8;  // its place in the file
+constexpr uint32_t kFirstTurned = 5;  // orientations from here on exchange width and height
 constexpr int kUsualJpegQuality = 90;
 constexpr int kPngCompression = 45;  // zlib's level 4: half the time of its usual 6, for 6 % more bytes
 
@@ -63,6 +65,18 @@ int bitsOf(const QImage& image) {
     return unused ? image.depth() / 4 * 3 : image.depth();
 }
 
+// Lets the JPEG decoder compute a half, a quarter or an eighth of the rows and columns, if that is enough.
+void readSmaller(QImageReader& reader, bool isTurned, Decoded& to) {
+    if (to.shown.isEmpty()) return;
+    const QSize whole = reader.size(), shown = isTurned ? to.shown.transposed() : to.shown;
+    int halvings = 0;
+    const auto smaller = [&](int times) { return QSize(whole.width() >> times, whole.height() >> times); };
+    while (halvings < 3 && smaller(halvings + 1).expandedTo(shown) == smaller(halvings + 1)) ++halvings;
+    if (halvings == 0) return;
+    reader.setScaledSize(smaller(halvings));
+    to.whole = isTurned ? whole.transposed() : whole;
+}
+
 LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     static const bool limited = [] {
         QImageReader::setAllocationLimit(static_cast<int>(kLargestPixelBytes >> 20));
@@ -78,10 +92,12 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     const uint64_t pixels = static_cast<uint64_t>(size.width()) * static_cast<uint64_t>(size.height());
     if (pixels / kMostPixelsPerByte > file.size()) return LResult::Failed;
     if (!hasMemoryForImage(pixels)) return LResult::NoMemory;
+    const uint32_t orientation = orientationOf(file);
+    if (format == std::string_view("jpeg")) readSmaller(reader, orientation >= kFirstTurned, to);
     if (!reader.read(&to.image)) return LResult::Failed;
     to.bits = bitsOf(to.image);
     to.density = densityOf(file);
-    standUpright(to, orientationOf(file));
+    standUpright(to, orientation);
     return LResult::Done;
 }
 
@@ -225,6 +241,11 @@ LResult decodeFile(FileBytes file, DecodeTarget* stop, Decoded& to) {
 }
 
 LResult decodeImage(ByteSource& source, DecodeTarget& target) {
+    LSize whole;
+    return decodeSmallerImage(source, target, {}, whole);
+}
+
+LResult decodeSmallerImage(ByteSource& source, DecodeTarget& target, LSize shown, LSize& whole) {
     if (target.stop()) return LResult::Cancelled;
     const uint64_t size = source.size();
     if (size == 0 || size > kLargestFile) return LResult::Failed;
@@ -233,12 +254,15 @@ LResult decodeImage(ByteSource& source, DecodeTarget& target) {
     const size_t got = source.readAt(0, bytes.get(), size);
 
     Decoded decoded;
+    decoded.shown = {shown.width, shown.height};
     const LResult result = decodeFile({bytes.get(), std::min<size_t>(got, size)}, &target, decoded);
     if (result != LResult::Done) return result;
     if (target.stop()) return LResult::Cancelled;
 
     QImage& image = decoded.image;
     if (image.isNull() || !makeColours(image)) return LResult::NoMemory;  // null: no memory for rotating a photo
+    if (decoded.whole.isEmpty()) decoded.whole = image.size();
+    whole = {decoded.whole.width(), decoded.whole.height()};
     const PixelView to = target.allocate(image.width(), image.height());
     if (!to.data) return LResult::NoMemory;
     const int rowsAtOnce = std::max(1, kPixelsAtOnce / image.width());

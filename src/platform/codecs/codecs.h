@@ -23,6 +23,8 @@ Density densityOf(FileBytes file);
 uint32_t orientationOf(FileBytes file);  // how the camera was held, as stored in photos: from 1 (upright) to 8
 
 struct Decoded {
+    QSize shown;   // in: the size in which the image will be shown; empty: all pixels are needed
+    QSize whole;   // the size of the image in the file if `image` is smaller, otherwise empty
     QImage image;  // in any format of QImage
     int bits = 0;  // for each pixel of the file
     Density density;
