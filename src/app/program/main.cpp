@@ -10,6 +10,7 @@
 #include "app/program/run_statistics.h"
 #include "app/program/web_client.h"
 #include "app/program/web_links.h"
+#include "corelib/os/memory.h"
 #include "corelib/os/program.h"
 #include "corelib/os/worker.h"
 #include "corelib/threads/thread.h"
@@ -81,6 +82,7 @@ int RunEditor() {
 
 // The program also runs as its own crash handler, and as a worker for jobs that may crash ("-exe").
 int main(int argc, char** argv) {
+    ShareFreedMemory();
     InitProgram(argc, argv);
     const std::vector<std::string>& given = GetArguments();
     if (given.size() == 2 && given[1] == kCrashHandlerOption) {

@@ -102,6 +102,11 @@ std::shared_ptr<void> NewBlock(size_t bytes) {
     return {block.start, [block](void*) { GetKeeper().GiveBack(block); }};
 }
 
+void ShareFreedMemory() {
+    constexpr int kPools = 4;  // so many threads rarely allocate at the same moment
+    mallopt(M_ARENA_MAX, kPools);
+}
+
 void ReleaseUnusedMemory() {
     GetKeeper().Clear();
     malloc_trim(0);

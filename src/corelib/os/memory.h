@@ -11,6 +11,10 @@ uint64_t GetPhysicalMemory();   // in bytes, like all values here; 0 if it is un
 uint64_t GetFreeMemory();       // memory that is completely unused; usually very little
 uint64_t GetAvailableMemory();  // the memory that this process could get; the highest number if it is unknown
 
+// Makes threads share the memory that they have freed, which otherwise stays with each of them. Call it at the start of
+// the program.
+void ShareFreedMemory();
+
 // Returns memory that is kept for later use to the system. Call it after freeing a lot. Takes some milliseconds.
 void ReleaseUnusedMemory();
 

@@ -11,6 +11,7 @@
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
 #include "corelib/files/unfinished_folder.h"
+#include "corelib/os/memory.h"
 #include "corelib/text/format.h"
 #include "editor/commands/time_commands.h"
 #include "media/export.h"
@@ -136,6 +137,20 @@ LResult WriteFile(LTaskContext& task, LExportSession& session, MVExportJob& job)
                          : "Не удалось инициализировать выходное видео.");
 }
 
+LResult Run(LTaskContext& task, MVExportJob& job) {
+    job.error.clear();
+    job.path = job.settings.GetDestinationPath();
+    if (job.path.empty() || !job.composition) return Fail(job, "Недопустимый тип экспорта.");
+    if (const std::string reason = FindWriteProblem(job); !reason.empty()) return Fail(job, reason);
+
+    task.SetStatusLine("Инициализация источников...");
+    LExportSession session;
+    session.video = job.MakeVideo();
+    session.sound = job.MakeSound();
+    const bool makesPictures = job.settings.destination == MVDestination::ImageSequence;
+    return makesPictures ? WritePictures(task, session, job) : WriteFile(task, session, job);
+}
+
 }  // namespace
 
 std::string DescribeFullDisk(const std::string& folder) {
@@ -171,15 +186,7 @@ LSoundSource MVExportJob::MakeSound() const {
 }
 
 LResult RunExportJob(LTaskContext& task, MVExportJob& job) {
-    job.error.clear();
-    job.path = job.settings.GetDestinationPath();
-    if (job.path.empty() || !job.composition) return Fail(job, "Недопустимый тип экспорта.");
-    if (const std::string reason = FindWriteProblem(job); !reason.empty()) return Fail(job, reason);
-
-    task.SetStatusLine("Инициализация источников...");
-    LExportSession session;
-    session.video = job.MakeVideo();
-    session.sound = job.MakeSound();
-    const bool makesPictures = job.settings.destination == MVDestination::ImageSequence;
-    return makesPictures ? WritePictures(task, session, job) : WriteFile(task, session, job);
+    const LResult result = Run(task, job);
+    ReleaseUnusedMemory();  // exports need several times as much as editing
+    return result;
 }
