@@ -24,6 +24,7 @@ namespace {
 
 constexpr LGuiColor kSurround{150, 150, 150}, kEdge{110, 110, 110}, kBlank{200, 200, 200};
 constexpr LGuiColor kGridLine{50, 215, 100}, kWhiteGridLine{236, 236, 236};
+constexpr int64_t kReadAhead = 2000;  // in milliseconds; photos are decoded so long before they are shown
 
 void FillAround(LPaintContext& context, LGuiColor color, const Rect& inner, const Rect& outer) {
     context.FillRect(color, outer.x, outer.y, outer.w, inner.y - outer.y);
@@ -257,6 +258,9 @@ bool MVCanvasDisplay::HasMarks() const {
 void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& composition,
                                        const MVRenderArea& area) {
     frame_.Update(composition, area);
+    if (session_.GetPlayback().IsPlaying()) {
+        session_.GetRender().ReadAhead(composition, composition.currentTime + kReadAhead, area.toPixels, area.size);
+    }
     const Rect &frame = area.frame, &place = area.place;
     const double line = 1 / GetScale();
     FillAround(context, kEdge, frame, {frame.x - line, frame.y - line, frame.w + 2 * line, frame.h + 2 * line});

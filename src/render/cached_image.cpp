@@ -5,68 +5,93 @@
 
 #include "imaging/ops/premultiplied.h"
 #include "imaging/ops/scale.h"
+#include "imaging/ops/shrink_yuv.h"
 
 namespace {
 
-constexpr int kSmallest = 64;      // length of a side in pixels; smaller images aren't halved
-constexpr double kLargePixel = 2;  // enlarged pixels below this size would look uneven
+constexpr int kSmallest = 64;       // length of a side in pixels; smaller images aren't halved
+constexpr double kLargePixel = 2;   // enlarged pixels below this size would look uneven
+constexpr double kRounding = 1e-4;  // a scale of 0.5 may have become slightly larger
+
+LImageBuffer ToBgra(const LImageBuffer& image) {
+    LImageFormat format(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
+    format.SetBottomUp(image.GetFormat().IsBottomUp());
+    LImageBuffer converted(format);
+    if (!converted.HasPixels() || !converted.ConvertFrom(image)) converted.Clear();
+    return converted;
+}
+
+LSize Halved(LSize size) { return {(size.width + 1) / 2, (size.height + 1) / 2}; }
 
 }  // namespace
 
-MVCachedImage::MVCachedImage(LImageBuffer image) {
-    if (image.HasPixels() && image.GetType() != PixelBGRA32) {
-        LImageFormat format(PixelBGRA32, image.GetWidth(), image.GetHeight(), LAlpha::Premultiplied);
-        format.SetBottomUp(image.GetFormat().IsBottomUp());
-        LImageBuffer converted(format);
-        if (!converted.HasPixels() || !converted.ConvertFrom(image)) converted.Clear();
-        image = std::move(converted);
+MVCachedImage::MVCachedImage(LImageBuffer image, LSize whole) : size_(whole == LSize() ? image.GetSize() : whole) {
+    if (!image.HasPixels()) return;
+    isOpaque_ = !HasAlpha(image.GetType()) || IsOpaque(image);
+    bytes_ = image.GetFormat().GetByteSize();
+    if (IsPlanarYuv(image.GetType())) {
+        planes_ = std::move(image);
+        return;
     }
+    for (LSize size = size_; size.width > image.GetWidth() * 3 / 2; size = Halved(size)) ++largest_;
+    if (image.GetType() != PixelBGRA32) image = ToBgra(image);
     image.Premultiply();
-    size_ = image.GetSize();
-    isOpaque_ = image.HasPixels() && IsOpaque(image);
-    sizes_[0].image = std::make_shared<const LImageBuffer>(std::move(image));
+    sizes_[largest_].image = std::make_shared<const LImageBuffer>(std::move(image));
 }
 
-MVCachedImage::MVCachedImage(const MVCachedImage& whole, size_t largest)
-    : size_(whole.size_), isOpaque_(whole.isOpaque_), largest_(largest) {
-    sizes_[largest].image = whole.GetHalved(largest);
+void MVCachedImage::KeepFor(LSize shown) {
+    const size_t largest = CountHalvings(shown);
+    if (!HasPixels() || largest <= largest_) return;
+    bytes_ = GetHalved(largest)->GetFormat().GetByteSize();
+    largest_ = largest;
+    for (size_t i = 0; i < largest; ++i) sizes_[i].image = nullptr;
+    planes_.Clear();
 }
 
-std::shared_ptr<const MVCachedImage> MVCachedImage::KeepUsedSizes() const {
-    const auto used = std::ranges::find_if(sizes_, [](const Size& size) { return size.isUsed.load(); });
-    const size_t largest = used == sizes_.end() ? largest_ : static_cast<size_t>(used - sizes_.begin());
-    return std::shared_ptr<const MVCachedImage>(new MVCachedImage(*this, largest));
+size_t MVCachedImage::CountHalvings(double scale) const {
+    size_t halvings = 0;
+    for (; scale <= 0.5 + kRounding && halvings + 1 < sizes_.size(); scale *= 2) {
+        if (std::min(size_.width, size_.height) >> halvings <= kSmallest) break;
+        ++halvings;
+    }
+    return halvings;
 }
 
-size_t MVCachedImage::GetByteSize() const {
-    return HasPixels() ? sizes_[largest_].image->GetFormat().GetByteSize() * 4 / 3 : 0;
+size_t MVCachedImage::CountHalvings(LSize shown) const {
+    return CountHalvings(std::max(1.0 * shown.width / size_.width, 1.0 * shown.height / size_.height));
 }
 
-const std::shared_ptr<const LImageBuffer>& MVCachedImage::GetHalved(size_t times) const {
-    Size& size = sizes_[times];
-    if (times == largest_) return size.image;
-    std::call_once(size.made, [&] {
-        const auto& larger = GetHalved(times - 1);
-        LImageBuffer half;
-        ScaleTo(*larger, half, {(larger->GetWidth() + 1) / 2, (larger->GetHeight() + 1) / 2}, false);
-        size.image = half.HasPixels() ? std::make_shared<const LImageBuffer>(std::move(half)) : larger;
-    });
-    return size.image;
+bool MVCachedImage::IsLargeEnough(LSize shown) const { return largest_ == 0 || CountHalvings(shown) >= largest_; }
+
+const MVCachedImage::Pixels& MVCachedImage::GetHalved(size_t times) const {
+    Copy& copy = sizes_[times];
+    if (times != largest_ || planes_.HasPixels()) std::call_once(copy.made, [&] { MakeHalved(times); });
+    return copy.image;
+}
+
+void MVCachedImage::MakeHalved(size_t times) const {
+    LImageBuffer image;
+    if (!planes_.HasPixels()) {
+        const Pixels& larger = GetHalved(times - 1);
+        ScaleTo(*larger, image, Halved(larger->GetSize()), false);
+    } else if (times == 0) {
+        image = ToBgra(planes_);
+    } else {
+        LSize size = size_;
+        for (size_t i = 0; i < times; ++i) size = Halved(size);
+        ShrinkYuvToBgra(planes_, image, size);
+    }
+    bytes_ += image.HasPixels() ? image.GetFormat().GetByteSize() : 0;
+    sizes_[times].image = std::make_shared<const LImageBuffer>(std::move(image));
 }
 
 MVDrawing::Image MVCachedImage::GetFor(MVMatrix& place, double opacity, bool smooth) const {
-    const LSize full = GetSize();
-    double scale = std::max(std::hypot(place.a, place.b), std::hypot(place.c, place.d));
-    size_t halvings = 0;
-    while (scale <= 0.5 && halvings + 1 < sizes_.size() && std::min(full.width, full.height) >> halvings > kSmallest) {
-        scale *= 2;
-        ++halvings;
-    }
-    if (halvings < largest_) return {};
-    sizes_[halvings].isUsed = true;
-    const std::shared_ptr<const LImageBuffer>& image = GetHalved(halvings);
-    const MVMatrix toFull = {.a = static_cast<double>(full.width) / image->GetWidth(),
-                             .d = static_cast<double>(full.height) / image->GetHeight()};
+    const double scale = std::max(std::hypot(place.a, place.b), std::hypot(place.c, place.d));
+    const size_t halvings = std::max(CountHalvings(scale), largest_);
+    const Pixels& image = GetHalved(halvings);
+    if (!image->HasPixels()) return {};
+    const MVMatrix toFull = {.a = static_cast<double>(size_.width) / image->GetWidth(),
+                             .d = static_cast<double>(size_.height) / image->GetHeight()};
     place = toFull * place;
-    return {image, opacity, smooth || scale < kLargePixel, isOpaque_};
+    return {image, opacity, smooth || scale * std::exp2(halvings) < kLargePixel, isOpaque_};
 }

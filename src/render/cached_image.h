@@ -1,5 +1,6 @@
-// A decoded image for painting: premultiplied, and also in smaller copies, each half as large as the one before, so
-// that a photo that is shown small is painted fast. Several threads may use it at once.
+// A decoded image for painting: premultiplied, in its full size and in smaller copies, each half as large as the one
+// before, so that a photo that is shown small is painted fast. Copies are made when they are needed. Several threads
+// may use the image at once.
 #pragma once
 
 #include <array>
@@ -11,30 +12,36 @@
 
 class MVCachedImage {
 public:
-    explicit MVCachedImage(LImageBuffer image);  // of any type
+    // An image of any type. If it was decoded to a smaller size, `whole` is the size of the photo.
+    explicit MVCachedImage(LImageBuffer image, LSize whole = {});
 
-    bool HasPixels() const { return sizes_[largest_].image->HasPixels(); }
+    // Keeps only the copies that are needed to show the whole image in this size. Call it before other threads use it.
+    void KeepFor(LSize shown);
+
+    bool HasPixels() const { return planes_.HasPixels() || sizes_[largest_].image; }
     LSize GetSize() const { return size_; }
-    size_t GetByteSize() const;  // including smaller copies that aren't made yet
+    size_t GetByteSize() const { return bytes_; }  // of the copies made so far
+    bool IsLargeEnough(LSize shown) const;         // false: the image would look blurred in this size
 
     // `place` maps the pixels of the full size; it is changed to map those of the returned image. Unless `smooth` is
-    // set, greatly enlarged pixels keep sharp edges. Without pixels if a larger copy is needed than was kept.
+    // set, greatly enlarged pixels keep sharp edges.
     MVDrawing::Image GetFor(MVMatrix& place, double opacity, bool smooth) const;
 
-    // The same image without the copies that are larger than those returned so far, to save memory.
-    std::shared_ptr<const MVCachedImage> KeepUsedSizes() const;
-
 private:
-    MVCachedImage(const MVCachedImage& whole, size_t largest);
-    const std::shared_ptr<const LImageBuffer>& GetHalved(size_t times) const;
-
-    struct Size {
+    using Pixels = std::shared_ptr<const LImageBuffer>;
+    struct Copy {
         std::once_flag made;
-        std::shared_ptr<const LImageBuffer> image;
-        std::atomic<bool> isUsed = false;
+        Pixels image;
     };
+    size_t CountHalvings(double scale) const;
+    size_t CountHalvings(LSize shown) const;
+    const Pixels& GetHalved(size_t times) const;
+    void MakeHalved(size_t times) const;
+
     LSize size_;
     bool isOpaque_ = false;
+    LImageBuffer planes_;                // the YUV image from which copies are made; other types are converted at once
     size_t largest_ = 0;                 // the first copy that is kept
-    mutable std::array<Size, 8> sizes_;  // the first one is the full size
+    mutable std::array<Copy, 8> sizes_;  // the first one has the full size
+    mutable std::atomic<size_t> bytes_ = 0;
 };

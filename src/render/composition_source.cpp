@@ -18,15 +18,11 @@ MVMatrix PlaceInMiddle(LSize size, double aspect) {
     return place;
 }
 
-MVRenderLimits ShareOfMemory() {
-    const MVRenderLimits all = MVRenderLimits::FromSettings();
-    return {0, all.others / kAtOnce};
-}
-
 // Paints one frame at a time on its own thread.
 class FrameRenderer {
 public:
-    FrameRenderer() {
+    explicit FrameRenderer(const std::shared_ptr<MVManagerRenderCache>& cache)
+        : render_(std::make_unique<MVPainterBitmap>(), {}, cache) {
         render_.SetEffectThreads(false);
         render_.SetSmoothImages(ReadSettingInt("Settings", "InterpolationModeExport", 1) != 0);
     }
@@ -56,7 +52,7 @@ private:
         if (job_) render_.EndFrame(*std::exchange(job_, nullptr));
     }
 
-    MVManagerRender render_{std::make_unique<MVPainterBitmap>(), ShareOfMemory()};
+    MVManagerRender render_;
     const std::shared_ptr<LImageBuffer> image_ = std::make_shared<LImageBuffer>();
     int64_t number_ = -1;  // of the frame that was begun
     std::shared_ptr<MVFrameJob> job_;
@@ -118,7 +114,11 @@ private:
     const MVMatrix view_;
     int64_t next_ = 0;  // the next frame to be read
     LImageBuffer rendered_;
-    std::array<FrameRenderer, kAtOnce> renderers_;
+    // They share decoded images and open videos.
+    const std::shared_ptr<MVManagerRenderCache> cache_ =
+        std::make_shared<MVManagerRenderCache>(MVRenderLimits::FromSettings().others);
+    std::array<FrameRenderer, kAtOnce> renderers_ = {FrameRenderer(cache_), FrameRenderer(cache_),
+                                                     FrameRenderer(cache_)};
 };
 
 }  // namespace

@@ -12,6 +12,7 @@ namespace {
 
 constexpr double kErasedPixels = 500;  // of a photo, for an eraser of 1
 constexpr double kTextUnit = 0.01;     // outlines of texts are laid out in hundredths
+constexpr size_t kMostAhead = 8;       // photos that are read ahead for one frame; others may hide the rest
 constexpr int kMostNested = 10'000;    // the number may double with each level of a damaged project
 
 const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
@@ -29,8 +30,14 @@ double SourceTime(const MVObject& object, double time) {
 // speed would skip unevenly, and reversed videos would show their last frame twice.
 int64_t VideoTime(const MVObject& object, double time, double speed) {
     const double source = SourceTime(object, time);
-    const double shown = speed > 0 ? std::ceil(source + std::max(speed - 1, 0.0)) : std::floor(source + speed - 1);
+    const double shown = speed > 0 ? std::ceil(source + std::max(speed - 1, 0.0)) : std::floor(source + speed - 2);
     return RoundToInteger(std::max(shown, 0.0));
+}
+
+// The size of an image in the frame, before it is rotated.
+LSize ShownSize(const MVMatrix& place, LSize size) {
+    const auto toPixels = [](double length) { return static_cast<int>(std::ceil(std::min(length, 1e6) - 0.01)); };
+    return {toPixels(size.width * std::hypot(place.a, place.b)), toPixels(size.height * std::hypot(place.c, place.d))};
 }
 
 }  // namespace
@@ -105,30 +112,39 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     const MVMatrix toUnits = GetImageSourceMatrix(source.format.GetSize());
     const MVMatrix place = toUnits * view.toPixels;
 
-    const auto draw = [=, size = source.format.GetSize(), opacity = view.opacity,
-                       smooth = object.smoothsPixels || smoothsImages_](const MVCachedImage& image, MVMatrix& where) {
+    const LSize size = source.format.GetSize();
+    const auto draw = [=, opacity = view.opacity, smooth = object.smoothsPixels || smoothsImages_](
+                          const MVMediaFile::Image& image, MVMatrix& where) -> MVDrawing::Image {
+        if (!image.pixels) return {};
         // A file whose size has changed since it was added keeps its place.
-        where = MVMatrix{.a = static_cast<double>(size.width) / image.GetSize().width,
-                         .d = static_cast<double>(size.height) / image.GetSize().height} *
+        where = MVMatrix{.a = static_cast<double>(size.width) / image.pixels->GetSize().width,
+                         .d = static_cast<double>(size.height) / image.pixels->GetSize().height} *
                 place;
-        return image.GetFor(where, opacity, smooth);
+        return image.pixels->GetFor(where, opacity, smooth);
     };
-    MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
-    MVFrameJob* const job = jobs_.back().get();
     const bool isVideo = source.Type() == MVNodeType::VideoItem;
-    const MVFileImage file = {source.path, isVideo, isVideo ? VideoTime(object, time, view.speed * object.speed) : 0};
-    MVMatrix cachedPlace;
-    MVDrawing::Image cached;
-    const auto drawCached = [&](const MVCachedImage& image) { return draw(image, cachedPlace); };
-    if (job->files_.Find(file, drawCached, cached)) {
-        group.content->AddImage(cachedPlace, cached);
+    MVFrameJob& job = *jobs_.back();
+    if (job.isAhead_ && isVideo) return;
+    const std::shared_ptr<MVMediaFile> file = cache_->GetFile(source.path, isVideo);
+    const std::shared_ptr<MVMediaFile::Image> image = file->Ask(
+        isVideo ? VideoTime(object, time, view.speed * object.speed) : 0, ShownSize(place, size), cache_->GetFrame());
+    if (job.isAhead_ && !image->isRead) {
+        if (job.photosAhead_.size() < kMostAhead) job.photosAhead_.emplace_back(file, image);
+        return;
+    }
+    job.files_.insert(file);
+    MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize())};
+    if (image->isRead) {
+        MVMatrix where;
+        const MVDrawing::Image seen = draw(*image, where);
+        group.content->AddImage(where, seen);
     } else {
-        group.content->AddLater(
-            TouchedPixels(place, {0, 0, 1.0 * source.format.GetWidth(), 1.0 * source.format.GetHeight()}),
-            {[=](LTaskContext&, MVMatrix& where, MVDrawing::Image& seen) {
-                seen = job->files_.Read(file, [&](const MVCachedImage& image) { return draw(image, where); });
-                return true;
-            }});
+        group.content->AddLater(TouchedPixels(place, {0, 0, 1.0 * size.width, 1.0 * size.height}),
+                                {[=](LTaskContext&, MVMatrix& where, MVDrawing::Image& seen) {
+                                    file->Read(*image);
+                                    seen = draw(*image, where);
+                                    return true;
+                                }});
     }
     for (const MVObject::ErasedDisc& disc : object.erasedDiscs) {
         const MVPoint centre = toUnits.inverse().map(disc.centre);

@@ -3,10 +3,11 @@
 #pragma once
 
 #include <deque>
+#include <set>
 
-#include "render/frame_files.h"
 #include "render/object_effects.h"
 #include "render/painter.h"
+#include "render/render_cache.h"
 
 class MVFrameJob {
 public:
@@ -28,13 +29,13 @@ private:
         bool isFinal = true;    // false: it shows older images of objects inside it
     };
 
-    MVFrameJob(MVPainter& painter, MVManagerRenderCache& cache, LSize size, std::shared_ptr<LImageBuffer> frame)
-        : painter_(painter), files_(cache), drawing_(size), frame_(std::move(frame)) {}
+    MVFrameJob(MVPainter& painter, LSize size, std::shared_ptr<LImageBuffer> frame)
+        : painter_(painter), drawing_(size), frame_(std::move(frame)) {}
     // Any number of objects at once.
     static bool FinishObject(LTaskContext& task, ObjectWithEffects& object, MVMatrix& place, MVDrawing::Image& shown);
 
     MVPainter& painter_;
-    MVFrameFiles files_;
+    std::set<std::shared_ptr<MVMediaFile>> files_;  // those that the frame shows
     MVDrawing drawing_;
     std::shared_ptr<LImageBuffer> frame_;
     bool isDone_ = false;
@@ -42,6 +43,10 @@ private:
     int olderShown_ = 0;                     // objects shown in an older state, since they are being rendered
     std::deque<ObjectWithEffects> objects_;  // the drawing refers to them
     std::vector<MVSerial> changed_;          // objects changed since the composition was read
+
+    // Instead of being painted, the frame lists the photos that have to be read for it.
+    bool isAhead_ = false;
+    std::vector<std::pair<std::shared_ptr<MVMediaFile>, std::shared_ptr<MVMediaFile::Image>>> photosAhead_;
 
     // True if the frame looks as in the video, so that it may be cached for playing.
     struct Final {

@@ -17,8 +17,9 @@ namespace {
 
 constexpr uint64_t kShinesThrough = 1;  // tells the objects behind from the same ones in front
 constexpr double kNowOpacity = 0.8;
-constexpr size_t kFirstBatch = 16;  // objects drawn before the first check whether they hide the others
-constexpr size_t kMore = 16;        // growth of the batches, since threads wait for each other after each one
+constexpr int64_t kPauseAhead = 250;  // in milliseconds, between two times that are read ahead
+constexpr size_t kFirstBatch = 16;    // objects drawn before the first check whether they hide the others
+constexpr size_t kMore = 16;          // growth of the batches, since threads wait for each other after each one
 
 size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
@@ -51,12 +52,13 @@ MVRenderLimits MVRenderLimits::FromSettings() {
     return ForMemory(LimitInSettings("PreviewRAMLimit"), LimitInSettings("CacheRAMLimit"), GetPhysicalMemory());
 }
 
-MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLimits limits)
+MVManagerRender::MVManagerRender(std::unique_ptr<MVPainter> painter, MVRenderLimits limits,
+                                 std::shared_ptr<MVManagerRenderCache> cache)
     : painter_(std::move(painter)),
-      cache_(limits.others),
+      cache_(cache ? std::move(cache) : std::make_shared<MVManagerRenderCache>(limits.others)),
       frames_(limits.frames),
       threads_([this](const MVObjectPlace& place, MVObjectRender render) {
-          cache_.StoreEffectRender(place, std::move(render));
+          cache_->StoreEffectRender(place, std::move(render));
           if (threads_.IsIdle() && onRendersArrived) onRendersArrived();
       }),
       smoothsImages_(ReadSettingInt("Settings", "InterpolationModePreview", 0) != 0) {}
@@ -123,23 +125,42 @@ std::shared_ptr<const LImageBuffer> MVManagerRender::EndPreview(MVFrameJob& job)
     return frame;
 }
 
+void MVManagerRender::ReadAhead(const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
+                                LSize size) {
+    if (std::abs(time - timeAhead_) < kPauseAhead || ahead_.IsRunning()) return;
+    timeAhead_ = time;
+    for (const auto& file : std::exchange(filesAhead_, {})) cache_->StoreFile(file);  // their sizes are known now
+    const std::shared_ptr<MVFrameJob> job(new MVFrameJob(*painter_, size, nullptr));
+    job->isAhead_ = true;
+    jobs_.push_back(job);
+    DrawObjects(job->drawing_, composition, static_cast<double>(time), {view});
+    std::erase(jobs_, job);
+    if (job->photosAhead_.empty()) return;
+    for (const auto& [file, photo] : job->photosAhead_) filesAhead_.push_back(file);
+    ahead_.StartThread([photos = std::move(job->photosAhead_)](LTaskContext& task) {
+        for (const auto& [file, photo] : photos) {
+            if (!task.ShouldStop()) file->Read(*photo);
+        }
+    });
+}
+
 std::shared_ptr<MVFrameJob> MVManagerRender::Begin(LSize size, std::shared_ptr<LImageBuffer> frame) {
-    cache_.BeginFrame();
+    cache_->BeginFrame();
     parts_.BeginFrame();
-    return jobs_.emplace_back(new MVFrameJob(*painter_, cache_, size, std::move(frame)));
+    return jobs_.emplace_back(new MVFrameJob(*painter_, size, std::move(frame)));
 }
 
 bool MVManagerRender::EndFrame(MVFrameJob& job) {
     // If the caches were cleared in the meantime, the results are dropped.
     if (!std::erase_if(jobs_, [&](const auto& open) { return open.get() == &job; })) return job.isDone_;
-    job.files_.Keep();
+    for (const auto& file : job.files_) cache_->StoreFile(file);
     for (MVFrameJob::ObjectWithEffects& made : job.objects_) {
         if (!made.render.image || !made.isFinal) continue;
         made.render.isValid = std::ranges::none_of(job.changed_, [&](MVSerial object) {
             return object == 0 || object == made.place.object || made.render.isComposition;
         });
         if (!made.showsOlder) {
-            cache_.StoreEffectRender(made.place, std::move(made.render));
+            cache_->StoreEffectRender(made.place, std::move(made.render));
         } else if (made.render.isValid) {
             threads_.Start(made.place, std::move(made.effects), std::move(made.render));
         }
@@ -153,7 +174,7 @@ void MVManagerRender::SetEffectThreads(bool on) {
 }
 
 void MVManagerRender::MarkObjectChanged(MVSerial object) {
-    cache_.InvalidateEffectRenders(object);
+    cache_->InvalidateEffectRenders(object);
     threads_.MarkChanged(object);
     frames_.Clear();
     for (const auto& job : jobs_) job->changed_.push_back(object);
@@ -161,7 +182,8 @@ void MVManagerRender::MarkObjectChanged(MVSerial object) {
 
 void MVManagerRender::Clear() {
     threads_.Stop();
-    cache_.Clear();
+    cache_->Clear();
+    filesAhead_.clear();
     frames_.Clear();
     previews_ = {};
     jobs_.clear();
@@ -271,7 +293,7 @@ void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, dou
     View seen = view;
     seen.opacity *= std::clamp(object.GetTransform().GetOpacity().GetValueAtTime(time), 0.0, 1.0);
     if (!(seen.opacity > 0)) return;
-    if (MVObjectEffects::AreOn(object)) {
+    if (MVObjectEffects::AreOn(object) && !jobs_.back()->isAhead_) {
         DrawObjectWithEffects(drawing, object, time, seen);
     } else {
         DrawPlainObject(drawing, object, time, seen);
@@ -279,6 +301,7 @@ void MVManagerRender::DrawObject(MVDrawing& drawing, const MVObject& object, dou
 }
 
 void MVManagerRender::DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {
+    if (jobs_.back()->isAhead_ && !object.GetSource()) return;
     View seen = view;
     seen.toPixels = object.GetTransform().GetWorldMatrix(time) * view.toPixels;
     switch (object.Type()) {

@@ -17,6 +17,7 @@
 #include <array>
 #include <optional>
 
+#include "corelib/threads/thread.h"
 #include "model/composition.h"
 #include "paint/brush.h"
 #include "render/effect_threads.h"
@@ -40,8 +41,10 @@ struct MVRenderLimits {
 
 class MVManagerRender {
 public:
+    // Renderers that are used on the same thread may share a cache. Otherwise it has a new one.
     explicit MVManagerRender(std::unique_ptr<MVPainter> painter = std::make_unique<MVPainterBitmap>(),
-                             MVRenderLimits limits = MVRenderLimits::FromSettings());
+                             MVRenderLimits limits = MVRenderLimits::FromSettings(),
+                             std::shared_ptr<MVManagerRenderCache> cache = nullptr);
 
     // `view` maps composition units to the pixels of the frame, which becomes premultiplied BGRA32.
     bool RenderFrame(LTaskContext& task, const MVSourceComposition& composition, int64_t time, const MVMatrix& view,
@@ -68,6 +71,10 @@ public:
                                              LSize size, std::optional<int64_t> through = {});
     std::shared_ptr<const LImageBuffer> EndPreview(MVFrameJob& job);  // also keeps the results of a stopped job
 
+    // While a composition plays: decodes the photos that it will show at `time`, on a thread of its own. Large ones
+    // take longer than a frame may.
+    void ReadAhead(const MVSourceComposition& composition, int64_t time, const MVMatrix& view, LSize size);
+
     // With them, objects whose effects take long are shown as they were until the threads are done. Then
     // `onRendersArrived` asks for the frame again. Without them every frame is final, and previews are kept: for
     // videos, and for playing from memory.
@@ -75,8 +82,8 @@ public:
     void SetSmoothImages(bool on) { smoothsImages_ = on; }  // initially the setting for previews
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
-    bool LacksMemory() const { return cache_.IsTooSmall(); }  // results that don't fit are rendered for each frame
-    bool LacksMemoryFor(MVSerial object) const { return cache_.IsTooSmallFor(object); }
+    bool LacksMemory() const { return cache_->IsTooSmall(); }  // results that don't fit are rendered for each frame
+    bool LacksMemoryFor(MVSerial object) const { return cache_->IsTooSmallFor(object); }
     MVFrameCache& Frames() { return frames_; }
 
     // Call one of these after each edit of the composition. Both also drop cached frames.
@@ -117,12 +124,15 @@ private:
                      const View& view);
 
     std::unique_ptr<MVPainter> painter_;
-    MVManagerRenderCache cache_;
+    const std::shared_ptr<MVManagerRenderCache> cache_;
     MVPathParts parts_;
     MVFrameCache frames_;
     std::array<std::shared_ptr<LImageBuffer>, 2> previews_;  // the latest ones, to reuse their memory
     std::vector<std::shared_ptr<MVFrameJob>> jobs_;          // unfinished jobs; the last one is being read
     MVEffectThreads threads_;
+    LThread ahead_;  // reads `filesAhead_`
+    std::vector<std::shared_ptr<MVMediaFile>> filesAhead_;
+    int64_t timeAhead_ = 0;
     bool usesThreads_ = true;
     bool smoothsImages_;
     std::shared_ptr<const MVEmbeddedImage> backgroundImage_;  // the last one, ready to be painted:

@@ -2,14 +2,6 @@
 
 #include <algorithm>
 
-#include "corelib/base/clock.h"
-
-namespace {
-
-constexpr int64_t kRetryAfter = 1000;  // milliseconds, for files that couldn't be read
-
-}  // namespace
-
 void MVManagerRenderCache::BeginFrame() {
     frameStart_ = ++uses_;
     usedInFrame_ = 0;
@@ -56,29 +48,16 @@ void MVManagerRenderCache::Store(Key key, Entry entry) {
     Use(entries_.emplace(std::move(key), std::move(entry)).first->second);
 }
 
-const std::shared_ptr<const MVCachedImage>* MVManagerRenderCache::FindImage(const std::string& path, int64_t time) {
-    const auto* const known = Find<DecodedImage>({.file = path});
-    if (!known || known->time != time) return nullptr;
-    return known->image || GetSteadyMilliseconds() - known->triedAt < kRetryAfter ? &known->image : nullptr;
+std::shared_ptr<MVMediaFile> MVManagerRenderCache::GetFile(const std::string& path, bool isVideo) {
+    if (const auto* const known = Find<std::shared_ptr<MVMediaFile>>({.file = path, .isVideo = isVideo})) return *known;
+    auto file = std::make_shared<MVMediaFile>(path, isVideo);
+    Store({.file = path, .isVideo = isVideo}, {.content = file});
+    return file;
 }
 
-void MVManagerRenderCache::StoreImage(const std::string& path, int64_t time,
-                                      std::shared_ptr<const MVCachedImage> image) {
-    const size_t bytes = image ? image->GetByteSize() : 0;
-    Store({.file = path}, {.content = DecodedImage{std::move(image), time, GetSteadyMilliseconds()}, .bytes = bytes});
-}
-
-LMediaSourceRef MVManagerRenderCache::TakeMediaSource(const std::string& path) {
-    const auto entry = entries_.find({.file = path, .isVideo = true});
-    if (entry == entries_.end()) return nullptr;
-    const LMediaSourceRef video = std::get<LMediaSourceRef>(entry->second.content);
-    Remove(entry);
-    return video;
-}
-
-void MVManagerRenderCache::StoreMediaSource(const std::string& path, LMediaSourceRef video) {
-    const size_t bytes = 3 * video->GetFormat().GetByteSize();
-    Store({.file = path, .isVideo = true}, {.content = std::move(video), .bytes = bytes});
+void MVManagerRenderCache::StoreFile(const std::shared_ptr<MVMediaFile>& file) {
+    file->DropOldImages();
+    Store({.file = file->GetPath(), .isVideo = file->IsVideo()}, {.content = file, .bytes = file->GetByteSize()});
 }
 
 const MVObjectRender* MVManagerRenderCache::FindEffectRender(const MVObjectPlace& place) {

@@ -1,5 +1,5 @@
-// The renderer's cache of decoded images, open videos, and objects with their effects. If it is full, the least
-// recently used entries are removed.
+// The cache of renderers: media files with their decoded images, and objects with their effects. If it is full, the
+// least recently used entries are removed. The renderers of an export share one, on one thread.
 #pragma once
 
 #include <map>
@@ -8,8 +8,7 @@
 #include <string>
 #include <variant>
 
-#include "media/source.h"
-#include "render/cached_image.h"
+#include "render/media_file.h"
 #include "render/object_render.h"
 
 class MVManagerRenderCache {
@@ -19,11 +18,10 @@ public:
     void BeginFrame();  // entries that are used from now on stay until the next frame
     void Clear() { *this = MVManagerRenderCache(limit_); }
 
-    // Images of files. Null: it must be read. A pointer to null: reading failed a moment ago.
-    const std::shared_ptr<const MVCachedImage>* FindImage(const std::string& path, int64_t time);
-    void StoreImage(const std::string& path, int64_t time, std::shared_ptr<const MVCachedImage> image);
-    LMediaSourceRef TakeMediaSource(const std::string& path);  // null: the video isn't open
-    void StoreMediaSource(const std::string& path, LMediaSourceRef video);
+    uint64_t GetFrame() const { return frameStart_; }  // a number for MVMediaFile::Ask
+
+    std::shared_ptr<MVMediaFile> GetFile(const std::string& path, bool isVideo);
+    void StoreFile(const std::shared_ptr<MVMediaFile>& file);  // call it after the file was read
 
     const MVObjectRender* FindEffectRender(const MVObjectPlace& place);  // null: not found; valid until the next call
     void StoreEffectRender(const MVObjectPlace& place, MVObjectRender render);
@@ -32,7 +30,6 @@ public:
     bool MakeRoom(size_t bytes);                     // false: the current frame uses all of it
     bool IsTooSmall() const { return isTooSmall_; }  // for the results of the last frame
     bool IsTooSmallFor(MVSerial object) const { return unkept_.contains(object); }  // with its effects
-    size_t GetFreeBytes() const { return limit_ - usedInFrame_; }                   // not used by the current frame
     size_t GetByteSize() const { return held_; }
     size_t GetLimit() const { return limit_; }
 
@@ -40,16 +37,11 @@ private:
     struct Key {
         std::string file;  // or
         MVObjectPlace place;
-        bool isVideo = false;  // the entry is the open video, not an image
+        bool isVideo = false;  // some files can be shown as a photo, too
         auto operator<=>(const Key&) const = default;
     };
-    struct DecodedImage {
-        std::shared_ptr<const MVCachedImage> image;  // null: it can't be read
-        int64_t time = 0;                            // in the video
-        int64_t triedAt = 0;                         // system time
-    };
     struct Entry {
-        std::variant<DecodedImage, LMediaSourceRef, MVObjectRender> content;
+        std::variant<std::shared_ptr<MVMediaFile>, MVObjectRender> content;
         size_t bytes = 0;
         uint64_t usedAt = 0;
     };

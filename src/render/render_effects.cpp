@@ -64,7 +64,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     const MVMatrix toArea = Moved(area).inverse(), matrix = toPixels * toArea;
     const double shownTime = LooksAlwaysTheSame(object) ? 0 : time;
     const MVObjectPlace place = {object.Serial(), view.shownBy};
-    const MVObjectRender* const older = cache_.FindEffectRender(place);
+    const MVObjectRender* const older = cache_->FindEffectRender(place);
     if (older && older->isValid && older->time == shownTime && older->matrix == matrix &&
         older->image->GetSize() == size) {
         drawing.AddImage(Moved(area), {older->image, view.opacity});

@@ -1,11 +1,13 @@
+#include <atomic>
 #include <random>
+#include <thread>
 
 #include <gmock/gmock.h>
 
 #include "imaging/files/image_file.h"
 #include "project/media_backend.h"
+#include "render/composition_source.h"
 #include "render/frame_cache.h"
-#include "render/frame_files.h"
 #include "render/manager_render.h"
 #include "tests/project/full_composition.h"
 #include "tests/support/scratch.h"
@@ -24,20 +26,26 @@ constexpr size_t kBytes = 400;  // the size of one image
 // Frames of 8 x 8 pixels, 10 a second. Their blue channel is the frame's number.
 class Video : public LMediaSource {
 public:
-    Video() { format_ = LMediaVideoFormat(LImageFormat(PixelBGR24, 8, 8), 10); }
+    explicit Video(int64_t duration = kUnknownDuration) {
+        format_ = LMediaVideoFormat(LImageFormat(PixelBGR24, 8, 8), 10);
+        duration_ = duration;
+    }
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
         frame.image.Create(format_);
-        frame.image.Fill(0xFF000000 | static_cast<uint32_t>(next_++));
+        frame.image.Fill(0xFF000000 | static_cast<uint32_t>(next_));
+        frame.time = next_++ * 100;
+        frame.duration = 100;
         ++read;
         return true;
     }
     bool Seek(int64_t milliseconds) override {
+        jumps += next_ != milliseconds / 100;
         next_ = milliseconds / 100;
         return true;
     }
     bool IsAtEnd() const override { return false; }
 
-    static inline int read = 0;
+    static inline std::atomic<int> read = 0, jumps = 0;
 
 private:
     int64_t next_ = 0;
@@ -89,31 +97,59 @@ TEST(RenderCache, Files) {
     Videos videos;
     MVManagerRenderCache cache(1 << 20);
     const std::string path = MakePhoto();
-    const auto get = [&](const MVFileImage& file) {
-        const auto choose = [](const MVCachedImage& image) {
-            MVMatrix place;
-            return image.GetFor(place, 1, true);
-        };
-        MVDrawing::Image image;
-        MVFrameFiles files(cache);
-        if (!files.Find(file, choose, image)) image = files.Read(file, choose);
-        files.Keep();
-        return image.pixels;
+    const auto get = [&](const std::string& name, bool isVideo = false, int64_t time = 0) {
+        cache.BeginFrame();
+        const auto file = cache.GetFile(name, isVideo);
+        const auto image = file->Ask(time, {320, 180}, cache.GetFrame());
+        file->Read(*image);
+        cache.StoreFile(file);
+        return image->pixels;
     };
-    const auto photo = get({path});
+    const auto photo = get(path);
     ASSERT_TRUE(photo);
     EXPECT_EQ(photo->GetSize(), (LSize{320, 180}));
-    EXPECT_EQ(get({path}), photo);
-    EXPECT_FALSE(get({ScratchFolder() + "/фото.png"})) << "another name, another file";
+    EXPECT_EQ(get(path), photo);
+    EXPECT_FALSE(get(ScratchFolder() + "/фото.png")) << "another name, another file";
 
-    const auto blueAt = [&](int64_t time) { return get({"video", true, time})->Row(0)[0]; };
+    const auto blueAt = [&](int64_t time) {
+        MVMatrix place;
+        return get("video", true, time)->GetFor(place, 1, true).pixels->Row(0)[0];
+    };
+    Video::read = 0;
     EXPECT_EQ(blueAt(500), 5);
     EXPECT_EQ(blueAt(500), 5);
+    EXPECT_EQ(blueAt(540), 5);
     EXPECT_EQ(Video::read, 1);
     EXPECT_EQ(blueAt(100), 1);
     EXPECT_EQ(videos.opened, 1);
-    EXPECT_FALSE(get({"none", true}) || get({"none", true}));
+    EXPECT_FALSE(get("none", true) || get("none", true));
     EXPECT_EQ(videos.opened, 2) << "not tried again at once";
+}
+
+// The renderers of an export share what they decode. Where a video overlaps itself, each time has its own decoder.
+TEST(RenderCache, ExportsDecodeEachFrameOnce) {
+    Videos videos;
+    MVVideoSource source("video", LMediaVideoFormat(LImageFormat(PixelBGR24, 720, 720), 10), 10'000);  // fills it
+    const auto composition = std::make_shared<MVSourceComposition>("", LAspectRatio{1, 1}, 4000);
+    composition->backgroundColor = {0, 0, 0};
+    for (const int64_t start : {0, -3000}) {
+        MVObject& video = composition->AppendChild(source.CreateObject());
+        video.origin = start;
+        video.GetTransform().GetOpacity().constant = 0.5;
+    }
+    Video::read = Video::jumps = 0;
+    const LMediaSourceRef film =
+        CreateCompositionVideoSource(composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, 8, 8), 20));
+    LPlainTaskContext task;
+    LVideoFrame frame;
+    for (int i = 0; i < 80; ++i) {
+        ASSERT_TRUE(film->ReadFrame(task, frame));
+        const int front = i / 2, behind = i / 2 + 30;  // half of the front one over a half of the other
+        ASSERT_NEAR(frame.image.Row(4)[4 * 4], front * 0.5 + behind * 0.25, 1) << i;
+    }
+    EXPECT_EQ(videos.opened, 2);
+    EXPECT_LE(Video::jumps, 1) << "to the start of the second one";
+    EXPECT_LE(Video::read, 80 + 4);
 }
 
 TEST(RenderCache, LargePhotosAreKeptAsSmallAsTheyAreShown) {
@@ -165,6 +201,24 @@ TEST(RenderCache, HiddenPhotosAreNotRead) {
     const auto shown = paint();
     for (const std::string& path : paths) EXPECT_EQ(unlink(path.c_str()), 0);
     EXPECT_TRUE(paint() == shown) << "there is only room for the front one";
+}
+
+TEST(RenderCache, PhotosAreReadAhead) {
+    const std::string path = MakePhoto();
+    MVSourceComposition composition("", {16, 9}, 5000);
+    composition.AppendChild(MVImageSource(path, LMediaVideoFormat(LImageFormat(PixelBGR24, 320, 180))).CreateObject())
+        .origin = 3000;
+    const auto cache = std::make_shared<MVManagerRenderCache>(1 << 20);
+    MVManagerRender render(std::make_unique<MVPainterBitmap>(), {}, cache);
+    const MVMatrix view = GetUnitsToPixels({160, 90}, composition.GetAspect());
+    const auto isRead = [&] {
+        return cache->GetFile(path, false)->Ask(0, {160, 90}, cache->GetFrame())->isRead.load();
+    };
+    render.ReadAhead(composition, 2000, view, {160, 90});
+    EXPECT_FALSE(isRead()) << "not shown then";
+    render.ReadAhead(composition, 3000, view, {160, 90});
+    for (int i = 0; i < 1000 && !isRead(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(isRead());
 }
 
 TEST(FrameCache, PlaysFromMemory) {

@@ -183,6 +183,17 @@ void YuvToPacked(const LYuvMatrix& m, const uint8_t* luma, const uint8_t* cb, co
     }
 }
 
+L_VECTORIZED void FullYuvToWords(const LYuvMatrix& matrix, const uint8_t* luma, const uint8_t* cb, const uint8_t* cr,
+                                 uint32_t* words, int count) {
+    const LYuvMatrix m = matrix;
+    const auto channel = [](int value) { return static_cast<uint32_t>(std::clamp(value >> 10, 0, 255)); };
+    for (int x = 0; x < count; ++x) {
+        const int y = luma[x] * m.yToRgb + m.yOffset, u = cb[x] - 128, v = cr[x] - 128;
+        words[x] = 0xFF000000 | channel(y + m.crToR * v) << 16 | channel(y + m.cbToG * u + m.crToG * v) << 8 |
+                   channel(y + m.cbToB * u);
+    }
+}
+
 L_VECTORIZED void SplitYuyv(const uint8_t* row, uint8_t* luma, uint8_t* cb, uint8_t* cr, int pairs) {
     for (int x = 0; x < pairs; ++x) {
         luma[2 * x] = row[4 * x], luma[2 * x + 1] = row[4 * x + 2];

@@ -18,6 +18,9 @@ void WordsToChroma(const LYuvMatrix& matrix, const uint32_t* words0, const uint3
 // Each chroma sample belongs to two pixels.
 void YuvToPacked(const LYuvMatrix& matrix, const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, LPixelType type,
                  uint8_t* row, int count);
+// Each pixel has chroma samples of its own.
+void FullYuvToWords(const LYuvMatrix& matrix, const uint8_t* luma, const uint8_t* cb, const uint8_t* cr,
+                    uint32_t* words, int count);
 
 // Converts between packed 4:2:2 and planes. SplitPairs separates the chroma pairs of NV12.
 void SplitYuyv(const uint8_t* row, uint8_t* luma, uint8_t* cb, uint8_t* cr, int pairs);

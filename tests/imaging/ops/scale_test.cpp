@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include "imaging/ops/shrink_yuv.h"
 #include "imaging/ops/stretch.h"
 
 namespace {
@@ -83,6 +84,21 @@ TEST(Scale, EveryWidthKeepsAConstant) {
             ASSERT_TRUE(ScaleImage(target, source));
             for (int y = 0; y < 3; ++y) ASSERT_EQ(std::count(target.Row(y), target.Row(y) + to, grey), to) << from;
         }
+}
+
+TEST(Scale, YuvShrinksAsIfItWereConvertedFirst) {
+    for (const LPixelType type : {PixelYUV420P, PixelYUVJ420P}) {
+        LImageBuffer rgb(PixelBGRA32, 201, 121), yuv(type, 201, 121), whole(PixelBGRA32, 201, 121);
+        for (int y = 0; y < 121; ++y)
+            for (int x = 0; x < 201 * 4; ++x) rgb.Row(y)[x] = x % 4 == 3 ? 255 : Wave(x / 8.0, y / 2.0, x % 4);
+        ASSERT_TRUE(yuv.ConvertFrom(rgb) && whole.ConvertFrom(yuv));
+        for (const LSize size : {LSize{101, 61}, LSize{51, 31}}) {
+            LImageBuffer expected, shrunk;
+            ASSERT_TRUE(ScaleTo(whole, expected, size, false) && ShrinkYuvToBgra(yuv, shrunk, size));
+            for (int y = 0; y < size.height; ++y)
+                for (int x = 0; x < size.width * 4; ++x) ASSERT_NEAR(shrunk.Row(y)[x], expected.Row(y)[x], 6) << x;
+        }
+    }
 }
 
 TEST(Scale, TransparentPixelsKeepTheirColorToThemselves) {
