@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <span>
 
 #include <unistd.h>
 
@@ -16,14 +15,6 @@
 
 namespace {
 
-constexpr std::string_view kVideoExtensions[] = {
-    ".264",  ".3g2",  ".3gp",    ".3gpp", ".amv", ".apng", ".asf",   ".asx", ".avi",  ".bik",  ".dat",  ".div",
-    ".divx", ".dv",   ".dvr-ms", ".f4v",  ".flc", ".fli",  ".flv",   ".gif", ".h264", ".h265", ".hevc", ".ivf",
-    ".m1v",  ".m2t",  ".m2ts",   ".m2v",  ".m4v", ".mj2",  ".mjpeg", ".mkv", ".mod",  ".mov",  ".mp4",  ".mp4v",
-    ".mpe",  ".mpeg", ".mpg",    ".mpv",  ".mts", ".mtv",  ".mxf",   ".nsv", ".nut",  ".obu",  ".ogg",  ".ogm",
-    ".ogv",  ".qt",   ".rm",     ".rmvb", ".roq", ".smk",  ".swf",   ".tod", ".tp",   ".trp",  ".ts",   ".ts4",
-    ".vob",  ".webm", ".wmv",    ".wtv",  ".xmv", ".xvid", ".y4m",
-};
 constexpr std::string_view kNoMedia[] = {".com", ".dll", ".exe", ".pdf", ".sndproj", ".txt", ".vidproj"};
 
 constexpr uint32_t kDocumentKind = 26;
@@ -38,9 +29,9 @@ enum MediaInfoTag : uint16_t {
     kStreamParts
 };
 
-bool HasExtension(std::string_view path, std::span<const std::string_view> extensions) {
+bool IsOtherFile(std::string_view path) {
     const std::string extension = PathExtension(path);
-    return std::ranges::any_of(extensions, [&](std::string_view one) { return EqualNoCase(one, extension); });
+    return std::ranges::any_of(kNoMedia, [&](std::string_view one) { return EqualNoCase(one, extension); });
 }
 
 // Creates an empty file, since other threads may convert a video with the same name.
@@ -55,11 +46,9 @@ std::string ReservePath(const std::string& folder, const std::string& name, cons
 
 }  // namespace
 
-bool IsVideoExtension(std::string_view path) { return HasExtension(path, kVideoExtensions); }
-
 void OpenClipMediaFile(const std::string& path, LMediaSourceRef& video, LSoundSource& sound) {
     LFile file;
-    if (HasExtension(path, kNoMedia) || !file.Open(path, LFile::Read) || file.Size() == 0) return;
+    if (IsOtherFile(path) || !file.Open(path, LFile::Read) || file.Size() == 0) return;
     video = OpenMediaSource(path);
     sound = OpenMediaSound(path);
 }

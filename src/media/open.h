@@ -7,7 +7,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
 #include "audio/core/source.h"
 #include "corelib/base/result.h"
@@ -16,7 +15,6 @@
 
 bool EnsureFFmpegComponent();  // false if the libraries are missing or too old
 
-bool IsVideoExtension(std::string_view path);
 bool HoldsVideoOrSound(const std::string& path);        // checks the contents; the name doesn't matter
 int64_t ProbeMediaDurationMs(const std::string& path);  // 0 if the duration is unknown
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <string_view>
 #include <thread>
 
 #include <unistd.h>
@@ -18,6 +17,7 @@
 #include "imaging/files/image_file.h"
 #include "imaging/ops/premultiplied.h"
 #include "imaging/ops/scale.h"
+#include "media/file_types.h"
 #include "media/import_sound.h"
 #include "media/open.h"
 #include "project/app_settings.h"
@@ -29,11 +29,6 @@ constexpr int64_t kUsualDuration = 5000;           // of videos without a known 
 constexpr int32_t kHighestRate = 192000;           // of cached sound; studio recordings may have higher rates
 constexpr uint64_t kLargeFileBytes = 500'000'000;  // needed to decode a photo of 50 megapixels, or a 4K video
 constexpr auto kPause = std::chrono::milliseconds(10);
-constexpr std::string_view kAudioExtensions[] = {
-    ".aifc", ".caf", ".moh",  ".qcp", ".wav", ".mp2", ".mp3",  ".ogg",  ".wma", ".aif", ".aiff", ".au",   ".mpc",
-    ".ra",   ".ram", ".rmj",  ".shn", ".spx", ".voc", ".wv",   ".flac", ".aac", ".gsm", ".mid",  ".m4a",  ".amr",
-    ".ape",  ".cda", ".opus", ".oga", ".vox", ".snd", ".midi", ".smf",  ".kar", ".aup", ".dct",  ".dart", ".ds2",
-};
 
 // Files with unknown extensions are judged by their content.
 bool MayBeVideo(const std::string& path) {
@@ -86,11 +81,6 @@ LSoundSource OpenSound(LTaskContext& task, const std::string& path) {
 }
 
 }  // namespace
-
-bool IsAudioExtension(const std::string& path) {
-    const std::string extension = PathExtension(path);
-    return std::ranges::any_of(kAudioExtensions, [&](std::string_view one) { return EqualNoCase(one, extension); });
-}
 
 // Several threads load the files. This one helps with videos and sounds only: most decoders of photos can't be stopped
 // and report no progress, so the wait dialog would stand still.

@@ -19,8 +19,6 @@
 #include "project/locked_files.h"
 #include "project/project_file.h"
 
-bool IsAudioExtension(const std::string& path);
-
 class MVManagerMediaFile : public MVMediaPreload {
 public:
     explicit MVManagerMediaFile(MVManagerFileCache& cache) : cache_(cache) {}

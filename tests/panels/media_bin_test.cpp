@@ -41,6 +41,7 @@ TEST(MediaBinFiles, KeepThePlacesOfAllOthers) {
 
 TEST(MediaBinFiles, KnowMediaByTheirNames) {
     EXPECT_EQ(GetMediaKind("/а/Песня.OGG"), MVMediaKind::Sound);
+    EXPECT_EQ(GetMediaKind("/а/Песня.mka"), MVMediaKind::Sound);
     EXPECT_EQ(GetMediaKind("/а/фильм.mp4"), MVMediaKind::Video);
     EXPECT_EQ(GetMediaKind("/а.png/заметки.txt"), MVMediaKind::Unknown);
     EXPECT_EQ(GetMediaKind("/а.png/mp4"), MVMediaKind::Unknown);

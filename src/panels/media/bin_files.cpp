@@ -2,8 +2,8 @@
 
 #include "corelib/files/path.h"
 #include "imaging/files/image_file.h"
-#include "media/open.h"
-#include "project/media_files.h"
+#include "media/file_types.h"
+#include "project/project_file.h"
 
 MVMediaKind GetMediaKind(const std::string& path) {
     if (IsAudioExtension(path)) return MVMediaKind::Sound;
