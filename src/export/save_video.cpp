@@ -13,6 +13,7 @@
 #include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/typed_duration.h"
+#include "export/export_kinds.h"
 #include "export/run/run_export.h"
 #include "export/wizard.h"
 #include "gui/paint/pictures.h"
@@ -23,27 +24,12 @@ namespace {
 constexpr char kUntitled[] = "Без имени", kKindKey[] = "SelectedType";
 constexpr LSize kDetectedSize{1920, 1080};  // compositions have no size of their own, and are fitted into this one
 
-struct FeatureOfKind {
-    LOutputKind kind;
-    const char* feature;
-};
-constexpr FeatureOfKind kFeatures[] = {
-    {LOutputKind::Avi, "expavi"},      {LOutputKind::WindowsMedia, "asfwmv"},
-    {LOutputKind::Mpeg, "expmpg"},     {LOutputKind::ThreeGp, "exp3gp"},
-    {LOutputKind::Mp4, "expmp4"},      {LOutputKind::Mov, "expmov"},
-    {LOutputKind::Flv, "expflv"},      {LOutputKind::Swf, "expswf"},
-    {LOutputKind::RealMedia, "exprm"}, {LOutputKind::Gif, "expgif"},
-    {LOutputKind::Dv, "expdv"},        {LOutputKind::Mkv, "expmkv"},
-    {LOutputKind::Ogg, "expogg"},      {LOutputKind::WebM, "expwebm"},
-    {LOutputKind::Apng, "expapng"},
-};
 constexpr const char* kPictureFeatures[] = {"expjpg", "exppng", "expjpeg2k", "expgif", "exptiff", "exppng2"};
 
 void CountExportFormatUsage() {
     const auto kind =
         static_cast<LOutputKind>(ReadSettingInt(kOutputProfile, kKindKey, static_cast<int>(LOutputKind::Mp4)));
-    const auto* const row = std::ranges::find(kFeatures, kind, &FeatureOfKind::kind);
-    if (row != std::end(kFeatures)) IncrementUsageCounter(row->feature);
+    if (const char* const counter = FindExportKind(kind).counter) IncrementUsageCounter(counter);
     const auto pictures = static_cast<size_t>(ReadSettingInt(kExportSection, "ImageSequence_Format", 0));
     if (pictures < std::size(kPictureFeatures)) IncrementUsageCounter(kPictureFeatures[pictures]);
     WriteSettingNumber("Settings", "ExportCount", ReadSettingNumber("Settings", "ExportCount", 0) + 1);

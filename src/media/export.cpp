@@ -6,9 +6,9 @@
 #include "audio/effects/effects.h"
 #include "media/ffmpeg/video_file.h"
 #include "media/nodes.h"
+#include "media/output/video_plan.h"
 #include "media/picture_writers.h"
 #include "media/subtitle_tracks.h"
-#include "media/video_plan.h"
 
 namespace {
 

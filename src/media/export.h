@@ -11,7 +11,7 @@
 #include "audio/core/source.h"
 #include "audio/core/writer.h"
 #include "corelib/base/result.h"
-#include "corelib/settings/output_settings.h"
+#include "media/output/output_settings.h"
 #include "media/source.h"
 
 class LChapterList;

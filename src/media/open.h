@@ -10,7 +10,7 @@
 
 #include "audio/core/source.h"
 #include "corelib/base/result.h"
-#include "corelib/settings/output_settings.h"
+#include "media/output/output_settings.h"
 #include "media/source.h"
 
 bool EnsureFFmpegComponent();  // false if the libraries are missing or too old

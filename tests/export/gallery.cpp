@@ -29,10 +29,10 @@ protected:
 }  // namespace
 
 TEST_F(Gallery, Encoders) {
-    for (int kind = 0; kind <= static_cast<int>(LOutputKind::Apng); ++kind) {
+    for (const LVideoKind& kind : kVideoKinds) {
         LOutputSettings settings;
-        settings.SelectProfile(static_cast<LOutputKind>(kind), "VideoOutput");
-        Show("encoder" + std::to_string(kind), [&] { ShowEncoderSettingsDialog(&owner, settings); });
+        settings.SelectProfile(kind.kind, "VideoOutput");
+        Show("encoder" + std::to_string(static_cast<int>(kind.kind)), [&] { ShowEncoderSettingsDialog(&owner, settings); });
     }
     LOutputSettings avi, phone;
     avi.SelectProfile(LOutputKind::Avi, "VideoOutput");

@@ -21,8 +21,9 @@ LOutputSettings Settings(LOutputKind kind) {
     return settings;
 }
 
-const LVideoFileFormat& FormatOf(std::string_view extension) {
-    return *std::ranges::find(kVideoFileFormats, extension, &LVideoFileFormat::extension);
+LVideoFileFormat FormatOf(std::string_view extension) {
+    const std::vector<LVideoFileFormat> formats = ListVideoFileFormats(false);
+    return *std::ranges::find(formats, extension, &LVideoFileFormat::extension);
 }
 
 struct PageHost : LDialog {
@@ -78,7 +79,7 @@ protected:
 }  // namespace
 
 TEST(VideoPageFormats, EachSizeAndRateSelectsItself) {
-    for (const LVideoFileFormat& format : kVideoFileFormats) {
+    for (const LVideoFileFormat& format : ListVideoFileFormats(false)) {
         for (const bool isPortable : {false, true}) {
             LOutputSettings settings = Settings(LOutputKind::Mp4);
             ChangeFormat(settings, format, false);

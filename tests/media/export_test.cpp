@@ -14,7 +14,7 @@
 #include "corelib/settings/settings.h"
 #include "imagecodecs/codecs.h"
 #include "media/open.h"
-#include "media/video_plan.h"
+#include "media/output/video_plan.h"
 #include "tests/media/videos.h"
 #include "tests/support/scratch.h"
 #include "tests/support/stopped_task.h"
@@ -169,6 +169,7 @@ TEST(ExportKinds, AreReadBack) {
         {LOutputKind::Amv, "amv", "amv,128,128,45", "adpcm_ima_amv,22050,1", 15, 4},
         {LOutputKind::Apng, "apng", "apng,320,240,75", ""},
     };
+    EXPECT_EQ(std::size(kinds), std::size(kVideoKinds)) << "a kind has no row here";
     for (const auto& [kind, extension, video, sound, rate, colorError] : kinds) {
         SCOPED_TRACE(extension);
         const std::string path = ScratchFolder() + "/video." + extension;

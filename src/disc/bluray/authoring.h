@@ -4,9 +4,9 @@
 
 #include <deque>
 
-#include "corelib/settings/output_settings.h"
 #include "disc/authoring/menu_page.h"
 #include "disc/authoring/project.h"
+#include "media/output/output_settings.h"
 
 class LBlurayTitle : public MVDiscVideoObject {
 public:

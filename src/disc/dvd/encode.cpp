@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "corelib/files/file.h"
-#include "corelib/settings/output_settings.h"
 #include "corelib/text/format.h"
 #include "disc/dvd/menus.h"
 #include "media/clips.h"
 #include "media/export.h"
 #include "media/nav_packs.h"
+#include "media/output/output_settings.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "corelib/files/file.h"
-#include "corelib/settings/output_settings.h"
 #include "media/nav_packs.h"
 #include "media/nodes.h"
+#include "media/output/output_settings.h"
 #include "paint/image_painter.h"
 
 namespace {

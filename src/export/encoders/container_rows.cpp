@@ -2,6 +2,7 @@
 
 #include "corelib/text/format.h"
 #include "export/encoders/encoder_rows.h"
+#include "export/export_kinds.h"
 #include "media/export.h"
 
 namespace {
@@ -30,23 +31,6 @@ const Codec* FindCodec(int number) {
     const Codec* const found = std::ranges::find(kCodecs, number, &Codec::number);
     return found == std::end(kCodecs) ? nullptr : found;
 }
-
-struct Container {
-    LOutputKind kind;
-    int videoCodecs[4], audioCodecs[2];
-    bool offersLossless = false, offersHighBitrates = true;
-};
-constexpr Container kContainers[] = {
-    {LOutputKind::Mp4, {LCodec::H264, LCodec::H265, LCodec::Mpeg4}, {LCodec::Aac}, true},
-    {LOutputKind::M4v, {LCodec::H264, LCodec::Mpeg4}, {LCodec::Aac}},
-    {LOutputKind::Mkv, {LCodec::H264, LCodec::Mpeg4, LCodec::Vp8, LCodec::Vp9}, {LCodec::Aac}, true},
-    {LOutputKind::Mov, {LCodec::H264, LCodec::H265, LCodec::Mpeg4}, {LCodec::Aac}, true},
-    {LOutputKind::Flv, {LCodec::FlashVideo, LCodec::H264}, {LCodec::Mp3, LCodec::Aac}, false, false},
-    {LOutputKind::Ogg, {LCodec::Theora}, {LCodec::Vorbis}},
-    {LOutputKind::WebM, {LCodec::Vp8, LCodec::Vp9}, {LCodec::Vorbis}},
-    {LOutputKind::RealMedia, {LCodec::RealVideo}, {LCodec::Ac3}, false, false},
-    {LOutputKind::Swf, {LCodec::FlashVideo}, {LCodec::Mp3}, false, false},
-};
 
 bool CanBeCopied(int videoCodec) { return videoCodec == LCodec::H264 || videoCodec == LCodec::Mpeg4; }
 bool HasKeyFrames(int videoCodec) { return videoCodec == LCodec::H264 || videoCodec == LCodec::H265; }
@@ -107,9 +91,9 @@ LSettingsRow SoundQualityRow(LOutputSettings::Container& s) {
     return row;
 }
 
-LSettingsRow VideoQualityRow(LOutputSettings::Container& s, bool offersHighBitrates) {
-    std::vector<int> bitrates = {5000, 2000, 1000, 500};
-    if (offersHighBitrates) bitrates.insert(bitrates.begin(), {40000, 25000, 10000});
+LSettingsRow VideoQualityRow(LOutputSettings::Container& s, int highestBitrate) {
+    std::vector<int> bitrates = {40000, 25000, 10000, 5000, 2000, 1000, 500};
+    if (highestBitrate > 0) std::erase_if(bitrates, [&](int bitrate) { return bitrate > highestBitrate; });
     LSettingsRow row = QualityRow("Качество видео/Битрейт:", {s.video.useQuality, s.video.quality, s.video.bitrate},
                                   std::move(bitrates));
     row.changed = [&s, maximum = s.maxBitrate](LWindow&) {
@@ -122,7 +106,8 @@ LSettingsRow VideoQualityRow(LOutputSettings::Container& s, bool offersHighBitra
 
 LSettingsRows ListContainerRows(LOutputSettings& settings, const LSourceSound&) {
     LOutputSettings::Container& s = settings.container;
-    const Container& container = *std::ranges::find(kContainers, settings.kind, &Container::kind);
+    const LVideoKind& kind = *FindVideoKind(settings.kind);
+    const MVExportKind& offered = FindExportKind(settings.kind);
     const bool isFlash = settings.kind == LOutputKind::Flv;
     if (settings.losslessMode && !CanBeCopied(s.videoCodec)) s.videoCodec = LCodec::H264;
     if (const Codec* const codec = FindCodec(s.audioCodec); codec && codec->highestBitrate > 0 && !s.useAudioQuality) {
@@ -130,7 +115,7 @@ LSettingsRows ListContainerRows(LOutputSettings& settings, const LSourceSound&) 
     }
 
     LSettingsRow lossless = LosslessRow(s.video);
-    lossless.isShown = [&s, &container] { return container.offersLossless && CanBeCopied(s.videoCodec); };
+    lossless.isShown = [&s, &offered] { return offered.canCopy && CanBeCopied(s.videoCodec); };
     lossless.isEnabled = [&settings] { return !settings.losslessMode; };
     LSettingsRow keyFrames = KeyFrameRow(s.video);
     keyFrames.isShown = [&s] { return HasKeyFrames(s.videoCodec); };
@@ -138,18 +123,18 @@ LSettingsRows ListContainerRows(LOutputSettings& settings, const LSourceSound&) 
         {.control = LSettingsRow::Group, .caption = "Видео"},
         {.caption = "Компрессор:",
          .values = {s.videoCodec},
-         .choices = ListCodecs(container.videoCodecs, settings.losslessMode),
+         .choices = ListCodecs(kind.video.numbers, settings.losslessMode),
          .changed =
              [&s, isFlash](LWindow&) {
                  if (isFlash) ChooseFlashSound(s, s.videoCodec == LCodec::H264 ? LCodec::Aac : LCodec::Mp3);
              }},
-        VideoQualityRow(s, container.offersHighBitrates),
+        VideoQualityRow(s, offered.highestBitrate),
         lossless,
         keyFrames,
         {.control = LSettingsRow::Group, .caption = "Аудио"},
         {.caption = "Компрессор:",
          .values = {s.audioCodec},
-         .choices = ListCodecs(container.audioCodecs, false),
+         .choices = ListCodecs(kind.sound.numbers, false),
          .changed =
              [&s, isFlash](LWindow&) {
                  if (!isFlash) return;
@@ -157,7 +142,7 @@ LSettingsRows ListContainerRows(LOutputSettings& settings, const LSourceSound&) 
                  ChooseFlashSound(s, s.audioCodec);
              }},
         StereoChannelsRow(s),
-        SurroundChannelsRow(s, container.audioCodecs[0] == LCodec::Aac || isFlash),
+        SurroundChannelsRow(s, kind.sound.numbers[0] == LCodec::Aac || isFlash),
         SoundQualityRow(s),
     };
 }

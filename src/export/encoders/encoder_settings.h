@@ -1,7 +1,7 @@
 // The encoder dialogs, one for each kind of file.
 #pragma once
 
-#include "corelib/settings/output_settings.h"
+#include "media/output/output_settings.h"
 
 class LWindow;
 

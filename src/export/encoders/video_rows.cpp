@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "corelib/os/help.h"
-#include "corelib/settings/output_limits.h"
 #include "corelib/text/format.h"
 #include "export/encoders/encoder_rows.h"
+#include "media/output/output_limits.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 
 #include <string>
 
-#include "corelib/settings/output_settings.h"
 #include "imaging/files/image_file.h"
 #include "media/mp3_writer.h"
+#include "media/output/output_settings.h"
 
 struct MVHtml5ExportSettings {
     std::string folder;  // each export creates its own folder there

@@ -7,7 +7,6 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/os/help.h"
-#include "corelib/settings/output_limits.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
@@ -17,6 +16,7 @@
 #include "disc/burner/drive_options.h"
 #include "export/settings/free_names.h"
 #include "gui/paint/picture_ids.h"
+#include "media/output/output_limits.h"
 
 namespace {
 

@@ -5,12 +5,13 @@
 #include <functional>
 #include <span>
 
-#include "corelib/settings/output_limits.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "export/export_kinds.h"
 #include "export/settings/export_settings.h"
-#include "media/video_plan.h"
+#include "media/output/output_limits.h"
+#include "media/output/video_plan.h"
 
 namespace {
 
@@ -38,7 +39,6 @@ constexpr SizeRow kSizes[] = {
 };
 constexpr SizeRow kPortableSizes[] = {{{320, 240}}, {{480, 320}}, {{1024, 768}}};
 constexpr LSize kLargestRealMedia{2560, 1440};
-constexpr LOutputKind kLosslessKinds[] = {LOutputKind::Avi, LOutputKind::Mkv, LOutputKind::Mov, LOutputKind::Mp4};
 constexpr int kPalHeight = 576, kPalRate = 25;  // of DV
 
 struct RateRow {
@@ -85,27 +85,19 @@ struct BitrateFields {
     int* average = nullptr;
     int* peak = nullptr;
     int* sound = nullptr;
-    int highest = 0;
 };
 constexpr int kLowestBitrate = 24;
 
 BitrateFields FindBitrates(LOutputSettings& s) {
+    if (FindExportKind(s.kind).highestBitrate == 0) return {};
     switch (s.kind) {
-        case LOutputKind::Avi: return {&FindVideoQuality(s)->bitrate, &s.avi.maxBitrate, nullptr, 50'000};
-        case LOutputKind::Mpeg: return {&s.mpeg.averageBitrate, &s.mpeg.maxBitrate, &s.mpeg.audioBitrate, 9000};
+        case LOutputKind::Avi: return {&FindVideoQuality(s)->bitrate, &s.avi.maxBitrate, nullptr};
+        case LOutputKind::Mpeg: return {&s.mpeg.averageBitrate, &s.mpeg.maxBitrate, &s.mpeg.audioBitrate};
         case LOutputKind::ThreeGp: {
             int* const sound = s.threeGp.audioCodec == LCodec::AmrNarrow ? nullptr : &s.threeGp.audioBitsPerSecond;
-            return {&s.threeGp.averageBitrate, &s.threeGp.maxBitrate, sound, 2500};
+            return {&s.threeGp.averageBitrate, &s.threeGp.maxBitrate, sound};
         }
-        case LOutputKind::Mp4:
-        case LOutputKind::Mov:
-        case LOutputKind::Mkv:
-            return {&s.container.video.bitrate, &s.container.maxBitrate, &s.container.audioBitrate, 50'000};
-        case LOutputKind::Flv:
-        case LOutputKind::Swf:
-        case LOutputKind::RealMedia:
-            return {&s.container.video.bitrate, &s.container.maxBitrate, &s.container.audioBitrate, 9000};
-        default: return {};
+        default: return {&s.container.video.bitrate, &s.container.maxBitrate, &s.container.audioBitrate};
     }
 }
 
@@ -118,11 +110,12 @@ Bitrates ReadBitrates(LOutputSettings& settings) {
 void WriteBitrates(LOutputSettings& settings, const Bitrates& rates) {
     const BitrateFields to = FindBitrates(settings);
     if (!to.average) return;
+    const int highest = FindExportKind(settings.kind).highestBitrate;
     if (rates.average > 0) *to.average = rates.average;
     if (rates.peak > 0) *to.peak = rates.peak;
     if (rates.sound > 0 && to.sound) *to.sound = rates.sound;
-    if (*to.peak > 0) *to.peak = std::clamp(*to.peak, kLowestBitrate, to.highest);
-    *to.average = std::clamp(*to.average, kLowestBitrate, *to.peak > 0 ? *to.peak : to.highest);
+    if (*to.peak > 0) *to.peak = std::clamp(*to.peak, kLowestBitrate, highest);
+    *to.average = std::clamp(*to.average, kLowestBitrate, *to.peak > 0 ? *to.peak : highest);
 }
 
 // The encoder
@@ -131,46 +124,6 @@ constexpr const char* kQualities[] = {"Низшее / Наименьший ра�
                                       "Среднее / Средний размер", "Стандартное / Обычный размер",
                                       "Высокое / Большой размер"};
 
-struct EncoderText {
-    LOutputKind kind;
-    const char* text;  // shown if no quality has been chosen
-};
-constexpr EncoderText kEncoderTexts[] = {
-    {LOutputKind::Avi, "Настройки AVI / пользовательские"},
-    {LOutputKind::WindowsMedia, "Настройки Windows Media"},
-    {LOutputKind::Mpeg, "Настройки MPEG"},
-    {LOutputKind::ThreeGp, "Настройки 3GP / пользовательские"},
-    {LOutputKind::Mp4, "Настройки MP4 / пользовательские"},
-    {LOutputKind::Mov, "Настройки MOV / пользовательские"},
-    {LOutputKind::Flv, "Настройки FLV / пользовательские"},
-    {LOutputKind::Swf, "Настройки SWF / пользовательские"},
-    {LOutputKind::RealMedia, "Настройки RM / пользовательские"},
-    {LOutputKind::Mkv, "Настройки MKV / пользовательские"},
-    {LOutputKind::Ogg, "Настройки OGG / пользовательские"},
-    {LOutputKind::WebM, "WEBM, настройки кодирования / пользовательские"},
-    {LOutputKind::Gif, "Настройки GIF"},
-};
-
-constexpr int kAnyCodec = -1;
-struct SizeFactor {
-    LOutputKind kind;
-    int codec;
-    double bytesPerPixel;
-};
-constexpr SizeFactor kSizeFactors[] = {
-    {LOutputKind::Avi, kAnyCodec, 0.015},        {LOutputKind::WindowsMedia, kAnyCodec, 0.005},
-    {LOutputKind::Mpeg, LCodec::Mpeg2, 0.02},    {LOutputKind::Mpeg, LCodec::Mpeg1, 0.018},
-    {LOutputKind::ThreeGp, LCodec::Mpeg4, 0.01}, {LOutputKind::ThreeGp, LCodec::H263, 0.02},
-    {LOutputKind::Mp4, LCodec::H265, 0.0065},    {LOutputKind::Mp4, LCodec::H264, 0.02},
-    {LOutputKind::Mp4, LCodec::Mpeg4, 0.008},    {LOutputKind::Mov, LCodec::H264, 0.018},
-    {LOutputKind::Mov, LCodec::Mpeg4, 0.008},    {LOutputKind::Flv, LCodec::FlashVideo, 0.012},
-    {LOutputKind::Flv, LCodec::H264, 0.015},     {LOutputKind::Swf, kAnyCodec, 0.012},
-    {LOutputKind::RealMedia, kAnyCodec, 0.025},  {LOutputKind::Gif, kAnyCodec, 0.55},
-    {LOutputKind::Dv, kAnyCodec, 0.38},          {LOutputKind::Mkv, LCodec::Vp8, 0.025},
-    {LOutputKind::Mkv, LCodec::H264, 0.018},     {LOutputKind::Mkv, LCodec::Mpeg4, 0.015},
-    {LOutputKind::Ogg, kAnyCodec, 0.025},        {LOutputKind::WebM, LCodec::Vp8, 0.03},
-    {LOutputKind::WebM, LCodec::Vp9, 0.06},      {LOutputKind::Apng, kAnyCodec, 0.5},
-};
 constexpr double kOtherBytesPerPixel = 0.1;
 
 int GetVideoCodec(const LOutputSettings& settings) {
@@ -181,12 +134,14 @@ int GetVideoCodec(const LOutputSettings& settings) {
 
 }  // namespace
 
-bool CanKeepLossless(const LVideoFileFormat& format) {
-    return std::ranges::find(kLosslessKinds, format.kind) != std::end(kLosslessKinds);
-}
+bool CanKeepLossless(const LVideoFileFormat& format) { return FindExportKind(format.kind).canCopy; }
 
 std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode) {
-    std::vector<LVideoFileFormat> formats(std::begin(kVideoFileFormats), std::end(kVideoFileFormats));
+    std::vector<LVideoFileFormat> formats;
+    for (const MVExportKind& kind : ListExportKinds()) {
+        if (kind.isOffered)
+            formats.push_back({kind.extension ? kind.extension : FindVideoKind(kind.kind)->extension, kind.kind});
+    }
     if (!losslessMode) return formats;
     const std::string input = ReadSetting(kExportSection, "InputFile_Format");
     std::erase_if(formats, std::not_fn(CanKeepLossless));
@@ -221,7 +176,7 @@ bool HasSizeChoice(const LOutputSettings& settings) {
     return settings.kind != LOutputKind::ThreeGp || settings.threeGp.videoCodec == LCodec::Mpeg4;
 }
 
-bool HasConstantRateOnly(LOutputKind kind) { return kind == LOutputKind::Avi || kind == LOutputKind::Mpeg; }
+bool HasConstantRateOnly(LOutputKind kind) { return FindExportKind(kind).hasConstantRateOnly; }
 
 LSize GetVideoSize(const LOutputSettings& settings) {
     if (!HasSizeChoice(settings)) return {settings.threeGp.width, settings.threeGp.height};
@@ -327,19 +282,12 @@ void RememberCustomSize(LSize size) {
 // The encoder
 
 LVideoQuality* FindVideoQuality(LOutputSettings& settings) {
+    const LVideoKind* const kind = FindVideoKind(settings.kind);
     switch (settings.kind) {
         case LOutputKind::Avi: return settings.avi.videoCodec == 2 ? &settings.avi.h264 : &settings.avi.mpeg4;
         case LOutputKind::ThreeGp:
             return settings.threeGp.videoCodec == LCodec::Mpeg4 ? &settings.threeGp.mpeg4 : nullptr;
-        case LOutputKind::Mp4:
-        case LOutputKind::Mov:
-        case LOutputKind::Flv:
-        case LOutputKind::Swf:
-        case LOutputKind::RealMedia:
-        case LOutputKind::Mkv:
-        case LOutputKind::Ogg:
-        case LOutputKind::WebM: return &settings.container.video;
-        default: return nullptr;
+        default: return kind && kind->HasCommonSettings() ? &settings.container.video : nullptr;
     }
 }
 
@@ -365,18 +313,18 @@ std::string DescribeEncoder(LOutputSettings settings) {
     if (video && video->useQuality && video->quality >= 0 && video->quality < std::ssize(kQualities)) {
         return kQualities[video->quality];
     }
-    const auto* const found = std::ranges::find(kEncoderTexts, settings.kind, &EncoderText::kind);
-    return found == std::end(kEncoderTexts) ? "Опции вывода видео" : found->text;
+    return FindExportKind(settings.kind).encoderText;
 }
 
 double EstimateMegabytes(const LOutputSettings& settings, int64_t milliseconds) {
     constexpr double kMegabyte = 1 << 20;
     if (const int bitrate = GetChosenBitrate(settings); bitrate > 0)
         return static_cast<double>(milliseconds) * bitrate / 8 / kMegabyte;
-    const auto* const found = std::ranges::find_if(kSizeFactors, [&](const SizeFactor& row) {
-        return row.kind == settings.kind && (row.codec == kAnyCodec || row.codec == GetVideoCodec(settings));
-    });
-    const double bytes = found == std::end(kSizeFactors) ? kOtherBytesPerPixel : found->bytesPerPixel;
+    double bytes = kOtherBytesPerPixel;
+    for (const MVExportKind::Size& size : FindExportKind(settings.kind).sizes) {
+        const bool fits = size.codec == 0 || size.codec == GetVideoCodec(settings);
+        if (fits && size.bytesPerPixel > 0) bytes = size.bytesPerPixel;
+    }
     const LSize size = GetVideoSize(settings);
     return static_cast<double>(milliseconds) / 1000 * GetVideoRate(settings).rate * size.width * size.height * bytes /
            kMegabyte;

@@ -5,24 +5,13 @@
 #include <string>
 #include <vector>
 
-#include "corelib/settings/output_settings.h"
 #include "export/pages/custom_size.h"
+#include "media/output/output_settings.h"
 
 struct LVideoFileFormat {
     const char* extension;
     LOutputKind kind;
 };
-inline constexpr LVideoFileFormat kVideoFileFormats[] = {
-    {".3gp", LOutputKind::ThreeGp},  {".asf", LOutputKind::WindowsMedia},
-    {".avi", LOutputKind::Avi},      {".dv", LOutputKind::Dv},
-    {".flv", LOutputKind::Flv},      {".gif", LOutputKind::Gif},
-    {".apng", LOutputKind::Apng},    {".mkv", LOutputKind::Mkv},
-    {".mov", LOutputKind::Mov},      {".mp4", LOutputKind::Mp4},
-    {".mpg", LOutputKind::Mpeg},     {".ogv", LOutputKind::Ogg},
-    {".rm", LOutputKind::RealMedia}, {".swf", LOutputKind::Swf},
-    {".webm", LOutputKind::WebM},    {".wmv", LOutputKind::WindowsMedia},
-};
-
 // All formats, or in lossless mode only those that support copying.
 std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode);
 bool CanKeepLossless(const LVideoFileFormat& format);

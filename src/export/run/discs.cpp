@@ -7,13 +7,13 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
-#include "corelib/settings/output_limits.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 #include "disc/authoring/author_disc.h"
 #include "disc/burner/burn_job.h"
 #include "disc/burner/drive_list.h"
+#include "media/output/output_limits.h"
 
 namespace {
 

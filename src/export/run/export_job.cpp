@@ -16,7 +16,7 @@
 #include "editor/commands/time_commands.h"
 #include "media/export.h"
 #include "media/nodes.h"
-#include "media/video_plan.h"
+#include "media/output/video_plan.h"
 #include "model/time_math.h"
 #include "render/composition_source.h"
 #include "render/sound_mix.h"

@@ -8,10 +8,10 @@
 #include <cstdint>
 #include <string>
 
-#include "corelib/settings/output_settings.h"
 #include "export/settings/destinations.h"
 #include "export/settings/presets.h"
 #include "imaging/core/video_format.h"
+#include "media/output/output_settings.h"
 
 // The format of the mixed sound.
 inline constexpr int kExportSampleRate = 44100, kExportChannels = 2;

@@ -9,7 +9,7 @@
 
 #include <string>
 
-#include "corelib/settings/output_settings.h"
+#include "media/output/output_settings.h"
 
 class LWindowControls;
 

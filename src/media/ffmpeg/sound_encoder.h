@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "media/ffmpeg/encoder.h"
+#include "media/output/video_plan.h"
 #include "media/source.h"
-#include "media/video_plan.h"
 
 class LAudioConverter {
 public:

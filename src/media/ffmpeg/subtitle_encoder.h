@@ -2,9 +2,9 @@
 #pragma once
 
 #include "media/ffmpeg/encoder.h"
+#include "media/output/video_plan.h"
 #include "media/source.h"
 #include "media/subtitle_tracks.h"
-#include "media/video_plan.h"
 
 class LSubtitleEncoder {
 public:

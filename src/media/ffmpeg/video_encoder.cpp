@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "corelib/settings/output_limits.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "imaging/convert/yuv.h"
@@ -10,6 +9,7 @@
 #include "imaging/ops/premultiplied.h"
 #include "media/ffmpeg/mpeg4_colors.h"
 #include "media/ffmpeg/picture.h"
+#include "media/output/output_limits.h"
 
 namespace {
 

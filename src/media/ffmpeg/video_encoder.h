@@ -2,8 +2,8 @@
 #pragma once
 
 #include "media/ffmpeg/encoder.h"
+#include "media/output/video_plan.h"
 #include "media/source.h"
-#include "media/video_plan.h"
 
 class LFFmpegVideoEncoder {
 public:

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "media/export.h"
-#include "media/video_plan.h"
+#include "media/output/video_plan.h"
 
 struct LVideoFile {
     LVideoWriterRef video;  // its Finish completes the file, so call it after the Finish of `sound`

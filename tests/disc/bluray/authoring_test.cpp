@@ -5,12 +5,12 @@
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
-#include "corelib/settings/output_settings.h"
 #include "corelib/text/format.h"
 #include "disc/authoring/author_disc.h"
 #include "disc/bluray/playlist.h"
 #include "imagecodecs/codecs.h"
 #include "media/nodes.h"
+#include "media/output/output_settings.h"
 #include "tests/support/scratch.h"
 #include "tests/support/videos.h"
 

@@ -1,13 +1,13 @@
-// Converts the user's settings for a video to those of FFmpeg: the container, the encoders and their options. The kinds
-// of files and the codecs are rows of tables.
+// Converts the user's settings for a video to those of FFmpeg: the container, the encoders and their options. The
+// codecs are rows of tables.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "corelib/settings/output_settings.h"
 #include "imaging/core/video_format.h"
+#include "media/output/output_settings.h"
 
 struct LVideoEncoding {
     std::string encoder;  // for example "libx264"

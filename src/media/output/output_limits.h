@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "corelib/base/geometry.h"
-#include "corelib/settings/output_settings.h"
+#include "media/output/output_settings.h"
 
 // The limits of players for a DivX or XviD profile.
 struct LDivxXvidProfile {

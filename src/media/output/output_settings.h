@@ -13,60 +13,9 @@
 #include <vector>
 
 #include "corelib/base/geometry.h"
+#include "media/output/video_kinds.h"
 
 class LNamedRecord;
-
-enum class LOutputKind : int {  // the stored numbers
-    None = -1,
-    Avi,
-    WindowsMedia,
-    Mpeg,
-    ThreeGp,
-    Mp4,
-    Mov,
-    Flv,
-    Dvd,
-    Dpg,
-    Swf,
-    RealMedia,
-    Gif,
-    Dv,
-    M2ts,
-    Hls,
-    Mkv,
-    Ogg,
-    WebM,
-    M4v,
-    Divx,
-    Xvid,
-    Amv,
-    Apng,
-};
-
-// The stored codec numbers. They are from an old version of FFmpeg, and differ from today's.
-struct LCodec {
-    enum : int {
-        Mpeg1 = 1,
-        Mpeg2 = 2,
-        H263 = 5,
-        RealVideo = 7,
-        Mpeg4 = 13,
-        FlashVideo = 22,
-        H264 = 28,
-        Theora = 31,
-        Amv = 108,
-        Vp8 = 141,
-        Vp9 = 169,
-        H265 = 1211250229,
-        BlurayPcm = 65560,
-        AmrNarrow = 73728,
-        Mp2 = 86016,
-        Mp3 = 86017,
-        Aac = 86018,
-        Ac3 = 86019,
-        Vorbis = 86021,
-    };
-};
 
 // All bit rates are in kbit/s unless their name says otherwise.
 struct LVideoQuality {
@@ -91,7 +40,7 @@ struct LOutputSettings {
     double frameRate = 30;
     bool fixedFrameRate = false;
 
-    struct Container {  // for MP4, MOV, FLV, SWF, RealMedia, MKV, OGG, WebM and M4V
+    struct Container {  // for all kinds without settings of their own
         int videoCodec = 0;
         LVideoQuality video;
         int maxBitrate = 0;
@@ -175,7 +124,8 @@ struct LOutputSettings {
     void SelectProfile(LOutputKind newKind, const std::string& newProfile);  // also loads its settings
     void LoadFromProfile();
     void SaveToProfile() const;
-    void SetDefaults();  // for the common values and those of the current kind
+    void SetDefaults();      // for the common values and those of the current kind
+    void SetKindDefaults();  // only for those of the current kind
 
     // Presets. The caller must store the kind itself.
     void ReadFromKeyFile(LOutputKind newKind, const LNamedRecord& file);

@@ -1,12 +1,12 @@
-#include "media/video_plan.h"
+#include "media/output/video_plan.h"
 
 #include <algorithm>
 #include <cmath>
 #include <span>
 
 #include "corelib/log/log.h"
-#include "corelib/settings/output_limits.h"
 #include "corelib/text/format.h"
+#include "media/output/output_limits.h"
 
 namespace {
 
@@ -264,45 +264,26 @@ Choice ChooseAmv(const LOutputSettings& settings) {
 
 Choice ChooseApng(const LOutputSettings&) { return {.videoCodec = Apng, .soundCodec = 0}; }
 
-constexpr int kFlashRates[] = {44100, 22050, 11025};
-constexpr std::span<const int> kFlvRates(kFlashRates, 1);
+Choice Choose(const LOutputSettings& settings) {
+    switch (settings.kind) {
+        case LOutputKind::Avi: return ChooseAvi(settings);
+        case LOutputKind::Divx:
+        case LOutputKind::Xvid: return ChooseDivxOrXvid(settings);
+        case LOutputKind::WindowsMedia: return ChooseWindowsMedia(settings);
+        case LOutputKind::Mpeg: return ChooseMpeg(settings);
+        case LOutputKind::Dpg: return ChooseDpg(settings);
+        case LOutputKind::ThreeGp: return ChooseThreeGp(settings);
+        case LOutputKind::Dvd: return ChooseDvd(settings);
+        case LOutputKind::M2ts: return ChooseM2ts(settings);
+        case LOutputKind::Hls: return ChooseHls(settings);
+        case LOutputKind::Dv: return ChooseDv(settings);
+        case LOutputKind::Amv: return ChooseAmv(settings);
+        case LOutputKind::Apng: return ChooseApng(settings);
+        default: return ChooseContainer(settings);
+    }
+}
 
-struct Kind {
-    LOutputKind kind;
-    const char* container;
-    Choice (*choose)(const LOutputSettings&);
-    const char* options = "";
-    std::span<const int> sampleRates = {};  // the rates that the container allows; empty if it allows all
-    bool isOld = false;                     // true if the container supports neither B-frames nor delayed sound
-    const char* mpeg4Tag = "";
-    int sideMultiple = 2;
-};
-constexpr Kind kKinds[] = {
-    {LOutputKind::Avi, "avi", ChooseAvi, "", {}, true, "XVID"},
-    {LOutputKind::Divx, "avi", ChooseDivxOrXvid, "", {}, true, "DX50"},
-    {LOutputKind::Xvid, "avi", ChooseDivxOrXvid, "", {}, true, "XVID"},
-    {LOutputKind::WindowsMedia, "asf", ChooseWindowsMedia},
-    {LOutputKind::Mpeg, "vob", ChooseMpeg},
-    {LOutputKind::Dpg, "mpeg", ChooseDpg},
-    {LOutputKind::ThreeGp, "3gp", ChooseThreeGp, "movflags=faststart"},
-    {LOutputKind::Mp4, "mp4", ChooseContainer, "movflags=faststart"},
-    {LOutputKind::M4v, "ipod", ChooseContainer, "movflags=faststart"},
-    {LOutputKind::Mov, "mov", ChooseContainer, "movflags=faststart"},
-    {LOutputKind::Flv, "flv", ChooseContainer, "", kFlvRates},
-    {LOutputKind::Swf, "swf", ChooseContainer, "", kFlashRates, true},
-    {LOutputKind::RealMedia, "rm", ChooseContainer, "", {}, true, "", 4},
-    {LOutputKind::Mkv, "matroska", ChooseContainer},
-    {LOutputKind::Ogg, "ogg", ChooseContainer},
-    {LOutputKind::WebM, "webm", ChooseContainer},
-    {LOutputKind::Dvd, "dvd", ChooseDvd, "packetsize=2048:muxrate=10080000"},
-    {LOutputKind::M2ts, "mpegts", ChooseM2ts},
-    {LOutputKind::Hls, "hls", ChooseHls, "hls_flags=single_file:hls_playlist_type=vod"},
-    {LOutputKind::Dv, "dv", ChooseDv},
-    {LOutputKind::Amv, "amv", ChooseAmv},
-    {LOutputKind::Apng, "apng", ChooseApng, "plays=0", {}, false, "", 1},
-};
-
-std::string FindContainer(const Kind& kind, const LOutputSettings& settings, const Choice& choice) {
+std::string FindContainer(const LVideoKind& kind, const LOutputSettings& settings, const Choice& choice) {
     if (settings.container.pspMuxer && (kind.kind == LOutputKind::Mp4 || kind.kind == LOutputKind::M4v)) return "psp";
     if (settings.container.ipodMuxer && kind.kind == LOutputKind::Mp4) return "ipod";
     if (kind.kind == LOutputKind::Mpeg && choice.videoCodec == LCodec::Mpeg1) return "mpeg";
@@ -343,7 +324,7 @@ constexpr char kDvdOptions[] =
     "bufsize=1835008:rc_init_occupancy=1376256:strict=1:"
     "flags=+ildct+cgop:mpv_flags=+strict_gop:sc_threshold=1000000000";
 
-LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice& choice, LSize size,
+LVideoEncoding PlanVideo(const LVideoKind& kind, const VideoCodec& codec, const Choice& choice, LSize size,
                          double frameRate) {
     LVideoEncoding video = {.encoder = codec.encoder};
     video.frameRate = GetExactFrameRate(Nearest(codec.frameRates, frameRate));
@@ -372,7 +353,7 @@ LVideoEncoding PlanVideo(const Kind& kind, const VideoCodec& codec, const Choice
     return video;
 }
 
-LSoundEncoding PlanSound(const Kind& kind, const Choice& choice, int sampleRate, int channels, double frameRate) {
+LSoundEncoding PlanSound(const LVideoKind& kind, const Choice& choice, int sampleRate, int channels, double frameRate) {
     const SoundCodec* const codec = Find(kSoundCodecs, choice.soundCodec);
     if (!codec || sampleRate <= 0) return {};
     if (codec->number == LCodec::AmrNarrow) LogMessage("3GP: AMR can't be encoded here, the sound becomes AAC");
@@ -392,10 +373,10 @@ LSoundEncoding PlanSound(const Kind& kind, const Choice& choice, int sampleRate,
 std::optional<LVideoPlan> PlanVideo(const LOutputSettings& chosen, const LMediaVideoFormat& source, int sampleRate,
                                     int channels) {
     LOutputSettings settings = chosen;
-    const Kind* const kind = std::ranges::find(kKinds, settings.kind, &Kind::kind);
+    const LVideoKind* const kind = FindVideoKind(settings.kind);
     const bool isOwnCompressor = settings.kind == LOutputKind::Avi && settings.avi.writer == 1;
-    if (kind == std::end(kKinds) || isOwnCompressor) return {};
-    const Choice choice = kind->choose(settings);
+    if (!kind || !*kind->container || isOwnCompressor) return {};
+    const Choice choice = Choose(settings);
     const VideoCodec* const codec = Find(kVideoCodecs, choice.videoCodec);
     if (!codec) return {};
 

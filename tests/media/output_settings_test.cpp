@@ -1,16 +1,14 @@
-#include "corelib/settings/output_settings.h"
+#include "media/output/output_settings.h"
 
 #include <gtest/gtest.h>
 
 #include "corelib/files/named_record.h"
-#include "corelib/settings/output_limits.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "media/output/output_limits.h"
 #include "tests/support/scratch.h"
 
 namespace {
-
-constexpr int kKinds = static_cast<int>(LOutputKind::Apng) + 1;
 
 // A value that differs from the default and, except for flags, from those of all other fields.
 std::string Changed(const std::string& text, size_t count) {
@@ -24,7 +22,7 @@ std::string Changed(const std::string& text, size_t count) {
 TEST(OutputSettings, EveryValueOfEveryKindIsKept) {
     const RussianLocale comma;
     const std::string folder = ScratchFolder();
-    for (int i = -1; i < kKinds; ++i) {
+    for (int i = -1; i < std::ssize(kVideoKinds); ++i) {
         const auto kind = static_cast<LOutputKind>(i);
         const std::string first = FormatString("First%d", i), second = FormatString("Second%d", i);
         LOutputSettings settings;

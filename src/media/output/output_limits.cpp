@@ -1,4 +1,4 @@
-#include "corelib/settings/output_limits.h"
+#include "media/output/output_limits.h"
 
 #include <algorithm>
 #include <iterator>

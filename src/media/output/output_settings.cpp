@@ -1,4 +1,4 @@
-#include "corelib/settings/output_settings.h"
+#include "media/output/output_settings.h"
 
 #include <algorithm>
 #include <functional>
@@ -9,25 +9,6 @@
 #include "corelib/text/numbers.h"
 
 namespace {
-
-struct ContainerKind {
-    LOutputKind kind;
-    const char* videoKey;
-    int videoCodec;
-    const char* audioKey;
-    int audioCodec;
-};
-constexpr ContainerKind kContainerKinds[] = {
-    {LOutputKind::Mp4, "VIDEO_CODEC_MP4", LCodec::H264, "AUDIO_CODEC_MP4", LCodec::Aac},
-    {LOutputKind::Mov, "VIDEO_CODEC_MOV", LCodec::H264, "AUDIO_CODEC_MOV", LCodec::Aac},
-    {LOutputKind::Flv, "VIDEO_CODEC_FLV", LCodec::H264, "AUDIO_CODEC_FLV", LCodec::Aac},
-    {LOutputKind::Swf, "VIDEO_CODEC_SWF", LCodec::FlashVideo, "AUDIO_CODEC_SWF", LCodec::Mp3},
-    {LOutputKind::RealMedia, "VIDEO_CODEC_RM", LCodec::RealVideo, "AUDIO_CODEC_RM", LCodec::Ac3},
-    {LOutputKind::Mkv, "VIDEO_CODEC_MKV", LCodec::Vp8, "AUDIO_CODEC_MKV", LCodec::Aac},
-    {LOutputKind::Ogg, "VIDEO_CODEC_OGG", LCodec::Theora, "AUDIO_CODEC_OGG", LCodec::Vorbis},
-    {LOutputKind::WebM, "VIDEO_CODEC_WEBM", LCodec::Vp8, "AUDIO_CODEC_WEBM", LCodec::Vorbis},
-    {LOutputKind::M4v, "VIDEO_CODEC_M4V", LCodec::H264, "AUDIO_CODEC_M4V", LCodec::Aac},
-};
 
 // The table of all stored values. Each function calls `field` with the key of a value, the value and its default.
 template <class Field>
@@ -147,25 +128,15 @@ void VisitFields(LOutputSettings::Amv& s, Field field) {
     field("AMV_FRAMERATE", s.frameRate, 16);
 }
 
-// Visits the values that the kind of output uses.
+// Visits the values that belong to the current kind.
 template <class Field>
-void VisitFields(LOutputSettings& s, Field field) {
-    field("EditOutput_Resize", s.resize, false);
-    field("EditOutput_ChangeFramerate", s.changeFrameRate, false);
-    field("EditOutput_ForceFixedFramerate", s.fixedFrameRate, false);
-    field("EditOutput_ResizeType", s.resizeType, 0);
-    field("EditOutput_Width", s.width, 768);
-    field("EditOutput_Height", s.height, 576);
-    field("EditOutput_ResizeKeepRatio", s.keepRatio, true);
-    field("EditOutput_Framerate", s.frameRate, 30.0);
-
-    for (const ContainerKind& container : kContainerKinds) {
-        if (container.kind != s.kind) continue;
+void VisitKindFields(LOutputSettings& s, Field field) {
+    const LVideoKind* const kind = FindVideoKind(s.kind);
+    if (kind && kind->HasCommonSettings()) {
         VisitFields(s.container, field);
-        field(container.videoKey, s.container.videoCodec, container.videoCodec);
-        field(container.audioKey, s.container.audioCodec, container.audioCodec);
+        field(std::string("VIDEO_CODEC_") + kind->key, s.container.videoCodec, kind->video.GetUsual());
+        field(std::string("AUDIO_CODEC_") + kind->key, s.container.audioCodec, kind->sound.GetUsual());
     }
-
     switch (s.kind) {
         case LOutputKind::Avi: VisitFields(s.avi, field); break;
         case LOutputKind::WindowsMedia: VisitFields(s.windowsMedia, field); break;
@@ -202,6 +173,19 @@ void VisitFields(LOutputSettings& s, Field field) {
         case LOutputKind::Amv: VisitFields(s.amv, field); break;
         default: break;  // other kinds have only the values above
     }
+}
+
+template <class Field>
+void VisitFields(LOutputSettings& s, Field field) {
+    field("EditOutput_Resize", s.resize, false);
+    field("EditOutput_ChangeFramerate", s.changeFrameRate, false);
+    field("EditOutput_ForceFixedFramerate", s.fixedFrameRate, false);
+    field("EditOutput_ResizeType", s.resizeType, 0);
+    field("EditOutput_Width", s.width, 768);
+    field("EditOutput_Height", s.height, 576);
+    field("EditOutput_ResizeKeepRatio", s.keepRatio, true);
+    field("EditOutput_Framerate", s.frameRate, 30.0);
+    VisitKindFields(s, field);
 }
 
 constexpr const char* kLosslessKey =
@@ -261,9 +245,13 @@ void LOutputSettings::SaveToProfile() const {
     WriteSettings(profile, values);
 }
 
+constexpr auto kSetDefault = [](std::string_view, auto& value, const auto& usual) { value = usual; };
+
+void LOutputSettings::SetKindDefaults() { VisitKindFields(*this, kSetDefault); }
+
 void LOutputSettings::SetDefaults() {
     if (profile.empty()) return;
-    VisitFields(*this, [](std::string_view, auto& value, const auto& defaultValue) { value = defaultValue; });
+    VisitFields(*this, kSetDefault);
     if (kind == LOutputKind::Gif) gifLoops = ReadSettingInt(profile, "GIF_LoopTimes", -1);  // a reset keeps this value
 }
 
@@ -277,28 +265,9 @@ void LOutputSettings::WriteToKeyFile(LNamedRecord& file) const {
 }
 
 std::string GetOutputExtension(const LOutputSettings& settings) {
-    switch (settings.kind) {
-        case LOutputKind::WindowsMedia: return settings.windowsMedia.format == 1 ? ".asf" : ".wmv";
-        case LOutputKind::Mpeg: return ".mpg";
-        case LOutputKind::ThreeGp: return ".3gp";
-        case LOutputKind::Mp4: return ".mp4";
-        case LOutputKind::Mov: return ".mov";
-        case LOutputKind::Flv: return ".flv";
-        case LOutputKind::Swf: return ".swf";
-        case LOutputKind::RealMedia: return ".rm";
-        case LOutputKind::Gif: return ".gif";
-        case LOutputKind::Dv: return ".dv";
-        case LOutputKind::M2ts: return ".m2ts";
-        case LOutputKind::Mkv: return ".mkv";
-        case LOutputKind::Ogg: return ".ogv";
-        case LOutputKind::WebM: return ".webm";
-        case LOutputKind::M4v: return ".m4v";
-        case LOutputKind::Divx: return ".divx";
-        case LOutputKind::Xvid: return ".xvid";
-        case LOutputKind::Amv: return ".amv";
-        case LOutputKind::Apng: return ".apng";
-        default: return ".avi";
-    }
+    if (settings.kind == LOutputKind::WindowsMedia && settings.windowsMedia.format == 1) return ".asf";
+    const LVideoKind* const kind = FindVideoKind(settings.kind);
+    return kind && *kind->extension ? kind->extension : ".avi";
 }
 
 std::vector<LFixedFrameFormat> GetFixedFrameFormats(LOutputKind kind) {
