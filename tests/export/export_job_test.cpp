@@ -117,6 +117,18 @@ TEST_F(ExportJobTest, AVideoIsWhatTheSettingsSay) {
     EXPECT_THAT(FilesIn(folder), ElementsAre("video.mp4"));
 }
 
+TEST_F(ExportJobTest, AFileThatVanishesIsNamed) {
+    AddSound();
+    MVExportJob job(project, cache, settings);
+    const std::string sound = JoinPath(ScratchFolder(), "tone.wav");
+    ASSERT_TRUE(WriteWholeFile(sound, "short"));
+    Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, {}), LResult::Failed); }, [](Driver&) {});
+    EXPECT_THAT(job.error, HasSubstr(sound));
+    EXPECT_FALSE(FileExists(settings.computer.path));
+    unlink(sound.c_str());
+    EXPECT_EQ(Export(LResult::Done, {}), "") << "the user knew that it is missing";
+}
+
 // An object that begins on a frame of the composition appears on the same frame of the video.
 TEST_F(ExportJobTest, CutsStayOnTheirFrames) {
     constexpr double kCinemaRate = 23.976;

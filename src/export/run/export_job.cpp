@@ -176,10 +176,13 @@ MVExportJob::MVExportJob(const MVProject& project, MVManagerFileCache& fileCache
     format = PlanPictures(*this, *active);
     if (const int64_t end = GetLastEnd(*active); end > 0) active->duration = end;
     length = active->duration;
+    media = MVMediaWatch(*active);
     composition = {copy, active};
 }
 
-LMediaSourceRef MVExportJob::MakeVideo() const { return CreateCompositionVideoSource(composition, format); }
+LMediaSourceRef MVExportJob::MakeVideo() const {
+    return media.Watch(CreateCompositionVideoSource(composition, format));
+}
 
 LSoundSource MVExportJob::MakeSound() const {
     return CreateCompositionSoundSource(cache, *composition, kExportSampleRate, kExportChannels);

@@ -11,6 +11,7 @@
 #include "audio/core/source.h"
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
+#include "export/run/media_watch.h"
 #include "export/settings/export_settings.h"
 #include "media/source.h"
 #include "model/project.h"
@@ -28,6 +29,7 @@ struct MVExportJob {
     std::shared_ptr<const MVSourceComposition> composition;  // null if there is nothing to export
     int64_t length = 0;                                      // milliseconds
     MVManagerFileCache& cache;
+    MVMediaWatch media;  // the files of the composition
 
     // Set by RunExportJob and the upload
     std::string path;               // of the file, or of the folder with the images

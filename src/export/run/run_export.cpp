@@ -5,6 +5,7 @@
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
+#include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 
@@ -76,9 +77,7 @@ LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
     }
 }
 
-}  // namespace
-
-LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportServices& services) {
+LResult MakeAndDeliver(LWindow* owner, MVExportJob& job, const MVExportServices& services) {
     const MVDestinationInfo* const info = FindDestination(job.settings.destination);
     if (!info || !services.Serve(*info)) {
         job.error = "Недопустимый тип экспорта.";
@@ -106,5 +105,17 @@ LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportSe
     if (!isUpload) return result;
     if (result == LResult::Done) return Upload(owner, job, *services.uploads);
     unlink(job.settings.upload.path.c_str());
+    return result;
+}
+
+}  // namespace
+
+LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportServices& services) {
+    const LResult result = MakeAndDeliver(owner, job, services);
+    const std::string& lost = job.media.GetLostFile();
+    if (result == LResult::Failed && !lost.empty()) {
+        job.error = FormatString(
+            "Исходный файл больше не доступен:\n%s\n\nВерните его на место и повторите экспорт.", lost);
+    }
     return result;
 }
