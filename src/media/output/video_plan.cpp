@@ -1,6 +1,7 @@
 #include "media/output/video_plan.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <span>
 
@@ -60,6 +61,7 @@ constexpr VideoCodec kVideoCodecs[] = {
 constexpr int kMpegSoundRates[] = {48000, 44100, 32000};
 constexpr int kMp3Rates[] = {48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000};
 constexpr int kAacRates[] = {96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000};
+constexpr int kVorbisRates[] = {48000, 44100};
 constexpr int kMp2Bitrates[] = {32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384};
 
 struct SoundCodec {
@@ -68,12 +70,13 @@ struct SoundCodec {
     int mostChannels;
     std::span<const int> sampleRates = {};  // empty if all rates are allowed
     std::span<const int> bitrates = {};
+    int lowestBitrate = 0, highestBitrate = INT_MAX / 8;  // for each channel
 };
 constexpr SoundCodec kSoundCodecs[] = {
     {LCodec::Aac, "aac", 6, kAacRates},
     {LCodec::Mp3, "libmp3lame", 2, kMp3Rates},
-    {LCodec::Ac3, "ac3", 6, kMpegSoundRates},
-    {LCodec::Vorbis, "libvorbis", 2},
+    {LCodec::Ac3, "ac3", 6, kMpegSoundRates, {}, 8},
+    {LCodec::Vorbis, "libvorbis", 2, kVorbisRates, {}, 32, 240},
     // Replaces AMR, for which FFmpeg has no encoder; players of 3GP files also support AAC.
     {LCodec::AmrNarrow, "aac", 1, kAacRates},
     {LCodec::BlurayPcm, "pcm_bluray", 2},
@@ -361,7 +364,8 @@ LSoundEncoding PlanSound(const LVideoKind& kind, const Choice& choice, int sampl
     sound.sampleRate = choice.sampleRate > 0 ? choice.sampleRate : sampleRate;
     sound.sampleRate = Nearest(kind.sampleRates, Nearest(codec->sampleRates, sound.sampleRate));
     sound.channels = std::clamp(choice.channels > 0 ? choice.channels : channels, 1, codec->mostChannels);
-    sound.bitrate = Nearest(codec->bitrates, choice.soundBitrate);
+    sound.bitrate = std::clamp(Nearest(codec->bitrates, choice.soundBitrate), codec->lowestBitrate * sound.channels,
+                               codec->highestBitrate * sound.channels);
     sound.isLate = kind.isOld;
     if (kind.kind == LOutputKind::Amv)  // each frame needs one block of sound
         sound.options = FormatString("block_size=%d", static_cast<int>(sound.sampleRate / frameRate));
