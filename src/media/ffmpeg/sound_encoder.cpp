@@ -49,15 +49,19 @@ LAudioConverter::LAudioConverter(const LSoundEncoding& encoding, const AVOutputF
     ffmpeg.av_channel_layout_default(&encoder_->ch_layout, encoding.channels);
     if (!OpenEncoder(*encoder_, encoding.options, container)) return;
     packetFrames_ = encoder_->frame_size > 0 ? static_cast<size_t>(encoder_->frame_size) : kUsualPacketFrames;
-    if (encoding.isLate) position_ = skip_ = encoder_->initial_padding;
+    if (encoding.isLate) {
+        const auto delay = static_cast<size_t>(encoder_->initial_padding);
+        const size_t packets = (delay + packetFrames_ - 1) / packetFrames_, silence = packets * packetFrames_ - delay;
+        pending_.resize(silence * static_cast<size_t>(encoding.channels));
+        position_ = -static_cast<int64_t>(silence);
+        leavesOutDelay_ = true;
+    }
     status_ = LMediaStatus::Working;
 }
 
 bool LAudioConverter::EncodeSamples(const int32_t* samples, int64_t frames, const LTakePacket& take) {
-    const int64_t skipped = std::min(skip_, frames);
-    skip_ -= skipped;
     const auto channels = static_cast<size_t>(encoder_->ch_layout.nb_channels);
-    const int32_t* next = samples + static_cast<size_t>(skipped) * channels;
+    const int32_t* next = samples;
     const int32_t* const end = samples + static_cast<size_t>(frames) * channels;
     while (next < end) {
         const size_t count = std::min(packetFrames_ * channels - pending_.size(), static_cast<size_t>(end - next));
@@ -69,7 +73,7 @@ bool LAudioConverter::EncodeSamples(const int32_t* samples, int64_t frames, cons
 }
 
 bool LAudioConverter::Finish(const LTakePacket& take) {
-    return (pending_.empty() || EncodePending(take)) && EncodeFrame(*encoder_, nullptr, take);
+    return (pending_.empty() || EncodePending(take)) && Encode(nullptr, take);
 }
 
 bool LAudioConverter::EncodePending(const LTakePacket& take) {
@@ -77,7 +81,12 @@ bool LAudioConverter::EncodePending(const LTakePacket& take) {
     frame_->pts = position_;
     position_ += frame_->nb_samples;
     pending_.clear();
-    return EncodeFrame(*encoder_, frame_.get(), take);
+    return Encode(frame_.get(), take);
+}
+
+bool LAudioConverter::Encode(const AVFrame* frame, const LTakePacket& take) {
+    return EncodeFrame(*encoder_, frame,
+                       [&](AVPacket& packet) { return (leavesOutDelay_ && packet.pts < 0) || take(packet); });
 }
 
 bool LAudioConverter::FillFrame() {

@@ -21,12 +21,15 @@ public:
 private:
     bool EncodePending(const LTakePacket& take);
     bool FillFrame();
+    bool Encode(const AVFrame* frame, const LTakePacket& take);
 
     LMediaStatus status_ = LMediaStatus::Failed;
     LFFmpegPtr<AVCodecContext> encoder_;
     LFFmpegPtr<AVFrame> frame_;
     size_t packetFrames_ = 0;
     std::vector<int32_t> pending_;  // samples that don't fill a packet yet
-    int64_t skip_ = 0;              // the number of frames to leave out at the start
     int64_t position_ = 0;          // the position of the next packet, in frames
+    // True if packets before the start are left out. The encoder's delay then fills whole packets: it begins with
+    // silence.
+    bool leavesOutDelay_ = false;
 };

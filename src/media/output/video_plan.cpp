@@ -367,6 +367,8 @@ LSoundEncoding PlanSound(const LVideoKind& kind, const Choice& choice, int sampl
     sound.bitrate = std::clamp(Nearest(codec->bitrates, choice.soundBitrate), codec->lowestBitrate * sound.channels,
                                codec->highestBitrate * sound.channels);
     sound.isLate = kind.isOld;
+    // Without the reservoir, no packet needs the ones that are left out before it.
+    if (sound.isLate && codec->number == LCodec::Mp3) sound.options = "reservoir=0";
     if (kind.kind == LOutputKind::Amv)  // each frame needs one block of sound
         sound.options = FormatString("block_size=%d", static_cast<int>(sound.sampleRate / frameRate));
     return sound;

@@ -35,7 +35,7 @@ struct LSoundEncoding {
     std::string options;
     int sampleRate = 0, channels = 0;
     int bitrate = 0;
-    bool isLate = false;  // true if the container can't store the encoder's delay, which is then cut off at the start
+    bool isLate = false;  // true if the container can't store the encoder's delay, which is then left out
 };
 
 struct LSubtitleEncoding {
