@@ -175,15 +175,16 @@ public:
 
 private:
     int64_t GetLength() const;  // in milliseconds, or kUnknownDuration
+    double GetPictureEnd() const;
     LResult ReadPictures(LTaskContext& task);
-    LResult AddSound(LTaskContext& task, int64_t untilMs);
+    LResult AddSound(LTaskContext& task, double untilMs);
     void AddChapters();
     void AddSubtitles(int64_t time);
 
     LExportSession& session_;
     EncoderThread& encoder_;
     const bool hasSound_;
-    int64_t pictureEnd_ = 0;         // the end of the last frame, in milliseconds
+    int64_t pictureEnd_ = 0;         // the end of the last frame, rounded down to milliseconds
     int64_t soundFrames_ = 0;        // the number of sound frames that were read
     size_t chapters_ = 0;            // the number of chapters that the encoder knows
     std::vector<size_t> subtitles_;  // for each track, the number of entries that were passed to the encoder
@@ -194,6 +195,13 @@ int64_t Feeder::GetLength() const {
     return session_.lengthLimit > 0 ? std::min(length, session_.lengthLimit) : length;
 }
 
+// The exact end of the last frame. DV files leave it out if its sound isn't complete.
+double Feeder::GetPictureEnd() const {
+    const double rate = session_.video->GetFormat().frameRate, rounded = static_cast<double>(pictureEnd_),
+                 exact = std::round(rounded * rate / 1000) * 1000 / rate;
+    return exact > rounded && exact < rounded + 1 ? exact : rounded;
+}
+
 LResult Feeder::Run(LTaskContext& task) {
     const bool isLengthKnown = GetLength() != kUnknownDuration;
     if (!isLengthKnown) task.BeginIndeterminateProgress();
@@ -201,11 +209,11 @@ LResult Feeder::Run(LTaskContext& task) {
     if (!isLengthKnown) task.EndIndeterminateProgress();
     if (result != LResult::Done) return result;
 
-    int64_t soundEnd = pictureEnd_;
+    double soundEnd = GetPictureEnd();
     if (!session_.endWithVideo) {
-        soundEnd =
-            std::max(soundEnd, UnitsToMilliseconds(session_.sound->GetLength(), session_.sound->GetSampleRate()));
-        if (session_.lengthLimit > 0) soundEnd = std::min(soundEnd, session_.lengthLimit);
+        const int64_t length = UnitsToMilliseconds(session_.sound->GetLength(), session_.sound->GetSampleRate());
+        soundEnd = std::max(soundEnd, static_cast<double>(length));
+        if (session_.lengthLimit > 0) soundEnd = std::min(soundEnd, static_cast<double>(session_.lengthLimit));
     }
     return AddSound(task, soundEnd);
 }
@@ -225,7 +233,8 @@ LResult Feeder::ReadPictures(LTaskContext& task) {
         pictureEnd_ = frame.time + (frame.duration > 0 ? frame.duration : std::llround(frameMs));
         const int64_t soundUntil =
             length == kUnknownDuration ? pictureEnd_ : std::min(frame.time + kSoundAheadMs, length);
-        if (const LResult result = AddSound(task, soundUntil); result != LResult::Done) return result;
+        if (const LResult result = AddSound(task, static_cast<double>(soundUntil)); result != LResult::Done)
+            return result;
         if (length != kUnknownDuration) task.SetProgress(static_cast<double>(frame.time) / static_cast<double>(length));
         AddChapters();
         AddSubtitles(frame.time);
@@ -249,10 +258,10 @@ void Feeder::AddSubtitles(int64_t time) {
     }
 }
 
-LResult Feeder::AddSound(LTaskContext& task, int64_t untilMs) {
+LResult Feeder::AddSound(LTaskContext& task, double untilMs) {
     const LSoundWriter& writer = *session_.soundWriter;
     if (!hasSound_) return LResult::Done;
-    const int64_t until = MillisecondsToSamples(untilMs, writer.GetSampleRate());
+    const auto until = static_cast<int64_t>(std::ceil(untilMs * writer.GetSampleRate() / 1000));
     while (soundFrames_ < until) {
         if (task.ShouldStop() || encoder_.WaitForRoom(task) == LWait::Stopped) return LResult::Cancelled;
         if (encoder_.IsFailed()) return LResult::Failed;
