@@ -32,7 +32,7 @@ void AddSubtitles(const LExportSession& session, const LOutputSettings& settings
 constexpr struct {
     const char* extension;
     bool isTransparent;
-} kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif", true}, {"tif"}, {"png", true}};
+} kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif"}, {"tif"}, {"png", true}};
 
 // Players show frames of less than a fiftieth of a second for a tenth of one.
 constexpr double kFastestGif = 50;
