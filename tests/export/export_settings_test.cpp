@@ -182,12 +182,17 @@ TEST(ExportPresets, GiveTheVideoItsForm) {
 
 TEST(ExportNames, AreFree) {
     const std::string folder = ScratchFolder();
-    for (const char* const taken : {"clip.mp4", "clip 1.mp4", "7.mp4", "Images 3"})
+    for (const char* const taken : {"clip.mp4", "clip 1.mp4", "7.mp4", "Images 3", "Итоги.mp4", "Итоги 2025.mp4"})
         ASSERT_TRUE(WriteWholeFile(JoinPath(folder, taken), ""));
     struct {
         const char *wanted, *extension, *free;
-    } const names[] = {{"clip", ".mp4", "clip 2.mp4"}, {"clip", ".mov", "clip.mov"}, {"clip 1", ".mp4", "clip 2.mp4"},
-                       {"7", ".mp4", "7 1.mp4"},       {"Images 3", "", "Images 1"}, {"other 5", "", "other 5"}};
+    } const names[] = {{"clip", ".mp4", "clip 2.mp4"},
+                       {"clip", ".mov", "clip.mov"},
+                       {"clip 1", ".mp4", "clip 2.mp4"},
+                       {"7", ".mp4", "7 1.mp4"},
+                       {"Images 3", "", "Images 3 1"},
+                       {"other 5", "", "other 5"},
+                       {"Итоги 2025", ".mp4", "Итоги 2025 1.mp4"}};
     for (const auto& [wanted, extension, free] : names)
         EXPECT_EQ(GetFileName(MakeUniqueFileName(JoinPath(folder, wanted), extension)), free);
 }

@@ -3,6 +3,6 @@
 
 #include <string>
 
-// Returns the path itself if it is free. A number at the end of its name is replaced.
+// Returns the path itself if it is free. A number that was added earlier is counted up.
 // `extension` is for example ".mp4".
 std::string MakeUniqueFileName(const std::string& path, const std::string& extension = {});
