@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int kDefaults = 90;
-// For a caption and its control, or two radio buttons, and for the command of a field that the user leaves.
+// For a caption and its control, or two radio buttons, and for the command of a field whose number is complete.
 constexpr int kFirstRow = 100, kIdsPerRow = 3;
 
 constexpr double kRowHeight = platform::look::kHeight, kIndent = UnitX(2.5);
@@ -137,6 +137,7 @@ void LSettingsDialog::CreateControls(size_t index) {
         default: break;
     }
     if (IsField(row)) SetControlCommandId(control, LeaveCommand(index), LControlEvent::FocusLost);
+    if (row.control == LSettingsRow::Number) SetControlCommandId(control, LeaveCommand(index), LControlEvent::Press);
     if (!row.toolTip.empty()) SetToolTip(IsBesideCaption(row) ? control : caption, row.toolTip);
 }
 
@@ -291,7 +292,7 @@ void LSettingsDialog::OnCommand(int id, int notifyCode) {
     const bool isLeft = IsField(rows[row]) && id == LeaveCommand(row);
     if (isLeft && !lines_[row].isTyped) return;
     if (!isLeft) Read(row);
-    // The number may be incomplete, so other rows don't use it yet.
+    // While the user is typing, the number may be incomplete, so other rows don't use it yet.
     if (IsField(rows[row]) && id == ControlId(row)) return;
     if (rows[row].flag && id == CaptionId(row) && *rows[row].flag) SetDefaultControl(ControlId(row));
     if (rows[row].changed) {

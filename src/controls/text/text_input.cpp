@@ -39,7 +39,9 @@ bool LInputRules::Accept(platform::TextField::Change& change) const {
         change.error = kOnlyNumbers;
         return false;
     }
-    return !filter || filter(change.after);
+    if (!filter || filter(change.after)) return true;
+    change.error = kOnlyNumbers;
+    return false;
 }
 
 LTextInput::~LTextInput() = default;

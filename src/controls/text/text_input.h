@@ -20,7 +20,7 @@ struct LInputRules {
 
     Kind kind = AnyText;
     size_t maximumLength = 0;  // in characters; 0 for no limit
-    std::function<bool(const std::string& text)> filter;
+    std::function<bool(const std::string& text)> filter;  // for numbers with a unit
 
     bool Accept(platform::TextField::Change& change) const;
 };

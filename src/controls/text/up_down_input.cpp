@@ -118,7 +118,9 @@ void LUpDownInput::StepTo(double value) {
     field_->select(kAll);
     arrows_->setValue(value);
     edited_ = true;
+    const platform::Ref<LUpDownInput> alive(this);
     Send(LControlEvent::Action);
+    if (SendIfBound(LControlEvent::Press)) field_->select(kAll);
 }
 
 // Moves a number outside of the range to its nearest end. This is done only after typing: on the way to 25, the number
