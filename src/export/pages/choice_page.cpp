@@ -24,18 +24,18 @@ constexpr MVExportChoice kFiles[] = {
      LPicture::LargeImageSequence, ImageSequence},
 };
 constexpr MVExportChoice kDiscs[] = {
-    {1301, "Диск с фильмом", "Диск с фильмом воспроизводится в автономном DVD", LPicture::LargeDisc, DvdVideo},
-    {1302, "Диск Blu-ray с фильмом", "Диск с фильмом воспроизводится в проигрывателе Blu-ray", LPicture::LargeDisc,
+    {1301, "Диск с фильмом", "Диск с фильмом воспроизводится в автономном DVD", LPicture::LargeVideoDisc, DvdVideo},
+    {1302, "Диск Blu-ray с фильмом", "Диск с фильмом воспроизводится в проигрывателе Blu-ray", LPicture::LargeVideoDisc,
      BlurayVideo},
-    {1300, "Диск c данными", "Диск содержит только видеофайл", LPicture::LargeDisc, DvdData},
+    {1300, "Диск c данными", "Диск содержит только видеофайл", LPicture::LargeDataDisc, DvdData},
 };
 constexpr MVExportChoice kUploads[] = {
-    {1400, "YouTube...", "Экспорт видео на YouTube", LPicture::LargeUpload, YouTube},
-    {1402, "Flickr...", "Экспорт видео на Flickr", LPicture::LargeUpload, Flickr},
-    {1403, "Google Диск...", "Экспорт видео на Google Drive", LPicture::LargeUpload, GoogleDrive},
-    {1404, "Dropbox...", "Экспорт видео в Dropbox", LPicture::LargeUpload, Dropbox},
-    {1405, "Vimeo...", "Экспорт как видео на Vimeo", LPicture::LargeUpload, Vimeo},
-    {1406, "Onedrive...", "Экспорт как видео на OneDrive", LPicture::LargeUpload, OneDrive},
+    {1400, "YouTube...", "Экспорт видео на YouTube", LPicture::LargeYoutube, YouTube},
+    {1402, "Flickr...", "Экспорт видео на Flickr", LPicture::LargeFlickr, Flickr},
+    {1403, "Google Диск...", "Экспорт видео на Google Drive", LPicture::LargeGoogleDrive, GoogleDrive},
+    {1404, "Dropbox...", "Экспорт видео в Dropbox", LPicture::LargeDropbox, Dropbox},
+    {1405, "Vimeo...", "Экспорт как видео на Vimeo", LPicture::LargeVimeo, Vimeo},
+    {1406, "Onedrive...", "Экспорт как видео на OneDrive", LPicture::LargeOneDrive, OneDrive},
 };
 constexpr MVExportQuestion kQuestions[] = {
     {"Выберите тип экспорта", 0, "finalise_saving", kWays},
