@@ -89,6 +89,10 @@ int GetBitrate(const LOutputSettings& bluray) {
     return (video.useQuality ? kUsual : video.bitrate) + kSound;
 }
 
+const char* GetDataPresets(const MVExportSettings& settings) {
+    return IsBluray(settings) ? kBlurayDataPresets : kDvdDataPresets;
+}
+
 std::string& GetDataPreset(MVExportSettings& settings) {
     return (IsBluray(settings) ? settings.disc.bluray : settings.disc.dvd).dataPreset;
 }
@@ -97,7 +101,7 @@ std::string& GetDataPreset(MVExportSettings& settings) {
 
 LDiscExportPage::LDiscExportPage(const MVExportContext& context)
     : LExportWizardPage(context, MVExportStep::Disc),
-      video_(context.settings, context.source, IsBluray(context.settings) ? kBlurayDataPresets : kDvdDataPresets),
+      video_(context.settings, context.source, GetDataPresets(context.settings)),
       dvd_(context.settings.disc.dvd) {
     dvd_.changed = bluray_.changed = [this] { ShowVideoSize(); };
 }
@@ -198,7 +202,9 @@ void LDiscExportPage::ShowVideoSize() {
 
 void LDiscExportPage::OnPageEntered() {
     LExportWizardPage::OnPageEntered();
-    ShowDrives();  // the kind of disc may have changed
+    // The kind of disc may have changed.
+    ShowDrives();
+    if (video_.SetPresetList(GetDataPresets(context_.settings))) video_.SelectTemplate(GetDataPreset(context_.settings));
     if (IsForPlayers(context_.settings) && !IsNameForPlayers(GetName())) ProposeName(MakeNameForPlayers(GetName()));
     BuildLayout();
     DetectRecorders();

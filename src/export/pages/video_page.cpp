@@ -196,6 +196,10 @@ void LVideoFileExportPage::ShowSizesAndRates() {
 
 // Operations for the surrounding page
 
+bool LVideoFileExportPage::SetPresetList(const std::string& list) {
+    return std::exchange(presetList_, list) != list;
+}
+
 void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
     SetPullDownSelection(kTemplate, std::max(FindPullDownItem(kTemplate, PresetDisplayNameFromId(presetId)), 0));
     settings_ = export_.output;

@@ -41,6 +41,7 @@ public:
     // `settings` and `source` must outlive the panel. `presetList` also determines which sizes are offered.
     LVideoFileExportPage(MVExportSettings& settings, const MVExportSource& source, std::string presetList);
 
+    bool SetPresetList(const std::string& list);  // if it returns true, the list is another one: select a template
     void SelectTemplate(const std::string& presetId);
     bool ValidateAndStore(std::string& presetId);  // false if something is wrong; the user has been told
     void SetFreeSpace(const std::string& volume, int64_t megabytes);
@@ -69,7 +70,7 @@ private:
 
     MVExportSettings& export_;
     const MVExportSource& source_;
-    const std::string presetList_;
+    std::string presetList_;
     const bool isPortable_;
 
     LOutputSettings settings_;  // the settings on show
