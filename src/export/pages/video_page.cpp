@@ -57,6 +57,7 @@ enum Lossless { kLosslessWanted = 1, kLosslessImpossible };
 
 constexpr LSize kUsualSize{1920, 1080}, kProposedSize{640, 480};
 constexpr double kProposedRate = 25;
+constexpr double kUsualRate = 30000 / 1001.0;  // of templates that need no particular rate
 
 constexpr double kRowHeight = platform::look::kHeight;
 constexpr double kFormatWidth = UnitX(11), kPreviewWidth = UnitX(16), kMegabytesWidth = UnitX(11);
@@ -293,7 +294,8 @@ void LVideoFileExportPage::LoadTemplate() {
         SelectPullDownText(kTemplate, kCustomPresetText);  // the template's file is missing
     } else if (!IsCustom()) {
         settings_.fixedFrameRate = true;  // standard templates don't set it
-        if (source_.keepsFrameRate) settings_.frameRate = source_.frameRate;
+        const bool isUsualRate = std::abs(settings_.frameRate - kUsualRate) < 0.001;
+        if (source_.keepsFrameRate && isUsualRate) settings_.frameRate = source_.frameRate;
     }
     if (!settings_.resize) {
         settings_.width = kUsualSize.width;
