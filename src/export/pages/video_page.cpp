@@ -206,7 +206,7 @@ void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
     settings_ = export_.output;
     settings_.losslessMode = export_.losslessMode;
     if (settings_.kind != LOutputKind::None) return ShowSettings();  // the user has chosen them earlier
-    settings_.SelectProfile(LOutputKind::Mp4, kOutputProfile);
+    SelectUserProfile(settings_, LOutputKind::Mp4);
     LoadTemplate();
 }
 
@@ -245,7 +245,7 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
             ShowError(this, "Не удалось сохранить настройки видео");
             return false;
         }
-        settings_.SaveToProfile();
+        if (!isPortable_) settings_.SaveToProfile();
     }
     presetId = PresetIdFromDisplayName(GetPullDownText(kTemplate));
     export_.output = settings_;
@@ -341,7 +341,11 @@ void LVideoFileExportPage::EditEncoder() {
     // Videos for players are always encoded.
     if (isPortable_ || FindDestination(export_.destination)->step == MVExportStep::Disc)
         export_.lossless = kLosslessImpossible;
-    if (!EditEncoderSettings(this, settings_, export_.lossless, kSound) || !FindWindow(self)) return;
+    LOutputSettings edited = settings_;
+    if (isPortable_) edited.profile.clear();  // the limits of players must not reach other videos
+    if (!EditEncoderSettings(this, edited, export_.lossless, kSound) || !FindWindow(self)) return;
+    edited.profile = settings_.profile;
+    settings_ = edited;
     // Some dialogs let the user do without a size or a frame rate. The video then gets those of the composition.
     if (!settings_.resize) {
         settings_.width = source_.size.width;

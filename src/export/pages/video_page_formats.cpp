@@ -155,7 +155,7 @@ std::vector<LVideoFileFormat> ListVideoFileFormats(bool losslessMode) {
 void ChangeFormat(LOutputSettings& settings, const LVideoFileFormat& format, bool carriesBitrates) {
     const Bitrates rates = carriesBitrates ? ReadBitrates(settings) : Bitrates();
     const LOutputSettings before = settings;
-    settings.SelectProfile(format.kind, kOutputProfile);
+    SelectUserProfile(settings, format.kind);
     settings.resize = before.resize;
     settings.resizeType = before.resizeType;
     settings.width = before.width;

@@ -153,8 +153,14 @@ void ApplyToContainer(const Preset& preset, LOutputSettings::Container& containe
     }
 }
 
+// Earlier versions also stored the settings of PSP and iPod videos for normal ones.
+void ForgetPlayer(LOutputSettings& settings) {
+    const bool isForPlayer = settings.container.pspMuxer || settings.container.ipodMuxer;
+    if (settings.kind == LOutputKind::Mp4 && isForPlayer) settings.SetKindDefaults();
+}
+
 void Apply(const Preset& preset, LOutputSettings& settings) {
-    if (preset.flags & FromProfile) settings.SelectProfile(preset.kind, kOutputProfile);
+    if (preset.flags & FromProfile) SelectUserProfile(settings, preset.kind);
     settings.resizeType = 0;
     settings.changeFrameRate = true;
     settings.resize = preset.width > 0;
@@ -199,10 +205,16 @@ std::span<const Name> NamesOf(const std::string& list) {
 
 }  // namespace
 
+void SelectUserProfile(LOutputSettings& settings, LOutputKind kind) {
+    settings.SelectProfile(kind, kOutputProfile);
+    ForgetPlayer(settings);
+}
+
 bool LoadPreset(const std::string& list, const std::string& id, LOutputSettings& settings) {
     LNamedRecord record;
     if (!record.Open(GetListFolder(list), TodaysId(id))) return false;
     settings.ReadFromKeyFile(static_cast<LOutputKind>(record.GetInt("Type", -1)), record);
+    if (list != kPortablePresets) ForgetPlayer(settings);
     return true;
 }
 

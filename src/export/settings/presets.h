@@ -21,6 +21,8 @@ inline constexpr char kDvdDataPresets[] = "DVDDataDiscPresets", kBlurayDataPrese
 inline constexpr char kCustomPreset[] = "Custom", kCustomPresetText[] = "Другое";
 inline constexpr char kOutputProfile[] = "VideoOutput";  // the section with the user's last output settings
 
+void SelectUserProfile(LOutputSettings& settings, LOutputKind kind);  // loads the user's last settings for this kind
+
 // False if the preset doesn't exist; the settings are unchanged then.
 bool LoadPreset(const std::string& list, const std::string& id, LOutputSettings& settings);
 bool SavePreset(const std::string& list, const std::string& id, const LOutputSettings& settings);
