@@ -68,9 +68,9 @@ Answer Ask(LWindow* owner, const std::string& message, const std::string& detail
 
 // The panel adds the extension of the chosen type. If there is no type to choose, the user may have typed another
 // extension, or none.
-Answer CheckExtension(LWindow* owner, const FilePanel& panel, const std::string& usual) {
-    const std::string extension = PathExtension(panel.paths[0]);
-    if (usual.empty()) return Answer::GoOn;
+Answer CheckExtension(LWindow* owner, const FilePanel& panel, const LFilePanel& request) {
+    const std::string &usual = request.extension, extension = PathExtension(panel.paths[0]);
+    if (usual.empty() || (request.accepts && !request.accepts(extension))) return Answer::GoOn;
     if (extension.empty())
         return Ask(owner, "У выбранного файла нет расширения",
                    "Вы загрузили файл без расширения. Хотите выбрать заново, чтобы вы могли его добавить?",
@@ -111,7 +111,7 @@ bool ShowSavePanel(LWindow* owner, LFilePanel& request, std::string& path) {
     while (true) {
         FilePanel panel = proposal;
         if (!RunPanel(owner, panel)) return false;
-        const Answer answer = CheckExtension(owner, panel, request.extension);
+        const Answer answer = CheckExtension(owner, panel, request);
         if (answer == Answer::Cancel) return false;
         if (answer == Answer::Again) continue;
         TakeAnswer(request, panel);
@@ -120,12 +120,13 @@ bool ShowSavePanel(LWindow* owner, LFilePanel& request, std::string& path) {
     }
 }
 
-bool ShowSavePanelInFolderOf(LWindow* owner, std::string& path, const std::string& title,
-                             const std::string& extension) {
+bool ShowSavePanelInFolderOf(LWindow* owner, std::string& path, const std::string& title, const std::string& extension,
+                             std::function<bool(const std::string& extension)> accepts) {
     const std::string folder = GetParentFolder(path);
     LFilePanel panel{.title = title,
                      .folder = IsFolder(folder) ? folder : GetUserFolder(LUserFolder::Desktop),
-                     .extension = extension};
+                     .extension = extension,
+                     .accepts = std::move(accepts)};
     return ShowSavePanel(owner, panel, path);
 }
 

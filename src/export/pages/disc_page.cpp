@@ -269,7 +269,7 @@ void LDiscExportPage::ChooseImagePath() {
     std::string path = JoinPath(folder_, GetName(), kImageExtension);
     const LWindowId self = Id();
     if (!ShowSavePanelInFolderOf(this, path, "Выбрать путь файла", kImageExtension + 1) || !FindWindow(self)) return;
-    SetControlText(kName, FileTitle(path));
+    SetControlText(kName, EqualNoCase(PathExtension(path), kImageExtension) ? FileTitle(path) : GetFileName(path));
     SetFolder(GetParentFolder(path));
 }
 

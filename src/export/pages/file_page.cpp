@@ -129,7 +129,7 @@ void LFileExportPage::ShowWhatIsThere() {
                                         name));
     ShowControl(kNotice, exists);
     ShowControl(kOverwrite, exists && !isLocked);
-    if (!exists) SetCheck(kOverwrite, false);
+    SetCheck(kOverwrite, exists && path == replaced_);
     if (!exists) return;
     GetLayout()->FindItem(kOverwrite)->visible = !isLocked;  // the notice needs its space
     Relayout();
@@ -146,6 +146,7 @@ bool LFileExportPage::OnMessage(const LWindowMessage& message) {
 void LFileExportPage::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kName: return ShowWhatIsThere();
+        case kOverwrite: replaced_ = IsChecked(kOverwrite) ? GetPath() : ""; return;
         case kFolder:
         case kFolderButton: return ChoosePath();
         case kRemember: context_.settings.RememberDefaultFolder(folder_); return ShowControl(kRemember, false);
@@ -163,11 +164,16 @@ void LFileExportPage::ChoosePath() {
     if (!CheckName()) return;
     std::string path = GetPath();
     const LWindowId self = Id();
-    if (!ShowSavePanelInFolderOf(this, path, "Выбрать путь файла", extension_.substr(1)) || !FindWindow(self)) return;
-    SetControlText(kName, FileTitle(path));
+    const auto hasFormat = [this](const std::string& extension) { return video_.HasFormat(extension); };
+    if (!ShowSavePanelInFolderOf(this, path, "Выбрать путь файла", extension_.substr(1), hasFormat) ||
+        !FindWindow(self))
+        return;
+    const std::string extension = PathExtension(path);
+    if (!EqualNoCase(extension, extension_)) video_.SelectFormat(extension);
+    SetControlText(kName, hasFormat(extension) ? FileTitle(path) : GetFileName(path));
+    replaced_ = path;  // the file panel has already asked
     SetFolder(GetParentFolder(path));
     ShowWhatIsThere();
-    SetCheck(kOverwrite, FileExists(path));  // the file panel has already asked
 }
 
 // False if the video can't be written to this path; the user has been told.

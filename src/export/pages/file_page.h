@@ -31,4 +31,5 @@ private:
     MVExportSettings::File& file_;
     LVideoFileExportPage video_;
     std::string folder_, extension_;
+    std::string replaced_;  // the file that the user agrees to replace
 };

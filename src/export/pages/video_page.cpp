@@ -1,9 +1,11 @@
 #include "export/pages/video_page.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "corelib/os/help.h"
 #include "corelib/text/format.h"
+#include "corelib/text/strings.h"
 #include "dialogs/message_box.h"
 #include "export/encoders/encoder_settings.h"
 #include "export/pages/export_page.h"
@@ -222,6 +224,19 @@ std::string LVideoFileExportPage::GetFreeSpaceText() const { return GetLabelText
 
 std::string LVideoFileExportPage::GetFormatText() const { return GetPullDownText(kFormat); }
 
+bool LVideoFileExportPage::HasFormat(const std::string& extension) const {
+    return std::ranges::any_of(formats_, [&](const auto& format) { return EqualNoCase(format.extension, extension); });
+}
+
+void LVideoFileExportPage::SelectFormat(const std::string& extension) {
+    const auto format =
+        std::ranges::find_if(formats_, [&](const auto& each) { return EqualNoCase(each.extension, extension); });
+    if (format == formats_.end()) return;
+    ChangeFormat(settings_, *format, !IsCustom());
+    if (export_.lossless == kLosslessWanted && !CanKeepLossless(*format)) export_.lossless = 0;
+    SettingsChanged();
+}
+
 bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
     if (GetFormatText().empty()) {
         ShowBubbleTip(kFormat, "Пожалуйста, выберите правильный формат файла.", "Неверный формат файла");
@@ -261,13 +276,7 @@ void LVideoFileExportPage::OnCommand(int id, int notifyCode) {
             if (isCustomUnsaved_ && IsCustom()) return;
             if (isCustomUnsaved_) SavePreset(presetList_, kCustomPreset, settings_);
             return LoadTemplate();
-        case kFormat: {
-            const auto index = static_cast<size_t>(GetPullDownSelection(kFormat));
-            if (index >= formats_.size()) return;
-            ChangeFormat(settings_, formats_[index], !IsCustom());
-            if (export_.lossless == kLosslessWanted && !CanKeepLossless(formats_[index])) export_.lossless = 0;
-            return SettingsChanged();
-        }
+        case kFormat: return SelectFormat(GetFormatText());
         case kSize: return ChooseSize();
         case kRate: return ChooseRate();
         case kResizeType: settings_.resizeType = GetPullDownSelection(kResizeType); return SettingsChanged();

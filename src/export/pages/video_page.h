@@ -47,6 +47,8 @@ public:
     void SetFreeSpace(const std::string& volume, int64_t megabytes);
     std::string GetFreeSpaceText() const;  // for example "12.0Гб свободно на /home"
     std::string GetFormatText() const;     // for example ".mp4"
+    bool HasFormat(const std::string& extension) const;
+    void SelectFormat(const std::string& extension);
 
     // These align the labels with those of the surrounding page.
     double GetLabelColumnWidth() const { return labelWidth_; }
