@@ -65,6 +65,7 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
     if (!plan) return false;
     AddSubtitles(session, settings, *plan);
     plan->fileLimit = session.fileLimit;
+    plan->video.isVariable = session.isVariable && FindVideoKind(settings.kind)->SupportsVariableRate();
     const LVideoFile file = CreateVideoFile(path, *plan);
     session.videoWriter = file.video;
     session.soundWriter = file.sound;

@@ -68,6 +68,7 @@ struct LExportSession {
     // In bytes; longer videos continue in further files, so the name needs a number, as in "video_1.vob".
     uint64_t fileLimit = 0;
     int64_t lengthLimit = 0;    // in milliseconds; 0 exports the whole video
+    bool isVariable = false;    // allows a variable frame rate: half of the usual one while nothing moves
     bool endWithVideo = true;   // if true, the sound is cut or padded to the length of the video
     int64_t writtenLength = 0;  // in milliseconds; set by EncodePump
 };

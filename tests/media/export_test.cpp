@@ -451,6 +451,14 @@ TEST(ExportSettings, ReachTheFile) {
          [](auto& s) { s.container.videoCodec = LCodec::FlashVideo, s.container.audioCodec = LCodec::Mp3; },
          "flv1,320,240,25/1,10 mp3,2"},
         {LOutputKind::Avi, [](auto& s) { s.avi.videoCodec = 0, s.avi.channels = 1; }, "mpeg4,320,240,25/1,10 mp3,1"},
+        {LOutputKind::WebM, [](auto& s) { s.container.useAudioQuality = false, s.container.audioBitrate = 32; },
+         "vp8,320,240,25/1,10 vorbis,2"},
+        {LOutputKind::RealMedia,
+         [](auto& s) {
+             s.container.useAudioQuality = s.container.keepChannels = false;
+             s.container.audioBitrate = 32, s.container.channels = 6;
+         },
+         "rv20,320,240,25/1,10 ac3,6"},
         {LOutputKind::Avi, [](auto& s) { s.avi.mpeg4.useQuality = false, s.avi.videoCodec = 0; },
          "mpeg4,320,240,25/1,10 mp3,2"},
         {LOutputKind::Mpeg, [](auto& s) { s.mpeg.videoCodec = LCodec::Mpeg1, s.mpeg.audioBitrate = 100; },
@@ -476,6 +484,25 @@ TEST(ExportSettings, ReachTheFile) {
         found += ProbeVideo(path, "stream=codec_name,channels", "-select_streams a");
         std::ranges::replace(found, '\n', ' ');
         EXPECT_THAT(found, testing::StartsWith(streams));
+    }
+}
+
+// Frames in which nothing moves may be left out, but never two in a row.
+TEST(ExportSettings, VariableFrameRates) {
+    for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mov, LOutputKind::Mkv, LOutputKind::WebM,
+                                   LOutputKind::Flv, LOutputKind::Ogg}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        const std::string path = ScratchFolder() + "/video";
+        LImageBuffer image;
+        ASSERT_TRUE(image.Create(LImageFormat(PixelBGRA32, 64, 48)));
+        LExportSession session;
+        session.video = MapFrameRate(MakeStillImageSource(std::move(image), 1000), 25);
+        session.isVariable = true;
+        ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Settings(kind)));
+        ASSERT_EQ(EncodePump(task, session), LResult::Done);
+        const std::string frames = ProbeVideo(path, "stream=nb_read_frames", "-count_frames -select_streams v");
+        EXPECT_EQ(std::stoi(frames), kind == LOutputKind::Ogg ? 25 : 13);
+        EXPECT_NEAR(std::stod(ProbeVideo(path, "format=duration")), 1, 0.05);
     }
 }
 

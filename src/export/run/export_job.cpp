@@ -127,6 +127,7 @@ LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& 
 }
 
 LResult WriteFile(LTaskContext& task, LExportSession& session, MVExportJob& job) {
+    session.isVariable = !job.output.fixedFrameRate;
     if (BuildAudioConversionChain(task, session, session.sound, job.path, job.output))
         return Encode(task, session, job);
     job.isEncoderMissing = session.videoWriter->GetStatus() == LMediaStatus::NoComponent;

@@ -242,7 +242,9 @@ void MVExportSettings::ApplyDestinationPreset(LOutputSettings& settings, LMediaV
     if (output.kind != LOutputKind::None) {
         settings = output;
     } else if (info && info->presetList) {
-        LoadPreset(info->presetList, info->preset(*this), settings);
+        const std::string preset = info->preset(*this);
+        LoadPreset(info->presetList, preset, settings);
+        if (preset != kCustomPreset) settings.fixedFrameRate = true;  // standard presets don't set it
     }
     switch (destination) {
         case MVDestination::ImageSequence:

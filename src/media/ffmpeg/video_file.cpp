@@ -1,6 +1,7 @@
 #include "media/ffmpeg/video_file.h"
 
 #include <cmath>
+#include <cstring>
 
 #include "corelib/log/log.h"
 #include "media/ffmpeg/files.h"
@@ -9,6 +10,17 @@
 #include "media/ffmpeg/video_encoder.h"
 
 namespace {
+
+bool HasSamePixels(const LImageBuffer& a, const LImageBuffer& b) {
+    const LImageFormat& format = a.GetFormat();
+    if (!a.HasPixels() || !b.HasPixels() || !format.SameType(b.GetFormat()) || !format.SameSize(b.GetFormat()))
+        return false;
+    for (int plane = 0; plane < format.PlaneCount(); ++plane) {
+        for (int y = 0; y < format.PlaneHeight(plane); ++y)
+            if (memcmp(a.Row(y, plane), b.Row(y, plane), format.PlaneRowBytes(plane)) != 0) return false;
+    }
+    return true;
+}
 
 // The file that both writers share.
 class LFFmpegOutput : public LCounted {
@@ -64,7 +76,9 @@ using LFFmpegOutputRef = LCountedPtr<LFFmpegOutput>;
 class LFFmpegVideoWriter : public LVideoWriter {
 public:
     LFFmpegVideoWriter(LFFmpegOutputRef output, const LVideoEncoding& encoding)
-        : output_(std::move(output)), groupPictures_(std::max(encoding.keyFrameInterval, 1)) {
+        : output_(std::move(output)),
+          groupPictures_(std::max(encoding.keyFrameInterval, 1)),
+          isVariable_(encoding.isVariable) {
         format_ = encoding.format;
     }
 
@@ -76,7 +90,9 @@ public:
     }
     bool IsInFirstPass() const override { return output_->IsInFirstPass(); }
     LResult Finish(LTaskContext& task) override {
-        last_ = -1;
+        // The video ends with its last frame, even if nothing moves there.
+        if (written_ < last_ && !output_->WriteImage(shown_, last_, false)) return LResult::Failed;
+        last_ = written_ = -1;
         group_ = 0;
         return output_->Finish(task);
     }
@@ -84,10 +100,14 @@ public:
 
 private:
     bool BeginsGroup(int64_t number);
+    bool CanBeLeftOut(const LImageBuffer& image, int64_t number);
 
     const LFFmpegOutputRef output_;
     const int groupPictures_;
+    const bool isVariable_;
     int64_t last_ = -1;              // the number of the last frame
+    int64_t written_ = -1;           // the number of the last frame that wasn't left out
+    LImageBuffer shown_;             // its image, if the frame rate is variable
     int64_t group_ = 0;              // the number of the frame with which the current group began
     std::vector<int64_t> chapters_;  // the numbers of the frames at which chapters begin
 };
@@ -255,10 +275,22 @@ bool LFFmpegVideoWriter::WriteFrame(LTaskContext&, const LVideoFrame& frame) {
     if (number <= last_) return !IsFailed();  // skipped, since the file has a lower frame rate than the video
     // The first frame must start at 0, so it may be written twice.
     if (last_ < 0 && number > 0 && !output_->WriteImage(frame.image, 0, true)) return false;
-    if (!output_->WriteImage(frame.image, number, BeginsGroup(number))) return false;
+    const bool isKey = BeginsGroup(number);
     last_ = number;
+    if (isKey || !CanBeLeftOut(frame.image, number)) {
+        if (!output_->WriteImage(frame.image, number, isKey)) return false;
+        written_ = number;
+    }
     finalTime_ = std::llround(static_cast<double>(number + 1) * 1000 / format_.frameRate);
     return true;
+}
+
+// Never leaves out two frames in a row, since players expect at least half of the frame rate.
+bool LFFmpegVideoWriter::CanBeLeftOut(const LImageBuffer& image, int64_t number) {
+    if (!isVariable_) return false;
+    if (number == written_ + 1 && HasSamePixels(image, shown_)) return true;
+    shown_.CopyFrom(image);
+    return false;
 }
 
 void LFFmpegVideoWriter::SetChapters(const std::vector<int64_t>& times) {

@@ -79,8 +79,10 @@ struct LVideoKind {
     bool isOld = false;                     // true if it supports neither B-frames nor delayed sound
     const char* mpeg4Tag = "";
     int sideMultiple = 2;
+    bool hasConstantRate = false;  // true if it doesn't store when each frame begins
 
     constexpr bool HasCommonSettings() const { return *key != 0; }
+    constexpr bool SupportsVariableRate() const { return HasCommonSettings() && !isOld && !hasConstantRate; }
 };
 
 inline constexpr int kFlashRates[] = {44100, 22050, 11025};
@@ -97,7 +99,13 @@ inline constexpr LVideoKind kVideoKinds[] = {
      {{LCodec::H264, LCodec::Mpeg4, LCodec::Vp8, LCodec::Vp9}, 2},
      {{LCodec::Aac}}},
     {LOutputKind::WebM, ".webm", "webm", "WEBM", {{LCodec::Vp8, LCodec::Vp9}}, {{LCodec::Vorbis}}},
-    {LOutputKind::Ogg, ".ogv", "ogg", "OGG", {{LCodec::Theora}}, {{LCodec::Vorbis}}},
+    {.kind = LOutputKind::Ogg,
+     .extension = ".ogv",
+     .container = "ogg",
+     .key = "OGG",
+     .video = {{LCodec::Theora}},
+     .sound = {{LCodec::Vorbis}},
+     .hasConstantRate = true},
     {LOutputKind::Flv,
      ".flv",
      "flv",

@@ -27,6 +27,7 @@ struct LVideoEncoding {
     std::optional<int> betweenFrames;  // the greatest number of successive B-frames
     int threads = 0;                   // 0 lets the encoder decide
     bool isInterlaced = false;         // true if frames consist of two fields, for television
+    bool isVariable = false;           // true if a frame that equals the one before may be left out
     bool hasTwoPasses = false;         // the first pass measures which parts need more bits
 };
 
