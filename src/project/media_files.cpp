@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "audio/core/copy.h"
+#include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/files/path.h"
 #include "corelib/os/memory.h"
@@ -210,7 +211,8 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task, const std::string& path) {
-    if (!IsAudioExtension(path) && !MayBeVideo(path)) return nullptr;  // some video files have sound only
+    // Some video files have sound only, and ".raw" is a sound or a photo.
+    if (!IsAudioExtension(path) && !MayBeVideo(path) && !FindRawAudioKind(path)) return nullptr;
     const LSoundSource sound = CacheSound(task, path, OpenSound);
     if (!sound->IsUsable()) return nullptr;
     cache_.FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/files/file.h"
 #include "imagecodecs/codecs.h"
@@ -136,6 +137,21 @@ TEST_F(MediaFiles, AreKnownByWhatTheyHold) {
         ASSERT_TRUE(WriteWholeFile(folder + name, text));
         EXPECT_EQ(Reason(folder + name), "Не удалось загрузить медиафайл.") << name;
     }
+}
+
+// Photos of cameras and sounds without a header have the same extension.
+TEST_F(MediaFiles, RawFilesArePhotosOrSounds) {
+    const std::string photo = ScratchFolder() + "/photo.raw", sound = ScratchFolder() + "/sound.raw",
+                      tiff = ScratchFolder() + "/photo.tif";
+    LImageBuffer image(PixelBGRA32, 64, 32);
+    image.Fill(0xFF4080C0);
+    ASSERT_TRUE(SaveImageFile(image, tiff));
+    ASSERT_TRUE(WriteWholeFile(photo, *ReadWholeFile(tiff)) && WriteWholeFile(sound, std::string(88200, 'a')));
+    const auto loadedPhoto = files.LoadFile(task, photo), loadedSound = files.LoadFile(task, sound);
+    ASSERT_TRUE(loadedPhoto && loadedSound);
+    EXPECT_EQ(loadedPhoto->Type(), MVNodeType::ImageItem);
+    EXPECT_EQ(loadedSound->Type(), MVNodeType::AudioItem);
+    EXPECT_FALSE(FindRawAudioKind(photo)) << "so the user isn't asked";
 }
 
 TEST_F(MediaFiles, AreHeardWithoutRoomForTheCache) {

@@ -13,7 +13,13 @@
 
 namespace {
 
+using namespace std::string_view_literals;
+
 constexpr size_t kHeadBytes = 64;  // enough to recognise all formats
+
+// The photos of many cameras have the extension ".raw", too. They begin like this.
+constexpr std::string_view kPhotoStarts[] = {"II*\0"sv, "MM\0*"sv,    "II\x1A\0"sv, "IIU\0"sv,       "IIRO"sv,
+                                             "IIRS"sv,  "FUJIFILM"sv, "\0MRM"sv,    "\xFF\xD8\xFF"sv};
 
 struct Candidate {
     std::string_view head;
@@ -23,6 +29,9 @@ struct Candidate {
         return head.size() > at && head.substr(at).starts_with(text);
     }
     bool IsNamed(std::string_view name) const { return EqualNoCase(extension, name); }
+    bool IsPhoto() const {
+        return std::ranges::any_of(kPhotoStarts, [&](std::string_view start) { return Has(start); });
+    }
 };
 
 LSoundSource OpenVoxSound(const std::string& path) {
@@ -54,7 +63,8 @@ constexpr struct {
     {[](const Candidate& file) { return file.IsNamed(".moh"); }, OpenMohFile},
     {[](const Candidate& file) { return file.IsNamed(".aud"); }, OpenAudioCacheFile},
     {[](const Candidate& file) { return file.IsNamed(".vox"); }, OpenVoxSound},
-    {[](const Candidate& file) { return file.IsNamed(".raw") || file.IsNamed(".snd"); }, OpenRawSound},
+    {[](const Candidate& file) { return file.IsNamed(".snd") || (file.IsNamed(".raw") && !file.IsPhoto()); },
+     OpenRawSound},
     {[](const Candidate& file) { return file.IsNamed(".wav"); },
      OpenWaveReader},  // returns the right error status: the file is damaged, or has an unknown encoding
 };
