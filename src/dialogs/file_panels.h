@@ -25,8 +25,8 @@ struct LFilePanel {
     std::string folder = {};             // the folder that is shown first; afterwards, that of the chosen file
     std::vector<LFileTypes> types = {};  // the user can choose one of them; if empty, any file
     std::string extension = {};          // the default, such as "mp4"
-    // For callers that add the default extension themselves: tells which others they accept. The rest counts as a part
-    // of the name, as in "Lesson 1.2".
+    // Tells which other extensions the caller accepts. The rest is part of the name, as in "Lesson 1.2", and the caller
+    // adds the default one. If null, the user is asked about all others.
     std::function<bool(const std::string& extension)> accepts = {};
     int selectedType = 0;  // counted from 1, also after the user's choice; 0 for the first type with this extension
 };
@@ -36,9 +36,8 @@ bool ShowOpenPanel(LWindow* owner, LFilePanel& panel, std::vector<std::string>& 
 
 // Proposes the path's name with the default extension. Asks the user before an existing file is replaced.
 bool ShowSavePanel(LWindow* owner, LFilePanel& panel, std::string& path);
-bool ShowSavePanelInFolderOf(
-    LWindow* owner, std::string& path, const std::string& title, const std::string& extension,
-    std::function<bool(const std::string& extension)> accepts = [](const std::string&) { return false; });
+bool ShowSavePanelInFolderOf(LWindow* owner, std::string& path, const std::string& title, const std::string& extension,
+                             std::function<bool(const std::string& extension)> accepts = {});
 
 struct LFolderPanel {
     std::string title = {};

@@ -90,6 +90,11 @@ TEST_F(FilePanelsTest, AsksAboutTheExtension) {
               });
         EXPECT_EQ(path, JoinPath(folder, c.saved ? c.saved : "x"));
     }
+    std::string path = JoinPath(folder, "x");
+    const auto accepts = [](const std::string&) { return false; };
+    Drive([&] { EXPECT_TRUE(ShowSavePanelInFolderOf(&owner, path, "Путь файла", "iso", accepts)); },
+          [&](Driver& user) { Type(user, "Урок 1.2"); });
+    EXPECT_EQ(path, JoinPath(folder, "Урок 1.2"));
 }
 
 TEST_F(FilePanelsTest, OpensFilesOfTheUsualType) {

@@ -120,7 +120,8 @@ TEST_F(ExportJobTest, AVideoIsWhatTheSettingsSay) {
 TEST_F(ExportJobTest, AFileThatVanishesIsNamed) {
     AddSound();
     MVExportJob job(project, cache, settings);
-    const std::string sound = JoinPath(ScratchFolder(), "tone.wav");
+    const auto& object = static_cast<MVObjectSound&>(project.GetActiveComposition()->Objects().back());
+    const std::string sound = object.GetSource()->path;
     ASSERT_TRUE(WriteWholeFile(sound, "short"));
     Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, {}), LResult::Failed); }, [](Driver&) {});
     EXPECT_THAT(job.error, HasSubstr(sound));
@@ -137,7 +138,7 @@ TEST_F(ExportJobTest, CutsStayOnTheirFrames) {
     composition.Objects().front().origin = TimeOfFrame(24, kCinemaRate);
     settings.output.SelectProfile(LOutputKind::Mp4, "ExportTest");
     settings.output.frameRate = kCinemaRate;
-    settings.output.changeFrameRate = true;
+    settings.output.changeFrameRate = settings.output.fixedFrameRate = true;
     MVExportJob job(project, cache, settings);
     ASSERT_EQ(RunExportJob(task, job), LResult::Done) << job.error;
     const std::string middles =

@@ -32,7 +32,8 @@ TEST_F(Gallery, Encoders) {
     for (const LVideoKind& kind : kVideoKinds) {
         LOutputSettings settings;
         settings.SelectProfile(kind.kind, "VideoOutput");
-        Show("encoder" + std::to_string(static_cast<int>(kind.kind)), [&] { ShowEncoderSettingsDialog(&owner, settings); });
+        Show("encoder" + std::to_string(static_cast<int>(kind.kind)),
+             [&] { ShowEncoderSettingsDialog(&owner, settings); });
     }
     LOutputSettings avi, phone;
     avi.SelectProfile(LOutputKind::Avi, "VideoOutput");

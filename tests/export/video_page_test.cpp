@@ -10,7 +10,7 @@ using platform::Driver;
 
 namespace {
 
-constexpr int kTemplate = 11010, kFormat = 11011, kSize = 11012, kRate = 11013, kResizeType = 11016;
+constexpr int kTemplate = 11010, kFormat = 11011, kSize = 11012, kRate = 11013, kResizeType = 11016, kEncoder = 11040;
 constexpr int kLength = 60'000;
 
 LOutputSettings Settings(LOutputKind kind) {
@@ -180,12 +180,25 @@ TEST_F(VideoPageTest, TemplatesLeaveNoTrace) {
     EXPECT_EQ(other.container.videoCodec, LCodec::H264);
     EXPECT_FALSE(other.container.pspMuxer);
 
+    Run(
+        [](Driver& user, PageHost& host) {
+            Choose(user, host, kTemplate, "PSP");
+            user.onMain([&] { host.page.QueueCommand(kEncoder); });
+            user.waitFor([&] { return platform::modalWindow() && platform::modalWindow()->title() != "Видео"; });
+            user.key("Return");
+        },
+        kPortablePresets);
+    EXPECT_EQ(Settings(LOutputKind::Mp4).container.videoCodec, LCodec::H264);
+
+    // An earlier version has stored them.
     LOutputSettings own = Settings(LOutputKind::Mp4);
     own.container.pspMuxer = true;
-    own.SaveToProfile();  // the dialog of the encoder does the same
+    own.container.videoCodec = LCodec::Mpeg4;
+    own.SaveToProfile();
     WriteAllPresets();
     ASSERT_TRUE(LoadPreset(kComputerPresets, "YouTube 720p", other));
     EXPECT_FALSE(other.container.pspMuxer);
+    EXPECT_EQ(other.container.videoCodec, LCodec::H264);
 }
 
 TEST_F(VideoPageTest, VideosKeepTheTypedFrameRate) {
@@ -193,6 +206,8 @@ TEST_F(VideoPageTest, VideosKeepTheTypedFrameRate) {
     source.frameRate = 24;
     Run([](Driver&, PageHost& host) { EXPECT_EQ(host.page.GetPullDownText(kRate), "Постоянная 24fps [Кино]"); });
     EXPECT_EQ(settings.output.frameRate, 24);
+    Run([](Driver& user, PageHost& host) { Choose(user, host, kTemplate, "ТВ PAL"); });
+    EXPECT_EQ(settings.output.frameRate, 25) << "the template needs this rate";
 }
 
 TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {
@@ -242,7 +257,6 @@ TEST_F(VideoPageTest, FormatsWithSizesOfTheirOwn) {
 }
 
 TEST_F(VideoPageTest, SizeAndRateOfTheComposition) {
-    constexpr int kEncoder = 11040;
     source = {.size = {1920, 1080}, .frameRate = 25, .duration = 1000};
     const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
         Choose(user, host, kFormat, ".apng");

@@ -19,6 +19,7 @@ namespace {
 enum Control {
     kFormat = 11011,
     kName = 11101,
+    kFolderButton = 11106,
     kOverwrite = 11109,
     kVideoFile = 1100,
     kDevice,
@@ -116,6 +117,49 @@ TEST_F(ExportWizardTest, ChecksTheFile) {
     }));
     EXPECT_EQ(settings.computer.path, folder + "/clip.mp4");
     EXPECT_EQ(settings.output.kind, LOutputKind::Mp4);
+}
+
+// The user may agree to replace one file, and then change the name to that of another.
+TEST_F(ExportWizardTest, ReplacesOnlyTheAgreedFile) {
+    for (const char* const name : {"/clip 1.mp4", "/clip 12.mp4", "/clip.mov"})
+        ASSERT_TRUE(WriteWholeFile(folder + name, "older"));
+    EXPECT_TRUE(Run([&](Driver& user) {
+        user.click({.tag = kName});
+        user.key("Ctrl+A");
+        user.type("clip 1");
+        user.click({.tag = kOverwrite});
+        user.click({.tag = kName});
+        user.key("End");
+        user.type("2");
+        user.key("Return");
+        EXPECT_THAT(user.tree({}), HasSubstr("Хотите перезаписать"));
+        user.key("Escape");
+        user.key("End");
+        user.key("Backspace");
+        user.key("Return");
+    }));
+    EXPECT_EQ(settings.computer.path, folder + "/clip 1.mp4");
+
+    // In the file panel, the extension chooses the format. The panel asks before a file is replaced.
+    settings.output.kind = LOutputKind::None;
+    const auto choose = [&](Driver& user, const char* name) {
+        user.click({.tag = kFolderButton});
+        user.key("Ctrl+A");
+        user.type(name);
+        user.key("Return");
+    };
+    EXPECT_TRUE(Run([&](Driver& user) {
+        choose(user, "Lesson 1.2");
+        EXPECT_THAT(user.tree({}), HasSubstr("Lesson 1.2"));
+        choose(user, "clip.mov");
+        EXPECT_THAT(user.tree({}), HasSubstr("уже существует"));
+        user.click({.tag = 2});
+        EXPECT_THAT(user.tree({}), HasSubstr("Использовать .mov"));
+        user.click({.tag = 3});
+        user.key("Return");
+    }));
+    EXPECT_EQ(settings.computer.path, folder + "/clip.mov");
+    EXPECT_EQ(settings.output.kind, LOutputKind::Mov);
 }
 
 TEST_F(ExportWizardTest, ChecksTheFolder) {

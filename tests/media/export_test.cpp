@@ -490,7 +490,7 @@ TEST(ExportSettings, ReachTheFile) {
 // Frames in which nothing moves may be left out, but never two in a row.
 TEST(ExportSettings, VariableFrameRates) {
     for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mov, LOutputKind::Mkv, LOutputKind::WebM,
-                                   LOutputKind::Flv, LOutputKind::Ogg}) {
+                                   LOutputKind::Flv, LOutputKind::Avi}) {
         SCOPED_TRACE(static_cast<int>(kind));
         const std::string path = ScratchFolder() + "/video";
         LImageBuffer image;
@@ -501,8 +501,8 @@ TEST(ExportSettings, VariableFrameRates) {
         ASSERT_TRUE(BuildAudioConversionChain(task, session, MakeCounted<Clicks>(), path, Settings(kind)));
         ASSERT_EQ(EncodePump(task, session), LResult::Done);
         const std::string frames = ProbeVideo(path, "stream=nb_read_frames", "-count_frames -select_streams v");
-        EXPECT_EQ(std::stoi(frames), kind == LOutputKind::Ogg ? 25 : 13);
-        EXPECT_NEAR(std::stod(ProbeVideo(path, "format=duration")), 1, 0.05);
+        EXPECT_EQ(std::stoi(frames), kind == LOutputKind::Avi ? 25 : 13);
+        EXPECT_NEAR(std::stod(ProbeVideo(path, "format=duration")), 1, 0.2);  // FLV adds the encoder's delay
     }
 }
 

@@ -204,7 +204,8 @@ void LDiscExportPage::OnPageEntered() {
     LExportWizardPage::OnPageEntered();
     // The kind of disc may have changed.
     ShowDrives();
-    if (video_.SetPresetList(GetDataPresets(context_.settings))) video_.SelectTemplate(GetDataPreset(context_.settings));
+    if (video_.SetPresetList(GetDataPresets(context_.settings)))
+        video_.SelectTemplate(GetDataPreset(context_.settings));
     if (IsForPlayers(context_.settings) && !IsNameForPlayers(GetName())) ProposeName(MakeNameForPlayers(GetName()));
     BuildLayout();
     DetectRecorders();
@@ -268,7 +269,9 @@ void LDiscExportPage::ChooseImagePath() {
     if (!CheckName()) return;
     std::string path = JoinPath(folder_, GetName(), kImageExtension);
     const LWindowId self = Id();
-    if (!ShowSavePanelInFolderOf(this, path, "Выбрать путь файла", kImageExtension + 1) || !FindWindow(self)) return;
+    const auto accepts = [](const std::string&) { return false; };
+    if (!ShowSavePanelInFolderOf(this, path, "Выбрать путь файла", kImageExtension + 1, accepts) || !FindWindow(self))
+        return;
     SetControlText(kName, EqualNoCase(PathExtension(path), kImageExtension) ? FileTitle(path) : GetFileName(path));
     SetFolder(GetParentFolder(path));
 }
