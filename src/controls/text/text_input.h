@@ -19,7 +19,7 @@ struct LInputRules {
     enum Kind { AnyText, Digits, WholeNumber, Decimal };
 
     Kind kind = AnyText;
-    size_t maximumLength = 0;  // in characters; 0 for no limit
+    size_t maximumLength = 0;                             // in characters; 0 for no limit
     std::function<bool(const std::string& text)> filter;  // for numbers with a unit
 
     bool Accept(platform::TextField::Change& change) const;

@@ -199,9 +199,7 @@ void LVideoFileExportPage::ShowSizesAndRates() {
 
 // Operations for the surrounding page
 
-bool LVideoFileExportPage::SetPresetList(const std::string& list) {
-    return std::exchange(presetList_, list) != list;
-}
+bool LVideoFileExportPage::SetPresetList(const std::string& list) { return std::exchange(presetList_, list) != list; }
 
 void LVideoFileExportPage::SelectTemplate(const std::string& presetId) {
     SetPullDownSelection(kTemplate, std::max(FindPullDownItem(kTemplate, PresetDisplayNameFromId(presetId)), 0));

@@ -40,7 +40,8 @@ bool MVMediaWatch::Files::AreThere() {
 // Looks at the files once a second, and at each of the last frames.
 class MVMediaWatch::Video : public LMediaFilter {
 public:
-    Video(LMediaSourceRef video, std::shared_ptr<Files> files) : LMediaFilter(std::move(video)), files_(std::move(files)) {}
+    Video(LMediaSourceRef video, std::shared_ptr<Files> files)
+        : LMediaFilter(std::move(video)), files_(std::move(files)) {}
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
         if (IsFailed() || !LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;

@@ -114,8 +114,8 @@ LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportSe
     const LResult result = MakeAndDeliver(owner, job, services);
     const std::string& lost = job.media.GetLostFile();
     if (result == LResult::Failed && !lost.empty()) {
-        job.error = FormatString(
-            "Исходный файл больше не доступен:\n%s\n\nВерните его на место и повторите экспорт.", lost);
+        job.error =
+            FormatString("Исходный файл больше не доступен:\n%s\n\nВерните его на место и повторите экспорт.", lost);
     }
     return result;
 }
