@@ -134,7 +134,8 @@ LImageBuffer LoadItemThumbnail(const MVProjectItem& item, const MVFindThumbnail&
     LImageBuffer image;
     const std::string file = find(static_cast<const MVMediaSource&>(item).path);
     if (!file.empty()) LoadImageFile(image, file);
-    return image.HasPixels() ? std::move(image) : LoadPicture(LPicture::SoundThumbnail);
+    if (image.HasPixels()) return image;
+    return LoadPicture(item.Type() == MVNodeType::AudioItem ? LPicture::SoundThumbnail : LPicture::BinFile);
 }
 
 LImageBuffer MakeObjectPreview(const MVObject& object, const MVFindThumbnail& find) {

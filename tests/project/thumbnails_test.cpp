@@ -59,6 +59,10 @@ TEST(Thumbnails, OfObjects) {
     const auto find = [&](const std::string& file) { return file == "/фото.jpg" ? thumbnail : ""; };
     const MVObjectImage photo(MVImageSource("/фото.jpg"));
     EXPECT_EQ(At(MakeObjectPreview(photo, find), 32, 24), 0xFF4080C0);
+    const auto findNothing = [](const std::string&) { return std::string(); };
+    const LImageBuffer missing = MakeObjectPreview(photo, findNothing);
+    const LImageBuffer sound = MakeObjectPreview(*MVAudioSource("/а.mp3", 44100, 2, 1).CreateObject(), findNothing);
+    EXPECT_NE(At(missing, 2, 2), At(sound, 2, 2)) << "a missing photo doesn't look like a sound";
 
     const std::vector<const MVObject*> objects(11, &photo);
     const LImageBuffer stack = MakeObjectsPreview(objects, find);
