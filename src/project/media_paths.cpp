@@ -52,11 +52,14 @@ std::string FindFolderOfSaving(const MVProject& project, const std::string& fold
 }  // namespace
 
 MVMediaPaths::MVMediaPaths(const std::string& project)
-    : named_(GetParentFolder(project)), folder_(GetParentFolder(ResolveLinks(project))), own_(GetAppDataFolder()) {}
+    : folder_(GetParentFolder(ResolveLinks(project))), own_(GetAppDataFolder()) {
+    named_ = GetParentFolder(project);
+    if (ResolveLinks(named_) != folder_) named_ = folder_;
+}
 
 std::string MVMediaPaths::GetStored(const std::string& file) const {
     if (file.starts_with(own_ + "/")) return file;
-    if (folder_ == named_) return MakeRelativePath(folder_, file);
+    if (folder_ == named_ || file.starts_with(folder_ + "/")) return MakeRelativePath(folder_, file);
     if (file.starts_with(named_ + "/")) return MakeRelativePath(named_, file);
     return MakeRelativePath(folder_, JoinPath(ResolveLinks(GetParentFolder(file)), GetFileName(file)));
 }

@@ -20,9 +20,9 @@ public:
     void FindMoved(MVProject& project) const;
 
 private:
-    const std::string named_;   // the folder of the project, as the user names it
-    const std::string folder_;  // with links resolved, also of the project file itself
+    const std::string folder_;  // of the project, with links resolved
     const std::string own_;     // the program's own folder, which doesn't move with projects
+    std::string named_;         // the same as `folder_`, perhaps with links, as the user names it
 };
 
 // For an open project whose folder was renamed. `before` and `now` are paths of its file. True if anything was found.

@@ -91,18 +91,20 @@ TEST_F(MediaPaths, OutsideTheFolderOfAMovedProject) {
 }
 
 TEST_F(MediaPaths, CountFromTheProjectThatALinkLeadsTo) {
+    project.mediaBin = {};  // it would help to find the files
     Save("film/Фильм.apj");
     std::filesystem::create_symlink("film/Фильм.apj", At("ссылка.apj"));
     std::filesystem::create_directory_symlink("film", At("папка"));
-    for (const char* name : {"ссылка.apj", "папка/Фильм.apj"}) {
-        EXPECT_EQ(Open(name), Expected("film"));
+    for (const auto& [name, photo] :
+         {std::pair("ссылка.apj", "film/море.png"), {"папка/Фильм.apj", "папка/море.png"}}) {
+        EXPECT_EQ(Open(name).at(0), "film/море.png");
+        project.mediaBin = {};
+        SetMediaPath(*CollectMediaItems(project)[0], At(photo));
         Save(name);
-        EXPECT_EQ(Open("film/Фильм.apj"), Expected("film"));
+        std::filesystem::rename(At("film"), At("кино"));
+        EXPECT_EQ(Open("кино/Фильм.apj").at(0), "кино/море.png");
+        std::filesystem::rename(At("кино"), At("film"));
     }
-    project.mediaBin = {};  // it would help
-    SetMediaPath(*CollectMediaItems(project)[0], At("папка/море.png"));
-    Save("папка/Фильм.apj");
-    EXPECT_EQ(Open("film/Фильм.apj").at(0), "film/море.png");
 }
 
 TEST_F(MediaPaths, FollowAFolderThatIsRenamedMeanwhile) {
