@@ -104,7 +104,8 @@ class KeyedGradient {
     // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,
     // bottom].
     fill(context, time, box, fillRule = 'evenodd') {
-        const {type, from, to, stops} = this.keys[Math.min(this.colors.findKey(time), this.keys.length - 1)].value;
+        const {type, from, to, side, stops} =
+            this.keys[Math.min(this.colors.findKey(time), this.keys.length - 1)].value;
         const width = box[2] - box[0], height = box[3] - box[1];
         const x = box[0] + from[0] * width, y = box[1] + from[1] * height;
         // The gradient always runs from 0 to 1, and a transform moves it into place. So it can be reused
@@ -115,6 +116,9 @@ class KeyedGradient {
             context.transform(across, down, -down, across, x, y);
         } else {
             const radius = Math.hypot(to[0] - from[0], to[1] - from[1]) || 1e-9;
+        } else if (side) {
+            context.transform(
+                (to[0] - from[0]) * width, (to[1] - from[1]) * height, side[0] * width, side[1] * height, x, y);
             context.transform(radius * width, 0, 0, radius * height, x, y);
         }
         context.fillStyle = this.styleAt(context, time, type, stops);

@@ -35,9 +35,10 @@ struct Brush {
     double rx = 0, ry = 0;
     bool premultiplied = false;  // if true, colours are premultiplied before they are mixed
 
-    // For patterns: `image` is repeated in all directions. `place` maps it to the surface; the painter's transform has
-    // no effect on it.
+    // For patterns: `image` is repeated in all directions.
     Image image;
+    // Maps a pattern to the surface; the painter's transform has no effect on it. Maps a gradient to the coordinates of
+    // what is painted, for example to turn an ellipse.
     Affine place;
 
     static Brush solid(Colour c) { return {.colour = c}; }

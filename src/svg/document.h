@@ -22,13 +22,10 @@ struct LSvgPaint {
     LGuiColorAlpha color;                      // of Solid; for Pattern its mean colour
     std::shared_ptr<const LImageBuffer> tile;  // of Pattern; null if it is smaller than a unit
 
-    // Of gradients, in the shape's coordinates. Linear ones go from `from` to `to`, radial ones from the centre to the
-    // rim.
+    // Of gradients, in the shape's coordinates. Radial ones go from their centre, `from`, to an ellipse. Seen from the
+    // centre, `to` and `side` would be at right angles if the ellipse was still a circle.
     std::vector<LGradientStop> stops;  // at least two
-    platform::Point from, to;          // linear
-    platform::Point centre;            // radial
-    double rx = 0, ry = 0;             // radial
-    enum Spread { Pad, Reflect, Repeat } spread = Pad;
+    platform::Point from, to, side;
 };
 
 // The kinds of shapes. All coordinates are the shape's own, before its transformation.

@@ -131,10 +131,13 @@ MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, c
         gradient.stops.push_back({MVColor::FromGuiColor(stop.color), static_cast<float>(stop.position),
                                   static_cast<float>(stop.color.alpha / 255.0 / opacity)});
     }
-    const bool isRadial = paint.kind == LSvgPaint::Radial;
-    const MVPoint from = relative(isRadial ? paint.centre : paint.from);
-    const MVPoint to = relative(isRadial ? platform::Point{paint.centre.x + paint.rx, paint.centre.y} : paint.to);
-    gradient.type = isRadial;
+    const MVPoint from = relative(paint.from), to = relative(paint.to);
+    if (paint.kind == LSvgPaint::Radial) {
+        const MVPoint side = relative(paint.side) - from;
+        gradient.type = 1;
+        gradient.sideX = static_cast<float>(side.x);
+        gradient.sideY = static_cast<float>(side.y);
+    }
     gradient.fromX = static_cast<float>(from.x);
     gradient.fromY = static_cast<float>(from.y);
     gradient.toX = static_cast<float>(to.x);

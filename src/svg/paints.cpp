@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "corelib/text/strings.h"
 #include "paint/image_painter.h"
@@ -11,17 +12,19 @@
 namespace {
 
 constexpr size_t kMaxStops = 20;
+constexpr int kRounds = 8;  // of a repeating gradient
 constexpr double kMaxTileSide = 2048;
 constexpr int kMaxReferences = 32;  // from gradient to gradient; they could form a circle
 
 struct Gradient {
+    enum Spread { Pad, Reflect, Repeat };
     enum Length { X1, Y1, X2, Y2, Cx, Cy, R, LengthCount };
 
     bool radial = false;
     std::optional<LSvgLength> lengths[LengthCount];
     std::optional<bool> inUserSpace;  // if false, values are fractions of the shape's box
     std::optional<platform::Affine> transform;
-    std::optional<LSvgPaint::Spread> spread;
+    std::optional<Spread> spread;
     std::vector<LGradientStop> stops;
 };
 constexpr std::string_view kLengthNames[] = {"x1", "y1", "x2", "y2", "cx", "cy", "r"};
@@ -65,7 +68,7 @@ void ReadGradientElement(const LSvgDefinitions& definitions, const LXmlNode& ele
             set(gradient.transform, ParseTransform(value));
         } else if (name == "spreadMethod") {
             const auto* spread = std::ranges::find(kSpreads, TrimWhitespace(value));
-            if (spread != std::end(kSpreads)) set(gradient.spread, static_cast<LSvgPaint::Spread>(spread - kSpreads));
+            if (spread != std::end(kSpreads)) set(gradient.spread, static_cast<Gradient::Spread>(spread - kSpreads));
         }
     });
     for (const LXmlNode& child : element.children) {
@@ -102,6 +105,25 @@ void PlaceLinear(const platform::Affine& m, platform::Point from, platform::Poin
     paint.to = {paint.from.x + along * normal.x, paint.from.y + along * normal.y};
 }
 
+// Makes the gradient longer, so that it contains its repetitions.
+void RepeatGradient(LSvgPaint& paint, bool isMirrored) {
+    const std::vector<LGradientStop> once = std::exchange(paint.stops, {});
+    for (int round = 0; round < kRounds; ++round) {
+        const bool isBackwards = isMirrored && round % 2;
+        for (size_t i = 0; i < once.size(); ++i) {
+            const LGradientStop& stop = once[isBackwards ? once.size() - 1 - i : i];
+            const double position = isBackwards ? 1 - stop.position : stop.position;
+            paint.stops.push_back({stop.color, (round + position) / kRounds});
+        }
+    }
+    const auto along = [&](platform::Point to, int rounds) { return paint.from + (to - paint.from) * rounds; };
+    const int before = paint.kind == LSvgPaint::Radial ? 0 : kRounds / 2;
+    const platform::Point from = along(paint.to, -before);
+    paint.to = along(paint.to, kRounds - before);
+    paint.side = along(paint.side, kRounds);
+    paint.from = from;
+}
+
 LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const platform::Bounds& box) {
     if (gradient.stops.empty()) return {};
     const LSvgPaint last = {.kind = LSvgPaint::Solid, .color = gradient.stops.back().color};
@@ -122,13 +144,13 @@ LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const pl
 
     LSvgPaint paint;
     paint.kind = gradient.radial ? LSvgPaint::Radial : LSvgPaint::Linear;
-    paint.spread = gradient.spread.value_or(LSvgPaint::Pad);
     if (gradient.radial) {
         const double r = get(Gradient::R);
         if (!(r > 0)) return last;
-        paint.centre = place.map({get(Gradient::Cx), get(Gradient::Cy)});
-        paint.rx = r * std::hypot(place.a, place.c);
-        paint.ry = r * std::hypot(place.b, place.d);
+        const double x = get(Gradient::Cx), y = get(Gradient::Cy);
+        paint.from = place.map({x, y});
+        paint.to = place.map({x + r, y});
+        paint.side = place.map({x, y + r});
     } else {
         const platform::Point from = {get(Gradient::X1), get(Gradient::Y1)},
                               to = {get(Gradient::X2), get(Gradient::Y2)};
@@ -136,6 +158,8 @@ LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const pl
         PlaceLinear(place, from, to, paint);
     }
     paint.stops = std::move(gradient.stops);
+    const Gradient::Spread spread = gradient.spread.value_or(Gradient::Pad);
+    if (spread != Gradient::Pad) RepeatGradient(paint, spread == Gradient::Reflect);
     return paint;
 }
 

@@ -67,7 +67,11 @@ TEST(KeyedText, EveryTypeComesBack) {
     ExpectComesBack(WithKeys<MVPoint>({1, 2}, {0.5, 0}, {-3, 1e6}));
     ExpectComesBack(WithKeys<MVColor>({1, 0, 0.5}, {0, 1, 0}, {1, 1, 1}));
     ExpectComesBack(WithKeys<MVVertices>({}, MVVertices(11, {{0, 1}, {2, 3}, {4, 5}}), MVVertices(11)));
-    const MVGradient stripes = {.stops = {{{1, 0, 0}, 0.5}, {{0, 0, 1}, 0}, {{0, 1, 0}, 1}}, .toX = 0.5, .type = 1};
+    const MVGradient stripes = {.stops = {{{1, 0, 0}, 0.5}, {{0, 0, 1}, 0, 0.25f}, {{0, 1, 0}, 1}},
+                                .toX = 0.5,
+                                .type = 1,
+                                .sideX = -0.5,
+                                .sideY = 2};
     ExpectComesBack(WithKeys<MVGradient>({}, stripes, {}));
 }
 

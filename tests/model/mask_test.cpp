@@ -107,5 +107,9 @@ TEST(Gradient, Painted) {
                            .type = 1};
     EXPECT_EQ(colorAt(rings, 72, 50), 0);
     EXPECT_EQ(colorAt(rings, 78, 50), 255);
+
+    const MVGradient slanted{.fromX = 0.5f, .toX = 0.7f, .toY = 0.7f, .type = 1, .sideX = -0.1f, .sideY = 0.1f};
+    EXPECT_NEAR(colorAt(slanted, 60, 60), 128, 8);
+    EXPECT_EQ(colorAt(slanted, 60, 40), 255) << "narrower at the sides";
     EXPECT_EQ(CreateGradientBrush({.stops = {}}, {0, 0, 1, 1}, 255), std::nullopt);
 }

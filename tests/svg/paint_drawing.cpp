@@ -1,43 +1,21 @@
 #include "tests/svg/paint_drawing.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "paint/image_painter.h"
 
 namespace {
 
-constexpr int kRounds = 8;  // repetitions of a gradient beyond its end
-
-// Makes a repeating gradient a longer one, with all stops that are visible.
-LSvgPaint Unroll(LSvgPaint paint) {
-    if (paint.spread == LSvgPaint::Pad) return paint;
-    const std::vector<LGradientStop> once = std::exchange(paint.stops, {});
-    for (int round = 0; round < kRounds; ++round) {
-        const bool isMirrored = paint.spread == LSvgPaint::Reflect && round % 2;
-        for (size_t i = 0; i < once.size(); ++i) {
-            const LGradientStop& stop = once[isMirrored ? once.size() - 1 - i : i];
-            const double position = isMirrored ? 1 - stop.position : stop.position;
-            paint.stops.push_back({stop.color, (round + position) / kRounds});
-        }
-    }
-    paint.rx *= kRounds;
-    paint.ry *= kRounds;
-    const double x = paint.to.x - paint.from.x, y = paint.to.y - paint.from.y;
-    constexpr int kBefore = kRounds / 2;
-    paint.from = {paint.from.x - kBefore * x, paint.from.y - kBefore * y};
-    paint.to = {paint.from.x + kRounds * x, paint.from.y + kRounds * y};
-    return paint;
-}
-
-LGuiBrush MakeBrush(const LSvgPaint& source) {
-    const LSvgPaint paint = Unroll(source);
+LGuiBrush MakeBrush(const LSvgPaint& paint) {
     if (paint.kind == LSvgPaint::Linear) return LinearGradientBrush(paint.from, paint.to, paint.stops);
     if (paint.kind != LSvgPaint::Radial) return SolidBrush(paint.color);
     std::vector<LGradientStop> stops = paint.stops;
     for (LGradientStop& stop : stops) stop.position = 1 - stop.position;
     std::ranges::reverse(stops);
-    return RadialGradientBrush(paint.centre, paint.rx, paint.ry, stops);
+    LGuiBrush brush = RadialGradientBrush({}, 1, 1, stops);
+    const platform::Point to = paint.to - paint.from, side = paint.side - paint.from;
+    brush.place = {to.x, to.y, side.x, side.y, paint.from.x, paint.from.y};
+    return brush;
 }
 
 }  // namespace

@@ -173,9 +173,9 @@ TEST(SvgParser, Gradients) {
     EXPECT_EQ(user.from, (platform::Point{4, 2}));
     EXPECT_EQ(user.to, (platform::Point{151, 2}));
     EXPECT_EQ(round.kind, LSvgPaint::Radial);
-    EXPECT_EQ(round.centre, (platform::Point{50, 50}));
-    EXPECT_EQ(round.rx, 40);
-    EXPECT_EQ(round.ry, 20);
+    EXPECT_EQ(round.from, (platform::Point{50, 50}));
+    EXPECT_EQ(round.to, (platform::Point{90, 50}));
+    EXPECT_EQ(round.side, (platform::Point{50, 70}));
     EXPECT_EQ(document.shapes[2].stroke.kind, LSvgPaint::None);
     EXPECT_EQ(document.shapes[3].fill.kind, LSvgPaint::None);
     EXPECT_EQ(document.shapes[4].fill.color, (LGuiColorAlpha{255, 0, 0}));

@@ -72,6 +72,7 @@ void MVFillEditor::CreateGradientControls(const Texts& texts) {
         changed.fromY = static_cast<float>(from.y);
         changed.toX = static_cast<float>(to.x);
         changed.toY = static_cast<float>(to.y);
+        changed.sideX = changed.sideY = 0;
         ShowGradient();
         Tell();
     };
@@ -223,6 +224,7 @@ void MVFillEditor::ChooseType() {
     fill_.gradient.type = type;
     fill_.gradient.fromX = static_cast<float>(start.x);
     fill_.gradient.fromY = static_cast<float>(start.y);
+    fill_.gradient.sideX = fill_.gradient.sideY = 0;
     direction_.SetPoints(start, direction_.GetEnd());
     ShowGradient();
 }

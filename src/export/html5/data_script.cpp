@@ -35,8 +35,12 @@ std::string FormatColor(LGuiColorAlpha color) {
 
 std::string FormatGradient(const MVGradient& gradient) {
     std::string text =
-        FormatString("type: %i, from: [ %.4f, %.4f ], to: [ %.4f, %.4f ], stops : [", gradient.type,
-                     Finite(gradient.fromX), Finite(gradient.fromY), Finite(gradient.toX), Finite(gradient.toY));
+        FormatString("type: %i, from: [ %.4f, %.4f ], to: [ %.4f, %.4f ], ", gradient.type, Finite(gradient.fromX),
+                     Finite(gradient.fromY), Finite(gradient.toX), Finite(gradient.toY));
+    if (gradient.sideX != 0 || gradient.sideY != 0) {
+        AppendFormat(text, "side: [ %.4f, %.4f ], ", Finite(gradient.sideX), Finite(gradient.sideY));
+    }
+    text += "stops : [";
     for (const MVGradientStopColor& stop : gradient.stops) {
         AppendFormat(text, " { position: %.4f, color: '%s' },", Finite(stop.position), FormatColor(stop.ToGuiColor()));
     }

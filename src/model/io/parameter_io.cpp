@@ -46,6 +46,8 @@ enum Tag : uint16_t {
     kStopColor = 167,
     kGradientType = 172,
     kStopOpacity = 185,
+    kSideX = 186,
+    kSideY = 187,
 };
 
 // In old paths each vertex has its own keys. Damaged files could combine them to a huge path.
@@ -201,6 +203,8 @@ void WriteGradient(LChunkFile& file, const MVGradient& gradient) {
     file.WriteFloat(kToX, gradient.toX);
     file.WriteFloat(kToY, gradient.toY);
     file.WriteInt32(kGradientType, gradient.type);
+    if (gradient.sideX != 0) file.WriteFloat(kSideX, gradient.sideX);
+    if (gradient.sideY != 0) file.WriteFloat(kSideY, gradient.sideY);
     file.BeginChunk(kStops);
     WriteGradientStops(file, gradient.stops);
     file.CloseChunk();
@@ -214,6 +218,8 @@ void ReadGradient(const LChunk& chunk, MVGradient& gradient) {
             case kFromY: gradient.fromY = number; break;
             case kToX: gradient.toX = number; break;
             case kToY: gradient.toY = number; break;
+            case kSideX: gradient.sideX = number; break;
+            case kSideY: gradient.sideY = number; break;
             case kGradientType: gradient.type = static_cast<int32_t>(field.Integer()); break;
             case kStops: gradient.stops = ReadGradientStops(field); break;
         }

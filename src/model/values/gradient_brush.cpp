@@ -18,6 +18,14 @@ std::optional<LGuiBrush> CreateGradientBrush(const MVGradient& gradient, const M
     const platform::Point from = place(gradient.fromX, gradient.fromY);
     if (gradient.type == 0) return LinearGradientBrush(from, place(gradient.toX, gradient.toY), stops);
 
+    if (gradient.sideX != 0 || gradient.sideY != 0) {
+        for (LGradientStop& stop : stops) stop.position = 1 - stop.position;
+        std::ranges::reverse(stops);  // keeps the order of stops at the same position
+        const platform::Point way = place(gradient.toX, gradient.toY) - from;
+        LGuiBrush brush = RadialGradientBrush({}, 1, 1, stops);
+        brush.place = {way.x, way.y, gradient.sideX * area.width(), gradient.sideY * area.height(), from.x, from.y};
+        return brush;
+    }
     // The brush extends from the centre to the farthest corner, and its positions count from the outside. The gradient
     // ends at its second point.
     const double toCorner = std::hypot(0.5 + std::abs(gradient.fromX - 0.5), 0.5 + std::abs(gradient.fromY - 0.5));

@@ -322,6 +322,9 @@ void WriteGradientText(const MVGradient& gradient, std::string& text) {
     channels("color_r", &LGuiColor::red);
     AppendFormat(text, "from_x=%f&from_y=%f&", gradient.fromX, gradient.fromY);
     ForEachInTextOrder(count, [&](size_t i) { AppendFormat(text, "pos%d=%f&", i, gradient.stops[i].position); });
+    if (gradient.sideX != 0 || gradient.sideY != 0) {
+        AppendFormat(text, "side_x=%f&side_y=%f&", gradient.sideX, gradient.sideY);
+    }
     AppendFormat(text, "size=%d&to_x=%f&to_y=%f&type=%d", count, gradient.toX, gradient.toY, gradient.type);
 }
 
@@ -340,6 +343,8 @@ void ParseGradientText(std::string_view text, MVGradient& gradient) {
             if (pair.name == "size") count = ParseCount(pair.value);
             if (pair.name == "from_x") parsed.fromX = real();
             if (pair.name == "from_y") parsed.fromY = real();
+            if (pair.name == "side_x") parsed.sideX = real();
+            if (pair.name == "side_y") parsed.sideY = real();
             if (pair.name == "to_x") parsed.toX = real();
             if (pair.name == "to_y") parsed.toY = real();
             if (pair.name == "type") parsed.type = static_cast<int32_t>(ParseInt64(pair.value));

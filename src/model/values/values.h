@@ -70,6 +70,8 @@ struct MVGradient {
     float fromX = 0, fromY = 0.5f;                            // of a radial gradient: the centre
     float toX = 1, toY = 0.5f;
     int32_t type = 0;  // 0: linear, otherwise radial
+    // Of imported radial gradients: the way from the centre to the rim at the side. 0, 0: as far as to the other point.
+    float sideX = 0, sideY = 0;
 
     bool operator==(const MVGradient&) const = default;
 

@@ -140,8 +140,9 @@ void SolidInk::setColour(const Colour& colour) {
 }
 
 void GradientInk::setBrush(const Brush& brush, const Affine& toPixels, double alpha) {
-    if (brush.stops.empty() || toPixels.determinant() == 0) return setEven(0);
-    const Affine back = toPixels.inverse();
+    const Affine place = brush.place * toPixels;
+    if (brush.stops.empty() || place.determinant() == 0) return setEven(0);
+    const Affine back = place.inverse();
     if (brush.kind == Brush::Radial) {
         if (!(brush.rx > kShortest && brush.ry > kShortest)) {  // everything lies outside the rim
             makeRamp(brush, 0, alpha);
