@@ -18,6 +18,7 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
+#include "paint/image_painter.h"
 #include "svg/parser.h"
 
 namespace {
@@ -25,6 +26,7 @@ namespace {
 constexpr double kVideoHeight = 1080;
 constexpr double kSmallestSize = 0.1 / kVideoHeight;  // smaller shapes are left out; in composition units
 constexpr double kSheetSize = 1.01;                   // a white sheet may be smaller than the drawing by this factor
+constexpr double kLargestSide = 4096;                 // of images that are painted anew, in pixels
 constexpr double kSameOpacity = 1.0 / 32;
 constexpr double kStrokeUnits = 100;  // outlines of texts are as wide as hundredths of a unit
 constexpr const char* kImageName = "Изображение";
@@ -314,6 +316,36 @@ private:
     std::map<std::string, std::string> paths_;  // the path for each content, since drawings often repeat an image
 };
 
+// Objects can't be sheared. So a sheared image is painted anew, as it looks in the drawing; others stay as they are.
+void PaintSheared(LSvgShape& shape) {
+    auto& image = std::get<LSvgImage>(shape.geometry);
+    const platform::Affine& m = shape.transformation;
+    const double across = std::hypot(m.a, m.b), down = std::hypot(m.c, m.d);
+    if (std::abs(m.a * m.c + m.b * m.d) <= 1e-6 * across * down) return;
+
+    LPathBuilder frame = MakeSvgOutline(shape.geometry);
+    frame.Transform(m);
+    const platform::Bounds box = frame.GetBounds();
+    const double scale =
+        std::min(image.pixels->GetWidth() / (image.width * across), kLargestSide / std::max(box.width(), box.height()));
+    LImageBuffer painted(PixelBGRA32, static_cast<int>(std::ceil(box.width() * scale)),
+                         static_cast<int>(std::ceil(box.height() * scale)), LAlpha::Premultiplied);
+    if (!painted.HasPixels()) return;
+    painted.Erase();
+    LImagePainter painter(painted);
+    painter->SetTransform(m * platform::Affine{scale, 0, 0, scale, -box.left * scale, -box.top * scale});
+    painter->DrawImageScaled(MakeImage(*image.pixels), image.x, image.y, image.width, image.height);
+    if (!painter.Flush()) return;
+    painted.Unpremultiply();
+    shape.transformation = {};
+    image = {.x = box.left,
+             .y = box.top,
+             .width = painted.GetWidth() / scale,
+             .height = painted.GetHeight() / scale,
+             .pixels = std::make_shared<const LImageBuffer>(std::move(painted)),
+             .opacity = image.opacity};
+}
+
 std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::string& path,
                                             const platform::Affine& drawing) {
     const auto& image = std::get<LSvgImage>(shape.geometry);
@@ -390,12 +422,15 @@ bool MVSvgImport::IsSheet(const LSvgShape& shape) const {
 
 bool MVSvgImport::AddShape(const LSvgShape& shape) {
     if (const auto* text = std::get_if<LSvgText>(&shape.geometry)) {
+        if (!(std::max(GetOpacity(shape.fill), GetOpacity(shape.stroke)) > 0)) return true;
         for (const LSvgTextChunk& chunk : text->chunks) Add(CreateTextObject(shape, chunk, place_), shape);
     } else if (const auto* image = std::get_if<LSvgImage>(&shape.geometry)) {
-        if (shape.transformation.determinant() == 0) return true;
-        const std::string file = files_.Write(*image->pixels);
+        if (shape.transformation.determinant() == 0 || !(image->opacity > 0)) return true;
+        LSvgShape straight = shape;
+        PaintSheared(straight);
+        const std::string file = files_.Write(*std::get<LSvgImage>(straight.geometry).pixels);
         if (file.empty()) return false;
-        Add(CreateImageObject(shape, file, place_), shape);
+        Add(CreateImageObject(straight, file, place_), shape);
     } else {
         MVTransform* area = nullptr;  // the parent of its outline, so that they move together
         for (const LSvgShape& part : SplitShape(shape, ScaleOf(shape.transformation * place_) * kVideoHeight)) {

@@ -34,11 +34,19 @@ std::string_view TextOf(const LXmlNode& node) {
     return node.name.empty() || node.children.empty() ? std::string_view(node.text) : node.children.front().text;
 }
 
-// Returns the first name of a list, without quotes.
-std::string ReadFamily(std::string_view text) {
-    text = TrimWhitespace(TakeUntil(text, ","));
-    if (text.size() > 1 && (text.front() == '\'' || text.front() == '"')) text = text.substr(1, text.size() - 2);
-    return std::string(text);
+// Returns the first font of a list that is installed, or else the first one.
+std::string ReadFamily(std::string_view list) {
+    std::string first;
+    while (!list.empty()) {
+        std::string_view name = TrimWhitespace(TakeUntil(list, ","));
+        if (!list.empty()) list.remove_prefix(1);
+        if (name.size() > 1 && (name.front() == '\'' || name.front() == '"')) name = name.substr(1, name.size() - 2);
+        if (first.empty()) first = name;
+        bool isFound = false;
+        platform::Font::make({.family = std::string(name)}, &isFound);
+        if (isFound) return std::string(name);
+    }
+    return first;
 }
 
 platform::FontSpec MakeFont(const LSvgStyle& style) {

@@ -52,7 +52,8 @@ TEST_F(SvgText, RunsFollowEachOther) {
     EXPECT_EQ(Chunk(shapes[3]).text, "end");
 
     const platform::FontSpec& font = std::get<LSvgText>(shapes[1].geometry).font;
-    EXPECT_EQ(font, (platform::FontSpec{.family = "No Such Font", .size = 20, .weight = 700}));
+    EXPECT_EQ(font, (platform::FontSpec{.family = "Arial", .size = 20, .weight = 700}))
+        << "the first one isn't installed";
     EXPECT_EQ(shapes[1].fill.color, (LGuiColorAlpha{255, 0, 0}));
 }
 

@@ -144,7 +144,8 @@ TEST_F(SvgImport, OneVertexForEachPoint) {
 TEST_F(SvgImport, IconsArriveWhole) {
     ASSERT_EQ(Import("<g fill='none' stroke='currentColor' stroke-width='2'><circle cx='12' cy='12' r='1'/>"
                      "<path d='M12 2L2 7l10 5 10-5-10-5z'/><path d='M2 17l10 5 10-5M2 12l10 5 10-5'/></g>"
-                     "<path d='M0 0h9v.0001H0z'/><path d='M0 0h9v9' fill='none'/><path d='M0 0h9v9' opacity='0'/>",
+                     "<path d='M0 0h9v.0001H0z'/><path d='M0 0h9v9' fill='none'/><path d='M0 0h9v9' opacity='0'/>"
+                     "<text display='none'>I</text>",
                      "viewBox='0 0 24 24'"),
               LResult::Done);
     ASSERT_EQ(composition_.ListObjects().size(), 3u) << "and nothing that can't be seen";
@@ -320,6 +321,16 @@ TEST_F(SvgImageImport, ImagesStandWhereTheyAreDrawn) {
     ASSERT_TRUE(LoadImageFile(image, object.GetSource()->path));
     EXPECT_EQ(*image.Row<uint32_t>(0), 0x80102030u);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 1) << "equal images share a file";
+}
+
+TEST_F(SvgImageImport, ShearedImagesKeepTheirShape) {
+    ASSERT_EQ(Import("<image x='100' width='200' height='100' transform='skewX(45)' " + data_ + "/>"), LResult::Done);
+    ExpectBox(0, {100, 0, 400, 100}, 1.38 / 1000, {400, 300});
+    LImageBuffer image;
+    const auto& object = dynamic_cast<const MVObjectImage&>(*composition_.ListObjects()[0]);
+    ASSERT_TRUE(LoadImageFile(image, object.GetSource()->path));
+    EXPECT_EQ(image.Row<uint32_t>(50)[10], 0u);
+    EXPECT_EQ(image.Row<uint32_t>(50)[150], 0x80102030u);
 }
 
 TEST_F(SvgImageImport, FailsWhenAnImageCannotBeKept) {
