@@ -57,20 +57,23 @@ TEST_F(ProjectTest, ThoseWithSoundAreHeard) {
 
 TEST_F(ProjectTest, DrawingsComeAsObjects) {
     const std::string path = MakeProject(), drawing = JoinPath(folder_, "Дом.svg"),
-                      empty = JoinPath(folder_, "Нет.SVG");
+                      empty = JoinPath(folder_, "Нет.SVG"), broken = JoinPath(folder_, "broken.svg");
     ASSERT_TRUE(WriteWholeFile(drawing,
                                "<svg width='800' height='600'><rect width='90' height='50' fill='red'/>"
                                "<circle cx='50' cy='50' r='20'/></svg>"));
-    ASSERT_TRUE(WriteWholeFile(empty, "<svg/>"));
+    ASSERT_TRUE(WriteWholeFile(empty, "<svg/>") && WriteWholeFile(broken, "<html/>"));
     WriteSetting("Settings", "AddFilesToProjectDefaultFolder", folder_);
     Run({path}, [&](Driver& user) {
         user.dropFiles({}, {drawing});
         EXPECT_EQ(ObjectNames(), "Круг, Прямоугольник, квадрат, круг");
         user.pick("Редактировать/Отменить: SVG объекты добавлены");
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
-        user.dropFiles({}, {empty});
-        EXPECT_THAT(user.tree({}), HasSubstr("Не удалось загрузить рисунок"));
-        user.key("Return");
+        for (const auto& [file, message] :
+             {std::pair{empty, "В рисунке нет ничего видимого"}, {broken, "Не удалось загрузить рисунок"}}) {
+            user.dropFiles({}, {file});
+            EXPECT_THAT(user.tree({}), HasSubstr(message));
+            user.key("Return");
+        }
         user.pick("Объект/Добавить Pictavo проект");
         user.type("Дом");
         user.key("Return");
