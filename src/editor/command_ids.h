@@ -65,6 +65,10 @@ enum LEditorCommand {
     kCmdRename = 2054,
     kCmdRotateLeft = 2092,
     kCmdRotateRight,
+    kCmdMoveForward = 3018,  // in the stack of objects
+    kCmdMoveBackward,
+    kCmdBringToFront,
+    kCmdSendToBack,
 
     // Tools
     kCmdSelectTool = 2071,

@@ -32,6 +32,7 @@ TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
 }
 
 TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
+    session.commands.Add(ListEditCommands());
     Composition().SelectObject(Object(0));
     EXPECT_TRUE(ChangeStackingOrder(session, LKey::PageUp, false));
     for (const bool withinSiblings : {false, true}) {

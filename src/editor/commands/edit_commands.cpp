@@ -25,6 +25,19 @@ MVMaskList* FindEditedMasks(const MVSourceComposition& composition) {
     return object && composition.GetSelectionMode() == MVSelectionMode::Masks ? &object->GetMasks() : nullptr;
 }
 
+struct StackCommand {
+    int id;
+    LKey key;
+    const char* undoName;
+    void (MVSourceComposition::*move)();
+};
+constexpr StackCommand kStackCommands[] = {
+    {kCmdMoveForward, LKey::PageUp, "Переместить вперед", &MVSourceComposition::MoveSelectedForward},
+    {kCmdMoveBackward, LKey::PageDown, "Переместить назад", &MVSourceComposition::MoveSelectedBackward},
+    {kCmdBringToFront, LKey::Shift | LKey::PageUp, "На передний план", &MVSourceComposition::BringSelectedToFront},
+    {kCmdSendToBack, LKey::Shift | LKey::PageDown, "На задний план", &MVSourceComposition::SendSelectedToBack},
+};
+
 // Clipboard
 
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
@@ -257,22 +270,9 @@ void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& 
 }
 
 bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat) {
-    struct StackKey {
-        LKey key;
-        const char* undoName;
-        void (MVSourceComposition::*move)();
-    };
-    static constexpr StackKey kStackKeys[] = {
-        {LKey::PageUp, "Переместить вперед", &MVSourceComposition::MoveSelectedForward},
-        {LKey::Shift | LKey::PageUp, "На передний план", &MVSourceComposition::BringSelectedToFront},
-        {LKey::PageDown, "Переместить назад", &MVSourceComposition::MoveSelectedBackward},
-        {LKey::Shift | LKey::PageDown, "На задний план", &MVSourceComposition::SendSelectedToBack},
-    };
-    const auto* const found = std::ranges::find(kStackKeys, key, &StackKey::key);
-    if (found == std::end(kStackKeys) || !HasSelection(session)) return false;
-    if (isRepeat) return true;
-    MVEdit edit(session, found->undoName);
-    (edit.ChangeComposition().*found->move)();
+    const auto* const found = std::ranges::find(kStackCommands, key, &StackCommand::key);
+    if (found == std::end(kStackCommands) || !HasSelection(session)) return false;
+    if (!isRepeat) session.commands.Run(session, found->id);
     return true;
 }
 
@@ -289,7 +289,7 @@ std::string GetPasteCaption(const MVEditorSession& session) {
 }
 
 std::vector<MVCommand> ListEditCommands() {
-    return {
+    std::vector<MVCommand> commands = {
         {.id = kCmdUndo,
          .isEnabled = [](const MVEditorSession& session) { return session.GetUndoSteps().CanUndo(); },
          .run = &MVEditorSession::Undo,
@@ -317,4 +317,11 @@ std::vector<MVCommand> ListEditCommands() {
                  if (session.GetComposition() && FindEditedShape(*session.GetComposition())) EndEditMode(session);
              }},
     };
+    for (const StackCommand& command : kStackCommands) {
+        commands.push_back({.id = command.id, .isEnabled = HasSelection, .run = [&command](MVEditorSession& session) {
+                                MVEdit edit(session, command.undoName);
+                                (edit.ChangeComposition().*command.move)();
+                            }});
+    }
+    return commands;
 }
