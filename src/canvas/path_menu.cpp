@@ -7,24 +7,14 @@
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
 #include "editor/edit.h"
-#include "gui/input/menu.h"
+#include "editor_dialogs/menu_parts.h"
 #include "gui/paint/paint_control.h"
 #include "gui/units.h"
 
 namespace {
 
-enum Command {
-    kAddVertex = 1,
-    kDeleteVertices,
-    kSetHandles,
-    kRemoveHandles,
-    kToggleOverlay = 7,
-    kToCurve = 9,
-    kToCorner,
-    kClosePath,
-};
-
 constexpr double kReach = UnitX(0.5);
+constexpr char kChangeVertex[] = "Change vertex", kSetHandles[] = "Установить контрольные точки по умолчанию";
 
 // Marks the segments at the vertex as curves or lines, for paths that store this for each segment.
 void MarkSegments(MVVertexPath& path, size_t vertex, bool areCurves) {
@@ -48,48 +38,31 @@ void ConvertVertex(MVVertexPath& path, size_t vertex, bool toCurve, double time)
     MarkSegments(path, vertex, toCurve);
 }
 
-template <class Action>
-void ForEachSelected(const MVSourceComposition& composition, Action action) {
-    for (MVVertexPath* path : ListEditedPaths(composition)) {
-        for (size_t i = 0; i < path->GetVertexCount(); ++i) {
-            if (path->IsVertexSelected(i)) action(*path, i);
-        }
-    }
-}
-
-const char* GetName(int command, bool isMask) {
-    switch (command) {
-        case kAddVertex: return isMask ? "Добавить вершину маски" : "Добавить вершину фигуры";
-        case kSetHandles: return "Установить контрольные точки по умолчанию";
-        case kRemoveHandles: return "Удалить контрольные точки вершины";
-        default: return "Change vertex";
-    }
-}
-
-void Run(MVEditorSession& session, int command) {
-    MVSourceComposition* const composition = session.GetComposition();
-    if (!command || !composition || ListEditedPaths(*composition).empty()) return;
-    if (command == kDeleteVertices) {
-        session.commands.Run(session, kCmdDelete);
-        return;
-    }
-    MVEdit edit(session, GetName(command, composition->GetSelectionMode() == MVSelectionMode::Masks));
+// Calls `change` for each edited path, if there still are any, as one undo step.
+template <class Change>
+void ChangePaths(MVEditorSession& session, const char* undoName, Change change) {
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition || ListEditedPaths(*composition).empty()) return;
+    MVEdit edit(session, undoName);
     const double time = edit.Change(*composition->GetEditedObject()).GetLocalTime(composition->currentTime);
-    ForEachSelected(*composition, [&](MVVertexPath& path, size_t vertex) {
-        switch (command) {
-            case kSetHandles: return path.SetDefaultControlPoints(vertex, time);
-            case kRemoveHandles: return path.ClearHandles(vertex);
-            case kToCurve:
-            case kToCorner: return ConvertVertex(path, vertex, command == kToCurve, time);
-            default: return;
+    for (MVVertexPath* path : ListEditedPaths(*composition)) change(*path, time);
+}
+
+template <class Change>
+void ChangeSelectedVertices(MVEditorSession& session, const char* undoName, Change change) {
+    ChangePaths(session, undoName, [&](MVVertexPath& path, double time) {
+        for (size_t i = 0; i < path.GetVertexCount(); ++i) {
+            if (path.IsVertexSelected(i)) change(path, i, time);
         }
     });
-    if (command != kClosePath) return;
-    for (MVVertexPath* path : ListEditedPaths(*composition)) {
-        path->openPath = path->flatLayout = path->smoothedStroke = false;
-        path->curveFlags.clear();
-        std::ranges::replace(path->figureEnds, char{MVPathLayout::Open}, char{MVPathLayout::Closed});
-    }
+}
+
+void ClosePaths(MVEditorSession& session) {
+    ChangePaths(session, kChangeVertex, [](MVVertexPath& path, double) {
+        path.openPath = path.flatLayout = path.smoothedStroke = false;
+        path.curveFlags.clear();
+        std::ranges::replace(path.figureEnds, char{MVPathLayout::Open}, char{MVPathLayout::Closed});
+    });
 }
 
 void ShowVertexMenu(const MVCanvasView& view, LPaintControl& canvas, const MVVertexHit& hit) {
@@ -98,25 +71,60 @@ void ShowVertexMenu(const MVCanvasView& view, LPaintControl& canvas, const MVVer
         hit.path->SelectVertex(hit.vertex);
         view.session.Notify({MVChange::Selection});
     }
+    MVEditorSession& session = view.session;
     LMenu menu;
-    menu.AddItem(kDeleteVertices, "Удалить выбранные вершины");
+    menu.Add("Удалить выбранные вершины", [&session] {
+        const MVSourceComposition* const composition = session.GetComposition();
+        if (composition && !ListEditedPaths(*composition).empty()) session.commands.Run(session, kCmdDelete);
+    });
     if (hit.path->HasHandles(hit.vertex)) {
-        menu.AddItem(kRemoveHandles, "Удалить контрольные точки");
+        menu.Add("Удалить контрольные точки", [&session] {
+            ChangeSelectedVertices(session, "Удалить контрольные точки вершины",
+                                   [](MVVertexPath& path, size_t vertex, double) { path.ClearHandles(vertex); });
+        });
     } else {
-        menu.AddItem(kSetHandles, "Установить контрольные точки по умолчанию");
+        menu.Add(kSetHandles, [&session] {
+            ChangeSelectedVertices(session, kSetHandles, [](MVVertexPath& path, size_t vertex, double time) {
+                path.SetDefaultControlPoints(vertex, time);
+            });
+        });
     }
     if (IsVariantOn("Convertvertex")) {
-        menu.AddItem(kToCorner, "Конвертировать в угол");
-        menu.AddItem(kToCurve, "Конвертировать в кривую");
+        const auto convert = [&session](bool toCurve) {
+            return [&session, toCurve] {
+                ChangeSelectedVertices(session, kChangeVertex, [=](MVVertexPath& path, size_t vertex, double time) {
+                    ConvertVertex(path, vertex, toCurve, time);
+                });
+            };
+        };
+        menu.Add("Конвертировать в угол", convert(false));
+        menu.Add("Конвертировать в кривую", convert(true));
     }
     if (IsVariantOn("Closepath")) {
         const auto isOpen = [](const MVVertexPath* path) {
             return path->openPath || path->flatLayout || std::ranges::count(path->figureEnds, MVPathLayout::Open) > 0;
         };
-        menu.AddItem(kClosePath, "Закрыть контур");
-        menu.EnableItem(kClosePath, std::ranges::any_of(ListEditedPaths(*view.session.GetComposition()), isOpen));
+        menu.Add("Закрыть контур", [&session] { ClosePaths(session); }).enabled =
+            std::ranges::any_of(ListEditedPaths(*session.GetComposition()), isOpen);
     }
-    Run(view.session, menu.ChooseAtMouse(canvas));
+    menu.ShowPopupMenuAtMouse(canvas);
+}
+
+// `at` is where the user clicked, on that segment.
+void AddVertex(const MVCanvasView& view, MVSerial path, int segment, platform::Point at) {
+    MVSourceComposition* const composition = view.session.GetComposition();
+    if (!composition) return;
+    for (MVVertexPath* each : ListEditedPaths(*composition)) {
+        if (each->Serial() != path) continue;
+        const bool isMask = composition->GetSelectionMode() == MVSelectionMode::Masks;
+        MVEdit edit(view.session, isMask ? "Добавить вершину маски" : "Добавить вершину фигуры");
+        const MVObject& object = edit.Change(*composition->GetEditedObject());
+        const double time = object.GetLocalTime(composition->currentTime);
+        const MVPoint place = object.WorldToLocal(view.ViewToComposition(at), time);
+        const size_t added = each->InsertVertex(place, static_cast<size_t>(segment), time);
+        DeselectVertices(*composition);
+        each->SelectVertex(added);
+    }
 }
 
 bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at) {
@@ -128,19 +136,10 @@ bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::
         const int segment = path->HitTestSegment(at, toCanvas, time, kReach);
         if (segment < 0) continue;
 
-        const MVSerial serial = path->Serial();
         LMenu menu;
-        menu.AddItem(kAddVertex, "Добавить вершину");
-        if (menu.ChooseAtMouse(canvas) != kAddVertex || !view.session.GetComposition()) return true;
-        for (MVVertexPath* each : ListEditedPaths(*view.session.GetComposition())) {
-            if (each->Serial() != serial) continue;
-            MVSourceComposition& now = *view.session.GetComposition();
-            MVEdit edit(view.session, GetName(kAddVertex, now.GetSelectionMode() == MVSelectionMode::Masks));
-            const MVPoint place = edit.Change(*now.GetEditedObject()).WorldToLocal(view.ViewToComposition(at), time);
-            const size_t added = each->InsertVertex(place, static_cast<size_t>(segment), time);
-            DeselectVertices(now);
-            each->SelectVertex(added);
-        }
+        menu.Add("Добавить вершину",
+                 [&view, serial = path->Serial(), segment, at] { AddVertex(view, serial, segment, at); });
+        menu.ShowPopupMenuAtMouse(canvas);
         return true;
     }
     return false;
@@ -172,21 +171,18 @@ void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas) {
     LMenu menu;
     const auto add = [&](int command, const char* title) {
         if (!session.commands.Find(command)) return;
-        menu.AddItem(command, title);
-        menu.EnableItem(command, session.commands.IsEnabled(session, command));
+        AddCommand(menu, session, {command, title}).enabled = session.commands.IsEnabled(session, command);
     };
     add(kCmdPaste, "Вставить");
     menu.AddSeparator();
     add(kCmdCompositionSettings, "Настройки композиции");
     add(kCmdBackground, "Фон композиции");
-    menu.AddItem(kToggleOverlay, session.GetComposition()->previousKeyOverlay
-                                     ? "Скрыть предыдущий ключ в качестве наложения"
-                                     : "Показать предыдущий ключ в качестве наложения");
-    const int chosen = menu.ChooseAtMouse(canvas);
-    if (chosen == kToggleOverlay && session.GetComposition()) {
-        session.GetComposition()->previousKeyOverlay ^= true;
-        session.Notify({MVChange::View});
-    } else if (chosen) {
-        session.commands.Run(session, chosen);
-    }
+    menu.Add(session.GetComposition()->previousKeyOverlay ? "Скрыть предыдущий ключ в качестве наложения"
+                                                          : "Показать предыдущий ключ в качестве наложения",
+             [&session] {
+                 if (!session.GetComposition()) return;
+                 session.GetComposition()->previousKeyOverlay ^= true;
+                 session.Notify({MVChange::View});
+             });
+    menu.ShowPopupMenuAtMouse(canvas);
 }

@@ -1,5 +1,6 @@
 #include "editor_dialogs/menu_parts.h"
 
+#include "editor/session.h"
 #include "effects/records/effect_types.h"
 
 std::vector<MenuTableRow> ListSoundEffects() {
@@ -10,4 +11,8 @@ std::vector<MenuTableRow> ListSoundEffects() {
     }
     rows.push_back(kMenuSeparator);
     return rows;
+}
+
+platform::MenuItem& AddCommand(LMenu& menu, MVEditorSession& session, const MenuTableRow& row) {
+    return menu.Add(row.title, [&session, command = row.command] { session.commands.Run(session, command); });
 }

@@ -1,4 +1,4 @@
-// Parts that the main menu and the object menu share.
+// Parts that the main menu and context menus share.
 #pragma once
 
 #include <vector>
@@ -6,6 +6,8 @@
 #include "editor/command_ids.h"
 #include "gui/input/menu.h"
 #include "imaging/kernels/blend.h"
+
+class MVEditorSession;
 
 constexpr int BlendingCommand(LBlendMode mode) { return kCmdFirstBlending + static_cast<int>(mode); }
 inline constexpr MenuTableRow BlendingMenuTable[] = {
@@ -24,3 +26,6 @@ inline constexpr MenuTableRow BlendingMenuTable[] = {
 };
 
 std::vector<MenuTableRow> ListSoundEffects();  // followed by a separator
+
+// An item of a context menu that runs a command of the session's table.
+platform::MenuItem& AddCommand(LMenu& menu, MVEditorSession& session, const MenuTableRow& row);

@@ -18,10 +18,6 @@ template <int command>
 void Run(const Target& target) {
     target.session.commands.Run(target.session, command);
 }
-template <uint32_t key>
-void Restack(const Target& target) {
-    ChangeStackingOrder(target.session, key, false);
-}
 template <bool up>
 void MoveInTimeline(const Target& target) {
     MoveObjectInStack(target.session, target.serial, up, false);
@@ -47,11 +43,11 @@ constexpr unsigned kEverywhere = Menu::List | Menu::Canvas | Menu::Timeline, kNo
 bool HasEnabledMask(const MVObject& object) { return std::ranges::any_of(object.GetMasks().Masks(), &MVMask::enabled); }
 bool IsNotFirst(const MVObject& object) { return object.Parent()->GetChildren().front().get() != &object; }
 bool IsNotLast(const MVObject& object) { return object.Parent()->GetChildren().back().get() != &object; }
-bool CanRestack(const MVObject&) { return IsVariantOn("Sortingtools"); }
+bool HasStackCommands(const MVObject&) { return IsVariantOn("Sortingtools"); }
 
 enum Submenu { NoSubmenu, Blending, Parents, Sound, Masks };
 
-// The command of a row is its index plus 1. Rows without a title are separators.
+// Rows without a title are separators.
 struct Row {
     const char* title = nullptr;
     void (*run)(const Target& target) = nullptr;
@@ -79,12 +75,10 @@ constexpr Row kRows[] = {
     {"Опустить ниже", MoveInTimeline<false>, 0, kAll, Menu::Timeline, IsNotLast},
     {"Показать свойства объекта", Unfold<true>, 0, kAll, kNotTimeline},
     {"Скрыть свойства объектов", Unfold<false>, 0, kAll, kNotTimeline},
-    {"Переместить вперед", Restack<LKey::PageUp>, LKey::PageUp, kAll, Menu::Canvas, CanRestack},
-    {"Переместить назад", Restack<LKey::PageDown>, LKey::PageDown, kAll, Menu::Canvas, CanRestack},
-    {"На передний план", Restack<LKey::Shift | LKey::PageUp>, LKey::Shift | LKey::PageUp, kAll, Menu::Canvas,
-     CanRestack},
-    {"На задний план", Restack<LKey::Shift | LKey::PageDown>, LKey::Shift | LKey::PageDown, kAll, Menu::Canvas,
-     CanRestack},
+    {"Переместить вперед", Run<kCmdMoveForward>, LKey::PageUp, kAll, Menu::Canvas, HasStackCommands},
+    {"Переместить назад", Run<kCmdMoveBackward>, LKey::PageDown, kAll, Menu::Canvas, HasStackCommands},
+    {"На передний план", Run<kCmdBringToFront>, LKey::Shift | LKey::PageUp, kAll, Menu::Canvas, HasStackCommands},
+    {"На задний план", Run<kCmdSendToBack>, LKey::Shift | LKey::PageDown, kAll, Menu::Canvas, HasStackCommands},
     {},
     {"Установить длительность...", AskForDuration},
     {"Отрегулировать скорость...", AskForSpeed},
@@ -95,134 +89,135 @@ constexpr Row kRows[] = {
     {"Звук", nullptr, 0, kAll, Menu::Timeline, [](const MVObject& object) { return object.HasSound(); }, Sound},
     {"Маска", nullptr, 0, kVisible, Menu::Timeline, nullptr, Masks},
 };
-// "Нет", followed by the objects of the composition; higher than all commands of the editor.
-constexpr int kFirstParent = 10'000;
 
-int GetCommand(const Row& row) { return static_cast<int>(&row - kRows) + 1; }
-int FindCommand(void (*run)(const Target&)) { return GetCommand(*std::ranges::find(kRows, run, &Row::run)); }
-
-// Submenus. Except for parents, their items send the commands of the editor's command table.
-
-LMenu BuildParentMenu(const MVSourceComposition& composition, const MVObject& object) {
-    LMenu menu;
-    const MVTransform& own = object.GetTransform();
-    const auto add = [&](int command, const std::string& title, const MVTransform* parent, bool isPossible) {
-        menu.AddItem(command, title);
-        platform::MenuItem& item = *menu.Native()->items.back();  // avoids a search for each item
-        item.on = own.GetParentTransform() == parent;
-        item.enabled = isPossible;
+// Runs `run` if the object still exists when the item is chosen.
+platform::MenuItem& AddAction(LMenu& menu, const char* title, const Target& target, void (*run)(const Target&),
+                              LKey key = {}) {
+    const auto runIfAlive = [=] {
+        if (target.Find()) run(target);
     };
-    int command = kFirstParent;
-    add(command, "Нет", nullptr, true);
-    for (const MVObject& other : composition.Objects()) {
+    return menu.Add(title, runIfAlive, key);
+}
+
+// Submenus
+
+LMenu BuildParentMenu(const Target& target) {
+    LMenu menu;
+    const MVObject& object = *target.Find();
+    const MVTransform& own = object.GetTransform();
+    const auto add = [&](const std::string& title, MVSerial parent) -> platform::MenuItem& {
+        return menu.Add(title, [=] {
+            if (target.Find()) AssignParent(target, parent);
+        });
+    };
+    add("Нет", 0).on = !own.GetParentTransform();
+    for (const MVObject& other : target.session.GetComposition()->Objects()) {
         const MVTransform& parent = other.GetTransform();
-        add(++command, other.GetName(), &parent, &other != &object && !parent.IsBelow(own));
+        platform::MenuItem& item = add(other.GetName(), other.Serial());
+        item.on = own.GetParentTransform() == &parent;
+        item.enabled = &other != &object && !parent.IsBelow(own);
     }
     return menu;
 }
 
-LMenu BuildBlendingMenu(const MVObject& object) {
+LMenu BuildBlendingMenu(const Target& target) {
     LMenu menu;
-    menu.FillFromTable(BlendingMenuTable);
-    menu.CheckItem(kCmdFirstBlending + object.blendMode, true);
+    for (const MenuTableRow& row : BlendingMenuTable) {
+        AddCommand(menu, target.session, row).on = row.command == kCmdFirstBlending + target.Find()->blendMode;
+    }
     return menu;
 }
 
-LMenu BuildSoundMenu(const MVEditorSession& session) {
+LMenu BuildSoundMenu(const Target& target) {
     LMenu menu, effects;
-    std::vector<MenuTableRow> rows = ListSoundEffects();
-    rows.pop_back();  // removes the separator
-    effects.FillFromTable(rows);
+    for (const MenuTableRow& row : ListSoundEffects()) {
+        if (row.title) AddCommand(effects, target.session, row);
+    }
     menu.AddSubmenu(effects, "Новый эффект");
-    if (session.commands.IsEnabled(session, kCmdRemoveSoundEffects)) {
-        menu.AddItem(kCmdRemoveSoundEffects, "Удалить звуковые эффекты");
+    if (target.session.commands.IsEnabled(target.session, kCmdRemoveSoundEffects)) {
+        AddCommand(menu, target.session, {kCmdRemoveSoundEffects, "Удалить звуковые эффекты"});
     }
     return menu;
 }
 
-LMenu BuildMaskMenu(const MVObject& object) {
+LMenu BuildMaskMenu(const Target& target) {
     LMenu menu;
-    menu.AddItem(kCmdNewMask, "Новая маска");
-    if (!object.GetMasks().GetChildren().empty()) menu.AddItem(kCmdRemoveMasks, "Удалить все маски");
+    AddCommand(menu, target.session, {kCmdNewMask, "Новая маска"});
+    if (!target.Find()->GetMasks().GetChildren().empty()) {
+        AddCommand(menu, target.session, {kCmdRemoveMasks, "Удалить все маски"});
+    }
     return menu;
 }
 
-LMenu BuildSubmenu(const MVEditorSession& session, const MVObject& object, Submenu submenu) {
+LMenu BuildSubmenu(const Target& target, Submenu submenu) {
     switch (submenu) {
-        case Blending: return BuildBlendingMenu(object);
-        case Parents: return BuildParentMenu(*session.GetComposition(), object);
-        case Sound: return BuildSoundMenu(session);
-        default: return BuildMaskMenu(object);
+        case Blending: return BuildBlendingMenu(target);
+        case Parents: return BuildParentMenu(target);
+        case Sound: return BuildSoundMenu(target);
+        default: return BuildMaskMenu(target);
     }
-}
-
-LMenu BuildSelectionMenu(const MVEditorSession& session, Menu::Place place) {
-    LMenu menu;
-    for (const Row& row : kRows) {
-        const bool isOffered = row.run == DeleteMenuObject || (row.isOffered == CanRestack && place == Menu::Canvas &&
-                                                               CanRestack(*session.GetSelectedObjects().front()));
-        if (isOffered) menu.AddItemWithShortcut(GetCommand(row), row.title, row.key);
-    }
-    return menu;
 }
 
 void DeleteSelected(MVEditorSession& session) {
+    if (!session.GetComposition()) return;
     MVEdit edit(session, "Удалить выбранные объекты");
     edit.ChangeComposition().DeleteSelectedObjects();
 }
 
-}  // namespace
-
-LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& options) {
+LMenu BuildSelectionMenu(MVEditorSession& session, Menu::Place place) {
     LMenu menu;
-    const MVObject* const object = session.FindObject(options.object);
-    if (!object) return BuildSelectionMenu(session, options.place);
-    bool lineIsDue = false;
+    const MVObject& first = *session.GetSelectedObjects().front();
     for (const Row& row : kRows) {
-        if (!row.title) lineIsDue = true;
-        const bool isOffered = row.title && row.types & TypeBit(object->Type()) && row.places & options.place &&
-                               (!row.isOffered || row.isOffered(*object));
-        if (!isOffered) continue;
-        if (std::exchange(lineIsDue, false)) menu.AddSeparator();
-        if (row.submenu) {
-            menu.AddSubmenu(BuildSubmenu(session, *object, row.submenu), row.title);
-        } else {
-            menu.AddItemWithShortcut(GetCommand(row), row.title, row.key);
+        if (row.run == DeleteMenuObject) {
+            menu.Add(
+                row.title, [&session] { DeleteSelected(session); }, row.key);
+        } else if (row.isOffered == HasStackCommands && place == Menu::Canvas && HasStackCommands(first)) {
+            menu.Add(
+                row.title,
+                [&session, &row] {
+                    row.run({session, nullptr, 0});
+                },
+                row.key);
         }
-    }
-    if (!options.canUnfoldAll) menu.RemoveItem(FindCommand(Unfold<true, true>));
-    if (!options.canFoldAll) menu.RemoveItem(FindCommand(Unfold<false, true>));
-    if (options.place != Menu::Timeline) {
-        bool isUnfolded = false;
-        session.requests.Send(editor::AskWhetherUnfolded{options.object, &isUnfolded});
-        menu.EnableItem(FindCommand(Unfold<true>), !isUnfolded);
-        menu.EnableItem(FindCommand(Unfold<false>), isUnfolded);
     }
     return menu;
 }
 
-void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command) {
-    const Target target{session, window, object};
-    if (command <= 0 || !session.GetComposition() || (object && !target.Find())) return;
-    if (command >= kFirstParent) {
-        const auto index = static_cast<size_t>(command - kFirstParent);
-        const auto& objects = session.GetComposition()->GetChildren();
-        if (object && index <= objects.size()) AssignParent(target, index ? objects[index - 1]->Serial() : 0);
-    } else if (command > std::ssize(kRows)) {
-        session.commands.Run(session, command);
-    } else if (!object && command == FindCommand(DeleteMenuObject)) {
-        DeleteSelected(session);
-    } else if (kRows[command - 1].run) {
-        kRows[command - 1].run(target);
+}  // namespace
+
+LMenu BuildObjectMenu(MVEditorSession& session, LWindow* window, const MVObjectMenu& options) {
+    const MVObject* const object = session.FindObject(options.object);
+    if (!object) return BuildSelectionMenu(session, options.place);
+    const Target target{session, window, options.object};
+    bool isUnfolded = false;
+    if (options.place != Menu::Timeline) {
+        session.requests.Send(editor::AskWhetherUnfolded{options.object, &isUnfolded});
     }
+    LMenu menu;
+    bool lineIsDue = false;
+    for (const Row& row : kRows) {
+        if (!row.title) lineIsDue = true;
+        const bool isOffered = row.title && row.types & TypeBit(object->Type()) && row.places & options.place &&
+                               (!row.isOffered || row.isOffered(*object)) &&
+                               (row.run != Unfold<true, true> || options.canUnfoldAll) &&
+                               (row.run != Unfold<false, true> || options.canFoldAll);
+        if (!isOffered) continue;
+        if (std::exchange(lineIsDue, false)) menu.AddSeparator();
+        if (row.submenu) {
+            menu.AddSubmenu(BuildSubmenu(target, row.submenu), row.title);
+            continue;
+        }
+        platform::MenuItem& item = AddAction(menu, row.title, target, row.run, row.key);
+        if (row.run == Unfold<true>) item.enabled = !isUnfolded;
+        if (row.run == Unfold<false>) item.enabled = isUnfolded;
+    }
+    return menu;
 }
 
 void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial serial) {
-    const MVSourceComposition* const composition = session.GetComposition();
     const MVObject* const object = session.FindObject(serial);
     if (!object || object->Has(MVObject::Locked)) return;
-    const int command = BuildParentMenu(*composition, *object).ChooseAtMouse(control);
-    HandleObjectMenuCommand(session, control.GetWindow(), serial, command);
+    BuildParentMenu({session, control.GetWindow(), serial}).ShowPopupMenuAtMouse(control);
 }
 
 void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVObjectMenu& options) {
@@ -236,6 +231,5 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
     }
     MVObjectMenu menu = options;
     if (composition->GetSelectedObjects().size() > 1) menu.object = 0;
-    const int command = BuildObjectMenu(session, menu).ChooseAtMouse(control);
-    HandleObjectMenuCommand(session, control.GetWindow(), menu.object, command);
+    BuildObjectMenu(session, control.GetWindow(), menu).ShowPopupMenuAtMouse(control);
 }

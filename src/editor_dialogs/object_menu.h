@@ -26,6 +26,5 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
 // Lets the user choose the object's parent.
 void ShowParentMenu(MVEditorSession& session, LPaintControl& control, MVSerial object);
 
-// The two steps of ShowObjectMenu. An object of 0 stands for all selected objects.
-LMenu BuildObjectMenu(const MVEditorSession& session, const MVObjectMenu& menu);
-void HandleObjectMenuCommand(MVEditorSession& session, LWindow* window, MVSerial object, int command);
+// The menu that ShowObjectMenu shows. An object of 0 stands for all selected objects; `window` owns the dialogs.
+LMenu BuildObjectMenu(MVEditorSession& session, LWindow* window, const MVObjectMenu& menu);

@@ -13,8 +13,8 @@
 #include "editor/dragged_media.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
+#include "editor_dialogs/menu_parts.h"
 #include "editor_dialogs/time_dialogs.h"
-#include "gui/input/menu.h"
 #include "gui/paint/picture_ids.h"
 #include "model/time_math.h"
 #include "project/app_settings.h"
@@ -32,7 +32,6 @@ enum ControlId {
     kHelp = 310,
     kMoveUp,
     kMoveDown,
-    kToggleCurves,
     kRows = 320,
     kValueField,
     kValueTyped,
@@ -42,20 +41,6 @@ enum ControlId {
     kSlideTimes,
     kSlideBar = 8001,
     kSlidesScrolled,
-};
-
-// Commands of the ruler's context menu.
-enum MenuCommand {
-    kZoomIn = 20,
-    kZoomOut = 30,
-    kShowAll = 40,
-    kAddBookmark = 60,
-    kDeleteBookmark = 70,
-    kEditBookmark = 80,
-    kFitDuration = 90,
-    kToggleStoryboard = 317,
-    kEditDuration = 101,
-    kEditPosition = 1000,
 };
 
 struct Button {
@@ -111,8 +96,7 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
     });
     slideTimes_.onMenu = [this] { ShowStoryboardMenu(); };
     ruler_.onMenu = [this](platform::Point at, int bookmark) {
-        menuTime_ = scale_.ToTime(at.x);
-        ShowRulerMenu(bookmark);
+        ShowRulerMenu(scale_.ToTime(at.x), bookmark);
     };
     status_.onMemoryNews = [this] { rows_.Invalidate(); };  // the rows mark objects that don't fit into the memory
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
@@ -292,41 +276,43 @@ void MVTimelinePane::OnCommand(int id, int notifyCode) {
         case kSnapping: SetSnappingEnabled(IsChecked(kSnapping)); return ShowToolTips();
         case kScrubSound: return ShowToolTips();  // the setting itself is read during each drag of the current time
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
-        case kToggleCurves: return ShowCurves(!IsChecked(kCurveEditor));
-        case kToggleStoryboard: return ShowStoryboard(!session_.showsStoryboard);
         case kSlidesScrolled: slides_.first = GetScrollBarPos(kSlideBar); return ShowSlidePage();
         case kValueTyped: return rows_.CommitField();
         case kValueCancelled: return rows_.CancelField();
         case kHelp: return OpenHelpTopic("pnlcomposition");
-        case kDuration:
-        case kEditDuration: return EditDuration();
+        case kDuration: return EditDuration();
         case kMoveUp:
         case kMoveDown: return MoveSelectedObject(id == kMoveUp);
-        case kZoomIn: scale_.ZoomIn(session_.GetComposition()->currentTime); return ShowScale();
-        case kZoomOut: scale_.ZoomOut(); return ShowScale();
-        case kShowAll: scale_.ShowAll(); return ShowScale();
-        case kAddBookmark: return EditBookmark(-1);
-        case kEditBookmark: return EditBookmark(menuBookmark_);
-        case kDeleteBookmark: return DeleteBookmark(menuBookmark_);
-        case kFitDuration:
-            if (!session_.GetSelectedObjects().empty()) {
-                ChangeCompositionDuration(session_, shown_, session_.GetSelectedObjects()[0]->duration);
-            }
-            return;
-        case kEditPosition: return EditPosition();
         default: LEmbeddedWindow::OnCommand(id, notifyCode);
     }
 }
 
 std::vector<MVCommand> MVTimelinePane::ListCommands() {
-    const auto runOwn = [this](int id) { return [=, this](MVEditorSession&) { OnCommand(id, 0); }; };
     const auto step = [this](int frames) { return [=, this](MVEditorSession&) { StepTime(frames); }; };
     return {
         {.id = kCmdStepBack, .isEnabled = HasObjects, .run = step(-1)},
         {.id = kCmdStepForward, .isEnabled = HasObjects, .run = step(1)},
-        {.id = kCmdZoomTimelineIn, .isEnabled = HasComposition, .run = runOwn(kZoomIn)},
-        {.id = kCmdZoomTimelineOut, .isEnabled = HasComposition, .run = runOwn(kZoomOut)},
-        {.id = kCmdShowWholeTimeline, .isEnabled = HasComposition, .run = runOwn(kShowAll)},
+        {.id = kCmdZoomTimelineIn,
+         .isEnabled = HasComposition,
+         .run =
+             [this](MVEditorSession& session) {
+                 scale_.ZoomIn(session.GetComposition()->currentTime);
+                 ShowScale();
+             }},
+        {.id = kCmdZoomTimelineOut,
+         .isEnabled = HasComposition,
+         .run =
+             [this](MVEditorSession&) {
+                 scale_.ZoomOut();
+                 ShowScale();
+             }},
+        {.id = kCmdShowWholeTimeline,
+         .isEnabled = HasComposition,
+         .run =
+             [this](MVEditorSession&) {
+                 scale_.ShowAll();
+                 ShowScale();
+             }},
     };
 }
 
@@ -376,44 +362,46 @@ void MVTimelinePane::EditPosition() {
 
 // Bookmarks
 
-void MVTimelinePane::ShowRulerMenu(int bookmark) {
+void MVTimelinePane::ShowRulerMenu(int64_t time, int bookmark) {
     if (!session_.GetComposition()) return;
-    menuBookmark_ = bookmark;
     LMenu menu;
-    menu.AddItem(kZoomIn, "Приблизить");
-    menu.AddItem(kZoomOut, "Отдалить");
-    menu.AddItem(kShowAll, "Отдалить полностью");
     const bool isWhole = scale_.GetSpan() >= scale_.extent;
-    menu.EnableItem(kZoomIn, scale_.GetSpan() > scale_.leastSpan);
-    menu.EnableItem(kZoomOut, !isWhole);
-    menu.EnableItem(kShowAll, !isWhole);
+    AddCommand(menu, session_, {kCmdZoomTimelineIn, "Приблизить"}).enabled = scale_.GetSpan() > scale_.leastSpan;
+    AddCommand(menu, session_, {kCmdZoomTimelineOut, "Отдалить"}).enabled = !isWhole;
+    AddCommand(menu, session_, {kCmdShowWholeTimeline, "Отдалить полностью"}).enabled = !isWhole;
     menu.AddSeparator();
     if (bookmark >= 0) {
-        menu.AddItem(kEditBookmark, "Редактировать закладку...");
-        menu.AddItem(kDeleteBookmark, "Убрать закладку");
+        menu.Add("Редактировать закладку...", [=, this] { EditBookmark(bookmark, time); });
+        menu.Add("Убрать закладку", [=, this] { DeleteBookmark(bookmark); });
     } else {
-        menu.AddItem(kAddBookmark, "Поставить закладку...");
+        menu.Add("Поставить закладку...", [=, this] { EditBookmark(-1, time); });
     }
     menu.AddSeparator();
-    menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
-    menu.AddItem(kEditDuration, "Изменить длительность композиции...");
-    menu.EnableItem(kFitDuration, HasSelection(session_));
+    AddFitItem(menu);
+    menu.Add("Изменить длительность композиции...", [this] { EditDuration(); });
     menu.AddSeparator();
-    menu.AddItem(kToggleCurves, GetCurvesCaption(IsChecked(kCurveEditor)));
-    menu.AddItem(kToggleStoryboard, "Открыть редактор раскадровки");
+    menu.Add(GetCurvesCaption(IsChecked(kCurveEditor)), [this] { ShowCurves(!IsChecked(kCurveEditor)); });
+    menu.Add("Открыть редактор раскадровки", [this] { ShowStoryboard(true); });
     menu.ShowPopupMenuAtMouse(*this);
 }
 
 void MVTimelinePane::ShowStoryboardMenu() {
     LMenu menu;
-    menu.AddItem(kFitDuration, "Обрезать в соответствии с длиной содержимого");
-    menu.AddItem(kToggleCurves, GetCurvesCaption(false));
-    menu.AddItem(kToggleStoryboard, "Закрыть редактор раскадровки");
-    menu.EnableItem(kFitDuration, HasSelection(session_));
+    AddFitItem(menu);
+    menu.Add(GetCurvesCaption(false), [this] { ShowCurves(true); });
+    menu.Add("Закрыть редактор раскадровки", [this] { ShowStoryboard(false); });
     menu.ShowPopupMenuAtMouse(*this);
 }
 
-void MVTimelinePane::EditBookmark(int index) {
+void MVTimelinePane::AddFitItem(LMenu& menu) {
+    const auto fit = [this] {
+        const std::vector<MVObject*> selected = session_.GetSelectedObjects();
+        if (!selected.empty()) ChangeCompositionDuration(session_, shown_, selected[0]->duration);
+    };
+    menu.Add("Обрезать в соответствии с длиной содержимого", fit).enabled = HasSelection(session_);
+}
+
+void MVTimelinePane::EditBookmark(int index, int64_t time) {
     const auto place = static_cast<size_t>(index);
     const auto exists = [&] {
         const MVSourceComposition* const composition = session_.GetComposition();
@@ -423,9 +411,8 @@ void MVTimelinePane::EditBookmark(int index) {
     const double rate = session_.GetComposition()->format.frameRate;
     SeedRandom();
     const auto anyChannel = [] { return static_cast<uint8_t>(std::rand() % 255); };
-    LTimeLineBookmark bookmark{"Новая закладка",
-                               TimeOnFrame(static_cast<double>(menuTime_), rate),
-                               {anyChannel(), anyChannel(), anyChannel()}};
+    LTimeLineBookmark bookmark{
+        "Новая закладка", TimeOnFrame(static_cast<double>(time), rate), {anyChannel(), anyChannel(), anyChannel()}};
     if (index >= 0) bookmark = session_.GetComposition()->bookmarks[place];
     const auto edited = RunBookmarkDialog(this, bookmark);
     if (!edited || !exists()) return;
@@ -468,12 +455,10 @@ void MVTimelinePane::ReadStateField(const LChunk& field) {
         const MVTimeScale before = scale_;
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
-        scale_.Show(scale_.start, scale_.end);  // corrects invalid numbers from damaged files
+        // The numbers can be invalid, and the window may have had another width when the file was saved.
+        scale_.Show(scale_.start, scale_.end);
         if (const MVSourceComposition* composition = session_.GetComposition()) {
-            scale_.SetDuration(composition->duration,
-                               // The window may have had another width when the file
-                               // was saved.
-                               composition->format.frameRate);
+            scale_.SetDuration(composition->duration, composition->format.frameRate);
         }
     } else if (field.tag == kRowsState) {
         rows_.ReadState(field);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gui/input/drag.h"
+#include "gui/input/menu.h"
 #include "gui/windows/embedded_window.h"
 #include "timeline/curves/curve_editor.h"
 #include "timeline/rows/layer_panel.h"
@@ -40,8 +41,9 @@ private:
     void ShowSlidePage();
     void ScrollToCurrentSlide();
     void ShowStoryboardMenu();
-    void ShowRulerMenu(int bookmark);
-    void EditBookmark(int bookmark);  // -1 creates a bookmark where the menu was opened
+    void ShowRulerMenu(int64_t time, int bookmark);  // `bookmark` is the index of the one under the pointer, or -1
+    void AddFitItem(LMenu& menu);
+    void EditBookmark(int bookmark, int64_t time);  // -1 creates a bookmark at `time`
     void DeleteBookmark(int bookmark);
     void EditDuration();
     void EditPosition();
@@ -61,8 +63,6 @@ private:
     LDropTarget slideDrops_;
     bool hasShownStoryboard_ = false;
     MVStatusStrip status_{session_};
-    int menuBookmark_ = -1;
-    int64_t menuTime_ = 0;
     bool keepsView_ = false;  // true during undo and redo, which keep the visible part and the unfolded rows
     LConnection unfolding_, askingWhetherUnfolded_, askingForTime_, hinting_, projectReplaced_;
     MVPaneRefresh refresh_;

@@ -6,6 +6,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/editor/editor_test.h"
+#include "tests/support/choose_item.h"
 
 using testing::ElementsAre;
 
@@ -21,27 +22,16 @@ protected:
     }
 
     LMenu Build(MVSerial object, MVObjectMenu::Place place = MVObjectMenu::List) {
-        return BuildObjectMenu(session, {object, place});
+        return BuildObjectMenu(session, nullptr, {object, place});
     }
     static std::string Titles(const LMenu& menu) {
         std::string titles;
         for (const auto& item : menu.Native()->items) titles += item->isSeparator() ? "-\n" : item->title + "\n";
         return titles;
     }
-    // Chooses a menu item by its title, in any submenu.
     void Choose(MVObject& object, const std::string& title, MVObjectMenu::Place place = MVObjectMenu::List) {
         Composition().SelectObject(object);
-        const auto find = [&](const auto& again, const platform::Menu& menu) -> int {
-            for (const auto& item : menu.items) {
-                if (item->title == title) return static_cast<int>(item->tag);
-                const int below = item->submenu ? again(again, *item->submenu) : 0;
-                if (below) return below;
-            }
-            return 0;
-        };
-        const int command = find(find, *Build(object.Serial(), place).Native());
-        ASSERT_NE(command, 0) << title;
-        HandleObjectMenuCommand(session, nullptr, object.Serial(), command);
+        ChooseItem(Build(object.Serial(), place), title);
     }
 
     MVSerial unfolded = 0;
@@ -119,8 +109,17 @@ TEST_F(ObjectMenuTest, RemovesAllMasks) {
 
 TEST_F(ObjectMenuTest, DeletesAllSelectedObjects) {
     for (MVObject& each : Composition().Objects()) each.selected = true;
-    const LMenu menu = Build(0);
-    HandleObjectMenuCommand(session, nullptr, 0, static_cast<int>(menu.Native()->items[0]->tag));
+    ChooseItem(Build(0), "Удалить");
     EXPECT_EQ(Names(), "");
     EXPECT_THAT(UndoAll(), ElementsAre("Удалить выбранные объекты"));
+}
+
+TEST_F(ObjectMenuTest, DoesNothingToAnObjectThatHasGone) {
+    const LMenu menu = Build(Object(0).Serial());
+    Composition().DeleteObject(Object(0));
+    for (const char* const title : {"Удалить", "Редактировать фигуру", "правый", "Переименовать..."}) {
+        ChooseItem(menu, title);
+    }
+    EXPECT_EQ(Names(), "правый");
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
 }

@@ -172,6 +172,28 @@ TEST_F(MenuTest, PopUps) {
     EXPECT_THAT(log_, ElementsAre("window 2", "control 1"));
 }
 
+TEST_F(MenuTest, ActionsRunWhileTheirControlLives) {
+    auto control = std::make_unique<Control>(log_);
+    control->Attach(window_, 5);
+    window_.SetControlRect(5, {0, 0, 100, 100});
+    LMenu menu;
+    menu.Add("Назвать", [this] { log_.push_back("named"); });
+    menu.Native()->didClose = [&](Menu&) { log_.push_back("closed"); };
+    const auto open = [&] { menu.ShowPopupMenuAtMouse(*control); };
+    Drive([&](Driver& user) {
+        user.moveTo({.tag = 5});
+        user.onMain([&] { platform::post(open); });
+        user.pick("Назвать");
+        user.onMain([&] {
+            menu.Native()->didClose = [&](Menu&) { control.reset(); };
+            platform::post(open);
+        });
+        user.pick("Назвать");
+    });
+    EXPECT_FALSE(control);
+    EXPECT_THAT(log_, ElementsAre("closed", "named"));
+}
+
 TEST(MenuTableTest, KeysAndPicturesOfItems) {
     LMenu menu(kShortcuts);
     menu.AddItemWithShortcut(kUndo, "Отменить", {});

@@ -3,6 +3,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/time_commands.h"
 #include "tests/editor/editor_test.h"
+#include "tests/support/choose_item.h"
 #include "timeline/rows/row_commands.h"
 
 class KeyCommands : public EditorSessionTest {
@@ -47,11 +48,11 @@ TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
 TEST_F(KeyCommands, TheMenuAddsWhereItWasOpenedAndClears) {
     Object(0).origin = 2000;
     Rotation().constant = 45;
-    RunKeyMenuCommand(session, Line(), 3000, MVKeyCommand::Add);
+    ChooseItem(MakePropertyMenu(session, Line(), 3000), "Добавить новый ключ анимации");
     EXPECT_THAT(Rotation().CopyKeyTimes(), testing::ElementsAre(1000));
     EXPECT_EQ(Composition().currentTime, 3000);
     Rotation().SetKeyAtTime(90, 2000);
-    RunKeyMenuCommand(session, Line(), 0, MVKeyCommand::Clear);
+    ChooseItem(MakeKeyMenu(session, Line()), "Очистить анимацию");
     EXPECT_FALSE(Rotation().HasKeys());
     EXPECT_EQ(Rotation().constant, 45) << "it looks as it did";
 }

@@ -23,8 +23,6 @@ enum Control {
     kGuide,
     kRecentFiles,
     kOpenRecent,
-    kRemove,
-    kRemoveAll,
     kListMenu = 4002,
 };
 
@@ -125,11 +123,6 @@ protected:
                 if (row >= 0) Answer({MVWelcomeAction::OpenProject, GetPath(row)});
                 return;
             case kListMenu: return ShowListMenu(row);
-            case kRemove:
-                if (row >= 0)
-                    recentFiles_.RemoveRecentFile(static_cast<size_t>(GetListViewItemData(kRecentFiles, row)));
-                return ListRecentFiles();
-            case kRemoveAll: recentFiles_.Clear(); return ListRecentFiles();
             default: LDialog::OnCommand(id, notifyCode);
         }
     }
@@ -160,8 +153,16 @@ private:
 
     void ShowListMenu(int row) {
         LMenu menu;
-        if (row >= 0) menu.AddItem(kRemove, "Удалить");
-        menu.AddItem(kRemoveAll, "Удалить все");
+        if (row >= 0) {
+            menu.Add("Удалить", [this, index = static_cast<size_t>(GetListViewItemData(kRecentFiles, row))] {
+                recentFiles_.RemoveRecentFile(index);
+                ListRecentFiles();
+            });
+        }
+        menu.Add("Удалить все", [this] {
+            recentFiles_.Clear();
+            ListRecentFiles();
+        });
         menu.ShowPopupMenuAtMouse(*this);
     }
 

@@ -18,8 +18,6 @@ namespace look = platform::look;
 
 namespace {
 
-constexpr int kStartInMenu = 1001;
-
 constexpr LGuiColor kTitle{17, 34, 204}, kHoveredDescription{10, 48, 0};
 constexpr LGuiColor kInstalled{83, 215, 192}, kMissing{83, 215, 92}, kFrame{129, 130, 135},
     kPressedFrame{209, 209, 209};
@@ -44,9 +42,10 @@ platform::TextLayout LayOutDescription(const LSuiteEntry& entry, double width, p
                                 {.width = std::max(1.0, width), .wrap = true}, color);
 }
 
-void ShowLaunchMenu(LPaintControl& control) {
+void ShowLaunchMenu(LPaintControl& control, const std::function<void(const LSuiteEntry&)>& start,
+                    const LSuiteEntry& entry) {
     LMenu menu;
-    menu.AddItem(kStartInMenu, "Запустить...");
+    menu.Add("Запустить...", [=] { start(entry); });
     menu.ShowPopupMenuAtMouse(control);
 }
 
@@ -57,7 +56,7 @@ void ShowLaunchMenu(LPaintControl& control) {
 void LSuiteProgramTile::Show(std::vector<LSuiteEntry> entries) {
     SetHovered({});
     entries_ = std::move(entries);
-    pressed_ = inMenu_ = -1;
+    pressed_ = -1;
     ArrangeRows();
     ScrollTo({});
     Invalidate();
@@ -160,12 +159,7 @@ void LSuiteProgramTile::OnLButtonUp(Point at) {
 
 void LSuiteProgramTile::OnRButtonDown(Point at) {
     SetHovered(HitTest(at));
-    inMenu_ = hovered_.row;
-    if (hovered_.isButton) ShowLaunchMenu(*this);
-}
-
-void LSuiteProgramTile::OnCommand(int id, int /*notifyCode*/) {
-    if (id == kStartInMenu && inMenu_ >= 0) onStart(entries_[static_cast<size_t>(inMenu_)]);
+    if (hovered_.isButton) ShowLaunchMenu(*this, onStart, entries_[static_cast<size_t>(hovered_.row)]);
 }
 
 // The tasks
@@ -174,7 +168,6 @@ double LSuiteTasksPanel::GetNaturalHeight() { return kHeadlineHeight + kMostTask
 
 void LSuiteTasksPanel::Show(std::vector<LSuiteEntry> tasks) {
     SetHovered(-1);
-    inMenu_ = -1;
     tasks_ = std::move(tasks);
     Invalidate();
 }
@@ -232,10 +225,5 @@ void LSuiteTasksPanel::OnLButtonUp(Point at) {
 
 void LSuiteTasksPanel::OnRButtonDown(Point at) {
     SetHovered(HitTest(at));
-    inMenu_ = hovered_;
-    if (inMenu_ >= 0) ShowLaunchMenu(*this);
-}
-
-void LSuiteTasksPanel::OnCommand(int id, int /*notifyCode*/) {
-    if (id == kStartInMenu && inMenu_ >= 0) onStart(tasks_[static_cast<size_t>(inMenu_)]);
+    if (hovered_ >= 0) ShowLaunchMenu(*this, onStart, tasks_[static_cast<size_t>(hovered_)]);
 }

@@ -25,7 +25,6 @@ protected:
     void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
-    void OnCommand(int id, int notifyCode) override;
 
 private:
     struct Row {
@@ -47,7 +46,6 @@ private:
     double width_ = 0;
     Spot hovered_;
     int pressed_ = -1;  // the row whose button is pressed
-    int inMenu_ = -1;   // the row whose context menu was opened
 };
 
 class LSuiteTasksPanel : public LPaintControl {
@@ -64,7 +62,6 @@ protected:
     void OnMouseLeave() override { SetHovered(-1); }
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
-    void OnCommand(int id, int notifyCode) override;
 
 private:
     platform::Rect GetLine(size_t index) const;
@@ -72,5 +69,5 @@ private:
     void SetHovered(int line);
 
     std::vector<LSuiteEntry> tasks_;
-    int hovered_ = -1, inMenu_ = -1;
+    int hovered_ = -1;
 };

@@ -28,11 +28,6 @@ enum ControlId {
     kZoomSlider,
     kZoomMoved,
     kPreviousKey,
-    kCustomAspect = 1900,
-    kFitAspect,
-    kFirstAspect,
-    kFirstRecentAspect = 1908,
-    kFirstQuality = 1913,
 };
 
 // The steps of the slider.
@@ -176,19 +171,7 @@ void MVCanvasBar::OnCommand(int id, int notifyCode) {
         case kSnapping:
             WriteSetting("Settings", "EnableCanvasSnapping", IsChecked(kSnapping) ? "1" : "0");
             return ShowToggle(kSnapping, IsChecked(kSnapping));
-        case kCustomAspect: return AskForAspect();
-        case kFitAspect: return FitCompositionToObjects(session_);
-    }
-    RecentAspectRatioList recent;
-    recent.Load();
-    if (const int preset = id - kFirstAspect; preset >= 0 && preset < std::ssize(AspectRatioPresets)) {
-        SetAspect(AspectRatioPresets[preset].ratio);
-    } else if (const int own = id - kFirstRecentAspect; own >= 0 && own < std::ssize(recent.GetRatios())) {
-        SetAspect(recent.GetRatios()[static_cast<size_t>(own)]);
-    } else if (const int quality = id - kFirstQuality; quality >= 0 && quality < std::ssize(PreviewQualityPresets)) {
-        SetQuality(PreviewQualityPresets[quality].scale);
-    } else {
-        LEmbeddedWindow::OnCommand(id, notifyCode);
+        default: LEmbeddedWindow::OnCommand(id, notifyCode);
     }
 }
 
@@ -209,23 +192,19 @@ void MVCanvasBar::ShowAspectMenu() {
     if (!composition) return;
     LMenu menu;
     bool isListed = false;
-    const auto add = [&](int command, LAspectRatio aspect) {
-        menu.AddItem(command, AspectText(aspect));
+    const auto add = [&](LAspectRatio aspect) {
         const bool isChosen = IsSameRatio(aspect, composition->aspect);
-        menu.CheckItem(command, isChosen);
+        menu.Add(AspectText(aspect), [=, this] { SetAspect(aspect); }).on = isChosen;
         isListed |= isChosen;
     };
-    int command = kFirstAspect;
-    for (const AspectRatioPreset& preset : AspectRatioPresets) add(command++, preset.ratio);
+    for (const AspectRatioPreset& preset : AspectRatioPresets) add(preset.ratio);
     menu.AddSeparator();
-    menu.AddItem(kCustomAspect, "Пользовательский");
+    menu.Add("Пользовательский", [this] { AskForAspect(); });
     RecentAspectRatioList recent;
     recent.Load();
-    command = kFirstRecentAspect;
-    for (const LAspectRatio ratio : recent.GetRatios()) add(command++, ratio);
+    for (const LAspectRatio ratio : recent.GetRatios()) add(ratio);
     menu.AddSeparator();
-    menu.AddItem(kFitAspect, "Подогнать контент");
-    menu.CheckItem(kFitAspect, !isListed);
+    menu.Add("Подогнать контент", [this] { FitCompositionToObjects(session_); }).on = !isListed;
     ShowPopupMenuBelowControl(menu, kAspect);
 }
 
@@ -233,10 +212,9 @@ void MVCanvasBar::ShowQualityMenu() {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     LMenu menu;
-    int command = kFirstQuality;
     for (const PreviewQualityPreset& quality : PreviewQualityPresets) {
-        menu.AddItem(command, QualityText(quality));
-        menu.CheckItem(command++, IsSame(quality.scale, composition->previewQuality));
+        menu.Add(QualityText(quality), [this, scale = quality.scale] { SetQuality(scale); }).on =
+            IsSame(quality.scale, composition->previewQuality);
     }
     ShowPopupMenuBelowControl(menu, kQuality);
 }

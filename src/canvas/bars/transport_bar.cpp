@@ -15,7 +15,7 @@ struct Button {
     int id, picture, command;
     const char* toolTip;
 };
-enum ControlId { kPlay = 100, kLoop = 105, kModeMenu = 1000, kFirstMode };
+enum ControlId { kPlay = 100, kLoop = 105, kModeMenu = 1000 };
 constexpr Button kButtons[] = {
     {kPlay, LPicture::Play, kCmdPlay, "Проиграть (Пробел)"},
     {kLoop, LPicture::LoopOff, kCmdLoop, "Включить цикл (Ctrl+F9)"},
@@ -84,19 +84,21 @@ void MVTransportBar::UpdateControls() {
 void MVTransportBar::ShowModeMenu() {
     const bool stopsAtKeys = IsVariantOn("Playtillastframev3");
     const int count = static_cast<int>(std::size(kModes)) - !stopsAtKeys;
+    MVPlayback& playback = session_.GetPlayback();
     LMenu menu;
-    for (int i = 0; i < count; ++i) menu.AddItem(kFirstMode + i, kModes[i].name);
-    menu.CheckRadioItem(kFirstMode, kFirstMode + count - 1, kFirstMode + static_cast<int>(session_.GetPlayback().mode));
+    for (int i = 0; i < count; ++i) {
+        const auto mode = static_cast<MVPlaybackMode>(i);
+        const auto choose = [&playback, mode] {
+            playback.Stop();
+            playback.mode = mode;
+        };
+        menu.Add(kModes[i].name, choose).on = playback.mode == mode;
+    }
     ShowPopupMenuBelowControl(menu, kPlay);
 }
 
 void MVTransportBar::OnCommand(int id, int notifyCode) {
     if (id == kModeMenu) return ShowModeMenu();
-    if (const int mode = id - kFirstMode; mode >= 0 && mode < std::ssize(kModes)) {
-        session_.GetPlayback().Stop();
-        session_.GetPlayback().mode = static_cast<MVPlaybackMode>(mode);
-        return UpdateControls();
-    }
     for (const Button& button : kButtons) {
         if (button.id == id) {
             session_.commands.Run(session_, button.command);

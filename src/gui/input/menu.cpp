@@ -24,7 +24,6 @@ struct PopupTarget {
     LWindowId window = 0;
     bool isControl = false;
     platform::Weak<platform::View> control;
-    int* chosen = nullptr;  // if set, gets the command, which isn't sent
 } popup;
 
 LWindow* WindowOf(const Menu* menu) {
@@ -34,32 +33,42 @@ LWindow* WindowOf(const Menu* menu) {
     return nullptr;
 }
 
-void ItemChosen(MenuItem& item) {
+// Stores what is being typed in the window. Null if the window is gone, perhaps because of that.
+LWindow* EndTypingIn(LWindow* window) {
+    const LWindowId id = window ? window->Id() : 0;
+    if (window && window->GetNativeWindow()) EndTyping(*window->GetNativeWindow());
+    window = FindWindow(id);
+    return window && window->IsCreated() ? window : nullptr;
+}
+
+void SendCommandOf(MenuItem& item) {
     const auto command = static_cast<int>(item.tag);
     const PopupTarget target = std::exchange(popup, {});  // the command may open other menus
-    if (target.chosen) {
-        *target.chosen = command;
-        return;
-    }
     if (target.isControl) {
         if (LPaintControl* control = GetPaintControlOfView(target.control.get())) control->OnCommand(command, 0);
         return;
     }
-    LWindow* window = target.window ? FindWindow(target.window) : WindowOf(item.menu());
-    const LWindowId id = window ? window->Id() : 0;
-    if (window && window->GetNativeWindow()) EndTyping(*window->GetNativeWindow());
-    window = FindWindow(id);
-    if (!window || !window->IsCreated()) return;
+    LWindow* const window = EndTypingIn(target.window ? FindWindow(target.window) : WindowOf(item.menu()));
+    if (!window) return;
     // Shortcuts are handled like all other keys, since some commands go on while a key is held.
     const platform::KeyEvent* const key = platform::currentKey();
     if (!key || !window->HandleKey(*key)) window->SendCommand(command);
+}
+
+void RunAction(const std::function<void()>& action) {
+    const PopupTarget target = std::exchange(popup, {});
+    if (target.isControl && !GetPaintControlOfView(target.control.get())) return;
+    if (target.window && !EndTypingIn(FindWindow(target.window))) return;
+    action();
+    LWindow* const window = FindWindow(target.window);
+    if (window && window->IsCreated() && window->IsVisible()) window->UpdateControls();  // as after a command
 }
 
 Ref<MenuItem> MakeItem(int command, std::string_view title) {
     const auto item = platform::makeRef<MenuItem>();
     item->title = title;
     item->tag = command;
-    if (command >= 0) item->action = ItemChosen;
+    if (command >= 0) item->action = SendCommandOf;
     return item;
 }
 
@@ -139,6 +148,15 @@ LMenu::LMenu(Ref<Menu> menu, LShortcuts shortcuts) : menu_(std::move(menu)), sho
 void LMenu::Append(const Ref<MenuItem>& item) {
     menu_->items.push_back(item);
     menu_->changed();
+}
+
+MenuItem& LMenu::Add(std::string_view title, std::function<void()> action, LKey key) {
+    const Ref<MenuItem> item = platform::makeRef<MenuItem>();
+    item->title = title;
+    item->action = [action = std::move(action)](MenuItem&) { RunAction(action); };
+    SetShortcut(*item, key);
+    Append(item);
+    return *item;
 }
 
 void LMenu::AddItem(int command, std::string_view title, const platform::Image& image) {
@@ -281,13 +299,6 @@ void LMenu::ShowPopupMenuAtMouse(LWindow& window, bool alignRight) const {
 }
 void LMenu::ShowPopupMenuAtMouse(LPaintControl& control, bool alignRight) const {
     TrackPopup(control, PlaceAtMouse(*menu_, alignRight));
-}
-
-int LMenu::ChooseAtMouse(LPaintControl& control) const {
-    platform::View* const view = control.GetView();
-    int chosen = 0;
-    if (view) OpenFor({.chosen = &chosen}, menu_, PlaceAtMouse(*menu_, false), *view);
-    return chosen;
 }
 
 void SetMenuWindow(const LMenu& menu, LWindow& window, int openingCommand) {

@@ -1,16 +1,19 @@
-// The menu bar, and menus that open at the pointer. The chosen item sends its command to the window of the menu, or to
-// OnCommand of the painted control that has opened it.
+// The menu bar, and menus that open at the pointer.
 //
-//   LMenu menu(kShortcuts);
-//   menu.AddItem(kRename, "Переименовать");
+//   LMenu menu;
+//   menu.Add("Переименовать...", [=, this] { Rename(serial); });
 //   menu.AddSeparator();
-//   menu.AddItem(kDelete, "Удалить");
+//   menu.Add("Удалить", [=, this] { Delete(serial); }).enabled = !isLocked;
 //   menu.ShowPopupMenuAtMouse(*this);
 //
-// Copies refer to the same menu. Operations for a command also find its items in submenus, and do nothing if there is
-// none. Titles may contain any character. Main thread only.
+// Items for what the program also offers on toolbars or by keys have a command instead: AddItem and FillFromTable. Such
+// an item sends its command to the window of the menu, or to OnCommand of the painted control that has opened it.
+// Operations for a command also find its items in submenus, and do nothing if there is none.
+//
+// Copies refer to the same menu. Titles may contain any character. Main thread only.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -38,6 +41,9 @@ public:
     explicit LMenu(LShortcuts shortcuts = {});  // the shortcuts are shown beside the items
     explicit LMenu(platform::Ref<platform::Menu> menu, LShortcuts shortcuts = {});
 
+    // An item that runs `action`, unless the window or control of the menu is gone by then. Anything else that `action`
+    // uses may be gone, too: so it keeps the serial numbers of objects, not their addresses.
+    platform::MenuItem& Add(std::string_view title, std::function<void()> action, LKey key = {});
     void AddItem(int command, std::string_view title, const platform::Image& image = {});
     void AddItemWithShortcut(int command, std::string_view title, LKey key);  // without a key, the same as AddItem
     void AddSeparator();
@@ -65,12 +71,11 @@ public:
     platform::Ref<platform::Menu> FindSubmenu(std::string_view title) const;
     const platform::Ref<platform::Menu>& Native() const { return menu_; }
 
-    // These return when the menu is closed. The chosen command was sent before, so windows may be closed, too.
+    // These return when the menu is closed. The chosen item has run before, so windows may be closed, too.
     void TrackPopup(LWindow& window, platform::Point topLeftOnScreen) const;
     void TrackPopup(LPaintControl& control, platform::Point topLeftOnScreen) const;
     void ShowPopupMenuAtMouse(LWindow& window, bool alignRight = false) const;
     void ShowPopupMenuAtMouse(LPaintControl& control, bool alignRight = false) const;
-    int ChooseAtMouse(LPaintControl& control) const;  // returns the command without sending it; 0 if none was chosen
 
 private:
     void Append(const platform::Ref<platform::MenuItem>& item);

@@ -28,7 +28,6 @@ enum Control {
     kLevels,
     kChosen,
     kMenu,
-    kMenuDownload
 };
 
 enum Column { kComposer = 3, kPublisher };
@@ -130,8 +129,7 @@ void LStockSoundsPage::OnCommand(int id, int notifyCode) {
             return ShowSecondPane();
         case kPlay: return PlayPreview();
         case kStop: return StopPreview();
-        case kDownload:
-        case kMenuDownload: return DownloadSelected();
+        case kDownload: return DownloadSelected();
         case kChosen: return;  // updates only the buttons
         case kMenu: return ShowMenu();
         default: LBackButtonPage::OnCommand(id, notifyCode);
@@ -140,8 +138,7 @@ void LStockSoundsPage::OnCommand(int id, int notifyCode) {
 
 void LStockSoundsPage::ShowMenu() {
     LMenu menu;
-    menu.AddItem(kMenuDownload, "Скачать");
-    menu.EnableItem(kMenuDownload, GetListViewSelection(kSounds) >= 0);
+    menu.Add("Скачать", [this] { DownloadSelected(); }).enabled = GetListViewSelection(kSounds) >= 0;
     menu.ShowPopupMenuAtMouse(*this);
 }
 

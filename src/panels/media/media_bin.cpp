@@ -32,7 +32,6 @@ enum ControlId {
     kDragPictures,
     kSelectionChanged,
 };
-enum MenuCommand { kAddToProject = 600, kRemoveFromBin };
 
 constexpr char kHint[] = "Перетащите сюда медиафайлы или нажмите Загрузить медиа на панели инструментов.";
 constexpr double kSide = 28, kGap = 4;  // sizes of the buttons, as in the timeline
@@ -229,10 +228,11 @@ bool MVMediaBin::DeleteSelected() {
 }
 
 void MVMediaBin::ShowMenu() {
-    if (GetSelection().empty()) return;
+    const std::vector<std::string> selected = GetSelectedPaths();
+    if (selected.empty()) return;
     LMenu menu;
-    menu.AddItem(kAddToProject, "Добавить в проект");
-    menu.AddItem(kRemoveFromBin, "Удалить из медиа-корзины");
+    menu.Add("Добавить в проект", [=, this] { session_.requests.Send(editor::AddFiles{selected}); });
+    menu.Add("Удалить из медиа-корзины", [this] { DeleteSelected(); });
     menu.ShowPopupMenuAtMouse(*this);
 }
 
@@ -247,18 +247,12 @@ void MVMediaBin::StartDragging() {
 void MVMediaBin::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kToggleView: return ToggleViewMode();
-        case kDelete:
-        case kRemoveFromBin: DeleteSelected(); return;
+        case kDelete: DeleteSelected(); return;
         case kLoadMedia: session_.commands.Run(session_, kCmdLoadMedia); return;
         case kSelectionChanged: return UpdateControls();
         case kShowMenu: return ShowMenu();
         case kDragList:
         case kDragPictures: return StartDragging();
-        case kAddToProject:
-            if (const std::vector<std::string> paths = GetSelectedPaths(); !paths.empty()) {
-                session_.requests.Send(editor::AddFiles{paths});
-            }
-            return;
         default: LEmbeddedWindow::OnCommand(id, notifyCode);
     }
 }

@@ -134,11 +134,9 @@ void MVCurveEditor::OnRButtonDown(Point at) {
     const MVCurveMark* const pressed = FindMark(marks, at);
     if (!pressed) return;
     SelectKey(session_, *shown.object, *shown.parameter, *shown.parameter->FindKey(pressed->key), {});
-    menuLine_ = {.row = {shown.object->Serial()}, .parameter = shown.parameter->Serial()};
-    MakeKeyMenu().ShowPopupMenuAtMouse(*this);
+    const MVTimelineLine line{.row = {shown.object->Serial()}, .parameter = shown.parameter->Serial()};
+    MakeKeyMenu(session_, line).ShowPopupMenuAtMouse(*this);
 }
-
-void MVCurveEditor::OnCommand(int id, int) { RunKeyMenuCommand(session_, menuLine_, 0, id); }
 
 bool MVCurveEditor::OnMouseWheel(Point at, int delta) {
     if (scale_.ZoomByWheel(at.x - MVCurvePlane::kLeft, delta) && onScaleChanged) onScaleChanged();

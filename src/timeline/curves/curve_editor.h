@@ -6,7 +6,6 @@
 #include "editor/pane_refresh.h"
 #include "gui/paint/paint_control.h"
 #include "timeline/curves/curves.h"
-#include "timeline/rows/lines.h"
 
 class MVCurveEditor : public LPaintControl {
 public:
@@ -28,7 +27,6 @@ protected:
     bool OnMouseWheel(platform::Point at, int delta) override;
     bool OnMouseHWheel(platform::Point at, int delta) override;
     void OnCaptureLost() override { gesture_.Cancel(); }
-    void OnCommand(int id, int) override;
 
 private:
     struct Shown {  // both are null if there is nothing to show
@@ -44,8 +42,7 @@ private:
     MVEditorSession& session_;
     MVTimeScale& scale_;
     MVCurves curves_;
-    MVValueRange values_;      // the visible range of values
-    MVTimelineLine menuLine_;  // the property whose context menu is open
+    MVValueRange values_;  // the visible range of values
     MVGestureHolder gesture_;
     MVPaneRefresh refresh_;
 };

@@ -9,14 +9,6 @@
 
 namespace {
 
-constexpr MenuTableRow kKeyItems[] = {
-    {MVKeyCommand::Ease, "Ускорение/замедление"},
-    OpenSubmenu("Интерполяция"),
-    {MVKeyCommand::Linear, "Линейн."},
-    {MVKeyCommand::Bezier, "Кривая Безье"},
-    kCloseSubmenu,
-};
-
 int64_t GetFrame(const MVSourceComposition& composition, const MVObject& object, double keyTime) {
     return FrameAt(static_cast<double>(object.origin) + keyTime, composition.format.frameRate);
 }
@@ -43,19 +35,55 @@ MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& ob
 
 // Calls `change` for each selected key of the object.
 template <class Change>
-void ChangeSelectedKeys(MVEditorSession& session, MVObject& object, const char* undoName, Change change) {
+void ChangeSelectedKeys(MVEditorSession& session, MVSerial serial, const char* undoName, Change change) {
+    MVObject* const object = session.FindObject(serial);
+    if (!object) return;
     MVEdit edit(session, undoName);
-    for (MVAnimationBase* parameter : CollectParameters(object)) {
+    for (MVAnimationBase* parameter : CollectParameters(*object)) {
         for (MVKey& key : parameter->KeyList()) {
             if (!key.Has(MVKey::Selected)) continue;
-            edit.Change(object);
+            edit.Change(*object);
             change(*parameter, key);
         }
     }
 }
 
-bool HasSelectedKeysIn(MVObject& object) {
-    return std::ranges::any_of(CollectParameters(object), &MVAnimationBase::HasSelectedKeys);
+void DeleteSelectedKeys(MVEditorSession& session) {
+    if (!session.GetComposition() || !session.GetComposition()->HasSelectedKeys()) return;
+    MVEdit edit(session, "Удалить выбранные ключи анимации");
+    edit.ChangeComposition(MVChange::Object).DeleteSelectedKeys();
+}
+
+void ClearAnimation(MVEditorSession& session, const MVTimelineLine& line) {
+    MVObject* const object = session.FindObject(line.row.object);
+    MVAnimationBase* const parameter = FindParameter(object, line);
+    if (!parameter || !parameter->HasKeys()) return;
+    const double time = object->GetLocalTime(session.GetComposition()->currentTime);
+    MVEdit edit(session, "Очистить анимацию");
+    edit.Change(*object);
+    VisitParameter(*parameter, [=](auto& typed) { typed.DropKeys(time); });
+}
+
+// The items of both menus that change how the selected keys of the object are joined.
+void AddKeyItems(LMenu& menu, MVEditorSession& session, MVSerial serial) {
+    MVObject* const object = session.FindObject(serial);
+    const bool hasKeys = object && std::ranges::any_of(CollectParameters(*object), &MVAnimationBase::HasSelectedKeys);
+    const auto setMode = [&session, serial](MVHandleMode mode) {
+        return [=, &session] {
+            ChangeSelectedKeys(session, serial, "Изменить тип интерполяции",
+                               [=](MVAnimationBase& owner, MVKey& key) { owner.SetKeyHandleMode(key, mode); });
+        };
+    };
+    const auto ease = [&session, serial] {
+        ChangeSelectedKeys(session, serial, "Ускорение/замедление",
+                           [](MVAnimationBase& owner, MVKey& key) { owner.SetEaseHandles(key); });
+    };
+    menu.AddSeparator();
+    menu.Add("Ускорение/замедление", ease).enabled = hasKeys;
+    LMenu modes;
+    modes.Add("Линейн.", setMode(MVHandleMode::Linear)).enabled = hasKeys;
+    modes.Add("Кривая Безье", setMode(MVHandleMode::Automatic)).enabled = hasKeys;
+    menu.AddSubmenu(modes, "Интерполяция");
 }
 
 }  // namespace
@@ -122,62 +150,25 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
     composition.SetEditedProperty(parameter);
 }
 
-LMenu MakeKeyMenu() {
+LMenu MakeKeyMenu(MVEditorSession& session, const MVTimelineLine& line) {
     LMenu menu;
-    menu.AddItem(MVKeyCommand::DeleteSelected, "Удалить выбранные ключи анимации");
-    menu.AddItem(MVKeyCommand::Clear, "Очистить анимацию");
-    menu.AddSeparator();
-    menu.FillFromTable(kKeyItems);
+    menu.Add("Удалить выбранные ключи анимации", [&session] { DeleteSelectedKeys(session); });
+    menu.Add("Очистить анимацию", [&session, line] { ClearAnimation(session, line); });
+    AddKeyItems(menu, session, line.row.object);
     return menu;
 }
 
-LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& line) {
-    MVObject* const object = session.FindObject(line.row.object);
-    const MVAnimationBase* const parameter = FindParameter(object, line);
+LMenu MakePropertyMenu(MVEditorSession& session, const MVTimelineLine& line, int64_t time) {
+    const MVAnimationBase* const parameter = FindParameter(session.FindObject(line.row.object), line);
+    const auto addKey = [&session, line, time] {
+        MVObject* const object = session.FindObject(line.row.object);
+        if (MVAnimationBase* const found = FindParameter(object, line)) AddKeyAt(session, *object, *found, time);
+    };
     LMenu menu;
-    menu.AddItem(MVKeyCommand::Add, "Добавить новый ключ анимации");
-    menu.AddItem(MVKeyCommand::Clear, "Очистить анимацию");
-    menu.AddSeparator();
-    menu.FillFromTable(kKeyItems);
-    menu.EnableItem(MVKeyCommand::Add, parameter && parameter->allowsKeys && line.editor != MVPropertyEditor::Integer);
-    menu.EnableItem(MVKeyCommand::Clear, parameter && parameter->HasKeys());
-    const bool hasSelected = object && HasSelectedKeysIn(*object);
-    for (const int command : {MVKeyCommand::Ease, MVKeyCommand::Linear, MVKeyCommand::Bezier})
-        menu.EnableItem(command, hasSelected);
+    menu.Add("Добавить новый ключ анимации", addKey).enabled =
+        parameter && parameter->allowsKeys && line.editor != MVPropertyEditor::Integer;
+    menu.Add("Очистить анимацию", [&session, line] { ClearAnimation(session, line); }).enabled =
+        parameter && parameter->HasKeys();
+    AddKeyItems(menu, session, line.row.object);
     return menu;
-}
-
-void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int64_t time, int command) {
-    MVSourceComposition* const composition = session.GetComposition();
-    MVObject* const object = session.FindObject(line.row.object);
-    MVAnimationBase* const parameter = FindParameter(object, line);
-    if (!parameter) return;
-    switch (command) {
-        case MVKeyCommand::DeleteSelected: {
-            MVEdit edit(session, "Удалить выбранные ключи анимации");
-            if (composition->HasSelectedKeys()) edit.ChangeComposition(MVChange::Object).DeleteSelectedKeys();
-            return;
-        }
-        case MVKeyCommand::Clear: {
-            if (!parameter->HasKeys()) return;
-            MVEdit edit(session, "Очистить анимацию");
-            edit.Change(*object);
-            VisitParameter(*parameter,
-                           [&](auto& typed) { typed.DropKeys(object->GetLocalTime(composition->currentTime)); });
-            return;
-        }
-        case MVKeyCommand::Ease:
-            return ChangeSelectedKeys(session, *object, "Ускорение/замедление",
-                                      [](MVAnimationBase& owner, MVKey& key) { owner.SetEaseHandles(key); });
-        case MVKeyCommand::Linear:
-        case MVKeyCommand::Bezier: {
-            const MVHandleMode mode = command == MVKeyCommand::Linear ? MVHandleMode::Linear : MVHandleMode::Automatic;
-            return ChangeSelectedKeys(session, *object, "Изменить тип интерполяции",
-                                      [=](MVAnimationBase& owner, MVKey& key) { owner.SetKeyHandleMode(key, mode); });
-        }
-        case MVKeyCommand::Add:
-            if (parameter->allowsKeys) AddKeyAt(session, *object, *parameter, time);
-            return;
-        default: return;
-    }
 }

@@ -20,11 +20,7 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line);  // adds o
 // Adds a key at `time` (composition time), or selects the key in that frame. Moves the current time there.
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time);
 
-// The context menus. RunKeyMenuCommand runs the chosen item for the line and the time at which the menu was opened.
-struct MVKeyCommand {
-    enum Id { DeleteSelected = 3005, Clear = 3006, Ease = 3007, Linear = 3018, Bezier = 3019, Add = 30021 };
-};
+// The context menus of a selected key, and of a property at `time` (composition time).
 class LMenu;
-LMenu MakeKeyMenu();
-LMenu MakePropertyMenu(const MVEditorSession& session, const MVTimelineLine& line);
-void RunKeyMenuCommand(MVEditorSession& session, const MVTimelineLine& line, int64_t time, int command);
+LMenu MakeKeyMenu(MVEditorSession& session, const MVTimelineLine& line);
+LMenu MakePropertyMenu(MVEditorSession& session, const MVTimelineLine& line, int64_t time);

@@ -572,17 +572,19 @@ void MVLayerPanel::OnRButtonDown(Point at) {
     const auto hit = HitTest(at);
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || !hit) return;
-    menuLine_ = lines_[hit->line];
-    if (menuLine_.IsRow()) return ShowRowMenu(*hit);
-    menuTime_ = composition->currentTime;
+    const MVTimelineLine line = lines_[hit->line];
+    if (line.IsRow()) return ShowRowMenu(*hit);
+    int64_t time = composition->currentTime;
     const double x = at.x - kTimelineCaptionWidth;
     const MVPointer alone;
     if (hit->spot == MVLineSpot::Track) {
-        if (SelectKeyAt(session_, menuLine_, scale_, x, alone)) return MakeKeyMenu().ShowPopupMenuAtMouse(*this);
-        menuTime_ = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), composition->format.frameRate);
+        if (SelectKeyAt(session_, line, scale_, x, alone)) {
+            return MakeKeyMenu(session_, line).ShowPopupMenuAtMouse(*this);
+        }
+        time = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), composition->format.frameRate);
     }
-    ClickLine(session_, menuLine_, alone);
-    MakePropertyMenu(session_, menuLine_).ShowPopupMenuAtMouse(*this);
+    ClickLine(session_, line, alone);
+    MakePropertyMenu(session_, line, time).ShowPopupMenuAtMouse(*this);
 }
 
 void MVLayerPanel::ShowRowMenu(const Hit& hit) {
@@ -605,8 +607,8 @@ void MVLayerPanel::ShowRowMenu(const Hit& hit) {
     if (isOnTrack || (!isEffect && line.row.kind != MVRowId::Effects)) return;
     ClickLine(session_, line, {});
     LMenu menu;
-    menu.AddItem(1, isEffect ? "Удалить эффект" : "Удалить эффекты");
-    if (menu.ChooseAtMouse(*this)) RemoveEffects(session_, line.row);
+    menu.Add(isEffect ? "Удалить эффект" : "Удалить эффекты", [=, this] { RemoveEffects(session_, line.row); });
+    menu.ShowPopupMenuAtMouse(*this);
 }
 
 // Stored state

@@ -65,7 +65,6 @@ protected:
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
-    void OnCommand(int id, int) override { RunKeyMenuCommand(session_, menuLine_, menuTime_, id); }
 
 private:
     struct Hit {
@@ -141,8 +140,6 @@ private:
     MVInlineValueEdit valueEdit_;
     MVTimelineLine typedLine_;  // the line whose number or name is being edited
     int typedNumber_ = 0;       // index of that number, or kTypedName
-    MVTimelineLine menuLine_;   // the line whose context menu is open
-    int64_t menuTime_ = 0;
     LConnection showingParts_, playing_;
     MVPaneRefresh refresh_;
 };

@@ -19,8 +19,6 @@ using platform::Rect;
 
 namespace {
 
-enum MenuCommand { kDelete = 1002, kDuplicate, kLength };
-
 constexpr LGuiColor kBackground{244, 245, 247}, kSelected{221, 230, 248}, kFrame{203, 208, 216}, kBlank{226, 229, 234};
 constexpr LGuiColor kText{31, 35, 41}, kQuietText{99, 107, 120}, kAccent{43, 107, 227}, kCursor{237, 59, 31};
 constexpr LGuiColor kButton{255, 255, 255}, kHovered{221, 230, 248};
@@ -250,9 +248,14 @@ void MVStoryBoard::OnRButtonDown(Point at) {
     if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) SelectSlide(spot.slide);
     if (!GetSelected()) return;
     LMenu menu;
-    menu.AddItem(kDelete, "Удалить этот слайд");
-    menu.AddItem(kDuplicate, "Дублировать этот слайд");
-    menu.AddItem(kLength, "Длительность этого слайда...");
+    const auto change = [this](Part part) {
+        return [=, this] {
+            if (GetSelected()) Change({part, selected_});
+        };
+    };
+    menu.Add("Удалить этот слайд", change(Part::Delete));
+    menu.Add("Дублировать этот слайд", change(Part::Duplicate));
+    menu.Add("Длительность этого слайда...", [this] { EditLength(selected_); });
     menu.ShowPopupMenuAtMouse(*this);
 }
 
@@ -264,13 +267,6 @@ bool MVStoryBoard::OnMouseWheel(Point, int delta) {
 }
 
 // Changes
-
-void MVStoryBoard::OnCommand(int id, int) {
-    if (!GetSelected()) return;
-    if (id == kDelete) Change({Part::Delete, selected_});
-    if (id == kDuplicate) Change({Part::Duplicate, selected_});
-    if (id == kLength) EditLength(selected_);
-}
 
 const MVSlide* MVStoryBoard::GetSelected() const {
     return selected_ >= 0 && selected_ < layout_.CountSlides() ? &layout_.slides[static_cast<size_t>(selected_)]

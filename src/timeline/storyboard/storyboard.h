@@ -29,7 +29,6 @@ protected:
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
     bool OnMouseWheel(platform::Point at, int delta) override;
-    void OnCommand(int id, int) override;
 
 private:
     enum class Part { None, Picture, Length, Delete, Duplicate, Play, Add };
