@@ -36,7 +36,7 @@ void FillAround(LPaintContext& context, LGuiColor color, const Rect& inner, cons
 }  // namespace
 
 MVCanvasDisplay::MVCanvasDisplay(MVEditorSession& session)
-    : session_(session), frame_(session.GetRender(), [this] { Invalidate(); }), gesture_(session) {
+    : MVGestureControl(session), frame_(session.GetRender(), [this] { Invalidate(); }) {
     session.GetRender().onRendersArrived = [this] { Rerender(); };
     session.GetPlayback().isFrameShown = [this] { return IsFrameShown(); };
     listening_ = session.changed.Connect([this](const MVChange& change) { OnChange(change); });
@@ -127,20 +127,12 @@ void MVCanvasDisplay::OnMButtonDown(Point at) {
     if (session_.GetComposition()) StartGesture(std::make_unique<MVPanView>(view_, at));
 }
 
-void MVCanvasDisplay::StartGesture(std::unique_ptr<MVGesture> gesture) {
-    if (!gesture) return;
-    gesture_.Start(std::move(gesture));
-    SetCapture();
-    ShowCursor();
-}
-
 void MVCanvasDisplay::OnMouseMove(Point at) {
-    const MVPointer pointer = MVPointer::Now(at);
     pointer_ = at;
     if (gesture_) {
-        gesture_.Move(pointer);
+        MoveGesture(at);
     } else {
-        HoverAt(pointer);
+        HoverAt(MVPointer::Now(at));
     }
     ShowCursor();
 }
@@ -163,9 +155,8 @@ void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
     session_.SetHoveredObject(object ? object->Serial() : 0);
 }
 
-void MVCanvasDisplay::FinishGesture(Point at) {
-    if (HasCapture()) ReleaseMouseCapture();
-    gesture_.Finish(MVPointer::Now(at));
+void MVCanvasDisplay::OnLButtonUp(Point at) {
+    MVGestureControl::OnLButtonUp(at);
     const Point pointer = platform::pointer();  // the pointer may have left while a dialog was open
     if (!gesture_ && GetScreenRect().contains(pointer)) {
         pointer_ = GetView()->fromScreen(pointer);
@@ -174,8 +165,6 @@ void MVCanvasDisplay::FinishGesture(Point at) {
     ShowCursor();
     if (onReleased) onReleased();
 }
-
-void MVCanvasDisplay::OnCaptureLost() { gesture_.Cancel(); }
 
 bool MVCanvasDisplay::OnKeyDown(LKey key) {
     FollowModifier(key);
@@ -190,7 +179,7 @@ bool MVCanvasDisplay::OnKeyUp(LKey key) {
 // Applies Shift as soon as it is pressed, even if the mouse doesn't move.
 void MVCanvasDisplay::FollowModifier(LKey key) {
     if (key != LKey::Shift && key != LKey::Command && key != LKey(' ')) return;
-    if (HasCapture()) gesture_.Move(MVPointer::Now(pointer_));
+    if (HasCapture()) MoveGesture(pointer_);
     ShowCursor();
 }
 

@@ -5,10 +5,9 @@
 #include "canvas/canvas_frame.h"
 #include "canvas/canvas_view.h"
 #include "canvas/handles.h"
-#include "editor/gesture.h"
-#include "gui/paint/paint_control.h"
+#include "editor_dialogs/gesture_control.h"
 
-class MVCanvasDisplay : public LPaintControl {
+class MVCanvasDisplay : public MVGestureControl<LPaintControl> {
 public:
     explicit MVCanvasDisplay(MVEditorSession& session);
     ~MVCanvasDisplay() override;
@@ -35,19 +34,16 @@ protected:
     void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonDblClk(platform::Point at) override;
-    void OnLButtonUp(platform::Point at) override { FinishGesture(at); }
+    void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     void OnMButtonDown(platform::Point at) override;
-    void OnMButtonUp(platform::Point at) override { FinishGesture(at); }
-    void OnCaptureLost() override;
+    void OnMButtonUp(platform::Point at) override { OnLButtonUp(at); }
     bool OnKeyDown(LKey key) override;
     bool OnKeyUp(LKey key) override;
 
 private:
     void OnChange(const MVChange& change);
     bool IsFrameShown();
-    void StartGesture(std::unique_ptr<MVGesture> gesture);
-    void FinishGesture(platform::Point at);
     void FollowModifier(LKey key);
     void ShowCursor();
     void HoverAt(const MVPointer& pointer);
@@ -58,13 +54,11 @@ private:
     void PaintComposition(LPaintContext& context, const MVSourceComposition& composition, const MVRenderArea& area);
     void PaintGrid(LPaintContext& context, const MVSourceComposition& composition, const MVRenderArea& area);
 
-    MVEditorSession& session_;
     MVCanvasView view_{session_, {}};
     MVCanvasFrame frame_;
-    MVGestureHolder gesture_;
     MVTool tool_ = MVTool::Select;  // the session's tool at its last change
     platform::Point pointer_;
-    MVSerial objectOfHoveredHandle_ = 0;
+    MVSerial objectOfHoveredHandle_ = 0;  // 0 if no handle is under the pointer
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
     int64_t shownTime_ = -1;  // the time of the last painted frame

@@ -127,7 +127,7 @@ void MVTimelinePane::Build() {
     ruler_.Attach(*this, kRuler);
     rows_.Attach(*this, kRows);
     rows_.AcceptDrops(*this, kRows);
-    rows_.CreateValueField(kValueField, kValueTyped, kValueCancelled);
+    rows_.GetField().Create(kValueField, kValueTyped, kValueCancelled);
     curves_.Attach(*this, kCurves);  // created after the rows, so that it lies above them
     ShowControl(kCurves, false);
     storyboard_.Attach(*this, kStoryboard);
@@ -277,8 +277,8 @@ void MVTimelinePane::OnCommand(int id, int notifyCode) {
         case kScrubSound: return ShowToolTips();  // the setting itself is read during each drag of the current time
         case kCurveEditor: return ShowCurves(IsChecked(kCurveEditor));
         case kSlidesScrolled: slides_.first = GetScrollBarPos(kSlideBar); return ShowSlidePage();
-        case kValueTyped: return rows_.CommitField();
-        case kValueCancelled: return rows_.CancelField();
+        case kValueTyped: return rows_.GetField().Commit();
+        case kValueCancelled: return rows_.GetField().Cancel();
         case kHelp: return OpenHelpTopic("pnlcomposition");
         case kDuration: return EditDuration();
         case kMoveUp:

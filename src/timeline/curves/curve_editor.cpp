@@ -18,7 +18,7 @@ constexpr LGuiColor kBackground{255, 255, 255}, kBorder{203, 208, 216}, kHint{12
 }  // namespace
 
 MVCurveEditor::MVCurveEditor(MVEditorSession& session, MVTimeScale& scale)
-    : session_(session), scale_(scale), gesture_(session), refresh_(session, [this](const MVChange& change) {
+    : MVGestureControl(session), scale_(scale), refresh_(session, [this](const MVChange& change) {
           if (change.kind != MVChange::Time) ReadKeys();
           Invalidate();
       }) {
@@ -110,16 +110,11 @@ void MVCurveEditor::OnLButtonDown(Point at) {
         SelectKey(session_, *shown.object, *shown.parameter, *shown.parameter->FindKey(pressed->key),
                   MVPointer::Now(at));
     }
-    gesture_.Start(std::make_unique<MVCurveDrag>(session_, *shown.object, *shown.parameter, plane, *pressed, at));
-    SetCapture();
-    SetCursor(gesture_.Get()->GetCursor());
+    StartGesture(std::make_unique<MVCurveDrag>(session_, *shown.object, *shown.parameter, plane, *pressed, at));
 }
 
-void MVCurveEditor::OnMouseMove(Point at) { gesture_.Move(MVPointer::Now(at)); }
-
 void MVCurveEditor::OnLButtonUp(Point at) {
-    if (HasCapture()) ReleaseMouseCapture();
-    gesture_.Finish(MVPointer::Now(at));
+    MVGestureControl::OnLButtonUp(at);
     SetCursor(platform::Cursor::Arrow);
     ReadKeys();
     Invalidate();

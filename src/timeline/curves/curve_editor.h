@@ -2,12 +2,11 @@
 // the rows. Users drag keys and their handles here, and add a key by clicking beside the curve.
 #pragma once
 
-#include "editor/gesture.h"
 #include "editor/pane_refresh.h"
-#include "gui/paint/paint_control.h"
+#include "editor_dialogs/gesture_control.h"
 #include "timeline/curves/curves.h"
 
-class MVCurveEditor : public LPaintControl {
+class MVCurveEditor : public MVGestureControl<LPaintControl> {
 public:
     // The pane owns the scale, and calls Invalidate after changing it. The track begins MVCurvePlane::kLeft points from
     // the left edge.
@@ -19,14 +18,12 @@ public:
 
 protected:
     void Paint(LPaintContext& context) override;
-    void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     bool OnMouseWheel(platform::Point at, int delta) override;
     bool OnMouseHWheel(platform::Point at, int delta) override;
-    void OnCaptureLost() override { gesture_.Cancel(); }
 
 private:
     struct Shown {  // both are null if there is nothing to show
@@ -39,10 +36,8 @@ private:
     void ReadKeys();
     void PaintHint(LPaintContext& context, const MVAnimationBase* parameter) const;
 
-    MVEditorSession& session_;
     MVTimeScale& scale_;
     MVCurves curves_;
     MVValueRange values_;  // the visible range of values
-    MVGestureHolder gesture_;
     MVPaneRefresh refresh_;
 };

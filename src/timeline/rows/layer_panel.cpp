@@ -15,10 +15,10 @@
 #include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
+#include "timeline/keys/key_commands.h"
 #include "timeline/keys/key_gestures.h"
 #include "timeline/rows/bar_drag.h"
 #include "timeline/rows/line_buttons.h"
-#include "timeline/rows/property_numbers.h"
 #include "timeline/rows/row_commands.h"
 #include "timeline/rows/row_painter.h"
 #include "timeline/rows/row_state.h"
@@ -34,8 +34,6 @@ enum Field : uint16_t { kRows = 107, kScrolled };  // tags of the stored state
 constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{237, 59, 31};
 constexpr double kHandle = 5;       // in points, on both sides of a bar's end
 constexpr double kFieldMargin = 8;  // between the border of the input field and its text
-constexpr int kNumberInRow = -2;    // in place of a control id: the input field lies over painted text
-constexpr int kTypedName = -1;      // used in place of a number's index while a name is edited
 constexpr double kDragDistance = 4;
 
 // Returns the part of the object's bar at x, or nothing beside the bar.
@@ -51,12 +49,8 @@ std::optional<MVBarPart> HitBarPart(const MVObject& object, const MVTimeScale& s
 }  // namespace
 
 MVLayerPanel::MVLayerPanel(MVEditorSession& session, MVTimeScale& scale)
-    : LScrollPaintControl(false, true),
-      session_(session),
-      scale_(scale),
-      gesture_(session),
-      refresh_(session, [this](const MVChange& change) {
-          if (change.kind == MVChange::Replaced) valueEdit_.Cancel();
+    : MVGestureControl(session, false, true), scale_(scale), refresh_(session, [this](const MVChange& change) {
+          if (change.kind == MVChange::Replaced) field_.Cancel();
           if (change.kind >= MVChange::Selection) {  // renaming an object counts as a change of the selection
               Rebuild();
               ShowSelection();
@@ -150,7 +144,11 @@ void MVLayerPanel::ShowPart(const MVRowId& part) {
     Rebuild();
     const auto first = static_cast<size_t>(std::ranges::find(lines_, part, &MVTimelineLine::row) - lines_.begin());
     const auto count = static_cast<size_t>(std::ranges::count(lines_, part, &MVTimelineLine::row));
-    ScrollIntoView(GetLinesArea(first, first + count));
+    ScrollToLines(first, first + count);
+}
+
+void MVLayerPanel::ScrollToLines(size_t first, size_t end) {
+    ScrollIntoView({0, tops_[first], 1, tops_[end] - tops_[first]});
 }
 
 void MVLayerPanel::ShowSelection() {
@@ -310,9 +308,8 @@ void MVLayerPanel::OnMouseMove(Point at) {
         return;
     }
     if (gesture_) {
-        draggedTo_ = at;
         if (gestureLeft_ > 0) edgeScroll_.Follow(at.x - gestureLeft_);
-        MoveGesture();
+        DragTo(at);
         if (!bandScroll_.armed()) ScrollWithBand();
         return ShowDurationTip(trimmed_);
     }
@@ -332,13 +329,11 @@ void MVLayerPanel::OnMouseMove(Point at) {
 }
 
 void MVLayerPanel::OnLButtonUp(Point at) {
-    if (HasCapture()) ReleaseMouseCapture();
-    if (pressed_) return ClickPressed();
-    edgeScroll_.Stop();
-    tip_.Hide();
-    trimmed_ = 0;
-    catchesKeys_ = false;
-    gesture_.Finish(MVPointer::Now({at.x - gestureLeft_, at.y}));
+    if (pressed_) {
+        if (HasCapture()) ReleaseMouseCapture();
+        return ClickPressed();
+    }
+    MVGestureControl::OnLButtonUp(at);
     SetCursor(platform::Cursor::Arrow);
     Invalidate();
 }
@@ -352,7 +347,7 @@ void MVLayerPanel::OnLButtonDblClk(Point at) {
     if (!line.IsRow()) {
         if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
     } else if (IsOnText(*hit) && (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask)) {
-        TypeName(hit->line);
+        field_.TypeName(hit->line);
     } else {
         Unfold(line.row, !IsUnfolded(line.row));
     }
@@ -365,12 +360,15 @@ void MVLayerPanel::OnMouseLeave() {
 }
 
 void MVLayerPanel::OnCaptureLost() {
+    pressed_.reset();
+    MVGestureControl::OnCaptureLost();
+}
+
+void MVLayerPanel::OnGestureEnd() {
     tip_.Hide();
     trimmed_ = 0;
     catchesKeys_ = false;
-    pressed_.reset();
     edgeScroll_.Stop();
-    gesture_.Cancel();
 }
 
 // Presses and drags
@@ -387,8 +385,7 @@ void MVLayerPanel::PressFold(const MVTimelineLine& line) {
     const auto first = std::ranges::find(lines_, line.row, &MVTimelineLine::row);
     const auto next =
         std::find_if(first + 1, lines_.end(), [&](const MVTimelineLine& other) { return other.level <= first->level; });
-    ScrollIntoView(
-        GetLinesArea(static_cast<size_t>(first - lines_.begin()), static_cast<size_t>(next - lines_.begin())));
+    ScrollToLines(static_cast<size_t>(first - lines_.begin()), static_cast<size_t>(next - lines_.begin()));
 }
 
 const char* MVLayerPanel::GetFoldToolTip(const MVRowId& row) const {
@@ -432,15 +429,8 @@ void MVLayerPanel::ShowDurationTip(MVSerial serial) {
     tip_.ShowAtPoint(*GetView(), FormatMillisecondsText(object->duration), {pointer.x, pointer.y + UnitY(1.23)});
 }
 
-void MVLayerPanel::StartGesture(std::unique_ptr<MVGesture> gesture, double left) {
-    gestureLeft_ = left;
-    gesture_.Start(std::move(gesture));
-    SetCapture();
-    SetCursor(gesture_.Get()->GetCursor());
-}
-
-void MVLayerPanel::MoveGesture() {
-    gesture_.Move(MVPointer::Now({draggedTo_.x - gestureLeft_, draggedTo_.y}));
+void MVLayerPanel::DragTo(Point at) {
+    MoveGesture(at);
     Invalidate();
 }
 
@@ -453,8 +443,7 @@ void MVLayerPanel::ScrollWithBand() {
     ScrollTo({0, before + (isAbove ? -kStep : kStep)});
     const double way = GetVisibleArea().y - before;
     if (way == 0) return;
-    draggedTo_.y += way;  // the rows move, while the pointer stays in place
-    MoveGesture();
+    DragTo({draggedTo_.x, draggedTo_.y + way});  // the rows move, while the pointer stays in place
     bandScroll_.start(kInterval);
 }
 
@@ -487,83 +476,17 @@ void MVLayerPanel::ShowDrop(const std::optional<MVRowDrop>& drop) {
 
 // Values
 
-void MVLayerPanel::CreateValueField(int fieldId, int commitCommand, int cancelCommand) {
-    valueEdit_.Create(*GetWindow(), fieldId, commitCommand, cancelCommand);
-}
-
 void MVLayerPanel::PressNumber(const MVTimelineLine& line, int index, Point at) {
     ClickLine(session_, line, {});
-    StartGesture(std::make_unique<MVDragNumber>(session_, line, index, at.x, [=, this] { TypeNumberAt(line, index); }));
+    StartGesture(
+        std::make_unique<MVDragNumber>(session_, line, index, at.x, [=, this] { field_.TypeNumber(line, index); }));
 }
 
-void MVLayerPanel::TypeNumberAt(const MVTimelineLine& line, int index) {
-    const MVSourceComposition* const composition = session_.GetComposition();
-    const MVObject* const object = session_.FindObject(line.row.object);
-    const MVAnimationBase* const parameter = FindParameter(object, line);
-    const auto shown = std::ranges::find(lines_, line.parameter, &MVTimelineLine::parameter);
-    if (!parameter || shown == lines_.end()) return;
-    const auto numbers = ListPropertyNumbers(line.editor, *parameter, object->GetLocalTime(composition->currentTime));
-    const MVPropertyNumber& number = numbers[static_cast<size_t>(index)];
-
-    const MVLineSpot spot = index == 0 ? MVLineSpot::FirstNumber : MVLineSpot::SecondNumber;
-    typedLine_ = line;
-    typedNumber_ = index;
-    valueEdit_.Begin(kNumberInRow, number.typed, GetFieldRect(static_cast<size_t>(shown - lines_.begin()), spot),
-                     number.limits);
-}
-
-void MVLayerPanel::TypeName(size_t line) {
-    typedLine_ = lines_[line];
-    typedNumber_ = kTypedName;
-    valueEdit_.Begin(kNumberInRow, typedLine_.caption, GetFieldRect(line, MVLineSpot::Name));
-}
-
-// Around the text of the spot, in window coordinates.
 Rect MVLayerPanel::GetFieldRect(size_t line, MVLineSpot spot) const {
     const Rect at = GetSpotRect(lines_[line], spot);
     const Point corner{at.x - kFieldMargin, at.y + GetTop(line)};
     const Point inWindow = GetWindow()->GetView()->fromScreen(GetView()->toScreen(corner));
     return {inWindow.x, inWindow.y, at.w + kFieldMargin, at.h};
-}
-
-void MVLayerPanel::CommitField() {
-    if (!valueEdit_.IsEditing()) return;
-    if (typedNumber_ == kTypedName) {
-        const std::string name = valueEdit_.CommitText();
-        if (!name.empty() && name != typedLine_.caption) RenameRow(session_, typedLine_.row, name);
-        return;
-    }
-    const platform::KeyEvent* const key = platform::currentKey();
-    const bool goesOn = key && key->code == LKey(LKey::Tab).SpecialKey();
-    const bool goesBack = goesOn && key->mods & platform::Shift;
-    double number = std::nan("");
-    valueEdit_.CommitNumber(number);
-    if (!std::isnan(number)) TypeNumber(session_, typedLine_, typedNumber_, number);
-    if (goesOn) TypeNextNumber(goesBack);
-}
-
-void MVLayerPanel::TypeNextNumber(bool backwards) {
-    const MVSourceComposition* const composition = session_.GetComposition();
-    if (!composition) return;
-    std::vector<std::pair<size_t, int>> numbers;  // line and index of each number
-    std::optional<size_t> typed;
-    for (size_t i = 0; i < lines_.size(); ++i) {
-        const MVObject* const object = composition->FindObject(lines_[i].row.object);
-        const MVAnimationBase* const parameter = FindParameter(object, lines_[i]);
-        if (!parameter) continue;
-        const auto shown =
-            ListPropertyNumbers(lines_[i].editor, *parameter, object->GetLocalTime(composition->currentTime));
-        for (int index = 0; index < std::ssize(shown); ++index) {
-            if (lines_[i].parameter == typedLine_.parameter && index == typedNumber_) typed = numbers.size();
-            numbers.emplace_back(i, index);
-        }
-    }
-    if (!typed || *typed == (backwards ? 0 : numbers.size() - 1)) return;
-
-    const auto [line, index] = numbers[backwards ? *typed - 1 : *typed + 1];
-    ScrollIntoView(GetLinesArea(line, line + 1));
-    ClickLine(session_, MVTimelineLine(lines_[line]), {});
-    TypeNumberAt(MVTimelineLine(lines_[line]), index);
 }
 
 // Menus

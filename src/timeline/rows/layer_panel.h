@@ -7,20 +7,19 @@
 
 #include "corelib/files/chunk_file.h"
 #include "editor/commands/selection_commands.h"
-#include "editor/gesture.h"
 #include "editor/pane_refresh.h"
-#include "editor_dialogs/inline_value_edit.h"
+#include "editor_dialogs/gesture_control.h"
 #include "gui/input/drag.h"
 #include "gui/paint/scroll_paint_control.h"
 #include "gui/tool_tip.h"
 #include "timeline/edge_scroll.h"
-#include "timeline/keys/key_commands.h"
 #include "timeline/rows/row_drops.h"
+#include "timeline/rows/row_field.h"
 #include "timeline/rows/row_layout.h"
 #include "timeline/rows/waveforms.h"
 #include "timeline/time_scale.h"
 
-class MVLayerPanel : public LScrollPaintControl {
+class MVLayerPanel : public MVGestureControl<LScrollPaintControl> {
 public:
     // The pane owns the scale, and calls Invalidate after changing it.
     MVLayerPanel(MVEditorSession& session, MVTimeScale& scale);
@@ -38,11 +37,9 @@ public:
 
     void AcceptDrops(LWindow& window, int id);  // call it after attaching the control with that id
 
-    // The text field for values and names belongs to the window. The window creates it after attaching the rows, and
-    // passes on its two commands.
-    void CreateValueField(int fieldId, int commitCommand, int cancelCommand);
-    void CommitField();
-    void CancelField() { valueEdit_.Cancel(); }
+    MVRowField& GetField() { return field_; }                         // for typing values and names
+    platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;  // around the text of the spot, in the window
+    void ScrollToLines(size_t first, size_t end);
 
     // The starts, ends and keys of objects that aren't selected, in composition time.
     std::vector<int64_t> CollectSnapTimes() const;
@@ -55,7 +52,7 @@ protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size) override { Invalidate(); }
     void OnScroll() override {
-        CommitField();
+        field_.Commit();
         HoverButton({});  // the button isn't under the pointer any more
     }
     void OnMouseMove(platform::Point at) override;
@@ -65,6 +62,7 @@ protected:
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
     void OnCaptureLost() override;
+    void OnGestureEnd() override;
 
 private:
     struct Hit {
@@ -76,9 +74,6 @@ private:
     bool IsOnText(const Hit& hit) const;                   // true on the name itself, false beside it
     void HoverButton(const std::optional<Hit>& hit);       // highlights the button there, if any
     double GetTop(size_t line) const { return tops_[line]; }
-    platform::Rect GetLinesArea(size_t first, size_t end) const {
-        return {0, tops_[first], 1, tops_[end] - tops_[first]};
-    }
     void FindMissingFiles();
     void ShowPart(const MVRowId& part);  // unfolds an effect or a mask, and scrolls to it
     void ShowTime();
@@ -89,9 +84,8 @@ private:
     void PressFold(const MVTimelineLine& line);
     const char* GetFoldToolTip(const MVRowId& row) const;
     void PressTrack(const Hit& hit, const MVPointer& pointer);
-    void ShowDurationTip(MVSerial object);                                   // beside the pointer; 0 hides the tip
-    void StartGesture(std::unique_ptr<MVGesture> gesture, double left = 0);  // the gesture's x counts from `left`
-    void MoveGesture();
+    void ShowDurationTip(MVSerial object);  // beside the pointer; 0 hides the tip
+    void DragTo(platform::Point at);
     void ScrollWithBand();
 
     void ClickPressed();
@@ -99,13 +93,8 @@ private:
     void ShowDrop(const std::optional<MVRowDrop>& drop);
 
     void PressNumber(const MVTimelineLine& line, int index, platform::Point at);
-    void TypeNumberAt(const MVTimelineLine& line, int index);
-    void TypeNextNumber(bool backwards);  // after the Tab key
-    void TypeName(size_t line);
-    platform::Rect GetFieldRect(size_t line, MVLineSpot spot) const;
     void ShowRowMenu(const Hit& hit);
 
-    MVEditorSession& session_;
     MVTimeScale& scale_;
     MVUnfoldedRows unfolded_;
     bool areTracksCovered_ = false;
@@ -117,9 +106,6 @@ private:
     double cursorX_ = 0;       // where the current time was painted last
     int64_t valuesTime_ = -1;  // the time for which the values were painted
     MVRowWaveforms waveforms_{session_.GetFileCache(), [this] { Invalidate(); }};
-    MVGestureHolder gesture_;
-    double gestureLeft_ = 0;
-    platform::Point draggedTo_;
     MVSerial trimmed_ = 0;      // the object whose bar is being trimmed
     bool catchesKeys_ = false;  // true while a selection rectangle is drawn, which scrolls the rows at their edges
     platform::Timer bandScroll_{[this] { ScrollWithBand(); }};
@@ -134,12 +120,10 @@ private:
     std::optional<MVRowDrop> drop_;  // where dragged rows would be dropped
     LDropTarget drops_;
     MVEdgeScroll edgeScroll_{scale_, [this] {
-                                 MoveGesture();
+                                 DragTo(draggedTo_);
                                  if (onScaleChanged) onScaleChanged();
                              }};
-    MVInlineValueEdit valueEdit_;
-    MVTimelineLine typedLine_;  // the line whose number or name is being edited
-    int typedNumber_ = 0;       // index of that number, or kTypedName
+    MVRowField field_{session_, *this};
     LConnection showingParts_, playing_;
     MVPaneRefresh refresh_;
 };

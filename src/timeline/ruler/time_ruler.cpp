@@ -49,8 +49,7 @@ private:
 
 }  // namespace
 
-MVTimeRuler::MVTimeRuler(MVEditorSession& session, MVTimeScale& scale)
-    : session_(session), scale_(scale), gesture_(session) {}
+MVTimeRuler::MVTimeRuler(MVEditorSession& session, MVTimeScale& scale) : MVGestureControl(session), scale_(scale) {}
 
 // Painting
 
@@ -186,21 +185,18 @@ void MVTimeRuler::OnLButtonDown(Point at) {
     const bool isOnMarker = IsOnMarker(at);
     const int bookmark = isOnMarker ? -1 : BookmarkAt(at);
     if (bookmark >= 0) {
-        gesture_.Start(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark)));
+        StartGesture(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark)));
     } else {
-        gesture_.Start(std::make_unique<SetTime>(*this));
-        if (!isOnMarker) gesture_.Move(MVPointer::Now(at));
+        StartGesture(std::make_unique<SetTime>(*this));
+        if (!isOnMarker) MoveGesture(at);
     }
-    SetCapture();
-    SetCursor(platform::Cursor::Hand);
     ShowTip(at);
 }
 
 void MVTimeRuler::OnMouseMove(Point at) {
     if (gesture_) {
-        draggedTo_ = at;
         edgeScroll_.Follow(at.x);
-        gesture_.Move(MVPointer::Now(at));
+        MoveGesture(at);
     }
     SetCursor(gesture_ || IsOnMarker(at) || BookmarkAt(at) >= 0 ? platform::Cursor::Hand : platform::Cursor::Arrow);
     ShowTip(at);
@@ -222,17 +218,9 @@ void MVTimeRuler::ShowTip(Point at) {
     tip_.ShowAtPoint(*GetView(), text, {place.x + at.x + kBookmarkWidth, place.bottom()});
 }
 
-void MVTimeRuler::OnLButtonUp(Point at) {
-    if (HasCapture()) ReleaseMouseCapture();
-    edgeScroll_.Stop();
-    gesture_.Finish(MVPointer::Now(at));
-    tip_.Hide();
-}
-
-void MVTimeRuler::OnCaptureLost() {
+void MVTimeRuler::OnGestureEnd() {
     tip_.Hide();
     edgeScroll_.Stop();
-    gesture_.Cancel();
 }
 
 void MVTimeRuler::OnRButtonUp(Point at) {

@@ -7,15 +7,14 @@
 #include <vector>
 
 #include "corelib/files/chunk_file.h"
-#include "editor/gesture.h"
-#include "gui/paint/paint_control.h"
+#include "editor_dialogs/gesture_control.h"
 #include "gui/tool_tip.h"
 #include "model/composition.h"
 #include "timeline/edge_scroll.h"
 
 class MVEdit;
 
-class MVTimeRuler : public LPaintControl {
+class MVTimeRuler : public MVGestureControl<LPaintControl> {
 public:
     MVTimeRuler(MVEditorSession& session, MVTimeScale& scale);
 
@@ -40,11 +39,10 @@ protected:
     void OnMouseLeave() override { tip_.Hide(); }
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonDblClk(platform::Point at) override { OnLButtonDown(at); }
-    void OnLButtonUp(platform::Point at) override;
     void OnRButtonUp(platform::Point at) override;
     bool OnMouseWheel(platform::Point at, int delta) override;
     bool OnMouseHWheel(platform::Point at, int delta) override;
-    void OnCaptureLost() override;
+    void OnGestureEnd() override;
 
 private:
     bool IsOnMarker(platform::Point at) const;       // the marker of the current time
@@ -54,13 +52,10 @@ private:
     void PaintBookmark(LPaintContext& context, const LTimeLineBookmark& bookmark);
     void ShowTip(platform::Point at);
 
-    MVEditorSession& session_;
     MVTimeScale& scale_;
-    MVGestureHolder gesture_;
-    platform::Point draggedTo_;
     double paintedMarkerX_ = 0;
     MVEdgeScroll edgeScroll_{scale_, [this] {
-                                 gesture_.Move(MVPointer::Now(draggedTo_));
+                                 MoveGesture(draggedTo_);
                                  if (onScaleChanged) onScaleChanged();
                              }};
     LToolTip tip_;
