@@ -35,20 +35,5 @@ public:
     MVRectangle GetBoundsAtTime(double time, const LPathBuilder& outline) const;
     MVRectangle GetExtent() const override;
 
-    bool HasEmptyPath() const;                    // no area at any time
-    virtual void SetShapeSize(double, double) {}  // width and height, for rectangles and ellipses while they are drawn
-};
-
-// Copies and stored objects of these types are plain shapes.
-class MVObjectRectangle : public MVObjectShape {
-public:
-    using MVObjectShape::MVObjectShape;
-    void SetShapeSize(double width, double height) override { GetVertexPath().SetRectangle(0, 0, width, height); }
-};
-class MVObjectEllipse : public MVObjectShape {
-public:
-    using MVObjectShape::MVObjectShape;
-    void SetShapeSize(double width, double height) override {
-        GetVertexPath().SetEllipse({width / 2, height / 2}, width / 2, height / 2);
-    }
+    bool HasEmptyPath() const;  // no area at any time
 };

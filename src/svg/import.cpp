@@ -363,7 +363,7 @@ std::unique_ptr<MVObject> CreateImageObject(const LSvgShape& shape, const std::s
 
 // Makes an invisible sheet with the size of the drawing. It is the parent of the layer's objects, and moves them.
 std::unique_ptr<MVObject> CreateLayerObject(const std::string& name, const MVObject& canvas) {
-    auto layer = std::make_unique<MVObjectRectangle>(name);
+    auto layer = std::make_unique<MVObjectShape>(name);
     const MVRectangle box = canvas.GetBoundsAtTime(0);
     layer->GetVertexPath().SetRectangle(box.left, box.top, box.width(), box.height());
     layer->duration = canvas.duration;

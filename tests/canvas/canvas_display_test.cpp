@@ -133,8 +133,9 @@ TEST_F(CanvasDisplay, TheMiddleButtonMovesTheView) {
 }
 
 TEST_F(CanvasDisplay, ADoubleClickOpensASelectedShape) {
-    Composition().AppendChild(std::make_unique<MVObjectRectangle>("Фигура")).GetTransform().GetPosition().constant = {};
-    dynamic_cast<MVObjectShape&>(*Composition().GetChildren()[0]).SetShapeSize(0.5, 0.5);
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetTransform().GetPosition().constant = {};
+    shape.GetVertexPath().SetRectangle(0, 0, 0.5, 0.5);
     Drive([&](Driver& user) {
         const platform::Target place = {.tag = kDisplay, .at = display.GetCanvasView().CompositionToView({0.1, 0.1})};
         for (const bool isNeeded : {true, false}) {

@@ -107,12 +107,12 @@ TEST(Shape, BoundsAndColors) {
     SetSplitVariant(on, off, true);
     EXPECT_EQ(MVObjectShape().GetFillColor().constant, MVColor());
     SetSplitVariant(on, off, false);
-    MVObjectEllipse shape("o");
+    MVObjectShape shape("o");
     EXPECT_EQ(shape.GetFillColor().constant, (MVColor{0, 128 / 255.0, 0}));
 
     EXPECT_TRUE(shape.HasEmptyPath());
     EXPECT_EQ(shape.GetBoundsAtTime(0), MVRectangle());
-    shape.SetShapeSize(2, 1);
+    shape.GetVertexPath().SetEllipse({1, 0.5}, 1, 0.5);
     shape.GetStrokeWidth().constant = 0.1;
     EXPECT_NEAR(shape.GetBoundsAtTime(0).right, 2.05, 1e-9);
     shape.GetStrokeWidth().SetKeyAtTime(0, 0);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "canvas/snapping.h"
+#include "canvas/tools/tools.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "editor/commands/object_commands.h"
@@ -13,17 +14,7 @@ namespace {
 constexpr double kUsualSize = 0.25;  // size of a shape after a click without dragging, in composition units
 
 const char* GetShapeName(MVTool tool) {
-    if (tool == MVTool::Line) return "Линия";
-    if (!IsVariantOn("Namingbasedontool")) return "Форма";
-    switch (tool) {
-        case MVTool::Rectangle: return "Прямоугольник";
-        case MVTool::Ellipse: return "Эллипс";
-        case MVTool::Freeform: return "Произвольная форма";
-        case MVTool::Pencil: return "Карандаш";
-        case MVTool::Polyline: return "Полилиния";
-        case MVTool::Bezier: return "Кривая Безье";
-        default: return "Форма";
-    }
+    return tool == MVTool::Line || IsVariantOn("Namingbasedontool") ? FindTool(tool).name : "Форма";
 }
 
 }  // namespace
@@ -36,18 +27,10 @@ std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool) {
     }
 }
 
-MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, bool isEllipse)
-    : view_(view),
-      start_(SnapToGrid(view, pressed.at)),
-      edit_(view.session, isEllipse ? "Добавить эллипс" : "Добавить прямоугольник") {
-    const std::string name =
-        MakeShapeName(*view.session.GetComposition(), isEllipse ? MVTool::Ellipse : MVTool::Rectangle);
-    std::unique_ptr<MVObjectShape> shape;
-    if (isEllipse) {
-        shape = std::make_unique<MVObjectEllipse>(name);
-    } else {
-        shape = std::make_unique<MVObjectRectangle>(name);
-    }
+MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, MVTool tool, SetOutline setOutline,
+                         const char* undoName)
+    : view_(view), start_(SnapToGrid(view, pressed.at)), setOutline_(setOutline), edit_(view.session, undoName) {
+    auto shape = std::make_unique<MVObjectShape>(MakeShapeName(*view.session.GetComposition(), tool));
     shape->GetTransform().GetPosition().constant = start_;
     shape_ = AddObject(edit_, std::move(shape)).Serial();
     edit_.Step();
@@ -60,7 +43,7 @@ void MVDrawShape::Move(const MVPointer& pointer) {
     if (!shape) return;
     MVPoint size = SnapToGrid(view_, pointer.at) - start_;
     if (pointer.Has(LKey::Shift)) size.x = size.y = std::max(size.x, size.y);
-    edit_.Change(*shape).SetShapeSize(size.x, size.y);
+    setOutline_(edit_.Change(*shape).GetVertexPath(), size.x, size.y);
     edit_.Step();
 }
 
@@ -73,7 +56,9 @@ void MVDrawShape::Cancel() {
     MVObjectShape* const shape = FindShape();
     if (!shape) return;
     edit_.Change(*shape);
-    if (shape->HasEmptyPath())
-        shape->SetShapeSize(kUsualSize * view_.session.GetComposition()->GetAspect(), kUsualSize);
+    if (shape->HasEmptyPath()) {
+        const double width = kUsualSize * view_.session.GetComposition()->GetAspect();
+        setOutline_(shape->GetVertexPath(), width, kUsualSize);
+    }
     shape->CentreAnchor(0);
 }

@@ -1,4 +1,4 @@
-// Draws a new rectangle or ellipse, from one corner to the opposite one. With Shift, both sides are equal.
+// Draws a new shape, such as a rectangle, from one corner to the opposite one. With Shift, both sides are equal.
 #pragma once
 
 #include "canvas/canvas_view.h"
@@ -13,7 +13,9 @@ std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool);
 
 class MVDrawShape : public MVGesture {
 public:
-    MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, bool isEllipse);
+    using SetOutline = void (*)(MVVertexPath& path, double width, double height);  // with the top left corner at 0
+    MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, MVTool tool, SetOutline setOutline,
+                const char* undoName);
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
@@ -25,6 +27,7 @@ private:
 
     const MVCanvasView& view_;
     const MVPoint start_;
+    const SetOutline setOutline_;
     MVEdit edit_;
     MVSerial shape_ = 0;
 };

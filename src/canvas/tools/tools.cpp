@@ -29,6 +29,12 @@ std::unique_ptr<MVGesture> Start(const MVCanvasView& view, const MVPointer& poin
     return std::make_unique<Gesture>(view, pointer, arguments...);
 }
 
+constexpr char kAddRectangle[] = "Добавить прямоугольник", kAddEllipse[] = "Добавить эллипс";
+void DrawRectangle(MVVertexPath& path, double width, double height) { path.SetRectangle(0, 0, width, height); }
+void DrawEllipse(MVVertexPath& path, double width, double height) {
+    path.SetEllipse({width / 2, height / 2}, width / 2, height / 2);
+}
+
 template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
     const MVVertexHit hit = tool == MVTool::Polyline ? MVVertexHit() : HitTestVertices(view, pointer.at);
@@ -106,10 +112,10 @@ std::span<const MVToolRow> GetTools() {
         {MVTool::Select, 0, "", "", GetSelectToolCursor, PressWithSelectTool},
         {MVTool::Rectangle, kCmdRectangle, "Прямоугольник",
          "Нажмите на холст и перетащите курсор для добавления фигуры.\nУдерживайте Shift, чтобы добавить квадрат.",
-         Always<Cursor::Cross>, Start<MVDrawShape, false>},
+         Always<Cursor::Cross>, Start<MVDrawShape, MVTool::Rectangle, DrawRectangle, kAddRectangle>},
         {MVTool::Ellipse, kCmdEllipse, "Эллипс",
          "Нажмите на холст и перетащите курсор для добавления фигуры.\nУдерживайте Shift, чтобы добавить круг.",
-         Always<Cursor::Cross>, Start<MVDrawShape, true>},
+         Always<Cursor::Cross>, Start<MVDrawShape, MVTool::Ellipse, DrawEllipse, kAddEllipse>},
         {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPencil, AddVertex<MVTool::Freeform>},
         {MVTool::Polyline, kCmdPolyline, "Полилиния", kPathHint, Always<Cursor::Cross>, AddVertex<MVTool::Polyline>},
         {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPencil, AddVertex<MVTool::Bezier>},
