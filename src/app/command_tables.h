@@ -240,9 +240,6 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::Button, kCmdOptions, LPicture::Options, "Настройки", "Настройка параметров и опций"},
     {LToolBar::ToggleButton, kCmdPencil, LPicture::Pencil, "Карандаш", "Нарисовать карандашом произвольную фигуру"},
     {LToolBar::ToggleButton, kCmdLine, LPicture::Line, "Линия", "Нарисовать линию"},
-    {LToolBar::ToggleButton, kCmdFill, LPicture::Fill, "Заполнить", "Заполнить область"},
-    {LToolBar::ToggleButton, kCmdEraser, LPicture::Eraser, "Ластик",
-     "Используйте ластик для удаления пикселей на выбранном объекте"},
     {LToolBar::ToggleButton, kCmdRectangle, LPicture::Rectangle, "Прямоугольник",
      "Добавить в композицию новый объект прямоугольной формы"},
     {LToolBar::ToggleButton, kCmdEllipse, LPicture::Ellipse, "Эллипс",
@@ -354,8 +351,6 @@ inline constexpr int ObjectTabItems[] = {
     0,
     kCmdPencil,
     kCmdLine,
-    kCmdFill,
-    kCmdEraser,
     0,
     kCmdRectangle,
     kCmdEllipse,
@@ -380,7 +375,7 @@ inline constexpr int ObjectTabItems[] = {
     0,
     kCmdOptions,
 };
-inline constexpr int DrawTabItems[] = {kCmdPencil, kCmdLine, kCmdFill, kCmdEraser, kCmdPolyline, kCmdBezier};
+inline constexpr int DrawTabItems[] = {kCmdPencil, kCmdLine, kCmdPolyline, kCmdBezier};
 inline constexpr int HelpTabItems[] = {kCmdHelp, kCmdForum, kCmdQuestions, kCmdLessons};
 inline constexpr int ProgramTabItems[] = {
     kCmdVideoEditor,    kCmdPhotoEditor,    kCmdVideoConverter, kCmdSoundEditor,
