@@ -193,6 +193,24 @@ TEST_F(FilePanelTest, AsksBeforeItReplaces) {
     EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Отпуск.mp4"));
 }
 
+TEST_F(FilePanelTest, SavesIntoTheFolderThatIsSelected) {
+    panel_.mode = FilePanel::Save;
+    EXPECT_EQ(run([&](Driver& user) {
+                  user.type("Весна");
+                  user.click({.tag = NewFolder});
+                  user.key("Ctrl+A");
+                  user.type("Новое");
+                  user.key("Return");
+                  lists(user, "Новое");
+                  user.click({.tag = Accept});
+                  user.waitFor([] { return false; }, 50);
+                  EXPECT_THAT(user.tree({}), HasSubstr("FileView")) << "only the folder was entered";
+                  user.click({.tag = Accept});
+              }),
+              1);
+    EXPECT_THAT(panel_.paths, ElementsAre(folder_ / "Новое/Весна.mp4"));
+}
+
 TEST_F(FilePanelTest, RefusesWhatCannotBeSaved) {
     panel_.mode = FilePanel::Save;
     EXPECT_EQ(run([&](Driver& user) {

@@ -172,6 +172,8 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
     name_->setHidden(!saving());
     name_->impl().text = [this] { return fromQt(name_->widget->text()); };
     QObject::connect(name_->widget, &QLineEdit::textChanged, [this] { updateButton(); });
+    // Otherwise, Return would enter a folder that was selected before the typing.
+    QObject::connect(name_->widget, &QLineEdit::textEdited, [this] { list_->select({}, false); });
     makeFilter();
 
     const std::pair<View*, Tag> order[] = {
@@ -350,7 +352,8 @@ std::string FileView::typedPath() const {
 
 // "" if the panel stays open.
 std::string FileView::chosenPathToSave() {
-    const std::string path = typedPath();
+    const std::vector<std::string> chosen = selected();
+    const std::string path = chosen.size() == 1 && IsFolder(chosen[0]) ? chosen[0] : typedPath();
     if (!IsFolder(path)) return pathToSave(path, result, &window_);
     enter(toQt(path));
     return {};
