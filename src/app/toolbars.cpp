@@ -66,8 +66,6 @@ public:
             case kCmdBezier: return tab != kTabObjects;  // these have their own tab then
             case kCmdSketch: return hasSketch_;
             case kCmdCharacter: return hasCharacter_;
-            case kCmdEraser:
-            case kCmdFill: return false;  // these are in the menu of drawing tools
             default: return true;
         }
     }
