@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "app/command_tables.h"
+#include "app/program/web_links.h"
 #include "app/start/start_up.h"
+#include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/conditions.h"
@@ -114,7 +116,8 @@ void MVToolbars::BuildToolbars(LWindow& window) {
     }
     bar_.SetDropDownCommand(kCmdOpenProjectSplitButton, kCmdOpenProjectMenu);
     bar_.HideCommand(kCmdOtherPrograms, !session_.commands.Find(kCmdOtherPrograms));
-    bar_.HideShareIcons();  // the pages have no addresses yet
+    const bool hasPages = !BuildProductUrl().empty() || !ReadSetting("ServiceHosts", "MakerPage").empty();
+    bar_.ShowShareIcons(hasPages);
 }
 
 void MVToolbars::Update() {
