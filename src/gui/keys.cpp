@@ -47,16 +47,13 @@ constexpr uint32_t kFunctionKeys[] = {122, 120, 99,  118, 96,  97,  98, 100, 101
 
 constexpr uint8_t kUnknownKey = 0xFF;
 
-// Every window knows these shortcuts; the main window handles most of the commands.
+// Every window knows these shortcuts. All commands but kCommandCancel are for the main window.
 constexpr LKeyToCommandMap kWindowShortcuts[] = {
     {LKey::Command | ',', CommandCode("pref")},
-    {LKey::Command | 'H', CommandCode("hide")},
     {LKey::Command | 'M', CommandCode("mini")},
     {LKey::Command | 'Q', CommandCode("quit")},
     {LKey::Command | 'W', kCommandCancel},
-    {LKey::Command | LKey::Option | 'H', CommandCode("hido")},
-    {LKey::Command | LKey::Option | 'M', CommandCode("mina")},
-    {LKey::Command | LKey::Option | LKey::Control | 'R', 9400},
+    {LKey::Command | LKey::Option | 'M', CommandCode("mini")},  // our other windows go with the main window
 };
 constexpr LKey kHelpKeys[] = {LKey::F1, LKey::Command | LKey::Shift | '/'};
 
