@@ -388,6 +388,7 @@ void LPaintListControl::Paint(LPaintContext& context) {
     for (size_t i = 0; i < groups_.size(); ++i) {
         const Rect title = grid_.GetTitle(static_cast<int>(i));
         if (title.empty()) continue;
+        if (i > 0) painter.fill({shown.x, title.y, shown.w, 1}, platform::Brush::solid(look::kLine));
         look::drawText(painter, groups_[i].title, {title.x + kPadding, title.y, title.w - kPadding, title.h},
                        platform::Font::system(kTitleSize, true), look::kQuietText);
     }
