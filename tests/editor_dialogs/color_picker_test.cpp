@@ -139,7 +139,7 @@ TEST_F(ColorPickerTest, ByKeyboardAlone) {
     EXPECT_EQ(Pick({0, 100, 0},
                    [](Driver& user) {
                        TypeInto(user, kHex, "zz");  // refused
-                       TypeInto(user, kHex, "FF8000");
+                       TypeInto(user, kHex, "#FF8000");
                        PressReturn(user);
                    }),
               LGuiColorAlpha(255, 128, 0));

@@ -60,15 +60,15 @@ TEST(ColorModel, HexTexts) {
     const struct {
         const char* text;
         LGuiColor color;
-    } texts[] = {{"FF8000", {255, 128, 0}}, {"abc", {171, 192, 0}}, {"12", {18, 0, 0}},
-                 {"f", {240, 0, 0}},        {"", {0, 0, 0}},        {"1234567", {18, 52, 86}}};
+    } texts[] = {{"FF8000", {255, 128, 0}},  {"abc", {171, 192, 0}}, {"12", {18, 0, 0}},       {"f", {240, 0, 0}},
+                 {"#ff8800", {255, 136, 0}}, {"", {0, 0, 0}},        {"1234567", {18, 52, 86}}};
     for (const auto& [text, color] : texts) {
         LGuiColor parsed{1, 2, 3};
         EXPECT_EQ(ParseHexColor(text, parsed), "");
         EXPECT_EQ(parsed, color) << text;
     }
     LGuiColor kept{1, 2, 3};
-    EXPECT_THAT(ParseHexColor("#FF8000", kept), testing::StartsWith("'#' не верное"));
+    EXPECT_THAT(ParseHexColor("FF#8000", kept), testing::StartsWith("'#' не верное"));
     EXPECT_THAT(ParseHexColor("12ж", kept), testing::StartsWith("'ж' не верное"));
     EXPECT_EQ(kept, (LGuiColor{1, 2, 3}));
     EXPECT_EQ(FormatHexColor({255, 128, 0}), "ff8000");

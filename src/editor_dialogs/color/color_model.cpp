@@ -85,8 +85,9 @@ void LAdjustedColor::SetShare(LColorChannel channel, double share) {
 
 std::string FormatHexColor(LGuiColor color) { return FormatString("%02x%02x%02x", color.red, color.green, color.blue); }
 
-std::string ParseHexColor(const std::string& text, LGuiColor& color) {
+std::string ParseHexColor(std::string text, LGuiColor& color) {
     std::array<int, kHexDigits> digits{};
+    if (text.starts_with('#')) text.erase(0, 1);
     for (size_t i = 0; i < text.size(); ++i) {
         const int digit = HexDigitValue(text[i]);
         if (digit < 0) {

@@ -42,6 +42,6 @@ private:
 std::string FormatHexColor(LGuiColor color);  // "ff8000"
 
 // Accepts incomplete texts: "f" means "f00000". Returns an error message, or "" if the text is valid.
-std::string ParseHexColor(const std::string& text, LGuiColor& color);
+std::string ParseHexColor(std::string text, LGuiColor& color);
 
 LGuiColor GetContrastColor(LGuiColor color);  // black or white, for text on that colour

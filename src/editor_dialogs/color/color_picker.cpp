@@ -137,7 +137,7 @@ void LColorPickerDialogAdvanced::Build() {
     CreateChannels();
     CreateStaticText(kHexLabel, "Значение Hex:");
     CreateEdit(kHex);
-    SetMaxTextLength(kHex, 6);
+    SetEditFilter(kHex, [](const std::string& text) { return text.size() <= (text.starts_with('#') ? 7U : 6U); });
     preview_.Attach(*this, kPreview);
     CreateButton(kEyedropper, {}, {.image = LPicture::Eyedropper});
     if (withAlpha_) {
