@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "corelib/crypto/sha1.h"
 #include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
 #include "editor_dialogs/fill/background_templates.h"
 #include "paint/image_painter.h"
 #include "platform/look.h"
@@ -19,7 +21,13 @@ enum Control {
 
 constexpr double kRowHeight = platform::look::kHeight;
 constexpr platform::Size kPreviewSize{144, 81};
-constexpr char kSettings[] = "Settings", kLatest[] = "BackgroundImage";
+constexpr char kPatterns[] = "BackgroundPatterns";  // the section that tells which template an image comes from
+
+std::string GetPatternKey(const MVEmbeddedImage& image) {
+    std::string key;
+    for (const char byte : Sha1(image.GetPng())) AppendFormat(key, "%02x", static_cast<uint8_t>(byte));
+    return key;
+}
 
 }  // namespace
 
@@ -33,7 +41,8 @@ void LCompositionBackgroundPage::Build() {
 
     const bool isPattern = settings_.background.kind == MVSourceComposition::Image;
     SetCheck(kPattern, isPattern);
-    SetPullDownSelection(kTemplate, isPattern ? ReadSettingInt(kSettings, kLatest, 0) : 0);
+    const bool hasImage = isPattern && image_;
+    SetPullDownSelection(kTemplate, hasImage ? ReadSettingInt(kPatterns, GetPatternKey(*image_), -1) : 0);
     shownTemplate_ = GetPullDownSelection(kTemplate);
     if (isPattern) ShowImage();
 
@@ -122,7 +131,7 @@ bool LCompositionBackgroundPage::OnOK() {
     }
     if (isPattern && image_ != settings_.backgroundImage) {
         settings_.backgroundImage = image_;
-        WriteSettingNumber(kSettings, kLatest, GetPullDownSelection(kTemplate));
+        WriteSettingNumber(kPatterns, GetPatternKey(*image_), GetPullDownSelection(kTemplate));
     }
     settings_.background = fill;
     return true;

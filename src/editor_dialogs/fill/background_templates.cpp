@@ -5,7 +5,6 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/os/library_files.h"
-#include "corelib/settings/settings.h"
 #include "dialogs/wait_dialog.h"
 #include "imaging/files/image_file.h"
 
@@ -66,6 +65,5 @@ bool LoadBackgroundTemplate(LWindow* owner, int index, LImageBuffer& image) {
         };
         if (RunTask(owner, {.title = "Закачка", .delay = kWaitDelay}, fetch) != LResult::Done) return false;
     }
-    WriteSetting("Settings", "CanvasBackground", path);
     return true;
 }
