@@ -44,7 +44,7 @@ constexpr DurationField kDurationFields[] = {
     {kFirstDuration, 211, std::numeric_limits<int32_t>::max(), "Час", 222, ":"},
     {212, 214, 59, "Мин", 223, ":"},
     {215, 217, 59, "Сек", 224, "."},
-    {218, 220, 999, "мс", 0, ""},
+    {218, 220, 999, "Кадр", 0, ""},
 };
 
 constexpr double kRowHeight = platform::look::kHeight, kLineGap = UnitY(0.7);
@@ -256,5 +256,10 @@ bool LCompositionVideoPage::OnOK() {
     }
     settings_.frameRate = rate;
     settings_.duration = duration;
+    // Another page may refuse its values, and the user may then change these back.
+    shownName_ = GetEditText(kName);
+    shownRatio_ = ratioText;
+    shownRate_ = GetDecimalValue(kRate);
+    shownDuration_ = shown;
     return true;
 }
