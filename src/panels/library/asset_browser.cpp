@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "controls/lists/list_view.h"
+#include "controls/lists/tree_view.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
@@ -49,8 +50,13 @@ LListItem* LAssetBrowser::FindFolder(const LListItem& parent, const std::string&
 void LAssetBrowser::ShowFolder() {
     window_.DeleteAllListViewRows(setup_.list);
     LListItem* const item = window_.GetSelectedTreeItem(setup_.tree);
-    if (!item || !item->items.empty() || !Load(*item)) return;
-    if (!item->items.empty()) window_.DeleteAllListViewRows(setup_.list);
+    if (!item || !item->items.empty()) return;
+    if (!Load(*item)) {
+        if (LTreeView* const tree = window_.GetTreeView(setup_.tree))
+            tree->select({}, false);  // the next click tries again
+    } else if (!item->items.empty()) {
+        window_.DeleteAllListViewRows(setup_.list);
+    }
 }
 
 bool LAssetBrowser::Load(LListItem& item) {
