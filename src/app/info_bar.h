@@ -21,6 +21,7 @@ public:
     void Show(const std::string& text, const std::vector<Button>& buttons = {}, int closeCommand = 0);
     void Hide();
     bool IsShown() const { return shown_; }
+    bool Shows(const std::string& text) const { return shown_ && text_.GetText() == text; }
     bool Offers(int command) const;  // true if the bar is visible and has a button for the command
 
     void Layout(platform::Rect& area);  // reserves the bottom of `area` while the bar is visible

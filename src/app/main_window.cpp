@@ -191,6 +191,9 @@ bool MainDialog::OnKeyUp(LKey key) {
 void MainDialog::TakeRequests() {
     MVRequests& requests = session_.requests;
     connections_.push_back(requests.Take<editor::ShowInfo>([this](const auto& info) { infoBar_.Show(info.text); }));
+    connections_.push_back(requests.Take<editor::HideInfo>([this](const auto& info) {
+        if (infoBar_.Shows(info.text)) infoBar_.Hide();
+    }));
     connections_.push_back(requests.Take<editor::ShowFailure>(
         [this](const auto& failure) { ShowError(this, failure.text, failure.headline); }));
     connections_.push_back(requests.Take<editor::AskUser>([this](const auto& question) {

@@ -17,6 +17,9 @@ namespace editor {
 struct ShowInfo {  // in the bar below the toolbar
     std::string text;
 };
+struct HideInfo {  // if the bar still shows this text
+    std::string text;
+};
 struct ShowFailure {  // in a message box
     std::string text, headline;
 };

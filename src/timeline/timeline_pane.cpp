@@ -66,6 +66,7 @@ enum Field : uint16_t {
     kRowsState,
     kCurvesState = 129,
     kCurvesAreOpen,
+    kStoryboardIsOpen,
 };
 
 const char* GetCurvesCaption(bool isOpen) {  // caption of the command that opens and closes the curve editor
@@ -73,6 +74,9 @@ const char* GetCurvesCaption(bool isOpen) {  // caption of the command that open
 }
 
 constexpr int kRunsWithHints = 3;
+constexpr char kStoryboardHint[] =
+    "Переход в режим раскадровки. Продолжительность композиции будет меняться вместе с длительностью слайдов по мере "
+    "их добавления.";
 
 constexpr double kTopHeight = UnitY(2.2), kBottomHeight = 26, kSide = 28, kGap = 4, kScrollBarWidth = 14;
 
@@ -111,6 +115,7 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
         if (session_.IsRestoring()) return;
         shown_ = 0;
         rows_.Forget();
+        if (session_.showsStoryboard) ShowStoryboard(false);
     });
     zoomBar_.getCurrentTime = [this] { return session_.GetComposition() ? session_.GetComposition()->currentTime : 0; };
 }
@@ -227,13 +232,14 @@ void MVTimelinePane::ShowStoryboard(bool show) {
     for (const int id : {kStoryboard, kSlideTimes, kSlideBar}) ShowControl(id, show);
     ShowControl(kRuler, !show);
     zoomBar_.ShowWindow(!show);
-    if (!show) return;
+    if (!show) {
+        session_.requests.Send(editor::HideInfo{kStoryboardHint});
+        return;
+    }
     storyboard_.Refresh();
     ScrollToCurrentSlide();
     if (std::exchange(hasShownStoryboard_, true) || ReadSettingInt("Settings", "Runs", 0) > kRunsWithHints) return;
-    session_.requests.Send(
-        editor::ShowInfo{"Переход в режим раскадровки. Продолжительность композиции будет меняться "
-                         "вместе с длительностью слайдов по мере их добавления."});
+    session_.requests.Send(editor::ShowInfo{kStoryboardHint});
 }
 
 void MVTimelinePane::ScrollToCurrentSlide() {
@@ -440,7 +446,10 @@ void MVTimelinePane::WriteState(LChunkFile& file) const {
     file.WriteInt64(kComposition, shown_);
     file.WriteContainer(kRulerState, [&] { ruler_.WriteState(file); });
     file.WriteContainer(kRowsState, [&] { rows_.WriteState(file); });
-    file.WriteContainer(kCurvesState, [&] { file.WriteByte(kCurvesAreOpen, IsChecked(kCurveEditor)); });
+    file.WriteContainer(kCurvesState, [&] {
+        file.WriteByte(kCurvesAreOpen, IsChecked(kCurveEditor));
+        file.WriteByte(kStoryboardIsOpen, session_.showsStoryboard);
+    });
 }
 
 void MVTimelinePane::ShowStoredComposition() {
@@ -465,6 +474,7 @@ void MVTimelinePane::ReadStateField(const LChunk& field) {
     } else if (field.tag == kCurvesState && !keepsView_) {
         for (const LChunk& part : field) {
             if (part.tag == kCurvesAreOpen) ShowCurves(part.Integer());
+            if (part.tag == kStoryboardIsOpen && part.Integer() && !session_.IsRestoring()) ShowStoryboard(true);
         }
     }
 }
