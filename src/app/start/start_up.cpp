@@ -56,7 +56,10 @@ MVStartUp::MVStartUp(MVEditorSession& session, LWindow& window, const LTabbedToo
       recentFiles_(recentFiles) {
     changes_ = session.changed.Connect([this](const MVChange& change) {
         const MVSourceComposition* const composition = session_.GetComposition();
-        const bool isOpened = change.kind == MVChange::Replaced && composition && !composition->GetChildren().empty();
+        const MVManagerUndo& steps = session_.GetUndoSteps();
+        const bool isReplaced =
+            change.kind == MVChange::Replaced && !steps.CanUndo() && !steps.CanRedo();  // not by undo
+        const bool isOpened = isReplaced && composition && !composition->GetChildren().empty();
         if (isOpened && infoBar_.Offers(kCmdSampleProjects)) infoBar_.Hide();  // the offer is no longer needed
     });
     // Delays the action until the start screen has closed, since the action may open dialogs.
