@@ -36,11 +36,18 @@ bool HasVisibleTarget(const MVEditorSession& session) {
     return IsTarget(session, [](const MVObject& object) { return object.Type() != MVNodeType::SoundObject; });
 }
 bool HasSoundTarget(const MVEditorSession& session) { return IsTarget(session, &MVObject::HasSound); }
-bool HasMasks(const MVEditorSession& session) {
-    return IsTarget(session, [](const MVObject& object) { return !object.GetMasks().GetChildren().empty(); });
-}
+bool HasMasks(const MVEditorSession& session) { return !ListObjectsWithMasks(session).empty(); }
 bool HasVideoEffects(const MVEditorSession& session) { return HasEffects(session, false); }
 bool HasSoundEffects(const MVEditorSession& session) { return HasEffects(session, true); }
+
+std::vector<MVObject*> ListObjectsWithMasks(const MVEditorSession& session) {
+    std::vector<MVObject*> objects = session.GetSelectedObjects();
+    if (objects.empty() && session.GetTargetObject()) objects.push_back(session.GetTargetObject());
+    std::erase_if(objects, [](const MVObject* object) {
+        return object->GetMasks().GetChildren().empty() || object->Has(MVObject::Locked);
+    });
+    return objects;
+}
 
 std::vector<MVObject*> ListObjectsForEffect(const MVEditorSession& session, bool forSound) {
     std::vector<MVObject*> objects = session.GetSelectedObjects();

@@ -16,6 +16,8 @@ bool HasMasks(const MVEditorSession& session);
 bool HasVideoEffects(const MVEditorSession& session);  // also true if another selected object has some
 bool HasSoundEffects(const MVEditorSession& session);
 
+std::vector<MVObject*> ListObjectsWithMasks(const MVEditorSession& session);  // selected or edited ones
+
 // The selected objects that can have such an effect: visible objects or, with `forSound`, objects with sound.
 std::vector<MVObject*> ListObjectsForEffect(const MVEditorSession& session, bool forSound);
 bool CanAddVideoEffect(const MVEditorSession& session);

@@ -18,9 +18,11 @@ namespace {
 
 constexpr int64_t kMergingPause = 1000;  // in milliseconds; a longer pause begins a new undo step
 
-// A project may be saved while a text is edited. Opening it shouldn't open the text editor.
-void EndTextEditing(MVProject& project) {
+// A project may be saved while a text is edited or keys are selected. Opening it shouldn't open the text editor, and
+// Delete shouldn't take keys that nobody sees.
+void EndEditing(MVProject& project) {
     for (const auto& composition : project.compositions) {
+        composition->DeselectAllKeys();
         if (composition->GetSelectionMode() != MVSelectionMode::Text) continue;
         composition->SetEditedObject(nullptr, MVSelectionMode::Object);
     }
@@ -181,7 +183,7 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
     if (isOldLayout) *isOldLayout = isOld;
     Forget();
     if (MVSourceComposition* composition = GetComposition()) composition->previousKeyOverlay = false;
-    EndTextEditing(project_);
+    EndEditing(project_);
     path_ = path;
     SetModified(isOld);
     Notify({MVChange::Replaced});
@@ -202,7 +204,7 @@ LResult MVEditorSession::OpenSample(LTaskContext& task, const std::string& path)
 LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& snapshot) {
     const LResult result = LoadProject(task, snapshot, project_, {.ui = panes_, .media = mediaFiles_.get()});
     if (result != LResult::Done) return result;
-    EndTextEditing(project_);
+    EndEditing(project_);
     SetModified(true);
     Notify({MVChange::Replaced});
     return result;

@@ -8,10 +8,12 @@
 
 namespace {
 
-const MVAnimationBase* ParameterOf(const MVModelNode& property) {
-    // The keys of gradients aren't copied.
-    const bool isKeyed = IsParameter(property.Type()) && property.Type() != MVNodeType::Gradient;
-    return isKeyed ? static_cast<const MVAnimationBase*>(&property) : nullptr;
+const MVAnimationBase* ParameterOf(const MVModelNode& part) {
+    return IsParameter(part.Type()) ? static_cast<const MVAnimationBase*>(&part) : nullptr;
+}
+
+bool IsEffectOrMask(const MVModelNode& node) {
+    return node.Type() == MVNodeType::Effect || node.Type() == MVNodeType::Mask;
 }
 
 // Creates the effect to which the parameter belongs, with default values.
@@ -24,7 +26,13 @@ std::unique_ptr<MVEffect> CreateEffectWith(MVPropertyId parameter) {
     return nullptr;
 }
 
-MVModelNode* FindOrCreate(MVObject& object, MVPropertyId parameter) {
+// Prefers the effect or mask at that place of its list, since an object may have several of one kind.
+MVModelNode* FindOrCreate(MVObject& object, MVPropertyId parameter, size_t place) {
+    for (const MVModelNode* list :
+         {static_cast<MVModelNode*>(&object.GetEffects()), static_cast<MVModelNode*>(&object.GetMasks())}) {
+        if (place >= list->GetChildren().size()) continue;
+        if (MVModelNode* found = list->GetChildren()[place]->FindById(parameter)) return found;
+    }
     if (MVModelNode* found = object.FindById(parameter)) return found;
     auto effect = CreateEffectWith(parameter);
     return effect ? object.GetEffects().AppendChild(std::move(effect)).FindById(parameter) : nullptr;
@@ -34,76 +42,104 @@ void AppendCopies(MVModelNode& to, const MVModelNode& from) {
     for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
 }
 
+// The selected keys, or all of them if none is selected.
+std::vector<double> ListCopiedTimes(const MVAnimationBase& parameter) {
+    std::vector<double> times;
+    const bool isWhole = !parameter.HasSelectedKeys();
+    for (const MVKey& key : const_cast<MVAnimationBase&>(parameter).KeyList()) {
+        if (isWhole || key.Has(MVKey::Selected)) times.push_back(key.time);
+    }
+    return times;
+}
+
 // Pastes the keys so that the first one is at `now`, in the object's own time.
-bool PasteKeysInto(const MVAnimationBase& parameter, MVObject& object, double now, double firstKey) {
-    MVModelNode* target = FindOrCreate(object, parameter.Id());
+bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& parameter, double now, double firstKey) {
     if (!target || !IsParameter(target->Type())) return false;
     const auto source = CloneNode(parameter);
-    if (!source->HasSelectedKeys()) {  // no selected keys: all were copied
+    if (!source->HasSelectedKeys()) {
         for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
     }
     static_cast<MVAnimationBase*>(target)->PasteKeys(*source, source->HasKeys() ? now - firstKey : now);
     return true;
 }
 
-// False if the object has no such property.
-bool PasteProperty(const MVModelNode& property, MVObject& object, double now, double firstKey) {
-    if (const MVAnimationBase* parameter = ParameterOf(property)) {
-        return PasteKeysInto(*parameter, object, now, firstKey);
-    }
-    switch (property.Type()) {
-        case MVNodeType::Effect: object.GetEffects().AppendChild(property.Clone()); return true;
-        case MVNodeType::Mask: object.GetMasks().AppendChild(property.Clone()); return true;
-        case MVNodeType::EffectList: AppendCopies(object.GetEffects(), property); return true;
-        case MVNodeType::MaskList: AppendCopies(object.GetMasks(), property); return true;
-        default: return false;
-    }
-}
-
 }  // namespace
 
 void MVClipboard::Clear() {
     objects_.RemoveChildren();
-    properties_.clear();
+    parts_.clear();
+    wasCut_ = false;
 }
 
 std::string MVClipboard::GetCopyNoun(const MVSourceComposition* composition) const {
     if (!composition) return "";
+    if (composition->HasSelectedKeys()) return "ключи анимации";
     const size_t selected = composition->GetSelectedObjects().size();
     if (selected > 1) return "объектов";
-    if (composition->HasSelectedKeys()) return "ключи анимации";
-    if (composition->GetSelectedProperty()) return "свойство";
+    if (composition->GetSelectedPart()) return "свойство";
     return selected ? "объект" : "элементы";
 }
 
 void MVClipboard::Copy(const MVSourceComposition* composition) {
+    if (composition) Take(*composition, composition->GetSelectedPart());
+}
+
+void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     if (!composition) return;
+    Take(*composition, composition->GetEditedPart());
+    wasCut_ = true;
+}
+
+void MVClipboard::Take(const MVSourceComposition& composition, const MVModelNode* part) {
     Clear();
-    const std::vector<MVObject*> selected = composition->GetSelectedObjects();
-    if (selected.size() == 1) {
-        copiedObject_ = selected[0]->Serial();
-        if (composition->HasSelectedKeys()) {
-            for (const MVAnimationBase* parameter : CollectSelectedParameters(*selected[0])) {
-                properties_.push_back(parameter->Clone());
-            }
-        } else if (const MVModelNode* property = composition->GetSelectedProperty()) {
-            properties_.push_back(property->Clone());
-        }
+    CopyObjects(composition);
+    if (composition.HasSelectedKeys()) {
+        CopySelectedKeys(composition);
+    } else if (part) {
+        CopyPart(*part);
     }
+}
+
+void MVClipboard::CopySelectedKeys(const MVSourceComposition& composition) {
+    for (MVObject& object : composition.Objects()) {
+        for (const MVAnimationBase* parameter : CollectSelectedParameters(object)) CopyPart(*parameter);
+    }
+}
+
+void MVClipboard::CopyPart(const MVModelNode& part) {
+    size_t place = SIZE_MAX;
+    const MVModelNode* owner = &part;
+    for (; !IsObject(owner->Type()); owner = owner->Parent()) {
+        if (IsEffectOrMask(*owner)) place = owner->Parent()->IndexOfChild(*owner);
+    }
+    parts_.push_back({part.Clone(), owner->Serial(), place});
+}
+
+void MVClipboard::CopyObjects(const MVSourceComposition& composition) {
+    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     std::vector<MVObject*> copies;
     for (const MVObject* object : selected) copies.push_back(&objects_.AppendChild(CloneNode(*object)));
-    objects_.currentTime = composition->currentTime;
+    objects_.currentTime = composition.currentTime;
     LinkCopiedParents(selected, copies, objects_.currentTime);
 }
 
+// Keys of several objects return to these alone. Those of a single object, and its other parts, can be pasted into any
+// selected object.
+bool MVClipboard::BelongsTo(const Part& part, const MVObject& object) const {
+    const auto isElsewhere = [&](const Part& other) { return other.object != parts_[0].object; };
+    return part.object == object.Serial() || std::ranges::none_of(parts_, isElsewhere);
+}
+
 bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) const {
-    if (!composition || objects_.Objects().size() != 1 || properties_.empty()) return false;
+    if (!composition || parts_.empty()) return false;
     const std::vector<MVObject*> selected = composition->GetSelectedObjects();
-    if (selected.empty()) return false;
-    return selected[0]->Serial() != copiedObject_ || std::ranges::any_of(properties_, [](const auto& property) {
-               const MVAnimationBase* parameter = ParameterOf(*property);
-               return parameter && parameter->HasSelectedKeys();
-           });
+    return std::ranges::any_of(selected, [&](const MVObject* object) {
+        return std::ranges::any_of(parts_, [&](const Part& part) {
+            const MVAnimationBase* const parameter = ParameterOf(*part.node);
+            const bool returns = wasCut_ || (parameter && parameter->HasSelectedKeys());
+            return BelongsTo(part, *object) && (returns || part.object != object->Serial());
+        });
+    });
 }
 
 void MVClipboard::Paste(MVSourceComposition* composition) {
@@ -136,17 +172,38 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
 void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     events_.BeforeEdit("Вставить свойства");
     double firstKey = std::numeric_limits<double>::max();
-    for (const auto& property : properties_) {
-        const MVAnimationBase* parameter = ParameterOf(*property);
-        if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, parameter->CopyKeyTimes()[0]);
+    for (const Part& part : parts_) {
+        const MVAnimationBase* const parameter = ParameterOf(*part.node);
+        if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, ListCopiedTimes(*parameter)[0]);
     }
     for (MVObject* object : composition.GetSelectedObjects()) {
         const auto now = object->GetLocalTime(composition.currentTime);
-        for (const auto& property : properties_) {
-            if (PasteProperty(*property, *object, now, firstKey)) events_.ObjectChanged(*object);
+        for (const Part& part : parts_) {
+            if (BelongsTo(part, *object) && PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);
         }
     }
     events_.EditDone();
+}
+
+// False if the object has no such property.
+bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
+    const MVModelNode& node = *part.node;
+    if (const MVAnimationBase* parameter = ParameterOf(node)) {
+        return PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, now, firstKey);
+    }
+    const auto insert = [&](MVModelNode& list) {
+        const size_t count = list.GetChildren().size();
+        const bool returns = wasCut_ && part.object == object.Serial();
+        list.InsertChild(returns ? std::min(part.place, count) : count, node.Clone());
+        return true;
+    };
+    switch (node.Type()) {
+        case MVNodeType::Effect: return insert(object.GetEffects());
+        case MVNodeType::Mask: return insert(object.GetMasks());
+        case MVNodeType::EffectList: AppendCopies(object.GetEffects(), node); return true;
+        case MVNodeType::MaskList: AppendCopies(object.GetMasks(), node); return true;
+        default: return false;
+    }
 }
 
 int MVClipboard::CountItemsUsing(const MVSourceComposition& composition) const {

@@ -1,4 +1,4 @@
-// The editor's own clipboard: copied objects, or properties of a single object.
+// The editor's own clipboard: copied objects, or parts of them: keys, properties, effects and masks.
 //
 // Compositions may be null (none is open): nothing happens then.
 #pragma once
@@ -23,11 +23,12 @@ class MVClipboard {
 public:
     explicit MVClipboard(MVEditEvents& events) : events_(events) {}
 
-    bool IsEmpty() const { return objects_.Objects().empty() && properties_.empty(); }
+    bool IsEmpty() const { return objects_.Objects().empty() && parts_.empty(); }
     void Clear();
 
     std::string GetCopyNoun(const MVSourceComposition* composition) const;  // names what Copy would copy: "свойство"
     void Copy(const MVSourceComposition* composition);
+    void CopyForCut(const MVSourceComposition* composition);  // what Delete removes; it can be pasted where it was
     bool CanPasteProperties(const MVSourceComposition* composition) const;  // else Paste adds objects
     void Paste(MVSourceComposition* composition);
 
@@ -37,11 +38,23 @@ public:
     void RestoreCompositionLinks(const MVProject& project);  // after the project was replaced
 
 private:
+    struct Part {
+        std::unique_ptr<MVModelNode> node;
+        MVSerial object;  // to which it belongs
+        size_t place;     // of it, or of the effect or mask that it belongs to, in their list
+    };
+
+    void Take(const MVSourceComposition& composition, const MVModelNode* part);
+    void CopyObjects(const MVSourceComposition& composition);
+    void CopySelectedKeys(const MVSourceComposition& composition);
+    void CopyPart(const MVModelNode& part);
+    bool BelongsTo(const Part& part, const MVObject& object) const;
+    bool PastePart(const Part& part, MVObject& object, double now, double firstKey) const;
     void PasteObjects(MVSourceComposition& composition);
     void PasteProperties(MVSourceComposition& composition);
 
     MVEditEvents& events_;
     MVSourceComposition objects_;  // the copied objects, in their order
-    std::vector<std::unique_ptr<MVModelNode>> properties_;
-    MVSerial copiedObject_ = 0;  // the object of the copied properties
+    std::vector<Part> parts_;
+    bool wasCut_ = false;
 };

@@ -47,6 +47,7 @@ MVSourceComposition::MVSourceComposition(const MVSourceComposition& other, MVCop
     selectionMode_ = other.selectionMode_;
     editedObject_ = other.editedObject_;
     editedProperty_ = other.editedProperty_;
+    isPartSelected_ = other.isPartSelected_;
 }
 
 MVSourceComposition::~MVSourceComposition() { *link_ = {nullptr, Serial()}; }

@@ -5,6 +5,7 @@
 //   for (MVObject& object : composition.Objects()) ...                    from the front to the back
 #pragma once
 
+#include <functional>
 #include <ranges>
 #include <span>
 #include <string>
@@ -93,17 +94,25 @@ public:
     std::vector<const MVSourceComposition*> CollectCompositions() const;
     bool UsesItem(const MVProjectItem& item) const;  // doesn't search nested compositions
 
-    // Selection. Several objects may be selected; one of them may have a part that is being edited.
+    // Selection: what Delete, Cut and Copy act on. These are keys, else the edited part of one object, else objects.
+    // Whatever is selected, all that was selected before it no longer is.
 
     std::vector<MVObject*> GetSelectedObjects() const;
     void SelectObject(MVObject& object, MVSelectionMode mode = MVSelectionMode::Object);  // alone
+    void SelectObjects(const std::function<bool(const MVObject&)>& isChosen);             // locked ones never are
+    // The part whose row in the timeline was clicked: a property, or the object's selected effects or masks if it is
+    // null. Only such a part is copied without its object.
+    void SelectPart(MVObject& object, MVSelectionMode mode, const MVModelNode* property = nullptr);
+    void ClearSelection();
+
     void SetEditedObject(const MVObject* object, MVSelectionMode mode);  // doesn't change which objects are selected
     MVObject* GetEditedObject() const { return FindObject(editedObject_); }
     MVSelectionMode GetSelectionMode() const { return selectionMode_; }
+    MVModelNode* GetEditedPart() const;    // the selected effect or mask, or their list; null in other modes
+    MVModelNode* GetSelectedPart() const;  // that of SelectPart; null if something else was selected since
+    // The property that the curve editor shows: the last one that was changed or clicked.
     void SetEditedProperty(const MVModelNode* property) { editedProperty_ = property ? property->Serial() : 0; }
     MVModelNode* GetEditedProperty() const;
-    MVModelNode* GetSelectedProperty() const;  // the edited property, or the selected effect or mask, or their list
-    void ClearSelection();
 
     bool HasSelectedKeys() const;
     bool DeselectAllKeys();     // false when none was selected
@@ -132,7 +141,7 @@ public:
     MVObject* FindParentObject(const MVObject& object) const;
     bool HasChildObjects(const MVObject& object) const;
     std::vector<MVObject*> CollectDescendants(const MVObject& object) const;  // depth first
-    void SelectDescendants(const MVObject& object, bool select) const;
+    void SelectDescendants(const MVObject& object, bool select) const;        // except locked ones
     // Attaches them to the object's parent, without moving them on the canvas.
     void DetachChildren(const MVObject& object);
     void DeleteObject(const MVObject& object);  // its children are detached first
@@ -147,6 +156,7 @@ private:
 
     MVSelectionMode selectionMode_ = MVSelectionMode::Object;
     MVSerial editedObject_ = 0, editedProperty_ = 0;
+    bool isPartSelected_ = false;  // see SelectPart
     std::shared_ptr<MVCompositionLink> link_ = std::make_shared<MVCompositionLink>(MVCompositionLink{this});
 
     friend class MVObjectComposition;

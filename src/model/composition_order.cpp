@@ -122,7 +122,7 @@ std::vector<MVObject*> MVSourceComposition::CollectDescendants(const MVObject& o
 }
 
 void MVSourceComposition::SelectDescendants(const MVObject& object, bool select) const {
-    for (MVObject* descendant : CollectDescendants(object)) descendant->selected = select;
+    for (MVObject* below : CollectDescendants(object)) below->selected = select && !below->Has(MVObject::Locked);
 }
 
 void MVSourceComposition::DetachChildren(const MVObject& object) {

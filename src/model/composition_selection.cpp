@@ -45,9 +45,11 @@ std::vector<MVObject*> MVSourceComposition::GetSelectedObjects() const {
 void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMode mode) {
     editedObject_ = object ? object->Serial() : 0;
     selectionMode_ = mode;
+    isPartSelected_ = false;
 }
 
 void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {
+    DeselectAllKeys();
     for (MVObject& other : Objects()) other.selected = false;
     object.selected = mode != MVSelectionMode::Fill;
     SetEditedObject(mode == MVSelectionMode::Object ? nullptr : &object, mode);
@@ -58,6 +60,18 @@ void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {
     } else if (mode == MVSelectionMode::Vertices && object.Type() == MVNodeType::ShapeObject) {
         SetEditedProperty(&static_cast<MVObjectShape&>(object).GetVertexPath());
     }
+}
+
+void MVSourceComposition::SelectObjects(const std::function<bool(const MVObject&)>& isChosen) {
+    DeselectAllKeys();
+    SetEditedObject(nullptr, MVSelectionMode::Object);
+    for (MVObject& object : Objects()) object.selected = !object.Has(MVObject::Locked) && isChosen(object);
+}
+
+void MVSourceComposition::SelectPart(MVObject& object, MVSelectionMode mode, const MVModelNode* property) {
+    SetEditedProperty(property);
+    SelectObject(object, mode);
+    isPartSelected_ = true;
 }
 
 MVModelNode* MVSourceComposition::GetEditedProperty() const {
@@ -71,20 +85,23 @@ MVModelNode* MVSourceComposition::GetEditedProperty() const {
     return nullptr;
 }
 
-MVModelNode* MVSourceComposition::GetSelectedProperty() const {
-    if (MVModelNode* property = GetEditedProperty()) return property;
-    MVObject* object = GetEditedObject();
+MVModelNode* MVSourceComposition::GetEditedPart() const {
+    MVObject* const object = GetEditedObject();
     if (!object) return nullptr;
     if (selectionMode_ == MVSelectionMode::Effects) return SelectedEffect(object->GetEffects());
     if (selectionMode_ == MVSelectionMode::Masks) return SelectedMask(object->GetMasks());
     return nullptr;
 }
 
+MVModelNode* MVSourceComposition::GetSelectedPart() const {
+    if (!isPartSelected_) return nullptr;
+    MVModelNode* const property = GetEditedProperty();
+    return property ? property : GetEditedPart();
+}
+
 void MVSourceComposition::ClearSelection() {
-    DeselectAllKeys();
-    SetEditedObject(nullptr, MVSelectionMode::Object);
     SetEditedProperty(nullptr);
-    for (MVObject& object : Objects()) object.selected = false;
+    SelectObjects([](const MVObject&) { return false; });
 }
 
 bool MVSourceComposition::HasSelectedKeys() const {

@@ -139,23 +139,21 @@ TEST_F(Clipboard, Keys) {
     composition.currentTime = 700;
     clipboard.Paste(&composition);
     EXPECT_THAT(TakeLog(), ElementsAre("Вставить свойства", "changed в", "done"));
-    EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(1500, 2500)) << "the first key counts, selected or not";
+    EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(500, 1500)) << "the first copied key is at the current time";
     EXPECT_EQ(to.GetVolume().Keys()[0].value, 2);
 
     // Pasting into the same property adds keys, since some are selected.
     composition.SelectObject(from);
     composition.currentTime = 4000;
     clipboard.Paste(&composition);
-    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(1000, 2000, 3000, 5000, 6000));
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(1000, 2000, 3000, 4000, 5000));
 }
 
 TEST_F(Clipboard, WholeProperties) {
     auto& from = composition.AppendChild(std::make_unique<MVObjectShape>("из"));
     MVObject& to = AddNull(composition, "в");
     const auto copyAndPaste = [&](MVModelNode* property) {
-        composition.ClearSelection();
-        composition.SelectObject(from);
-        composition.SetEditedProperty(property);
+        composition.SelectPart(from, MVSelectionMode::Object, property);
         EXPECT_EQ(clipboard.GetCopyNoun(&composition), "свойство");
         clipboard.Copy(&composition);
         composition.SelectObject(to);
@@ -185,6 +183,35 @@ TEST_F(Clipboard, WholeProperties) {
     composition.SelectObject(from);
     clipboard.Paste(&composition);
     EXPECT_EQ(composition.Objects().size(), 3u) << "pasted back, the object is copied";
+
+    // An edited property isn't a chosen one.
+    composition.SelectObject(from);
+    composition.SetEditedProperty(&from.GetTransform().GetScale());
+    EXPECT_EQ(clipboard.GetCopyNoun(&composition), "объект");
+}
+
+TEST_F(Clipboard, PartsReturnToTheirPlace) {
+    MVObject &object = AddNull(composition, "кукла"), &other = AddNull(composition, "другая");
+    for (const char* name : {"первая", "вторая", "третья"})
+        object.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, name));
+    const auto masks = object.GetMasks().Masks();
+    masks[1].GetOpacity().SetKeyAtTime(40, 0).Set(MVKey::Selected);
+    other.GetVolume().SetKeyAtTime(1, 500).Set(MVKey::Selected);
+    object.selected = other.selected = true;
+    clipboard.Copy(&composition);
+    composition.currentTime = 3000;
+    clipboard.Paste(&composition);
+    EXPECT_THAT(masks[1].GetOpacity().CopyKeyTimes(), ElementsAre(0, 3000)) << "not in the first mask";
+    EXPECT_THAT(other.GetVolume().CopyKeyTimes(), ElementsAre(500, 3500)) << "each object gets its own keys";
+
+    masks[1].selected = true;
+    composition.SelectObject(object, MVSelectionMode::Masks);
+    clipboard.CopyForCut(&composition);
+    object.GetMasks().DeleteSelectedMasks();
+    composition.SelectObject(object);
+    clipboard.Paste(&composition);
+    ASSERT_EQ(masks.size(), 3u) << "not a second object";
+    EXPECT_THAT(masks[1].GetOpacity().CopyKeyTimes(), ElementsAre(0, 3000));
 }
 
 TEST_F(Clipboard, AddsTheEffectOfAParameter) {
@@ -223,11 +250,9 @@ TEST_F(Clipboard, Nouns) {
     composition.SelectObject(a);
     EXPECT_EQ(clipboard.GetCopyNoun(&composition), "объект");
     b.selected = true;
-    a.GetVolume().SetKeyAtTime(0, 0).Set(MVKey::Selected);
     EXPECT_EQ(clipboard.GetCopyNoun(&composition), "объектов");
-    composition.SelectObject(b);
-    clipboard.Copy(&composition);
+    a.GetVolume().SetKeyAtTime(0, 0).Set(MVKey::Selected);
     EXPECT_EQ(clipboard.GetCopyNoun(&composition), "ключи анимации");
-    clipboard.Paste(&composition);
-    EXPECT_EQ(composition.Objects().size(), 3u) << "the keys are another object's, so that the object was copied";
+    composition.SelectObject(b);
+    EXPECT_EQ(clipboard.GetCopyNoun(&composition), "объект") << "the keys aren't selected any more";
 }

@@ -165,7 +165,7 @@ TEST(CompositionParents, ObjectsStayWhereTheyAre) {
 TEST_F(Composition, DeletingForgetsTheSelection) {
     Add("abc");
     composition.SelectObject((*this)['b'], MVSelectionMode::Effects);
-    EXPECT_EQ(composition.GetSelectedProperty(), &(*this)['b'].GetEffects());
+    EXPECT_EQ(composition.GetEditedPart(), &(*this)['b'].GetEffects());
     (*this)['a'].selected = (*this)['c'].selected = true;
     (*this)['c'].flags = MVObject::Locked;
     composition.DeleteSelectedObjects();
@@ -178,9 +178,9 @@ TEST_F(Composition, WhatIsSelected) {
     auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));
     auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Круг"));
     composition.SelectObject(text, MVSelectionMode::Text);
-    EXPECT_EQ(composition.GetSelectedProperty(), &text.GetText());
+    EXPECT_EQ(composition.GetEditedProperty(), &text.GetText());
     composition.SelectObject(shape, MVSelectionMode::Vertices);
-    EXPECT_EQ(composition.GetSelectedProperty(), &shape.GetVertexPath());
+    EXPECT_EQ(composition.GetEditedProperty(), &shape.GetVertexPath());
     composition.SelectObject(shape, MVSelectionMode::Fill);
     EXPECT_TRUE(composition.GetSelectedObjects().empty() && composition.GetEditedObject() == &shape);
 
@@ -188,11 +188,11 @@ TEST_F(Composition, WhatIsSelected) {
     for (int i = 0; i < 2; ++i) masks.AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, ""));
     composition.ClearSelection();
     composition.SelectObject(shape, MVSelectionMode::Masks);
-    EXPECT_EQ(composition.GetSelectedProperty(), nullptr);
+    EXPECT_EQ(composition.GetEditedPart(), nullptr);
     masks.Masks()[1].selected = true;
-    EXPECT_EQ(composition.GetSelectedProperty(), &masks.Masks()[1]);
+    EXPECT_EQ(composition.GetEditedPart(), &masks.Masks()[1]);
     masks.Masks()[0].selected = true;
-    EXPECT_EQ(composition.GetSelectedProperty(), &masks);
+    EXPECT_EQ(composition.GetEditedPart(), &masks);
 
     masks.Masks()[1].GetVertexPath().SelectVertex(2);
     EXPECT_TRUE(composition.HasSelectedVertices());
@@ -201,7 +201,7 @@ TEST_F(Composition, WhatIsSelected) {
 
     composition.SetEditedProperty(&masks.Masks()[0]);
     masks.RemoveChildren();
-    EXPECT_EQ(composition.GetSelectedProperty(), nullptr) << "it is gone";
+    EXPECT_EQ(composition.GetEditedPart(), nullptr) << "it is gone";
 }
 
 TEST_F(Composition, Keys) {
@@ -301,7 +301,7 @@ TEST_F(Composition, Copies) {
     EXPECT_EQ(copy->Objects()[1].GetTransform().GetParentTransform(), nullptr);
     EXPECT_EQ(copy->GetEditedObject(), nullptr);
     EXPECT_NE(copy->Objects()[0].Serial(), (*this)['a'].Serial());
-    EXPECT_EQ(exact->GetSelectedProperty(), &exact->Objects()[0].GetVolume());
+    EXPECT_EQ(exact->GetEditedProperty(), &exact->Objects()[0].GetVolume());
     EXPECT_EQ(exact->FindObject((*this)['c'].Serial()), &exact->Objects()[2]);
 }
 

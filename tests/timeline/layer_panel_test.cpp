@@ -24,7 +24,7 @@ TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
         if (line.row.kind != MVRowId::Object) captions.push_back(line.caption);
     }
     EXPECT_THAT(captions, testing::ElementsAre("Эффекты", "Сепия", "Интенсивность", "Пикселизация", "Размер пикселя"));
-    EXPECT_EQ(Composition().GetSelectedProperty(), &Object(1).GetEffects().Effects()[1]);
+    EXPECT_EQ(Composition().GetEditedPart(), &Object(1).GetEffects().Effects()[1]);
 
     session.commands.Run(session, kCmdNewMask);
     EXPECT_EQ(rows.GetLines().back().caption, "Развернуть");

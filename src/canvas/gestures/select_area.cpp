@@ -1,6 +1,7 @@
 #include "canvas/gestures/select_area.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "canvas/edited_paths.h"
@@ -43,14 +44,14 @@ void MVSelectArea::Select(const MVRectangle& area) {
     }
     if (!paths.empty()) return;
     const std::vector<MVObject*> visible = composition.GetVisibleObjectsAt(composition.currentTime);
-    for (MVObject& object : composition.Objects()) {
-        object.selected = std::ranges::count(selectedBefore_, object.Serial()) > 0;
-        if (object.selected || object.Has(MVObject::Locked) || std::ranges::count(visible, &object) == 0) continue;
-        const MVQuad quad = object.GetQuadAtTime(object.GetLocalTime(composition.currentTime));
-        for (int i = 0; i < 4; ++i) {
-            object.selected |= SegmentIntersectsRect(quad.corners[i], quad.corners[(i + 1) % 4], area);
-        }
-    }
+    composition.SelectObjects([&](const MVObject& object) {
+        if (std::ranges::count(selectedBefore_, object.Serial()) > 0) return true;
+        if (std::ranges::count(visible, &object) == 0) return false;
+        const auto& corners = object.GetQuadAtTime(object.GetLocalTime(composition.currentTime)).corners;
+        return std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
+            return SegmentIntersectsRect(corners[i], corners[(i + 1) % 4], area);
+        });
+    });
 }
 
 void MVSelectArea::Finish(const MVPointer&) {

@@ -91,14 +91,8 @@ void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& val
 // Moving
 
 void SelectObject(const MVCanvasView& view, MVObject& object, bool adds) {
-    MVSourceComposition& composition = *view.session.GetComposition();
-    if (object.selected) return;
-    composition.DeselectAllKeys();
-    if (adds) {
-        object.selected = true;
-    } else {
-        composition.SelectObject(object);
-    }
+    view.session.GetComposition()->SelectObjects(
+        [&](const MVObject& other) { return &other == &object || (adds && other.selected); });
     view.session.Notify({MVChange::Selection, object.Serial()});
 }
 
@@ -111,7 +105,7 @@ MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt
 
 void MVMoveObjects::Finish(const MVPointer& pointer) {
     MVObject* const clicked = edit_.HasChanged() ? nullptr : view_.session.FindObject(clicked_);
-    if (clicked && clicked->selected) {
+    if (clicked && clicked->selected && view_.session.GetSelectedObjects().size() == 1) {
         StartEditing(view_.session, *clicked);
     } else if (clicked) {
         SelectObject(view_, *clicked, pointer.Has(LKey::Shift));

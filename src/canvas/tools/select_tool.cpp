@@ -48,13 +48,17 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         composition.SelectObject(*hit);
         view.session.Notify({MVChange::Selection, hit->Serial()});
     }
-    SelectObject(view, *hit, pointer.Has(LKey::Shift));
+    if (!hit->selected) SelectObject(view, *hit, pointer.Has(LKey::Shift));
     if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, *hit, false);
     // The selected object can be dragged although others cover it, but a click is meant for the front one.
     const MVObject* const front = view.FindFrontObject(pointer.at);
     const bool isCovered = front && !front->selected;
+    const bool isOneOfSeveral = wasSelected && view.session.GetSelectedObjects().size() > 1;
     const bool opens = wasSelected && !IsVariantOn("Doubleclicktoedittext");
-    return std::make_unique<MVMoveObjects>(view, pointer.at, *hit, isCovered ? front : opens ? hit : nullptr);
+    return std::make_unique<MVMoveObjects>(view, pointer.at, *hit,
+                                           isCovered                 ? front
+                                           : opens || isOneOfSeveral ? hit
+                                                                     : nullptr);
 }
 
 platform::Cursor GetSelectToolCursor(const MVCanvasView& view, const MVPointer& pointer) {

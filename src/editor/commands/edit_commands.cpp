@@ -51,8 +51,9 @@ bool CanSelectMore(const MVEditorSession& session) {
     if (!composition) return false;
     if (const MVVertexPath* shape = FindEditedShape(*composition)) return !shape->AreAllVerticesSelected();
     if (const MVMaskList* masks = FindEditedMasks(*composition)) return !masks->AreAllVerticesSelected();
-    return composition->GetSelectionMode() == MVSelectionMode::Object &&
-           std::ranges::any_of(composition->Objects(), [](const MVObject& object) { return !object.selected; });
+    return std::ranges::any_of(composition->Objects(), [](const MVObject& object) {
+        return !object.selected && !object.Has(MVObject::Locked);
+    });
 }
 
 void SelectAll(MVEditorSession& session) {
@@ -67,8 +68,7 @@ void SelectAll(MVEditorSession& session) {
         masks->SelectAllVertices();
     } else {
         MVEdit edit(session, "Выбрать все объекты");
-        edit.ChangeComposition(MVChange::Selection).SetEditedObject(nullptr, MVSelectionMode::Object);
-        for (MVObject& object : composition.Objects()) object.selected = true;
+        edit.ChangeComposition(MVChange::Selection).SelectObjects([](const MVObject&) { return true; });
     }
 }
 
@@ -178,7 +178,7 @@ bool RemoveSelectedParts(MVEditorSession& session) {
 }
 
 void Cut(MVEditorSession& session) {
-    Copy(session);
+    session.GetClipboard().CopyForCut(session.GetComposition());
     RemoveSelectedParts(session);
 }
 

@@ -53,9 +53,9 @@ void AddMask(MVEditorSession& session) {
 void RemoveAllMasks(MVEditorSession& session) {
     MVEdit edit(session, "Удалить все маски");
     MVSourceComposition& composition = edit.ChangeComposition();
-    MVObject& object = *session.GetTargetObject();
-    object.GetMasks().RemoveChildren();
-    composition.SelectObject(object);
+    std::vector<MVObject*> objects = ListObjectsWithMasks(session);
+    for (MVObject* object : objects) object->GetMasks().RemoveChildren();
+    composition.SelectObjects([&](const MVObject& object) { return std::ranges::count(objects, &object) > 0; });
 }
 
 // Effects
@@ -93,7 +93,7 @@ void AddEffect(MVEditorSession& session, int effectId) {
     IncrementUsageCounter(GetEffectKeyName(effectId));
     const bool isAlone = session.GetSelectedObjects().size() == 1;
     MVEdit edit(session, isSound ? "Добавить звуковой эффект" : "Добавить эффект");
-    edit.ChangeComposition();
+    edit.ChangeComposition().DeselectAllKeys();
     for (MVObject* object : objects) AppendEffect(*object, effectId);
     if (isAlone) ShowNewEffect(session, edit, *objects[0]);
 }

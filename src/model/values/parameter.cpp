@@ -135,9 +135,7 @@ void RemoveKeyReferencesOf(std::vector<MVKeyReference>& keys, const MVAnimationB
 
 std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node) {
     std::vector<MVAnimationBase*> parameters = CollectParameters(node);
-    std::erase_if(parameters, [](const MVAnimationBase* parameter) {
-        return parameter->Type() == MVNodeType::Gradient || !parameter->HasSelectedKeys();
-    });
+    std::erase_if(parameters, [](const MVAnimationBase* parameter) { return !parameter->HasSelectedKeys(); });
     return parameters;
 }
 

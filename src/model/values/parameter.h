@@ -162,5 +162,4 @@ std::vector<MVKeyReference> CollectKeys(MVModelNode& node);
 std::vector<MVKeyReference> CopySelectedKeyReferences(std::span<const MVKeyReference> keys);
 void RemoveKeyReferencesOf(std::vector<MVKeyReference>& keys, const MVAnimationBase& parameter);
 bool HasKeysBelow(const MVModelNode& node);
-// Those with selected keys. Gradients never count: their keys aren't copied.
-std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node);
+std::vector<MVAnimationBase*> CollectSelectedParameters(MVModelNode& node);  // those with selected keys

@@ -1,6 +1,7 @@
 #include "panels/objects/object_commands.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 
 #include "editor/command_ids.h"
@@ -13,8 +14,15 @@
 
 namespace {
 
-bool HasSelectedBelow(const MVSourceComposition& composition, const MVObject& object) {
-    return std::ranges::any_of(composition.CollectDescendants(object), &MVObject::selected);
+// Adds no undo step if exactly these objects are selected already.
+void SelectIfNew(MVEditorSession& session, const char* undoName, const std::function<bool(const MVObject&)>& isChosen) {
+    const auto stays = [&](const MVObject& object) {
+        return object.selected == (!object.Has(MVObject::Locked) && isChosen(object));
+    };
+    const MVSourceComposition& composition = *session.GetComposition();
+    const bool hasParts = composition.GetEditedObject() || composition.HasSelectedKeys();
+    if (!hasParts && std::ranges::all_of(composition.Objects(), stays)) return;
+    MVEdit(session, undoName).ChangeComposition(MVChange::Selection).SelectObjects(isChosen);
 }
 
 void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds) {
@@ -26,22 +34,14 @@ void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds
         if (isInside || isEnd) range.insert(row.object);
         if (isEnd && from != to) isInside = !isInside;
     }
-    const auto isChosen = [&](const MVObject& object) {
-        return (range.contains(object.Serial()) && !object.Has(MVObject::Locked)) || (adds && object.selected);
-    };
-    const auto stays = [&](const MVObject& object) { return isChosen(object) == object.selected; };
-    if (std::ranges::all_of(composition.Objects(), stays)) return;
-    MVEdit edit(session, "Выбрать объекты");
-    edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
-    for (MVObject& object : composition.Objects()) object.selected = isChosen(object);
+    SelectIfNew(session, "Выбрать объекты",
+                [&](const MVObject& object) { return range.contains(object.Serial()) || (adds && object.selected); });
 }
 
 void ToggleObject(MVEditorSession& session, MVObject& object) {
     MVEdit edit(session, object.selected ? "Отменить выбор объекта" : "Выбрать объект");
     MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
-    composition.DeselectAllKeys();
-    if (!object.selected) composition.SetEditedObject(nullptr, MVSelectionMode::Object);
-    object.selected = !object.selected;
+    composition.SelectObjects([&](const MVObject& other) { return other.selected != (&other == &object); });
     composition.lastClickedObject = object.Serial();
 }
 
@@ -115,15 +115,18 @@ void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& 
         return SelectRange(session, composition->lastClickedObject, serial, adds);
     }
     if (adds) return ToggleObject(session, *object);
-    if (!object->selected) {
-        MVEdit edit(session, "Выбрать объекты");
-        edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
-        composition->SelectObject(*object);
-        composition->SelectDescendants(*object, true);
-        composition->lastClickedObject = serial;
-    } else if (HasSelectedBelow(*composition, *object)) {
-        MVEdit edit(session, "Отменить выбор объектов");
-        edit.ChangeComposition(MVChange::Selection).SelectDescendants(*object, false);
+
+    composition->lastClickedObject = serial;
+    std::unordered_set<const MVObject*> group{object};
+    for (const MVObject* below : composition->CollectDescendants(*object)) group.insert(below);
+    const auto isInGroup = [&](const MVObject& other) { return group.contains(&other); };
+    const auto isGroupSelected = [&](const MVObject& other) {
+        return other.Has(MVObject::Locked) || other.selected == isInGroup(other);
+    };
+    if (group.size() > 1 && std::ranges::all_of(composition->Objects(), isGroupSelected)) {
+        SelectIfNew(session, "Отменить выбор объектов", [&](const MVObject& other) { return &other == object; });
+    } else {
+        SelectIfNew(session, "Выбрать объекты", isInGroup);
     }
 }
 

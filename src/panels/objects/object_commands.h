@@ -6,9 +6,9 @@
 #include "editor/gesture.h"
 #include "editor/session.h"
 
-// Selects the object and its descendants; a second click selects only the object. With Shift, selects all rows from the
-// one clicked before; with Command, adds the row or removes it. A click on a locked object counts as a click on empty
-// space.
+// Selects the object and its descendants; the next click selects only the object, and so on. With Shift, selects all
+// rows from the one clicked before; with Command, adds the row or removes it. A click on a locked object counts as a
+// click on empty space.
 void ClickObjectRow(MVEditorSession& session, MVSerial object, const MVPointer& pointer);
 void OpenObjectRow(MVEditorSession& session, MVSerial object);  // edits a text, or shows a composition
 

@@ -195,7 +195,11 @@ void MVObjectList::OnLButtonDown(Point at) {
     }
     pressedAt_ = at;
     SetCapture();
-    ClickObjectRow(session_, rows_[*row].object, MVPointer::Now(at));
+    const MVSerial object = rows_[*row].object;
+    const MVPointer pointer = MVPointer::Now(at);
+    // The press may begin a drag of all selected objects.
+    pressed_ = pointer.modifiers == 0 && session_.FindObject(object)->selected ? object : 0;
+    if (!pressed_) ClickObjectRow(session_, object, pointer);
 }
 
 void MVObjectList::OnLButtonDblClk(Point at) {
@@ -206,9 +210,11 @@ void MVObjectList::OnLButtonDblClk(Point at) {
     OpenObjectRow(session_, rows_[*row].object);
 }
 
-void MVObjectList::OnLButtonUp(Point) {
+void MVObjectList::OnLButtonUp(Point at) {
+    const MVSerial clicked = pressedAt_ ? pressed_ : 0;
     pressedAt_.reset();
     if (HasCapture()) ReleaseMouseCapture();
+    if (clicked) ClickObjectRow(session_, clicked, {at});
 }
 
 void MVObjectList::OnMouseMove(Point at) {

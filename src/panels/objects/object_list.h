@@ -54,7 +54,8 @@ private:
     std::map<MVSerial, int> selected_;                             // at the last refresh: places in the stack by object
     std::unordered_map<std::string, platform::Image> thumbnails_;  // by file, or by type for objects without a file
     std::optional<platform::Point> pressedAt_;                     // set until the button is released or a drag begins
-    std::optional<MVObjectDrop> drop_;                             // where the dragged objects would be dropped
+    MVSerial pressed_ = 0;              // if selected before; its click waits for the release
+    std::optional<MVObjectDrop> drop_;  // where the dragged objects would be dropped
     LToolTip tip_;
     MVPaneRefresh refresh_;
 };

@@ -16,13 +16,11 @@ int64_t GetCurrentFrame(const MVSourceComposition& composition) {
     return FrameAt(static_cast<double>(composition.currentTime), composition.format.frameRate);
 }
 
-// Selects only this key, and its object and parameter with it.
-void MarkKey(MVSourceComposition& composition, MVObject& object, const MVAnimationBase& parameter, MVKey& key) {
-    composition.DeselectAllVertices();
-    if (!key.Has(MVKey::Selected)) composition.DeselectAllKeys();
-    key.Set(MVKey::Selected);
+// Selects the object whose keys have changed. The editing of its text or path goes on.
+void SelectOwner(MVSourceComposition& composition, MVObject& object, const MVAnimationBase& parameter) {
     composition.SetEditedProperty(&parameter);
-    composition.SelectObject(object, composition.GetSelectionMode());
+    const bool isEdited = composition.GetEditedObject() == &object;
+    composition.SelectObject(object, isEdited ? composition.GetSelectionMode() : MVSelectionMode::Object);
 }
 
 MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
@@ -130,7 +128,9 @@ void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& param
     } else if (!key->Has(MVKey::Selected)) {
         edit.ChangeComposition(MVChange::Selection);
     }
-    MarkKey(composition, object, parameter, *key);
+    composition.DeselectAllVertices();
+    SelectOwner(composition, object, parameter);
+    key->Set(MVKey::Selected);
     session.SetCurrentTime(time);
 }
 
@@ -147,7 +147,7 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
     while (const MVKey* key = FindKeyInFrame(composition, *object, *parameter, GetCurrentFrame(composition))) {
         parameter->RemoveKey(*key);
     }
-    composition.SetEditedProperty(parameter);
+    SelectOwner(composition, *object, *parameter);
 }
 
 LMenu MakeKeyMenu(MVEditorSession& session, const MVTimelineLine& line) {

@@ -106,6 +106,10 @@ void MVBarDrag::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
+void MVBarDrag::Finish(const MVPointer&) {
+    if (!edit_.HasChanged() && onClick) onClick();
+}
+
 int64_t MVBarDrag::Snap(int64_t offset) const {
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return 0;

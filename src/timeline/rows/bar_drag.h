@@ -1,6 +1,8 @@
 // Dragging the bar of an object in the timeline: a function that computes the new times, and the gesture that uses it.
 #pragma once
 
+#include <functional>
+
 #include "editor/edit.h"
 #include "editor/gesture.h"
 #include "timeline/time_scale.h"
@@ -36,7 +38,10 @@ public:
               std::vector<int64_t> snapTimes);
 
     void Move(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     platform::Cursor GetCursor() const override { return GetBarCursor(part_); }
+
+    std::function<void()> onClick;  // called if the mouse is released without a drag
 
     static platform::Cursor GetBarCursor(MVBarPart part);
 

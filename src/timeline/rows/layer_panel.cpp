@@ -294,7 +294,7 @@ void MVLayerPanel::OnLButtonDown(Point at) {
         case MVLineSpot::ParentButton: pressed_ = Press{line, hit->spot, pointer}; return SetCapture();
         case MVLineSpot::FirstNumber:
         case MVLineSpot::SecondNumber: return PressNumber(line, hit->spot == MVLineSpot::SecondNumber, at);
-        case MVLineSpot::ProportionLock: return ToggleProportionLock(session_, line);
+        case MVLineSpot::ProportionLock: ClickLine(session_, line, {}); return ToggleProportionLock(session_, line);
         case MVLineSpot::Swatch: ClickLine(session_, line, {}); return ChooseSwatch(session_, line, GetWindow());
         case MVLineSpot::NoFill: return RemoveFill(session_, line);
         default: PressLineButton(session_, line, hit->spot);
@@ -373,13 +373,15 @@ void MVLayerPanel::OnGestureEnd() {
 
 // Presses and drags
 
-// Unfolding an object also selects it, since the user probably wants to edit it next.
+// Unfolding an object also selects it, since the user probably wants to edit it next. Folding it deselects it.
 void MVLayerPanel::PressFold(const MVTimelineLine& line) {
     const MVSourceComposition& composition = *session_.GetComposition();
     const MVObject* const object = composition.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
     const bool unfolds = !IsUnfolded(line.row);
-    if (unfolds && line.row.kind == MVRowId::Object && !object->selected) ClickLine(session_, line, {});
+    if (line.row.kind == MVRowId::Object && object->selected != unfolds) {
+        ClickLine(session_, line, {.modifiers = unfolds ? 0 : LKey::Command});
+    }
     Unfold(line.row, unfolds);
     if (!unfolds) return;
     const auto first = std::ranges::find(lines_, line.row, &MVTimelineLine::row);
@@ -405,13 +407,15 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
     if (SelectKeyAt(session_, line, scale_, x, pointer)) {
         gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
     } else if (const auto part = HitBarPart(*object, scale_, hit.at.x); part && line.IsObjectRow()) {
-        SelectOnBarPress(session_, *object, pointer);
+        const bool wasSelected = !SelectOnBarPress(session_, *object, pointer);
         trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
         const MVSourceComposition& composition = *session_.GetComposition();
         for (const LTimeLineBookmark& bookmark : composition.bookmarks) snapTimes.push_back(bookmark.time);
         snapTimes.insert(snapTimes.end(), {0, composition.duration, composition.currentTime});
-        gesture = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
+        auto drag = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
+        if (wasSelected) drag->onClick = [=, this] { ClickLine(session_, line, pointer); };
+        gesture = std::move(drag);
     } else {
         if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
         left = 0;

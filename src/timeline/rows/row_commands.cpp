@@ -14,42 +14,37 @@ namespace {
 
 void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject& to, bool adds) {
     MVEdit edit(session, "Выбрать объекты");
-    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
-    composition.DeselectAllKeys();
     bool isInside = false;
-    for (MVObject& object : composition.Objects()) {
+    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& object) {
         const bool isEnd = &object == &from || &object == &to;
-        const bool isLast = isEnd && (isInside || &from == &to);
-        isInside = isInside || isEnd;
-        object.selected = isInside || (adds && object.selected);
-        if (isLast) isInside = false;
-    }
+        const bool isInRange = isInside || isEnd;
+        if (isEnd && &from != &to) isInside = !isInside;
+        return isInRange || (adds && object.selected);
+    });
 }
 
 void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
     MVSourceComposition& composition = *session.GetComposition();
-    composition.SetEditedProperty(nullptr);
     const bool adds = pointer.Has(LKey::Command);
+    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     const MVObject* anchor = composition.FindObject(composition.lastClickedObject);
-    if (!anchor && !composition.GetSelectedObjects().empty()) anchor = composition.GetSelectedObjects().front();
+    if (!anchor && !selected.empty()) anchor = selected.front();
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
-    const bool isChosen =
-        // True if the object itself is selected, not an effect or mask of it.
-        object.selected && composition.GetSelectionMode() == MVSelectionMode::Object;
-    composition.lastClickedObject = adds || !isChosen ? object.Serial() : 0;
-    if (isChosen && !adds) {
-        object.selected = false;
-        return session.Notify({MVChange::Selection});
-    }
-    MVEdit edit(session, adds && object.selected ? "Отменить выбор объекта" : "Выбрать объект");
-    edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
-    if (adds) {
-        composition.SetEditedObject(nullptr, MVSelectionMode::Object);
-        object.selected = !object.selected;
-    } else {
-        composition.SelectObject(object);
-    }
+    const bool deselects =
+        object.selected &&
+        (adds || (selected.size() == 1 && !composition.GetEditedObject() && !composition.HasSelectedKeys()));
+    composition.lastClickedObject = adds || !deselects ? object.Serial() : 0;
+    MVEdit edit(session, deselects ? "Отменить выбор объекта" : "Выбрать объект");
+    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& other) {
+        return &other == &object ? !deselects : adds && other.selected;
+    });
+}
+
+// Selects one effect or mask of a list.
+template <class Parts>
+void SelectOnly(Parts parts, const MVModelNode* only) {
+    for (auto& part : parts) part.selected = &part == only;
 }
 
 void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer) {
@@ -63,8 +58,10 @@ void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineL
                                      : line.editor == MVPropertyEditor::Path       ? MVSelectionMode::Vertices
                                      : line.editor == MVPropertyEditor::SourceText ? MVSelectionMode::Text
                                                                                    : MVSelectionMode::Object;
-        composition.SelectObject(object, mode);
-        composition.SetEditedProperty(parameter);
+        const MVModelNode* const group = FindRowNode(composition, line.row);
+        if (mode == MVSelectionMode::Effects) SelectOnly(object.GetEffects().Effects(), group);
+        if (mode == MVSelectionMode::Masks) SelectOnly(object.GetMasks().Masks(), group);
+        composition.SelectPart(object, mode, parameter);
     }
     session.Notify({MVChange::Selection, object.Serial()});
 }
@@ -90,16 +87,13 @@ void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mod
         return only ? &part == only : mode == MVSelectionMode::Masks;
     };
     MVSourceComposition& composition = *session.GetComposition();
-    // Otherwise "Copy" would copy the property or its keys instead of the effect or mask.
-    composition.SetEditedProperty(nullptr);
     const bool isSame = !composition.HasSelectedKeys() && composition.GetSelectionMode() == mode &&
                         composition.GetEditedObject() == &object &&
                         std::ranges::all_of(parts, [&](const auto& part) { return part.selected == isChosen(part); });
-    if (isSame) return session.Notify({MVChange::Selection});
-    edit.ChangeComposition(MVChange::Selection);
-    composition.DeselectAllKeys();
-    composition.SelectObject(object, mode);
+    if (!isSame) edit.ChangeComposition(MVChange::Selection);
+    composition.SelectPart(object, mode);
     for (auto& part : parts) part.selected = isChosen(part);
+    if (isSame) session.Notify({MVChange::Selection});
 }
 
 void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) {
@@ -207,15 +201,13 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
     }
 }
 
-void SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
-    if (object.selected) return;
+bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
+    if (object.selected) return false;
     MVEdit edit(session, "Выбрать объект");
-    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
-    if (pointer.Has(LKey::Shift)) {
-        object.selected = true;
-    } else {
-        composition.SelectObject(object);
-    }
+    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& other) {
+        return &other == &object || (pointer.Has(LKey::Shift) && other.selected);
+    });
+    return true;
 }
 
 // Keys
@@ -233,7 +225,6 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
     if (pointer.Has(LKey::Shift)) {
         object.selected = true;
     } else {
-        composition.DeselectAllKeys();
         composition.SelectObject(object);
     }
     key.Set(MVKey::Selected);
@@ -256,8 +247,7 @@ bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVT
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
                   const MVTimeScale& scale, platform::Rect area) {
     MVSourceComposition& composition = *session.GetComposition();
-    composition.DeselectAllKeys();
-    for (MVObject& object : composition.Objects()) object.selected = false;
+    composition.ClearSelection();
     std::vector<const MVAnimationBase*> caught;
     MVObject* object = nullptr;
     for (size_t i = 0; i < lines.size(); ++i) {

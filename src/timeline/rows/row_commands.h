@@ -24,8 +24,9 @@ void RemoveEffects(MVEditorSession& session, const MVRowId& row);
 // objects.
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button);
 
-// Called before a bar is dragged. Selects the object; if it was already selected, the selection stays as it is.
-void SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer);
+// Called before a bar is dragged. Selects the object; returns false if it was already selected: then the selection
+// stays as it is.
+bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer);
 
 // Keys
 

@@ -1,0 +1,88 @@
+// Delete, Cut, Copy and Paste act on what was selected last.
+#include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
+#include "editor/messages.h"
+#include "editor/write_value.h"
+#include "effects/records/object_effects.h"
+#include "model/shape_object.h"
+#include "model/text_object.h"
+#include "tests/editor/editor_test.h"
+
+class SelectionTest : public EditorSessionTest {
+protected:
+    SelectionTest() {
+        RegisterEffects();
+        session.commands.Add(ListEditCommands());
+        session.commands.Add(ListObjectCommands());
+    }
+
+    MVPointParameter& Position(int object) { return Object(object).GetTransform().GetPosition(); }
+
+    // Moves the object, whose position has keys. The new key is selected then.
+    void Move(int object, MVPoint place) {
+        MVEdit edit(session, "Переместить");
+        WriteValue(edit, Composition(), Object(object), Position(object), place);
+    }
+};
+
+TEST_F(SelectionTest, KeysThatWereChangedBeforeAreSafe) {
+    const MVSerial moved = Object(0).Serial();
+    const auto runOnSecond = [&](int command) {
+        Composition().SelectObject(Object(1));
+        session.commands.Run(session, command);
+    };
+    const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a new object", [&] { session.commands.Run(session, kCmdParentObject); }},
+        {"an effect", [&] { runOnSecond(kCmdFirstVideoEffect); }},
+        {"a mask", [&] { runOnSecond(kCmdNewMask); }},
+        {"one of several objects", [&] { Composition().SelectObjects([](const MVObject&) { return true; }); }},
+    };
+    for (const auto& [name, select] : ways) {
+        SCOPED_TRACE(name);
+        Position(0).SetKeyAtTime({}, 0);
+        session.SetCurrentTime(1000);
+        Move(0, {1, 1});
+        ASSERT_TRUE(Composition().HasSelectedKeys());
+        select();
+        EXPECT_FALSE(Composition().HasSelectedKeys());
+        RemoveSelected(session);
+        const MVObject* const object = session.FindObject(moved);
+        EXPECT_TRUE(!object || object->GetTransform().GetPosition().Keys().size() == 2);
+        UndoAll();
+    }
+}
+
+TEST_F(SelectionTest, WhatIsEditedIsCopiedWhole) {
+    {
+        MVEdit edit(session, "Добавить текст");
+        Composition().SelectObject(AddObject(edit, std::make_unique<MVObjectText>("Титр")), MVSelectionMode::Text);
+    }
+    EndEditMode(session);
+    session.commands.Run(session, kCmdCopy);
+    for (int i = 0; i < 3; ++i) session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Names(), "Титр, Титр, Титр, Титр, левый, правый");
+
+    session.commands.Run(session, kCmdCut);
+    Composition().SelectObject(Object(4));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Names(), "Титр, Титр, Титр, Титр, левый, правый") << "it isn't lost";
+}
+
+TEST_F(SelectionTest, LockedObjectsStayOut) {
+    Object(1).flags = MVObject::Locked;
+    session.commands.Run(session, kCmdSelectAll);
+    EXPECT_FALSE(Object(1).selected);
+    EXPECT_FALSE(session.commands.IsEnabled(session, kCmdSelectAll)) << "all others are selected";
+}
+
+TEST_F(SelectionTest, DeleteTakesTheKeyOfAGradientAlone) {
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Круг"));
+    shape.fillKind = MVObjectShape::Gradient;
+    Composition().SelectObject(shape);
+    shape.GetGradient().SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    RemoveSelected(session);
+    EXPECT_EQ(Names(), "левый, правый, Круг");
+    EXPECT_FALSE(shape.GetGradient().HasKeys());
+}
