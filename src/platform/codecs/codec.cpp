@@ -7,6 +7,7 @@
 #include <cstring>
 #include <memory>
 #include <new>
+#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -20,9 +21,6 @@ namespace platform {
 namespace {
 
 constexpr uint64_t kLargestFile = uint64_t(2) << 30;
-// Small damaged files may claim to be huge images. Black and white PNG files hold the most pixels for their size: 8,256
-// in a byte.
-constexpr uint64_t kMostPixelsPerByte = 10'000;
 // Pixels to convert at once. Between two parts, the caller can stop. Qt would convert larger parts on several threads,
 // and wait forever if the system can't start any.
 constexpr int kPixelsAtOnce = 1 << 16;
@@ -90,7 +88,7 @@ LResult decodeByQt(FileBytes file, const char* format, Decoded& to) {
     reader.setAutoDetectImageFormat(false);
     const QSize size = reader.size().expandedTo({0, 0});  // -1 if the format doesn't tell it in advance
     const uint64_t pixels = static_cast<uint64_t>(size.width()) * static_cast<uint64_t>(size.height());
-    if (pixels / kMostPixelsPerByte > file.size()) return LResult::Failed;
+    if (!mayHold(file, pixels)) return LResult::Failed;
     if (!hasMemoryForImage(pixels)) return LResult::NoMemory;
     const uint32_t orientation = orientationOf(file);
     if (format == std::string_view("jpeg")) readSmaller(reader, orientation >= kFirstTurned, to);
@@ -152,10 +150,8 @@ LResult decodePng(FileBytes file, Decoded& to) {
     return LResult::Done;
 }
 
-// If the first frame doesn't cover the whole image, Qt shows the file's background colour there. Here, as in other
-// programs, these pixels are transparent.
-LResult decodeGif(FileBytes file, Decoded& to) {
-    if (const LResult result = decodeByQt(file, "gif", to); result != LResult::Done) return result;
+// The place of a GIF file's first frame, which may be smaller than the image.
+std::optional<QRect> firstFrameOf(FileBytes file) {
     constexpr size_t flagsAt = 10, screenEnd = 13;
     constexpr uint8_t extension = 0x21, frame = 0x2C;
     const auto byte = [&](size_t at) { return at < file.size() ? file[at] : uint8_t(0); };
@@ -167,12 +163,26 @@ LResult decodeGif(FileBytes file, Decoded& to) {
         }
         ++at;
     }
-    if (byte(at) != frame) return LResult::Done;
-    const QRect screen = to.image.rect(), covered(number(at + 1), number(at + 3), number(at + 5), number(at + 7));
-    if (covered.contains(screen)) return LResult::Done;
+    if (byte(at) != frame) return {};
+    return QRect(number(at + 1), number(at + 3), number(at + 5), number(at + 7));
+}
+
+// If the first frame doesn't cover the whole image, Qt shows the file's background colour there. Here, as in other
+// programs, these pixels are transparent.
+LResult decodeGif(FileBytes file, Decoded& to) {
+    constexpr size_t widthAt = 6, heightAt = 8;
+    const std::optional<QRect> covered = firstFrameOf(file);
+    if (!covered) return decodeByQt(file, "gif", to);
+    // Qt enlarges images to the end of their first frame, but doesn't count this in the size that it reports.
+    const auto side = [&](size_t at, int end) { return std::max<uint64_t>(file[at] | file[at + 1] << 8, end); };
+    const uint64_t width = side(widthAt, covered->right() + 1), height = side(heightAt, covered->bottom() + 1);
+    if (!mayHold(file, width * height)) return LResult::Failed;
+    if (const LResult result = decodeByQt(file, "gif", to); result != LResult::Done) return result;
+    const QRect screen = to.image.rect();
+    if (covered->contains(screen)) return LResult::Done;
     to.image.convertTo(QImage::Format_ARGB32);
     if (to.image.isNull()) return LResult::NoMemory;
-    const QRect seen = covered.intersected(screen);
+    const QRect seen = covered->intersected(screen);
     for (int y = 0; y < screen.height(); ++y) {
         auto* const row = reinterpret_cast<QRgb*>(to.image.scanLine(y));
         const bool isFree = seen.isEmpty() || y < seen.top() || y > seen.bottom();

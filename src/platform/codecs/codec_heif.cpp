@@ -2,6 +2,7 @@
 
 #ifdef HAVE_LIBHEIF
 
+#include <algorithm>
 #include <memory>
 
 #include <libheif/heif.h>
@@ -26,6 +27,9 @@ LResult decodeHeif(FileBytes file, Decoded& to) {
     heif_image_handle* primary = nullptr;
     if (heif_context_get_primary_image_handle(context.get(), &primary).code) return LResult::Failed;
     const std::unique_ptr<heif_image_handle, Free> handle(primary);
+    const auto side = [](int length) { return static_cast<uint64_t>(std::max(length, 0)); };
+    const uint64_t pixels = side(heif_image_handle_get_width(primary)) * side(heif_image_handle_get_height(primary));
+    if (!hasMemoryForImage(pixels, 16)) return LResult::NoMemory;
     heif_image* decoded = nullptr;
     if (heif_decode_image(primary, &decoded, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, nullptr).code) {
         return LResult::Failed;

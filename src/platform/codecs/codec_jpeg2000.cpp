@@ -147,6 +147,7 @@ LResult decodeJpeg2000(FileBytes file, Decoded& to) {
     if (!started || !image || image->x1 <= image->x0 || image->y1 <= image->y0) return LResult::Failed;
     const uint64_t width = image->x1 - image->x0, height = image->y1 - image->y0;
     if (width * height > kMostPixels || width > INT_MAX || height > INT_MAX) return LResult::Failed;
+    if (!hasMemoryForImage(width * height, 8 + image->numcomps * sizeof(OPJ_INT32))) return LResult::NoMemory;
     if (!opj_decode(codec.get(), stream.get(), image.get()) || !opj_end_decompress(codec.get(), stream.get())) {
         return LResult::Failed;
     }

@@ -35,6 +35,8 @@ LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to) {
     raw->imgdata.params.output_bps = 8;
     if (stop) raw->set_progress_handler(shouldStop, stop);
     int result = open(*raw, file);
+    const uint64_t pixels = uint64_t{raw->imgdata.sizes.raw_width} * raw->imgdata.sizes.raw_height;
+    if (result == LIBRAW_SUCCESS && !hasMemoryForImage(pixels, 20)) return LResult::NoMemory;
     if (result == LIBRAW_SUCCESS) result = raw->unpack();
     if (result == LIBRAW_SUCCESS) result = raw->dcraw_process();
     std::unique_ptr<libraw_processed_image_t, Free> image;

@@ -197,7 +197,8 @@ bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
         return false;
     const auto bytes = static_cast<uint64_t>(tiled ? TIFFTileSize64(file) : TIFFScanlineSize64(file));
     const uint64_t needed = uint64_t{samples.bytesOf(block.width * samples.inPlane())} * block.height;
-    if (bytes < needed || bytes > kLargestPixelBytes) return false;
+    if (bytes < needed || !mayHold(static_cast<Source*>(TIFFClientdata(file))->file, bytes) || !HasMemoryFor(bytes * 2))
+        return false;
     block.bytes.resize(bytes);
 
     const size_t planes = samples.separate ? samples.roles.size() : 1;

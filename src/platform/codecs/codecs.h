@@ -13,8 +13,14 @@ namespace platform {
 
 using FileBytes = std::span<const uint8_t>;
 
-constexpr uint64_t kLargestPixelBytes = uint64_t(4) << 30;  // of one image, since damaged headers may claim any size
-inline bool hasMemoryForImage(uint64_t pixels) { return HasMemoryFor(pixels * 8); }  // and for the caller's copy
+// Small damaged files may claim to be huge images. So each decoder asks before it reserves memory for what a header
+// says.
+constexpr uint64_t kLargestPixelBytes = uint64_t(4) << 30;  // of one image
+// Black and white PNG files hold the most pixels for their size: 8,256 in a byte. Other formats hold fewer bytes.
+constexpr uint64_t kMostInByte = 10'000;
+inline bool mayHold(FileBytes file, uint64_t pixelsOrBytes) { return pixelsOrBytes / kMostInByte <= file.size(); }
+// `pixelBytes` is what the decoder needs for a pixel, together with the caller's copy.
+inline bool hasMemoryForImage(uint64_t pixels, uint64_t pixelBytes = 8) { return HasMemoryFor(pixels * pixelBytes); }
 
 struct Density {  // in dots per metre; 0 if the file doesn't say
     double x = 0, y = 0;
