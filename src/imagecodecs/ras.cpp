@@ -44,7 +44,8 @@ bool ReadRasPalette(LByteReader& in, const RasHeader& header, std::vector<uint32
     } else {
         for (uint32_t grey = 0; grey < 256; ++grey) palette.push_back(MakeArgb(255, grey, grey, grey));
     }
-    return map && palette.size() >= 2;
+    if (palette.size() == 1) palette.push_back(palette[0]);  // for both values of a bit
+    return map && !palette.empty();
 }
 
 LPacket ReadRasPacket(LByteReader& in, size_t) {

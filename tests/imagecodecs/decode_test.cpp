@@ -256,6 +256,7 @@ TEST_F(Decode, FilesByHand) {
         {"ras", ras(2, 32, 1, "", {"\7\0\0\xFF\7\xFF\0\0", 8}), {kRed, kBlue}},
         {"ras", ras(2, 8, 1, {"\xFF\0\0\0\0\xFF", 6}, {"\0\1", 2}), {kRed, kBlue}},
         {"ras", ras(2, 8, 1, {"\xFF\0\0\0\0\xFF", 6}, {"\0\2", 2}), {}},
+        {"ras", ras(2, 8, 1, {"\xFF\0\0", 3}, {"\0\0", 2}), {kRed, kRed}},
         {"ras", ras(4, 8, 2, "", {"\x80\0\x80\2\xFF", 5}), {0xFF808080, kWhite, kWhite, kWhite}},
         {"ras", ras(0x7FFFFFFF, 32, 1, "", ""), {}},
         {"tga", tga(2, 0, 0, 3, 16, 0, {"\xFF\x7F\x1F\0\0\x7C", 6}), {kWhite, kBlue, kRed}},
