@@ -64,6 +64,11 @@ void InterleaveWindows(const LMp3Bands& bands, LMp3Spectrum& spectrum) {
     spectrum.usedLines = kMp3Lines;
 }
 
+int CountNormalSubbands(const LMp3FrameHeader& header) {  // of a mixed block
+    const LMp3Bands& bands = LMp3DecoderTables::Get().Bands(header)[LMp3DecoderTables::Mixed];
+    return std::accumulate(&bands.widths[0], &bands.widths[bands.normal], 0) / kMp3Slots;
+}
+
 }  // namespace
 
 bool LMp3FrameDecoder::DecodeFrame(const LMp3FrameHeader& header, std::span<const uint8_t> frame, int32_t* samples) {
@@ -103,12 +108,9 @@ bool LMp3FrameDecoder::DecodeFrame(const LMp3FrameHeader& header, std::span<cons
         if (isWhole && (header.hasMidSide || header.hasIntensity)) ProcessStereo(header, granules[1]);
         for (int channel = 0; channel < channels; channel++) {
             LMp3Spectrum& spectrum = spectra_[channel];
-            const LMp3Bands& bands = GetBands(header, granules[channel]);
-            spectrum.normalSubbands = 0;
-            if (spectrum.blockType == kMp3ShortBlocks) {
-                if (spectrum.usedLines > 0) InterleaveWindows(bands, spectrum);
-                spectrum.normalSubbands = std::accumulate(&bands.widths[0], &bands.widths[bands.normal], 0) / kMp3Slots;
-            }
+            const bool isShort = spectrum.blockType == kMp3ShortBlocks;
+            if (isShort && spectrum.usedLines > 0) InterleaveWindows(GetBands(header, granules[channel]), spectrum);
+            spectrum.normalSubbands = granules[channel].isMixed ? CountNormalSubbands(header) : 0;
             synthesis_[channel].AddGranule(spectrum, samples + channel, channels);
         }
         samples += kMp3Lines * channels;

@@ -13,7 +13,7 @@ struct LMp3Spectrum {
     alignas(32) std::array<float, kMp3Lines> lines;
     int usedLines = 0;  // all lines from this index on are 0
     LMp3BlockType blockType = kMp3NormalBlock;
-    int normalSubbands = 0;  // in a mixed block, the number of lowest subbands that use normal blocks
+    int normalSubbands = 0;  // in a mixed block, the number of lowest subbands with the window of a normal block
 };
 
 // The filters of one channel. They keep the state from earlier granules.

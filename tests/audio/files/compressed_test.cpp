@@ -76,6 +76,38 @@ TEST(Mp3, DecodesLikeOthers) {
     }
 }
 
+// Marks the long blocks beside short ones as mixed, as few encoders do. They use another window then, but only for the
+// two lowest subbands, so the sound may only change below 1,400 Hz. FFmpeg gets this wrong, and mpg123 agrees with us.
+TEST(Mp3, MixedBlocks) {
+    const std::string path = Encode(MakeWave(44100, 2, 100'000), "sound.mp3", "-b:a 128k");
+    std::string file = *ReadWholeFile(path);
+    Samples difference = ReadSamples(OpenSoundFile(path), 100'000);
+    constexpr size_t sideInfo = (4 * 8) + 20, granule = 59, switches = 33, blockType = 34, isMixed = 36;  // in bits
+    constexpr int shortBlocks = 2;
+    int marked = 0;
+    for (size_t frame = file.find("\xFF\xFB"); frame + 417 < file.size(); frame += 417 + (file[frame + 2] >> 1 & 1)) {
+        const auto bitAt = [&](size_t bit) { return file[frame + bit / 8] >> (7 - bit % 8) & 1; };
+        for (size_t at = sideInfo; at < sideInfo + 4 * granule; at += granule) {
+            const int type = bitAt(at + blockType) * 2 + bitAt(at + blockType + 1);
+            if (!bitAt(at + switches) || type == shortBlocks) continue;
+            char& byte = file[frame + (at + isMixed) / 8];
+            byte = char(byte | 0x80 >> (at + isMixed) % 8);
+            ++marked;
+        }
+    }
+    EXPECT_GT(marked, 10);
+    ASSERT_TRUE(WriteWholeFile(path, file));
+    const Samples mixed = ReadSamples(OpenSoundFile(path), 100'000);
+    std::transform(mixed.begin(), mixed.end(), difference.begin(), difference.begin(), std::minus());
+    double sum = 0, changes = 0;
+    for (size_t i = 2; i < difference.size(); i++) {
+        sum += std::abs(difference[i]);
+        changes += std::abs(difference[i] - difference[i - 2]);
+    }
+    EXPECT_GT(sum / 200'000, 100);
+    EXPECT_LT(changes, sum * 0.2);  // 2 * pi * 1,400 / 44,100
+}
+
 TEST(Mp3, SeeksToTheSample) {
     // Short frames keep their data in many earlier frames.
     const std::string files[] = {Encode(MakeWave(44100, 2, 60000), "sound.mp3", "-q:a 4"),
