@@ -87,14 +87,26 @@ void RepeatChannels(const int32_t* from, int in, int32_t* to, int out, int64_t f
         for (int64_t i = 0; i < frames; i++) to[i * out + channel] = from[i * in + channel % in];
 }
 
+// Repeats both channels for the speakers behind the listener and at the sides. Speakers between the two sides stay
+// silent: each of them would play only one of the channels.
+void SpreadStereo(const int32_t* from, int, int32_t* to, int out, int64_t frames) {
+    constexpr int between[] = {0, 0, 0, 1, 2, 1, 2, 3, 2};  // by `out`: centre, low frequencies, back centre
+    const int sides = 2 + (out < int{std::size(between)} ? between[out] : 2);
+    for (int64_t i = 0; i < frames; i++, from += 2, to += out) {
+        std::copy_n(from, 2, to);
+        std::fill(to + 2, to + sides, 0);
+        for (int channel = sides; channel < out; channel++) to[channel] = from[(channel - sides) % 2];
+    }
+}
+
 constexpr struct {
     int in, out;  // 0 stands for any number
     MixChannels mix;
     bool adds;  // true if the result can be louder than the input
 } kMixes[] = {
-    {8, 6, EightToSix, true},    {1, 2, MonoToStereo, false},   {4, 2, FourToStereo, true}, {6, 2, SixToStereo, true},
-    {8, 2, EightToStereo, true}, {8, 1, EightToMono, true},     {6, 1, SixToMono, true},    {2, 1, StereoToMono, true},
-    {0, 1, DownmixToMono, true}, {0, 0, RepeatChannels, false},
+    {8, 6, EightToSix, true},    {1, 2, MonoToStereo, false}, {4, 2, FourToStereo, true},    {6, 2, SixToStereo, true},
+    {8, 2, EightToStereo, true}, {8, 1, EightToMono, true},   {6, 1, SixToMono, true},       {2, 1, StereoToMono, true},
+    {0, 1, DownmixToMono, true}, {2, 0, SpreadStereo, false}, {0, 0, RepeatChannels, false},
 };
 
 class LSoundChannelConverter : public LSoundSourceFilter {
