@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double kSlowestVarispeed = 0.1;
+constexpr double kSlowestVarispeed = 0.01;
 constexpr double kFastestGrains = 1e6;  // at higher speeds, positions wouldn't fit into 64 bits
 
 void ReadInBlocks(LSoundSourceBase& source, int32_t* samples, int64_t frames) {

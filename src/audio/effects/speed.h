@@ -8,7 +8,7 @@ double ValidSpeed(double speed);  // returns 1 if `speed` is 0 or not a finite n
 // Keeps the pitch. A negative speed plays the sound backwards.
 LSoundSource ApplySpeedChange(const LSoundSource& source, double speed);
 
-// The pitch changes with the speed, as on a tape. The slowest speed is 0.1.
+// The pitch changes with the speed, as on a tape. The slowest speed is 0.01.
 LSoundSource ApplyVarispeed(const LSoundSource& source, double speed);
 
 LSoundSource ReverseSound(const LSoundSource& source);  // starts at the end of the sound

@@ -54,7 +54,7 @@ TEST(Speed, ATapeChangesThePitch) {
         EXPECT_NEAR(double(source->GetLength()), 5 * kRate / speed, 10);
         EXPECT_NEAR(ToneLevel(ReadSamples(source, kRate), 440 * speed), 200000, 5000) << speed;
     }
-    EXPECT_NEAR(double(ApplyVarispeed(MakeSound(Samples(kRate)), 0.05)->GetLength()), 10 * kRate, 20);
+    EXPECT_NEAR(double(ApplyVarispeed(MakeSound(Samples(kRate)), 0.05)->GetLength()), 20 * kRate, 20);
 }
 
 TEST(Speed, BackwardsFromTheEnd) {
