@@ -9,6 +9,7 @@ namespace {
 
 constexpr char kLibrary[] = "libfluidsynth.so.3";
 constexpr double kGain = 0.4;  // so that songs with many instruments just stay below full scale
+constexpr int kLogLevels = 5;
 constexpr const char* kSounds[] = {
     "/usr/share/sounds/sf2/default-GM.sf2",
     "/usr/share/sounds/sf2/TimGM6mb.sf2",
@@ -19,6 +20,7 @@ struct fluid_settings_t;
 struct fluid_synth_t;
 
 struct Library {
+    void* (*fluid_set_log_function)(int, void (*)(int, const char*, void*), void*) = nullptr;
     fluid_settings_t* (*new_fluid_settings)() = nullptr;
     void (*delete_fluid_settings)(fluid_settings_t*) = nullptr;
     int (*fluid_settings_setnum)(fluid_settings_t*, const char*, double) = nullptr;
@@ -48,6 +50,7 @@ Library bindLibrary() {
         library.complete = library.complete && function;
     };
 #define BIND(name) bind(library.name, #name)
+    BIND(fluid_set_log_function);
     BIND(new_fluid_settings);
     BIND(delete_fluid_settings);
     BIND(fluid_settings_setnum);
@@ -65,6 +68,9 @@ Library bindLibrary() {
     BIND(fluid_synth_pitch_bend);
     BIND(fluid_synth_write_float);
 #undef BIND
+    // It would print a line for each note that it can't play.
+    for (int level = 0; library.complete && level < kLogLevels; ++level)
+        library.fluid_set_log_function(level, nullptr, nullptr);
     return library;
 }
 
