@@ -208,7 +208,10 @@ void LMidiFile::ReadMetaEvent(Chunk& chunk, std::string_view data, uint8_t type)
             tracks[track].name = data;
             if (chunk.track < 0 && title.empty()) title = data;
             break;
-        case kEndOfTrack: chunk.isOver = true; break;
+        case kEndOfTrack:
+            chunk.isOver = true;
+            endTick = std::max(endTick, tick);
+            break;
         case kTempo:
             if (data.size() >= 3) tempos.push_back({tick, static_cast<int32_t>(bytes.Big(3))});
             break;

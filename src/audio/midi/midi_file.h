@@ -95,7 +95,8 @@ public:
     std::vector<LMidiTimeSignature> timeSignatures;
     std::vector<LMidiKeySignature> keySignatures;
     std::string notice, title;
-    int division = 48;  // ticks per quarter note
+    int division = 48;    // ticks per quarter note
+    int32_t endTick = 0;  // where the longest track ends, which may be after its last event; 0 if it isn't known
 
     // Returns Failed if the file isn't a MIDI file or is damaged. The contents before the damage are kept.
     LResult Read(LFile& file, LTaskContext& task);

@@ -14,6 +14,7 @@ namespace {
 constexpr int kSampleRate = 44100, kChannels = 2;
 constexpr int kBlock = 1024;                        // the most frames to render at once
 constexpr int64_t kLongestSong = 24 * 3'600'000LL;  // in milliseconds; longer songs indicate a damaged file
+constexpr int64_t kFadeOut = 2000;                  // in milliseconds; the last notes are still heard after the song
 
 class LMidiPlayer : public LSoundDecoder {
 public:
@@ -28,6 +29,7 @@ public:
         std::ranges::stable_sort(events_, {}, [](const Event& one) { return one.event.tick; });
         LMidiClock clock(song);
         for (Event& one : events_) one.frame = clock.GetNanoseconds(one.event.tick) / 1000 * sampleRate / 1'000'000;
+        ReleaseNotes(length - MillisecondsToSamples(kFadeOut, sampleRate));
     }
 
     bool DecodeBlock(std::vector<int32_t>& block) override {
@@ -59,6 +61,14 @@ private:
         LMidiEvent event;
     };
 
+    // Adds events that end all notes, also those that a pedal holds.
+    void ReleaseNotes(int64_t frame) {
+        constexpr uint8_t pedal = 64, allNotes = 123;
+        for (uint8_t channel = 0; channel < 16; ++channel)
+            for (const uint8_t control : {pedal, allNotes})
+                events_.push_back({frame, {.status = uint8_t(LMidiEvent::Control | channel), .data1 = control}});
+    }
+
     void Send(const LMidiEvent& event) { synthesizer_->send(event.status, event.data1, event.data2); }
 
     const std::unique_ptr<platform::Synthesizer> synthesizer_;
@@ -74,7 +84,7 @@ private:
 bool HasMidiInstruments() { return platform::hasSynthesizer(); }
 
 LSoundSource MakeMidiPlayer(const LMidiFile& song, int32_t sampleRate, std::optional<size_t> soloTrack) {
-    const int64_t milliseconds = song.GetLength();
+    const int64_t milliseconds = song.TicksToMilliseconds(std::max(song.GetLastTick(), song.endTick)) + kFadeOut;
     if (milliseconds > kLongestSong) return MakeFailedSoundSource(LSoundStatus::Malformed);
     auto synthesizer = platform::openSynthesizer(sampleRate);
     if (!synthesizer) return MakeFailedSoundSource(LSoundStatus::NoInput);

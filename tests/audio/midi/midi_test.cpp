@@ -17,6 +17,8 @@ namespace {
 
 using Event = LMidiEvent;
 
+constexpr int kFadeOut = 2 * 44100;  // the frames after the end of a song
+
 std::string Chunk(const char* head, const std::string& data) {
     std::string chunk = head;
     AppendBig(chunk, uint32_t(data.size()), 4);
@@ -180,7 +182,7 @@ TEST(MidiPlayer, PlaysInstrumentsInTheirTime) {
     song.tracks.pop_back();
     const auto play = [&] {
         const LSoundSource sound = OpenSoundFile(Save(song));
-        EXPECT_EQ(sound->GetLength(), 33075);
+        EXPECT_EQ(sound->GetLength(), 33075 + kFadeOut);
         return ReadSamples(sound, 33075, 1000);
     };
     const Samples piano = play();
@@ -190,6 +192,18 @@ TEST(MidiPlayer, PlaysInstrumentsInTheirTime) {
 
     song.tracks[0].events.insert(song.tracks[0].events.begin(), {0, 0xC0, 73});
     EXPECT_NE(play(), piano);
+}
+
+// An organ holds a note. The track ends two seconds after its last event.
+TEST(MidiPlayer, PlaysToTheEndOfTheTrack) {
+    const std::string track = Bytes({0, 0xC0, 19, 0, 0x90, 60, 100, 0x83, 0x00, 0xFF, 0x2F, 0});
+    const std::string path = JoinPath(ScratchFolder(), "organ.mid");
+    ASSERT_TRUE(WriteWholeFile(path, Header(0, 1) + Chunk("MTrk", track)));
+    const LSoundSource sound = OpenSoundFile(path);
+    ASSERT_EQ(sound->GetLength(), 2 * 44100 + kFadeOut);
+    const Samples samples = ReadSamples(sound, sound->GetLength());
+    EXPECT_GT(Loudness(samples, 80000, 88000), 15000);
+    EXPECT_LT(Loudness(samples, sound->GetLength() - 4000, sound->GetLength()), 300);
 }
 
 TEST(MidiPlayer, PlaysOneTrackAlone) {
