@@ -8,6 +8,7 @@
 #include "audio/files/open.h"
 #include "audio/files/wave_codecs.h"
 #include "audio/midi/midi_player.h"
+#include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
@@ -74,6 +75,16 @@ bool HasUnknownSpeakers(const LSoundSourceBase& sound) {
     return channels > 2 && channels != 6 && channels != 8;
 }
 
+// A few bytes can claim to be hours of silence, which would fill the disk when the sound is stored. Real sounds have
+// more than a byte for each second.
+void RefuseIfLongerThanItsFile(const std::string& path, LSoundSource& sound) {
+    constexpr int64_t hour = 3600;
+    const int64_t seconds = sound->GetLength() / sound->GetSampleRate();
+    LFile file;
+    if (seconds > hour && (!file.Open(path, LFile::Read) || seconds - hour > static_cast<int64_t>(file.Size())))
+        sound = MakeFailedSoundSource(LSoundStatus::Malformed);
+}
+
 }  // namespace
 
 std::string DescribeMissingPart(const std::string& path) {
@@ -92,6 +103,7 @@ LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSourc
         kConverted, [&](const auto& row) { return EqualNoCase(row.extension, PathExtension(path)); });
     const bool isConverted = converted != std::end(kConverted);
     sound = isConverted ? converted->open(task, path) : OpenSoundFile(path);
+    RefuseIfLongerThanItsFile(path, sound);
     if (task.ShouldStop()) return LResult::Cancelled;
     if (sound->IsUsable() && (isConverted || !HasUnknownSpeakers(*sound))) return LResult::Done;
     if (isConverted && converted->tellsWhatIsWrong && sound->GetStatus() == LSoundStatus::Malformed)
@@ -100,6 +112,7 @@ LResult ImportSoundFile(LTaskContext& task, const std::string& path, LSoundSourc
     LSoundSource decoded = OpenMediaSound(path, ReadSettingInt("FFMPEGAUDIO", "SoundStreamIndex", -1));
     if (!decoded->IsUsable() && !sound->IsUsable() && FileExists(path)) decoded = DecodeWithComponent(task, path);
     if (task.ShouldStop()) return LResult::Cancelled;
+    RefuseIfLongerThanItsFile(path, decoded);
     if (decoded->IsUsable()) sound = decoded;
     if (sound->IsUsable()) return LResult::Done;
     ReportSoundOpenFailure(task, path, sound->GetStatus());

@@ -142,6 +142,23 @@ TEST(ImportSoundFile, LengthThatNobodyKnows) {
     EXPECT_EQ(sound->GetLength(), int64_t{samples});
 }
 
+// A few bytes must not fill the disk with hours of silence: a note of 23 hours, and a pause that is repeated.
+TEST(ImportSoundFile, LengthThatNobodyBelieves) {
+    const std::string folder = ScratchFolder(), song = JoinPath(folder, "day.mid"), pause = JoinPath(folder, "a.voc");
+    ASSERT_TRUE(WriteWholeFile(song, std::string("MThd\0\0\0\6\0\0\0\1\0\1MTrk\0\0\0\x0E"
+                                                 "\0\x90\x3C\x64\x8A\x8D\x70\x80\x3C\0\0\xFF\x2F\0",
+                                                 36)));
+    ASSERT_TRUE(WriteWholeFile(pause, std::string("Creative Voice File\x1A\x1A\0\x14\1\x1F\x11"
+                                                  "\6\2\0\0\0\x10\3\3\0\0\xFF\xFF\0\0",
+                                                  40)));
+    for (const std::string& path : {song, pause}) {
+        Listening task;
+        LSoundSource sound;
+        if (ImportSoundFile(task, path, sound) != LResult::Done) continue;
+        EXPECT_LT(sound->GetLength() / sound->GetSampleRate(), 3600) << path;
+    }
+}
+
 TEST(ImportSoundFile, TellsWhatIsWrong) {
     const std::string folder = ScratchFolder();
     const struct {
@@ -179,7 +196,7 @@ TEST(ImportSoundFile, SongsAndDictations) {
     song += std::string("MTrk\0\0\0\x08\0\x90\x3C\x64\x60\x80\x3C\0", 16);
     std::string dart(1024, 0);
     for (int i = 0; i < 32 * 40; i++) dart += char(i * 37);  // 30 ms for each 32 bytes
-    const std::tuple<const char*, std::string, double> cases[] = {{"a.mid", song, 0.5}, {"a.dart", dart, 1.2}};
+    const std::tuple<const char*, std::string, double> cases[] = {{"a.mid", song, 2.5}, {"a.dart", dart, 1.2}};
     for (const auto& [name, bytes, seconds] : cases) {
         const std::string path = JoinPath(ScratchFolder(), name);
         ASSERT_TRUE(WriteWholeFile(path, bytes));

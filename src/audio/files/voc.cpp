@@ -12,8 +12,7 @@
 namespace {
 
 constexpr size_t kHeaderBytes = 26, kMaxBlocks = 50;
-constexpr int kEndless = 0xFFFF;                // blocks with an endless repetition are played once
-constexpr int64_t kMostRepeatedSeconds = 3600;  // without a limit, a few bytes could fill the disk
+constexpr int kEndless = 0xFFFF;  // blocks with an endless repetition are played once
 enum BlockType : uint8_t { kEnd, kSound, kContinued, kSilence, kRepeat = 6, kRepeatEnd, kExtended, kNewSound };
 enum Codec : int {
     kNoCodec = 255,
@@ -286,13 +285,8 @@ LSoundSource OpenVocReader(const std::string& path) {
                         sound.codec == kALaw || sound.codec == kMuLaw || (IsAdpcm(sound.codec) && sound.channels == 1);
     if (!isRead) return MakeFailedSoundSource(LSoundStatus::UnknownEncoding);
 
-    int64_t length = 0, unrepeated = 0;
-    for (const VocBlock& block : sound.blocks) {
-        length += block.AllFrames();
-        unrepeated += block.frames;
-    }
-    if (length > unrepeated && length > kMostRepeatedSeconds * sound.sampleRate)
-        return MakeFailedSoundSource(LSoundStatus::TooManyBlocks);
+    int64_t length = 0;
+    for (const VocBlock& block : sound.blocks) length += block.AllFrames();
     const LDecodedSound decoded{sound.sampleRate, sound.channels, length};
     return MakeDecoderSource(decoded, std::make_unique<LVocSoundReader>(std::move(file), std::move(sound)));
 }
