@@ -56,7 +56,8 @@ private:
         }
         QDBusMessage reply = message.createReply();
         if (message.interface() == "org.freedesktop.portal.FileChooser") return choose(message, connection);
-        if (message.member() == "Inhibit") reply << QVariant::fromValue(QDBusUnixFileDescriptor(ends_[1]));
+        if (message.member() == "Inhibit" && ends_[1] >= 0)
+            reply << QVariant::fromValue(QDBusUnixFileDescriptor(ends_[1]));
         return connection.send(reply);
     }
 
@@ -117,6 +118,13 @@ TEST_F(Bus, KeepsAwakeAndReveals) {
         EXPECT_TRUE(services.isLockHeld());
     }
     EXPECT_TRUE(turnUntil([&] { return !services.isLockHeld(); }));
+
+    services.offer("org.freedesktop.portal.Desktop");
+    services.asked.clear();
+    { const KeepAwake awake("Запись звука"); }
+    EXPECT_TRUE(turnUntil([&] { return services.asked.size() >= 7; }));
+    EXPECT_EQ(std::ranges::count(services.asked, "Inhibit"), 2) << "the login service, and the session manager";
+    EXPECT_EQ(std::ranges::count(services.asked, "Close"), 1);
 
     const std::string folder = ScratchFolder();
     std::vector<std::string> opened;

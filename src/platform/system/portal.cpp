@@ -27,6 +27,23 @@ public:
 
 }  // namespace
 
+PortalRequest::PortalRequest() {
+    static int count = 0;
+    token = QString("morvane%1").arg(++count);
+    const QString sender = QDBusConnection::sessionBus().baseService().mid(1).replace('.', '_');
+    path = "/org/freedesktop/portal/desktop/request/" + sender + '/' + token;
+}
+
+void PortalRequest::close() const {
+    QDBusConnection::sessionBus().send(QDBusMessage::createMethodCall(kService, path, kRequest, "Close"));
+}
+
+QDBusMessage makePortalCall(const QString& method) {
+    return QDBusMessage::createMethodCall(kService, "/org/freedesktop/portal/desktop",
+                                          "org.freedesktop.portal." + method.section('.', 0, 0),
+                                          method.section('.', 1));
+}
+
 class PortalListener : public QObject {
     Q_OBJECT
 public:
@@ -45,27 +62,22 @@ private:
 
 std::optional<PortalAnswer> askDesktop(const QString& method, Window* owner, const std::optional<QString>& title,
                                        QVariantMap options) {
-    static int count = 0;
     static bool isSilent = false;
     QDBusConnection session = QDBusConnection::sessionBus();
     if (isSilent || !session.isConnected()) return {};
 
-    // The user's answer comes as a signal from an object whose path contains our token. It may come before the call has
-    // returned, so we connect to it first.
-    const QString token = QString("morvane%1").arg(++count);
-    const QString sender = session.baseService().mid(1).replace('.', '_');
-    const QString path = "/org/freedesktop/portal/desktop/request/" + sender + '/' + token;
-    options["handle_token"] = token;
+    // The user's answer comes as a signal from the object of the request. It may come before the call has returned, so
+    // we connect to it first.
+    const PortalRequest request;
+    options["handle_token"] = request.token;
 
     const auto shade = makeRef<Shade>();
     PortalListener listener(*shade);
-    session.connect(kService, path, kRequest, "Response", &listener, SLOT(take(uint, QVariantMap)));
+    session.connect(kService, request.path, kRequest, "Response", &listener, SLOT(take(uint, QVariantMap)));
     const QDBusServiceWatcher crash(kService, session, QDBusServiceWatcher::WatchForUnregistration);
     QObject::connect(&crash, &QDBusServiceWatcher::serviceUnregistered, [&] { stopModal(*shade, 1); });
 
-    auto call =
-        QDBusMessage::createMethodCall(kService, "/org/freedesktop/portal/desktop",
-                                       "org.freedesktop.portal." + method.section('.', 0, 0), method.section('.', 1));
+    QDBusMessage call = makePortalCall(method);
     const WindowName ownerName(owner);
     call << ownerName.text();
     if (title) call << *title;
@@ -77,8 +89,7 @@ std::optional<PortalAnswer> askDesktop(const QString& method, Window* owner, con
     });
     runModal(*shade);
     shade->close();
-    if (!listener.answer)  // the dialog could still appear
-        session.send(QDBusMessage::createMethodCall(kService, path, kRequest, "Close"));
+    if (!listener.answer) request.close();  // the dialog could still appear
     return listener.answer;
 }
 

@@ -5,6 +5,8 @@
 #include <QVariantMap>
 #include <optional>
 
+class QDBusMessage;
+
 namespace platform {
 
 class Window;
@@ -14,6 +16,16 @@ struct PortalAnswer {
     enum End : uint { Done, Cancelled, Other } end = Other;
     QVariantMap results;
 };
+
+// The desktop keeps an object for each call. We choose the token at the end of its path, and pass it as the option
+// "handle_token".
+struct PortalRequest {
+    PortalRequest();
+    void close() const;  // ends what was asked for
+
+    QString token, path;
+};
+QDBusMessage makePortalCall(const QString& method);  // such as "FileChooser.OpenFile", still without arguments
 
 // Calls a portal method, such as "FileChooser.OpenFile", and blocks our windows until the user has answered. `title` is
 // empty for methods that don't take one. Returns nothing if the desktop has no such dialog.
