@@ -51,7 +51,7 @@ LRawAudioSettings GetDefaults(LRawAudioKind kind) {
 LRawSoundAnswer AskHowSoundIsEncoded(LWindow* owner, const std::string& path) {
     const std::optional<LRawAudioKind> kind = FindRawAudioKind(path);
     if (!kind) return LRawSoundAnswer::NotNeeded;
-    LRawAudioSettings settings = ReadRawAudioSettings(*kind);
+    LRawAudioSettings settings = ReadRawAudioSettings(*kind, path);
     LSettingsDialog dialog;
     dialog.title = *kind == LRawAudioKind::Vox ? "Опции кодера VOX" : "Параметры кодека Raw";
     dialog.rows = ListRows(settings);
@@ -60,8 +60,8 @@ LRawSoundAnswer AskHowSoundIsEncoded(LWindow* owner, const std::string& path) {
     if (!dialog.Run(owner)) return LRawSoundAnswer::Cancelled;
     if (settings.sampleRate == 0) {  // typing "0" means "as in the source"
         settings.matchSourceSampleRate = true;
-        settings.sampleRate = ReadRawAudioSettings(*kind).sampleRate;
+        settings.sampleRate = ReadRawAudioSettings(*kind, path).sampleRate;
     }
-    WriteRawAudioSettings(*kind, settings);
+    WriteRawAudioSettings(*kind, path, settings);
     return LRawSoundAnswer::Chosen;
 }

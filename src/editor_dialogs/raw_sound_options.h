@@ -7,5 +7,5 @@ class LWindow;
 
 enum class LRawSoundAnswer { NotNeeded, Chosen, Cancelled };
 
-// Chosen: the encoding was stored in the settings, for this file and the next ones.
+// Chosen: the encoding was stored for this file. The next question proposes it.
 LRawSoundAnswer AskHowSoundIsEncoded(LWindow* owner, const std::string& path);

@@ -34,7 +34,7 @@ TEST_F(SoundDialogsTest, AskOnlyAboutSoundsThatDontSay) {
                       user.key("Return");
                   }),
               LRawSoundAnswer::Chosen);
-    LRawAudioSettings settings = ReadRawAudioSettings(LRawAudioKind::Vox);
+    LRawAudioSettings settings = ReadRawAudioSettings(LRawAudioKind::Vox, JoinPath(folder, "a.vox"));
     EXPECT_EQ(settings.sampleRate, 6000);
     EXPECT_EQ(settings.codec, LRawAudioSettings::DialogicAdpcm);
     EXPECT_FALSE(settings.matchSourceSampleRate);
@@ -44,7 +44,7 @@ TEST_F(SoundDialogsTest, AskOnlyAboutSoundsThatDontSay) {
         user.type("0");
         user.key("Return");
     });
-    settings = ReadRawAudioSettings(LRawAudioKind::Vox);
+    settings = ReadRawAudioSettings(LRawAudioKind::Vox, JoinPath(folder, "a.vox"));
     EXPECT_TRUE(settings.matchSourceSampleRate);
     EXPECT_EQ(settings.sampleRate, 6000);
 }

@@ -54,7 +54,7 @@ public:
     void Decode(std::span<const uint8_t> bytes, int32_t* samples) override {
         for (const uint8_t pair : bytes) {
             for (const int code : {pair >> 4, pair & 15}) {
-                const int change = (2 * (code & 7) + 1) * 16 * kSteps[index_];
+                const int change = (2 * (code & 7) + 1) * 32 * kSteps[index_];
                 value_ += (code & 8 ? -change : change) - value_ / 64;
                 index_ = std::clamp<int>(index_ + kIndexChanges[code & 7], 0, std::size(kSteps) - 1);
                 *samples++ = value_;

@@ -15,7 +15,7 @@ constexpr LPcmFormat kFormats[] = {
     LPcmFormat::Int8,  LPcmFormat::Int16Big, LPcmFormat::Float32, LPcmFormat::Float32Big,
 };
 
-std::string_view SectionOf(LRawAudioKind kind) { return kind == LRawAudioKind::Vox ? "VoxAudio" : "RawAudio"; }
+std::string SectionOf(LRawAudioKind kind) { return kind == LRawAudioKind::Vox ? "VoxAudio" : "RawAudio"; }
 
 }  // namespace
 
@@ -31,8 +31,9 @@ const std::array<std::string_view, LRawAudioSettings::kCodecs> kRawAudioCodecNam
     "32 бита с плавающей точкой (старший байт)",
 };
 
-LRawAudioSettings ReadRawAudioSettings(LRawAudioKind kind) {
-    const std::string_view section = SectionOf(kind);
+LRawAudioSettings ReadRawAudioSettings(LRawAudioKind kind, const std::string& path) {
+    const std::string ofFile = SectionOf(kind) + path,
+                      section = SettingSectionExists(ofFile) ? ofFile : SectionOf(kind);
     const bool isVox = kind == LRawAudioKind::Vox;
     const auto isSet = [&](std::string_view key) {
         const std::string text = ReadSetting(section, key);
@@ -48,13 +49,14 @@ LRawAudioSettings ReadRawAudioSettings(LRawAudioKind kind) {
     return settings;
 }
 
-void WriteRawAudioSettings(LRawAudioKind kind, const LRawAudioSettings& settings) {
-    const std::string_view section = SectionOf(kind);
-    WriteSettingNumber(section, "SampleRate", settings.sampleRate);
-    WriteSettingNumber(section, "Channels", std::max(settings.channels, 1));
-    WriteSettingNumber(section, "Codec", settings.codec);
-    WriteSettingNumber(section, "MatchSourceChannels", settings.matchSourceChannels);
-    WriteSettingNumber(section, "MatchSourceSampleRate", settings.matchSourceSampleRate);
+void WriteRawAudioSettings(LRawAudioKind kind, const std::string& path, const LRawAudioSettings& settings) {
+    for (const std::string& section : {SectionOf(kind), SectionOf(kind) + path}) {
+        WriteSettingNumber(section, "SampleRate", settings.sampleRate);
+        WriteSettingNumber(section, "Channels", std::max(settings.channels, 1));
+        WriteSettingNumber(section, "Codec", settings.codec);
+        WriteSettingNumber(section, "MatchSourceChannels", settings.matchSourceChannels);
+        WriteSettingNumber(section, "MatchSourceSampleRate", settings.matchSourceSampleRate);
+    }
 }
 
 LSoundSource OpenRawSoundReader(const std::string& path, const LRawAudioSettings& settings) {

@@ -1,6 +1,6 @@
 // Sound files without a header. The user has to specify their format.
 //
-//   const LSoundSource sound = OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
+//   const LSoundSource sound = OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw, path));
 #pragma once
 
 #include <array>
@@ -24,7 +24,8 @@ struct LRawAudioSettings {
 };
 extern const std::array<std::string_view, LRawAudioSettings::kCodecs> kRawAudioCodecNames;
 
-LRawAudioSettings ReadRawAudioSettings(LRawAudioKind kind);
-void WriteRawAudioSettings(LRawAudioKind kind, const LRawAudioSettings& settings);
+// The format that was stored for this file, or else the last one that was stored for any file. `path` is absolute.
+LRawAudioSettings ReadRawAudioSettings(LRawAudioKind kind, const std::string& path);
+void WriteRawAudioSettings(LRawAudioKind kind, const std::string& path, const LRawAudioSettings& settings);
 
 LSoundSource OpenRawSoundReader(const std::string& path, const LRawAudioSettings& settings);

@@ -35,10 +35,10 @@ struct Candidate {
 };
 
 LSoundSource OpenVoxSound(const std::string& path) {
-    return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Vox));
+    return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Vox, path));
 }
 LSoundSource OpenRawSound(const std::string& path) {
-    return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw));
+    return OpenRawSoundReader(path, ReadRawAudioSettings(LRawAudioKind::Raw, path));
 }
 
 // Some formats are recognised by the extension, because they have no header or may begin with other data.

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include "audio/core/samples.h"
 #include "audio/files/headerless.h"
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
@@ -93,29 +94,36 @@ TEST(SoundFiles, OfSimpleCodecs) {
         ASSERT_TRUE(source->IsUsable()) << name;
         const Samples expected = SoxDecodes(path);
         EXPECT_NEAR(double(source->GetLength()), double(expected.size()), 320) << name;
-        EXPECT_GE(Likeness(ReadSamples(source, kFrames), expected), likeness - 1e-9) << name;
+        const Samples samples = ReadSamples(source, kFrames);
+        EXPECT_GE(Likeness(samples, expected), likeness - 1e-9) << name;
+        const auto loudest = [](const Samples& all) { return double(GetSamplePeak(all.data(), std::ssize(all), 1)); };
+        EXPECT_NEAR(loudest(samples) / loudest(expected), 1, 0.1) << name;
         ExpectSteadySource([&] { return OpenSoundFile(path); });
     }
 }
 
 TEST(SoundFiles, WithoutAHead) {
-    const std::string path = JoinPath(ScratchFolder(), "a.raw");
-    ASSERT_TRUE(WriteWholeFile(path, std::string("\1\0\2\0\3\0\4\0", 8)));
-    EXPECT_EQ(ReadSamples(OpenSoundFile(path), 4), (Samples{16, 32, 48, 64}));
+    const std::string folder = ScratchFolder(), first = JoinPath(folder, "a.raw"), second = JoinPath(folder, "b.snd");
+    for (const std::string& path : {first, second})
+        ASSERT_TRUE(WriteWholeFile(path, std::string("\1\0\2\0\3\0\4\0", 8)));
+    EXPECT_EQ(ReadSamples(OpenSoundFile(first), 4), (Samples{16, 32, 48, 64}));
 
     LRawAudioSettings settings;
     settings.sampleRate = 22050;
     settings.channels = 2;
     settings.codec = LRawAudioSettings::Int16Big;
     settings.matchSourceChannels = true;
-    WriteRawAudioSettings(LRawAudioKind::Raw, settings);
-    EXPECT_TRUE(ReadRawAudioSettings(LRawAudioKind::Raw) == settings);
-    const LSoundSource source = OpenSoundFile(path);
+    WriteRawAudioSettings(LRawAudioKind::Raw, first, settings);
+    EXPECT_TRUE(ReadRawAudioSettings(LRawAudioKind::Raw, first) == settings);
+    EXPECT_TRUE(ReadRawAudioSettings(LRawAudioKind::Raw, second) == settings) << "proposed for the next file";
+    WriteRawAudioSettings(LRawAudioKind::Raw, second, {.codec = LRawAudioSettings::UInt8});
+    const LSoundSource source = OpenSoundFile(first);
     EXPECT_EQ(source->GetSampleRate(), 22050);
     EXPECT_EQ(source->GetLength(), 2);
     EXPECT_EQ(ReadSamples(source, 1), (Samples{4096, 8192}));
+    EXPECT_EQ(OpenSoundFile(second)->GetLength(), 8);
     DeleteSettingSection("RawAudio");
-    EXPECT_EQ(ReadRawAudioSettings(LRawAudioKind::Vox).sampleRate, 8000);
+    EXPECT_EQ(ReadRawAudioSettings(LRawAudioKind::Vox, first).sampleRate, 8000);
 }
 
 TEST(SoundFiles, DamagedHeads) {
