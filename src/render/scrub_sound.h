@@ -12,6 +12,7 @@ public:
     // In frames of the mix. Drops the rest of the piece before. [any thread]
     void PlayPiece(int64_t start, int64_t frames);
 
+    bool Prepare() override { return mix_->Prepare(); }
     void Read(int32_t* samples, int64_t frames) override;
     int64_t GetPosition() const override { return mix_->GetPosition(); }
     int64_t GetLength() const override { return mix_->GetLength(); }

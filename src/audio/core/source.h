@@ -52,6 +52,9 @@ public:
     LSoundStatus GetStatus() const { return status_; }
     bool IsUsable() const { return status_ == LSoundStatus::Working; }  // an unusable source is silent
 
+    // Some sources have to work before the first Read. Each call does this for some milliseconds, and returns true if
+    // nothing is left. Read does it itself, but the caller may not want to wait that long.
+    virtual bool Prepare() { return true; }
     // Always fills the whole block and advances the position by `frames`. Before the start and after the end, the sound
     // is silent.
     virtual void Read(int32_t* samples, int64_t frames) = 0;
@@ -110,6 +113,7 @@ class LSoundSourceFilter : public LSoundSourceBase {
 public:
     explicit LSoundSourceFilter(LSoundSource input);
 
+    bool Prepare() override { return input_->Prepare(); }
     int64_t GetPosition() const override { return input_->GetPosition(); }
     int64_t GetLength() const override { return input_->GetLength(); }
     void SetPosition(int64_t frame) override { input_->SetPosition(frame); }

@@ -13,8 +13,7 @@ constexpr int kKeptBlocks = 2;  // the number of device blocks that remain when 
 
 void LSoundOutput::SetDevice(const LSoundPlayDevice& device) {
     if (device == device_) return;
-    Stop();
-    output_.reset();
+    Close();
     device_ = device;
 }
 
@@ -61,9 +60,15 @@ void LSoundOutput::Stop() {
     source_.Reset();
 }
 
+void LSoundOutput::Close() {
+    Stop();
+    output_.reset();
+}
+
 // Filling the ring
 
 LSoundOutput::Step LSoundOutput::Fill() {
+    if (!source_->Prepare()) return Step::Preparing;
     const int64_t left = source_->GetLength() - source_->GetPosition();
     if (left <= 0) return Step::AtEnd;
     const int64_t written = std::max(written_.load(), read_.load());

@@ -31,13 +31,14 @@ public:
 
     bool Open(const LSoundSource& source);  // plays from the source's current position
     bool Start();
-    void Stop();  // also drops queued sound
+    void Stop();   // also drops queued sound
+    void Close();  // gives the device back; until then it plays silence after Stop
 
     // These are called on the thread that fills the ring. While the output is open, only this thread uses the source,
     // unless the caller protects the source with a lock.
 
-    enum class Step { Filled, Full, AtEnd };
-    Step Fill();  // adds at most a thirtieth of a second
+    enum class Step { Preparing, Filled, Full, AtEnd };
+    Step Fill();  // adds at most a thirtieth of a second, or lets the source prepare itself
     int64_t GetQueuedFrames() const;
     bool IsHeard() const;  // true if everything in the ring has been played
     bool IsGrowing() const { return source_->IsGrowing(); }

@@ -11,6 +11,9 @@ constexpr uint32_t kPause = 5;
 constexpr uint32_t kGrowthWait = 150;
 constexpr int kLongestWait = 1000;
 constexpr int kEndWait = 10;
+// In seconds; opening the device again takes a moment, while an open one can keep other programs out and a laptop
+// awake.
+constexpr double kKeptOpen = 5;
 
 }  // namespace
 
@@ -24,10 +27,11 @@ bool LSoundPlayer::Play(const LSoundSource& source) {
     if (!source->IsUsable() || !output_.Open(LSoundLimiterEffect().Apply(source))) return false;
     sampleRate_ = source->GetSampleRate();
     if (!thread_.StartThread([this](LTaskContext& task) { Run(task); }, LThreadPriority::RealTime)) {
-        output_.Stop();
+        StopThread();
         return false;
     }
     isPlaying_ = true;
+    closing_.stop();
     if (listener_) listener_->OnPlayStarted();
     return true;
 }
@@ -35,6 +39,7 @@ bool LSoundPlayer::Play(const LSoundSource& source) {
 void LSoundPlayer::StopThread() {
     thread_.StopAndWait();
     output_.Stop();
+    closing_.start(kKeptOpen);
     ended_ = false;
 }
 
@@ -62,6 +67,10 @@ void LSoundPlayer::Run(LTaskContext& task) {
             const std::scoped_lock guard(sourceLock_);
             step = output_.Fill();
             isGrowing = step == Step::AtEnd && output_.IsGrowing();
+        }
+        if (step == Step::Preparing) {
+            task.Sleep(1);  // lets other threads use the source
+            continue;
         }
         const bool isReady = step != Step::Filled || output_.GetQueuedFrames() >= sampleRate_ / kLead;
         if (!hasStarted && isReady) {

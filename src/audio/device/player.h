@@ -7,6 +7,7 @@
 #include "audio/device/output.h"
 #include "corelib/threads/queued_notify.h"
 #include "corelib/threads/thread.h"
+#include "platform/loop.h"
 
 // Called on the main thread. The listener may start or stop the player in these functions.
 class LSoundPlayerNotify {
@@ -50,5 +51,6 @@ private:
     std::atomic<bool> ended_ = false;
     std::mutex sourceLock_;  // held while the source is read or changed
     LThreadQueuedNotify news_{[this] { Report(); }};
+    platform::Timer closing_{[this] { output_.Close(); }};  // runs while nothing is played
     LThread thread_;
 };

@@ -1,53 +1,114 @@
 #include "audio/effects/normalize.h"
 
 #include <algorithm>
+#include <chrono>
+#include <deque>
+#include <mutex>
 #include <vector>
 
 #include "audio/core/samples.h"
 
 namespace {
 
-int32_t MeasurePeak(LSoundSourceBase& sound, int64_t start, int64_t end) {
-    std::vector<int32_t> samples(size_t(kSoundBlock * sound.GetChannels()));
-    int32_t peak = 0;
-    sound.SetPosition(start);
-    for (int64_t at = start; at < end; at += kSoundBlock) {
-        const int64_t frames = std::min(kSoundBlock, end - at);
-        sound.Read(samples.data(), frames);
-        peak = std::max(peak, GetSamplePeak(samples.data(), frames, sound.GetChannels()));
+constexpr auto kStep = std::chrono::milliseconds(10);  // of measuring
+
+// Playback makes a new mix each time. This remembers the peaks of its sounds.
+class MeasuredPeaks {
+public:
+    int32_t Find(const std::string& name) {  // -1 if it is unknown
+        const std::scoped_lock guard(lock_);
+        const auto found = std::ranges::find(peaks_, name, &Entry::name);
+        return found == peaks_.end() || name.empty() ? -1 : found->peak;
     }
-    return peak;
+    void Keep(const std::string& name, int32_t peak) {
+        const std::scoped_lock guard(lock_);
+        peaks_.push_front({name, peak});
+        if (peaks_.size() > kMost) peaks_.pop_back();
+    }
+
+private:
+    static constexpr size_t kMost = 100;
+    struct Entry {
+        std::string name;
+        int32_t peak;
+    };
+
+    std::mutex lock_;
+    std::deque<Entry> peaks_;
+};
+
+MeasuredPeaks& Peaks() {
+    static MeasuredPeaks peaks;
+    return peaks;
 }
 
 class LSoundNormalizeSource : public LSoundSourceFilter {
 public:
-    LSoundNormalizeSource(const LSoundSource& input, int64_t start, int64_t end, double percent)
+    LSoundNormalizeSource(const LSoundSource& input, int64_t start, int64_t end, double percent, std::string name)
         : LSoundSourceFilter(input),
-          start_(std::max<int64_t>(start, 0)),
           end_(std::min(end, input->GetLength())),
-          wanted_(percent / 100 * kPeak16Bit) {
+          wanted_(percent / 100 * kPeak16Bit),
+          name_(std::move(name)),
+          measured_(std::max<int64_t>(start, 0)),
+          position_(input->GetPosition()) {
         SetPeak(kUnknownPeak);
+        if (const int32_t peak = Peaks().Find(name_); peak >= 0)
+            SetGain(peak);
+        else
+            input_->SetPosition(measured_);
+    }
+
+    bool Prepare() override {
+        if (!input_->Prepare()) return false;
+        if (gainQ9_) return true;
+        const auto end = std::chrono::steady_clock::now() + kStep;
+        while (measured_ < end_) {
+            Measure();
+            if (std::chrono::steady_clock::now() >= end) return false;
+        }
+        if (!name_.empty()) Peaks().Keep(name_, peak_);
+        SetGain(peak_);
+        input_->SetPosition(position_);
+        return true;
     }
 
     void Read(int32_t* samples, int64_t frames) override {
-        if (!gainQ9_) {
-            const int64_t position = GetPosition();
-            const int32_t peak = MeasurePeak(*input_, start_, end_);
-            input_->SetPosition(position);
-            gainQ9_ = peak ? std::max(1, SaturateSample(int64_t(512 * wanted_ / peak))) : 512;
+        while (!Prepare()) {
         }
         input_->Read(samples, frames);
         ApplySampleGain(gainQ9_, samples, frames * GetChannels());
     }
 
+    int64_t GetPosition() const override { return gainQ9_ ? input_->GetPosition() : position_; }
+    void SetPosition(int64_t frame) override {
+        position_ = frame;
+        if (gainQ9_) input_->SetPosition(frame);
+    }
+
 private:
-    const int64_t start_, end_;  // in frames
+    void Measure() {
+        const int64_t frames = std::min(kSoundBlock, end_ - measured_);
+        buffer_.resize(size_t(frames * GetChannels()));
+        input_->Read(buffer_.data(), frames);
+        peak_ = std::max(peak_, GetSamplePeak(buffer_.data(), frames, GetChannels()));
+        measured_ += frames;
+    }
+
+    void SetGain(int32_t peak) { gainQ9_ = peak ? std::max(1, SaturateSample(int64_t(512 * wanted_ / peak))) : 512; }
+
+    const int64_t end_;  // in frames, like all positions
     const double wanted_;
-    int32_t gainQ9_ = 0;  // 0 if the peak hasn't been measured yet
+    const std::string name_;
+    std::vector<int32_t> buffer_;
+    int64_t measured_;    // the part before it has been measured
+    int64_t position_;    // where Read begins, while the input is being measured
+    int32_t peak_ = 0;    // of that part
+    int32_t gainQ9_ = 0;  // 0 until everything is measured
 };
 
 }  // namespace
 
-LSoundSource NormalizeSound(const LSoundSource& input, int64_t start, int64_t end, double percent) {
-    return MakeCounted<LSoundNormalizeSource>(input, start, end, percent);
+LSoundSource NormalizeSound(const LSoundSource& input, int64_t start, int64_t end, double percent,
+                            const std::string& name) {
+    return MakeCounted<LSoundNormalizeSource>(input, start, end, percent, name);
 }

@@ -10,6 +10,7 @@ struct MVClipFadePoint {
 };
 
 struct MVClipProperties {
+    std::string soundName;  // identifies the sound, so that it is analysed only once; "" if that isn't possible
     std::vector<std::unique_ptr<MVEffectParams>> effects;
     std::vector<MVClipFadePoint> fadePoints;  // by time
     float leftVolume = 0, rightVolume = 0;    // dB

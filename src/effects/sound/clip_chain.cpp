@@ -11,6 +11,7 @@
 #include "audio/effects/speed.h"
 #include "audio/effects/surround.h"
 #include "corelib/base/geometry.h"
+#include "corelib/text/format.h"
 #include "effects/records/equalizer.h"
 #include "effects/records/surround.h"
 #include "model/effect_ids.h"
@@ -44,7 +45,8 @@ private:
 struct Clip {
     const MVEffectParams& params;
     const ClipTime& time;
-    int64_t start, end;  // in the time of the source
+    int64_t start, end;            // in the time of the source
+    const std::string& soundName;  // of the sound with the effects before this one; "" if it is unknown
 
     // Most effects use one value for the whole clip, and ignore keys.
     double Number(std::string_view key) const {
@@ -130,7 +132,9 @@ LSoundSource RemoveNoise(const LSoundSource& source, const Clip& clip) {
 LSoundSource Normalize(const LSoundSource& source, const Clip& clip) {
     if (clip.Integer("iGainPercent") == kGainByPeak) {
         const auto toFrame = [&](int64_t time) { return MillisecondsToSamples(time, source->GetSampleRate()); };
-        return NormalizeSound(source, toFrame(clip.start), toFrame(clip.end), clip.Number("PeakLevelPercent"));
+        const std::string name =
+            clip.soundName.empty() ? "" : FormatString("%s %lld %lld", clip.soundName, clip.start, clip.end);
+        return NormalizeSound(source, toFrame(clip.start), toFrame(clip.end), clip.Number("PeakLevelPercent"), name);
     }
     const double percent = std::trunc(clip.Integer("PeakLevelPercent") * std::trunc(clip.Number("iGainPercent")) / 100);
     return percent == 100 ? source : LSoundAmplifyEffect(std::max(percent, 0.0)).Apply(source);
@@ -252,10 +256,14 @@ LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, in
                                    const MVClipProperties& clip) {
     const ClipTime time(source, clip.speed);
     LSoundSource changed = source;
+    std::string name = clip.soundName.empty() ? "" : FormatString("%s %g", clip.soundName, clip.speed);
     for (const auto& params : clip.effects) {
         const auto effect =
             std::ranges::find(kEffects, params->EffectId(), [](const auto& row) { return row.effectId; });
-        if (effect != std::end(kEffects)) changed = effect->apply(changed, {*params, time, start, end});
+        if (effect != std::end(kEffects)) changed = effect->apply(changed, {*params, time, start, end, name});
+        if (name.empty()) continue;
+        AppendFormat(name, " %d ", params->EffectId());
+        params->WriteText(name);
     }
     return changed;
 }

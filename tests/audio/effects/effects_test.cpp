@@ -3,11 +3,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <thread>
 
 #include <gmock/gmock.h>
 
 #include "audio/core/samples.h"
 #include "audio/effects/envelope.h"
+#include "audio/effects/normalize.h"
 #include "tests/audio/sounds.h"
 
 namespace {
@@ -229,6 +231,30 @@ TEST(NoiseRemoval, ClosesTheBandsThatHoldOnlyNoise) {
 
     // The lowest level still has a valid factor.
     EXPECT_GT(ToneLevel(Applied(LSoundNoiseRemovalEffect(-127), Tone(700, kRate)), 700), 150000);
+}
+
+// Measuring a long sound takes several steps, between which the player's thread does other work.
+TEST(Normalize, MeasuresASoundInStepsAndOnlyOnce) {
+    class SlowSound : public MemorySound {
+    public:
+        using MemorySound::MemorySound;
+        void Read(int32_t* samples, int64_t frames) override {
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            MemorySound::Read(samples, frames);
+        }
+    };
+    constexpr int64_t length = 30 * kSoundBlock;
+    const auto make = [] {
+        return NormalizeSound(MakeCounted<SlowSound>(Tone(500, length)), 0, length, 50, "a sound");
+    };
+    const LSoundSource sound = make();
+    sound->SetPosition(1000);
+    int steps = 1;
+    while (!sound->Prepare()) ++steps;
+    EXPECT_GT(steps, 2);
+    EXPECT_EQ(sound->GetPosition(), 1000);
+    EXPECT_NEAR(ToneLevel(ReadSamples(sound, kRate), 500), kPeak16Bit / 2, 1000);
+    EXPECT_TRUE(make()->Prepare());
 }
 
 }  // namespace
