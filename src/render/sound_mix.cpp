@@ -38,6 +38,10 @@ public:
         }
     }
 
+    bool Prepare() override {
+        return std::ranges::all_of(tracks_, [](const PlacedTrack& track) { return track.sound->Prepare(); });
+    }
+
     void Read(int32_t* samples, int64_t frames) override {
         while (frames > 0) {
             const int64_t count = std::min(frames, kSoundBlock);
@@ -75,6 +79,20 @@ private:
     int64_t position_ = 0;
 };
 
+// The sound of a video, which may be shorter or longer than the video. Played backwards, both begin at the end of the
+// video.
+class VideoSound : public LSoundSourceFilter {
+public:
+    VideoSound(const LSoundSource& sound, int64_t milliseconds)
+        : LSoundSourceFilter(sound), length_(MillisecondsToSamples(milliseconds, GetSampleRate())) {}
+
+    void Read(int32_t* samples, int64_t frames) override { input_->Read(samples, frames); }
+    int64_t GetLength() const override { return length_; }
+
+private:
+    const int64_t length_;
+};
+
 // Builds the sources for objects of the model.
 class MixBuilder {
 public:
@@ -84,7 +102,6 @@ public:
     Track MakeTrack(const MVObject& object);
 
 private:
-    LSoundSource OpenItem(const std::string& path);
     LSoundSource MakeMediaSound(const MVObject& object, const MVAudioSource& item);
     LSoundSource MakeNestedSound(const MVObject& object, const MVSourceComposition& source);
 
@@ -123,10 +140,7 @@ Track MixBuilder::MakeTrack(const MVObject& object) {
     return track;
 }
 
-// Opens the cached sound of a media file, or else the file itself.
-LSoundSource MixBuilder::OpenItem(const std::string& path) {
-    const std::string cached = cache_.Find(path, MVCacheKind::Sound);
-    if (!cached.empty()) return OpenWaveReader(cached);
+LSoundSource ImportSound(const std::string& path) {
     LPlainTaskContext task;
     LSoundSource sound;
     if (ImportSoundFile(task, path, sound) != LResult::Done) return {};
@@ -147,10 +161,13 @@ LSoundSource MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSou
     const double pace = std::abs(object.speed);
     const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(object.duration)));
     const double inPoint = pace * static_cast<double>(object.inPoint);
-    const int64_t start = object.speed < 0
-                              ? LimitTime(RoundToInteger(static_cast<double>(item.duration) - inPoint)) - length
-                              : LimitTime(RoundToInteger(inPoint));
-    return MakeClipSound(OpenItem(item.path), start, start + length, clip);
+    const int64_t whole = object.GetSourceDuration();
+    const int64_t start = object.speed < 0 ? LimitTime(RoundToInteger(static_cast<double>(whole) - inPoint)) - length
+                                           : LimitTime(RoundToInteger(inPoint));
+    clip.soundName = cache_.Find(item.path, MVCacheKind::Sound);  // a file that never changes
+    LSoundSource sound = clip.soundName.empty() ? ImportSound(item.path) : OpenWaveReader(clip.soundName);
+    if (object.speed < 0) sound = MakeCounted<VideoSound>(sound, whole);
+    return MakeClipSound(sound, start, start + length, clip);
 }
 
 // The speed is applied to each object inside, so that their effects keep their sound.

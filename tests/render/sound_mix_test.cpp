@@ -82,6 +82,20 @@ TEST_F(SoundMixTest, ObjectsAreHeardAtTheirTimeAndSpeed) {
     }
 }
 
+// The sound of a video of six seconds ends after four. Played backwards, it begins two seconds after the video.
+TEST_F(SoundMixTest, ReversedVideosAndTheirSoundStayTogether) {
+    for (const bool isNested : {false, true}) {
+        MVSourceComposition composition("Сцена", {16, 9}, 6000), inner("Внутри", {16, 9}, 6000);
+        const MVVideoSource source(path_, {}, 6000, kRate, 1, kRate * kSeconds);
+        MVObject* object = &(isNested ? inner : composition).InsertChild(0, std::make_unique<MVObjectVideo>(source));
+        if (isNested) object = &composition.InsertChild(0, std::make_unique<MVObjectComposition>(&inner));
+        object->ChangeSpeed(-1);
+        for (int second = 0; second < kSeconds; ++second)
+            EXPECT_NEAR(LevelAt(composition, 6000 - second * 1000 - 550, ToneOfSecond(second)), 1, 0.05) << second;
+        EXPECT_NEAR(LevelAt(composition, 1000, ToneOfSecond(kSeconds - 1)), 0, 0.01);
+    }
+}
+
 // Damaged projects may have such speeds. The sanitizer reports times that overflow.
 TEST_F(SoundMixTest, ImpossibleSpeedsDoNoHarm) {
     for (const double speed : {1e300, -1e300}) AddSound(composition_).speed = speed;
