@@ -2,11 +2,14 @@
 
 #include "audio/files/open.h"
 #include "corelib/files/path.h"
+#include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
 #include "editor/command_ids.h"
 #include "editor/messages.h"
 #include "panels/record/record_audio_dialog.h"
 #include "platform/audio.h"
+#include "platform/loop.h"
+#include "platform/window.h"
 #include "tests/audio/sounds.h"
 #include "tests/dialogs/dialogs_test.h"
 
@@ -97,4 +100,41 @@ TEST_F(RecordAudioTest, SaysWhatIsMissing) {
         user.key("Escape");
     });
     EXPECT_TRUE(recorded.empty());
+}
+
+TEST_F(RecordAudioTest, UnderstandsWhatUsersType) {
+    const std::string home = GetUserFolder(LUserFolder::Home), music = GetUserFolder(LUserFolder::Music);
+    for (const char* const typed : {"~/rec", "rec"}) {
+        WriteSetting("RecordAudioDialog", "SaveToFolder", typed);
+        WriteSetting("RecordAudioDialog", "AudioFileName", "voice.wav");
+        Run([&](Driver& user) {
+            user.key("Space");
+            Listen(user);
+            user.key("Escape");
+        });
+    }
+    EXPECT_THAT(recorded, ElementsAre(home + "/rec/voice.wav", music + "/rec/voice.wav"));
+    DeleteSetting("RecordAudioDialog", "AudioFileName");
+}
+
+TEST_F(RecordAudioTest, SaysAtOnceThatTheDiskIsFull) {
+    constexpr int64_t room = 300'000;
+    const auto isTold = [] { return platform::modalWindow() && platform::modalWindow()->title() == "Morvane"; };
+    Run([&](Driver& user) {
+        const FullDisk disk(room);
+        user.key("Space");
+        EXPECT_TRUE(user.waitFor(isTold));
+        user.key("Return");
+        EXPECT_TRUE(user.waitFor([&] { return !recorded.empty(); }));
+        user.key("Escape");
+    });
+    ASSERT_THAT(recorded, ElementsAre(Path("Мое аудио")));
+    EXPECT_NEAR(static_cast<double>(OpenSoundFile(recorded[0])->GetLength()), room / 4, 5000);
+}
+
+TEST_F(RecordAudioTest, RemembersADeviceThatIsUnplugged) {
+    WriteSetting("Settings", "RecordDevice", "Line in");
+    platform::setAudioClock({.unplugged = true});
+    Run([&](Driver& user) { user.key("Escape"); });
+    EXPECT_EQ(ReadSetting("Settings", "RecordDevice"), "Line in");
 }

@@ -100,6 +100,7 @@ private:
     void FillDeviceList();
     void FillInputChannelList(int selected);
     LSoundRecordDevice ReadRecordDevice() const;
+    void KeepDeviceChoice();
     void ApplyGain();
 
     void SetKeyboard(int button);
@@ -108,6 +109,7 @@ private:
     void EndRecording();
     std::string ChooseFile();  // "" if no file can be created
     bool ChooseName(std::string& name);
+    std::string GetChosenFolder() const;
     bool ChooseFolder(std::string& folder);
 
     void OnRecordingStarted() override { meter_.ResetLevels(); }
@@ -210,6 +212,12 @@ LSoundRecordDevice MVRecordAudioDialog::ReadRecordDevice() const {
     return ParseRecordDevice(GetPullDownText(kDevice), GetPullDownSelection(kChannel));
 }
 
+// Keeps only what the user picks: the list shows another device while the chosen one is unplugged.
+void MVRecordAudioDialog::KeepDeviceChoice() {
+    WriteSetting(kDeviceSection, kDeviceKey, GetPullDownText(kDevice));
+    WriteSettingNumber(kDeviceSection, kChannelKey, std::max(GetPullDownSelection(kChannel), 0));
+}
+
 void MVRecordAudioDialog::ApplyGain() {
     const LSoundRecordDevice device = ReadRecordDevice();
     SetInputChannelGain(GetInputDeviceUID(device), device.channel, static_cast<LdB>(GetDBEditValue(kGain)));
@@ -217,8 +225,6 @@ void MVRecordAudioDialog::ApplyGain() {
 
 void MVRecordAudioDialog::TearDown() {
     EndRecording();
-    WriteSetting(kDeviceSection, kDeviceKey, GetPullDownText(kDevice));
-    WriteSettingNumber(kDeviceSection, kChannelKey, std::max(GetPullDownSelection(kChannel), 0));
     WriteSettingNumber(kDeviceSection, kGainKey, GetDBEditValue(kGain));
 }
 
@@ -257,11 +263,11 @@ void MVRecordAudioDialog::OnCommand(int id, int notifyCode) {
             UpdateControls();
             return HandOver();
         case kDevice: FillInputChannelList(0); [[fallthrough]];
-        case kChannel:
+        case kChannel: KeepDeviceChoice(); [[fallthrough]];
         case kGain: return ApplyGain();
         case kMixer: OpenSoundSettings(); return;
         case kBrowse: {
-            std::string folder = GetEditText(kFolder);
+            std::string folder = GetChosenFolder();
             if (ShowChooseFolderPanel(this, {.title = "Выберите место для сохранения ваших рассказов:"}, folder))
                 SetControlText(kFolder, folder);
             return;
@@ -306,8 +312,8 @@ bool MVRecordAudioDialog::CreateFile() {
 
 // A recording without any sound is deleted.
 void MVRecordAudioDialog::EndRecording() {
-    recorder_.Stop();
     const std::string path = std::exchange(path_, {});
+    recorder_.Stop();
     if (path.empty()) return;
     const bool isEmpty = writer_->GetFramesWritten() == 0;
     isWhole_ = writer_->Finish();
@@ -323,7 +329,11 @@ void MVRecordAudioDialog::EndRecording() {
 void MVRecordAudioDialog::HandOver() {
     const std::string path = std::exchange(ended_, {});
     if (path.empty()) return;
-    if (!isWhole_) ShowError(IsCreated() ? this : nullptr, FormatString("Запись сохранена не полностью: %s", path));
+    if (!isWhole_) {
+        const bool isFull = GetFreeMegabytes(GetParentFolder(path)) == 0;
+        ShowError(IsCreated() ? this : nullptr, FormatString("%sЗапись сохранена не полностью: %s",
+                                                             isFull ? "На диске не осталось места.\n" : "", path));
+    }
     add_(path);
 }
 
@@ -340,6 +350,7 @@ std::string MVRecordAudioDialog::ChooseFile() {
 
 bool MVRecordAudioDialog::ChooseName(std::string& name) {
     name = SanitizeFileName(TrimSpaces(GetEditText(kName)));
+    if (EqualNoCase(PathExtension(name), kExtension)) name = FileTitle(name);
     if (name.empty()) {
         LMessageBox question{.message = "Неверное имя файла",
                              .detail = "Invalid filename specified.\nDo you want to use default name instead?",
@@ -354,8 +365,15 @@ bool MVRecordAudioDialog::ChooseName(std::string& name) {
     return true;
 }
 
+// Users may type a path within their home folder, or within the folder for music.
+std::string MVRecordAudioDialog::GetChosenFolder() const {
+    const std::string folder = GetEditText(kFolder);
+    if (folder == "~" || folder.starts_with("~/")) return GetUserFolder(LUserFolder::Home) + folder.substr(1);
+    return ResolveRelativePath(GetUserFolder(LUserFolder::Music), folder);
+}
+
 bool MVRecordAudioDialog::ChooseFolder(std::string& folder) {
-    folder = GetEditText(kFolder);
+    folder = GetChosenFolder();
     if (IsFolderWritable(folder) || CreateFolderTree(folder)) return true;
     LMessageBox question{
         .message = "Неверная папка",
@@ -374,8 +392,11 @@ bool MVRecordAudioDialog::ChooseFolder(std::string& folder) {
 void MVRecordAudioDialog::OnRecordingStopped() {
     meter_.ResetLevels();
     if (!IsCreated()) return;
+    const bool isLost = writer_->IsFailed() && !path_.empty();  // what the user goes on saying would be lost
+    if (isLost) EndRecording();
     UpdateControls();
     SetKeyboard(kRecord);
+    if (isLost) HandOver();
 }
 
 void MVRecordAudioDialog::OnRecordPosition(int64_t milliseconds) {
