@@ -248,8 +248,10 @@ TEST_F(LibraryDialogsTest, GiveBackEverySoundOnce) {
                   user.click({.tag = 106, .at = platform::Point{60, y}});
                   user.click({.tag = 114});
               }
+              user.click({.tag = 106, .at = platform::Point{60, 100}}, 0, platform::Command);  // together with the last
+              user.click({.tag = 114});
               user.key("Escape");
           });
-    ASSERT_EQ(sounds.size(), 2u);
+    ASSERT_EQ(sounds.size(), 3u);
     for (const std::string& sound : sounds) EXPECT_TRUE(OpenWaveReader(sound)->IsUsable()) << sound;
 }

@@ -30,7 +30,7 @@ enum Control {
     kMenu,
 };
 
-enum Column { kComposer = 3, kPublisher };
+enum Column { kComposer = 3, kPublisher, kStatus };
 constexpr double kNarrowList = 1;  // at this level and above, the list has no room for these two columns
 
 constexpr char kStart[] = "0:00:00.0";
@@ -113,7 +113,7 @@ void LStockSoundsPage::UpdateControls() {
     const size_t selected = GetSelectedListRows(kSounds).size();
     if (selected == 0) StopPreview();
     EnableControl(kPlay, selected == 1);
-    EnableControl(kStop, selected == 1);
+    EnableControl(kStop, player_.IsPlaying());
     EnableControl(kDownload, selected >= 1);
     SetCheck(kPlay, player_.IsPlaying());
     const std::string path = GetStockSoundPath(library_, browser_.GetFolder(), browser_.GetSelectedName());
@@ -168,11 +168,12 @@ void LStockSoundsPage::StopPreview() {
     SetStaticText(kPosition, kStart);
 }
 
-void LStockSoundsPage::OnPlayStarted() { SetCheck(kPlay, true); }
+void LStockSoundsPage::OnPlayStarted() { UpdateControls(); }
 
 void LStockSoundsPage::OnPlayStopped() {
     levels_.ResetLevels();
     SetCheck(kPlay, false);
+    EnableControl(kStop, false);
 }
 
 void LStockSoundsPage::OnPlayPosition(int64_t milliseconds) {
@@ -184,21 +185,27 @@ void LStockSoundsPage::OnPlayLevels(const LDBMultiChannel& levels) {
 }
 
 void LStockSoundsPage::DownloadSelected() {
-    const std::string name = browser_.GetSelectedName(), folder = browser_.GetFolder();
-    if (name.empty()) return;
-    const bool isKept = library_.IsFetched(library_.GetFileName(folder, name));
-    const bool isDecoded = FileExists(GetStockSoundPath(library_, folder, name));
-    std::string path;
+    const std::string folder = browser_.GetFolder();
+    const auto fetch = [&](LTaskContext& task, int row) {
+        const std::string name = GetListItemText(kSounds, row);
+        const bool isKept = library_.IsFetched(library_.GetFileName(folder, name));
+        const bool isDecoded = FileExists(GetStockSoundPath(library_, folder, name));
+        std::string path;
+        const LResult result = FetchStockSound(task, library_, folder, name, path);
+        if (result != LResult::Done) return result;
+        SetListItemText(kSounds, row, kStatus, isDecoded ? "Добавлено" : isKept ? "Скачены заново" : "Загружено");
+        if (std::ranges::find(sounds, path) == sounds.end()) sounds.push_back(path);
+        return result;
+    };
     const LResult result = RunTask(this, {.title = "Загрузка..", .delay = kWaitDelay}, [&](LTaskContext& task) {
-        return FetchStockSound(task, library_, folder, name, path);
+        LResult last = LResult::Done;
+        for (const int row : GetSelectedListRows(kSounds))
+            if (last == LResult::Done) last = fetch(task, row);
+        return last;
     });
-    if (!IsCreated()) return;
-    if (result == LResult::Failed) {
+    if (IsCreated() && result == LResult::Failed) {
         ShowError(this, "Произошла ошибка при попытке скачать файл.", "Ошибка загрузки");
     }
-    if (result != LResult::Done) return;
-    browser_.SetStatus(isDecoded ? "Добавлено" : isKept ? "Скачены заново" : "Загружено");
-    if (std::ranges::find(sounds, path) == sounds.end()) sounds.push_back(path);
 }
 
 // The dialog
