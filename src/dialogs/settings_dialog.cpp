@@ -340,7 +340,7 @@ bool LSettingsDialog::OnOK() {
         if (error.empty()) continue;
         Show(i);
         SetDefaultControl(ControlId(i));
-        ShowBubbleTip(ControlId(i), error);
+        ShowBubbleTip(ControlId(i), error, errorTitle);
         return false;
     }
     return true;

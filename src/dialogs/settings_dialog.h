@@ -81,6 +81,7 @@ class LSettingsDialog : public LDialog {
 public:
     std::string title;
     std::vector<LSettingsRow> rows;
+    std::string errorTitle;                 // above what findError returns
     std::function<void()> restoreDefaults;  // null if there is no button for it
     std::function<void()> openHelp;         // null if there is no help button
 

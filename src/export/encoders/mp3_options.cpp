@@ -105,6 +105,7 @@ bool RunMp3OptionsDialog(LWindow* owner, LMp3EncoderSettings& settings) {
     LMp3EncoderSettings edited = settings;
     LSettingsDialog dialog;
     dialog.title = "Параметры кодека MP3";
+    dialog.errorTitle = "Morvane";
     dialog.rows = ListRows(edited);
     dialog.restoreDefaults = [&edited] { RestoreDefaults(edited); };
     dialog.openHelp = [] { OpenKnowledgeBaseArticle(kArticle); };
