@@ -36,7 +36,7 @@ LSoundPluginInfo LSoundPluginInfo::MakeInstruments() { return {Hosted, kInstrume
 
 bool LSoundPluginInfo::IsInstrument() const { return kind == Hosted && component.type == kInstrument; }
 
-bool LSoundPluginInfo::IsAvailable() const { return !GetName().empty(); }
+bool LSoundPluginInfo::IsAvailable() const { return kind == Hosted && !GetName().empty(); }
 
 std::string LSoundPluginInfo::GetName() const {
     if (kind != Hosted) return "Неизвестный тип плагина";
