@@ -1,6 +1,7 @@
 #include "project/project_items.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
@@ -18,6 +19,12 @@ void UpdateSound(MVAudioSource& item, const MVAudioSource& file) {
 bool HaveSameProportions(LSize a, LSize b) {
     const int64_t difference = int64_t{a.width} * b.height - int64_t{b.width} * a.height;
     return std::abs(difference) <= std::max({a.width, a.height, b.width, b.height});
+}
+
+// Objects are as large as the pixels of their file. If only the resolution is new, they keep the size of `before`.
+void KeepSize(MVProjectItem& item, LSize before) {
+    const LSize now = item.format.GetSize();
+    if (before != now && before.width > 0 && HaveSameProportions(before, now)) item.format.SetSize(before);
 }
 
 }  // namespace
@@ -111,6 +118,10 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->origin = object.origin;
     replacement->duration = object.duration;
     replacement->speed = object.speed;
+    if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
+    if (replacement->inPoint >= replacement->GetFullDuration()) {  // the new file ends before
+        replacement->origin += std::exchange(replacement->inPoint, 0);
+    }
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;
     replacement->selected = object.selected;
@@ -129,6 +140,7 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     move(object.GetVolume(), replacement->GetVolume());
     move(object.GetTransform(), replacement->GetTransform());
 
+    replacement->SetSerial(object.Serial());  // it stays selected, edited and unfolded
     const size_t place = composition.IndexOfChild(object);
     composition.TakeChild(object);
     return &composition.InsertChild(place, std::move(replacement));
@@ -162,8 +174,8 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
         }
         item->duration = file.duration;
 
-        const LSize before = item->format.GetSize(), now = file.format.GetSize();
+        const LSize before = item->format.GetSize();
         item->format = file.format;
-        if (before != now && before.width > 0 && HaveSameProportions(before, now)) item->format.SetSize(before);
+        KeepSize(*item, before);
     }
 }

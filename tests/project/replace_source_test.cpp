@@ -20,11 +20,13 @@ TEST(ReplaceSourceKeepingProperties, KeepsWhatWasMadeOfTheObject) {
     object.AddEraserPoint({0.1, 0.2}, 7);
     child.GetTransform().LinkParent(&object.GetTransform());
 
+    composition.SelectObject(object, MVSelectionMode::Masks);
     EXPECT_EQ(ReplaceSourceKeepingProperties(composition, object, sound), nullptr);
     MVObject* const replaced = ReplaceSourceKeepingProperties(composition, object, video);
     ASSERT_TRUE(replaced);
     EXPECT_EQ(composition.ListObjects().at(1), replaced);
     EXPECT_EQ(replaced->Type(), MVNodeType::VideoObject);
+    EXPECT_EQ(composition.GetEditedObject(), replaced);
     EXPECT_EQ(replaced->GetName(), "video") << "it was called after its file";
     EXPECT_EQ(replaced->GetStart(), 300);
     EXPECT_EQ(replaced->duration, 700);
@@ -35,6 +37,25 @@ TEST(ReplaceSourceKeepingProperties, KeepsWhatWasMadeOfTheObject) {
 
     replaced->SetName("Луна");
     EXPECT_EQ(ReplaceSourceKeepingProperties(composition, *replaced, photo)->GetName(), "Луна");
+}
+
+TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) {
+    MVSourceComposition composition("Сцена");
+    const auto video = [](int width, int64_t duration) {
+        return MVVideoSource("/video.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, width, 300)), duration);
+    };
+    MVObject& object = composition.AppendChild(video(400, 9000).CreateObject());
+    object.inPoint = 5000;
+    object.duration = 1000;
+    MVVideoSource large("/large.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 1600, 1200)), 6000);
+    MVObject* replaced = ReplaceSourceKeepingProperties(composition, object, large);
+    EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{400, 300}));
+    EXPECT_EQ(replaced->inPoint, 5000);
+    MVVideoSource wideAndShort = video(800, 2000);
+    replaced = ReplaceSourceKeepingProperties(composition, *replaced, wideAndShort);
+    EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{800, 300}));
+    EXPECT_EQ(replaced->inPoint, 0) << "there is nothing at the old place";
+    EXPECT_EQ(replaced->GetStart(), 5000);
 }
 
 TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
