@@ -4,13 +4,20 @@
 #include <deque>
 #include <utility>
 
+#include "corelib/os/memory.h"
 #include "media/nodes.h"
 
 namespace {
 
-constexpr size_t kMostBytes = size_t{96} << 20;  // the most memory for decoded frames
-constexpr int64_t kFewest = 3, kMost = 60;       // the number of frames to decode at once
+constexpr int64_t kFewest = 3, kMost = 120;  // the number of frames to decode at once
 constexpr int64_t kShortStep = 500;  // in milliseconds; longer steps back count as seeking, not as playing backwards
+
+// The memory for decoded frames. Each stretch of frames is decoded from the key frame before it, so longer ones save
+// much time.
+size_t GetMostBytes() {
+    static const uint64_t physical = GetPhysicalMemory();
+    return std::clamp<uint64_t>(physical / 32, uint64_t{96} << 20, uint64_t{512} << 20);
+}
 
 class BackwardNode : public LMediaFilter {
 public:
@@ -53,7 +60,7 @@ private:
     bool Decode(LTaskContext& task, uint32_t timeoutMs) {
         stretch_.clear();
         const auto bytes = std::max<size_t>(format_.GetByteSize(), 1);
-        const int64_t most = std::clamp(static_cast<int64_t>(kMostBytes / bytes), kFewest, kMost);
+        const int64_t most = std::clamp(static_cast<int64_t>(GetMostBytes() / bytes), kFewest, kMost);
         const double rate = format_.frameRate > 0 ? format_.frameRate : 25;
         const auto length = static_cast<int64_t>(static_cast<double>(most - 1) * 1000 / rate);
         if (!LMediaFilter::Seek(std::max<int64_t>(last_ - length, 0))) return false;

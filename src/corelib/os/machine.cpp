@@ -1,5 +1,6 @@
 #include "corelib/os/machine.h"
 
+#include <algorithm>
 #include <fstream>
 #include <string_view>
 
@@ -34,6 +35,11 @@ utsname SystemNames() {
 }  // namespace
 
 int GetProcessorCount() { return static_cast<int>(sysconf(_SC_NPROCESSORS_CONF)); }
+
+int GetIdleProcessorCount() {
+    double busy = 0;
+    return getloadavg(&busy, 1) == 1 ? std::max(0, GetProcessorCount() - static_cast<int>(busy + 0.5)) : 0;
+}
 
 std::string GetProcessorName() {
     const std::string name = ReadField("/proc/cpuinfo", "model name", ':');

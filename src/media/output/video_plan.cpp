@@ -6,6 +6,7 @@
 #include <span>
 
 #include "corelib/log/log.h"
+#include "corelib/os/machine.h"
 #include "corelib/text/format.h"
 #include "media/output/output_limits.h"
 
@@ -299,7 +300,7 @@ Number Nearest(std::span<const Number> numbers, Number to) {
     return *std::ranges::min_element(numbers, {}, [&](Number number) { return std::abs(number - to); });
 }
 
-constexpr int kVp8Threads = 4;  // more threads wouldn't be faster
+constexpr int kMostVp8Threads = 4;  // more threads wouldn't be faster
 // In kbit; with a larger buffer, frames could exceed the size of a RealMedia packet.
 constexpr int kRealVideoBuffer = 480;
 
@@ -352,7 +353,9 @@ LVideoEncoding PlanVideo(const LVideoKind& kind, const VideoCodec& codec, const 
     if (codec.number == DvVideo && size.height == 480) video.pixelFormat = "yuv411p";
     AddOption(video.options, codec.options);
     AddOption(video.options, choice.videoOptions);
-    if (codec.number == LCodec::Vp8) video.threads = kVp8Threads;
+    // This encoder's threads wait for each other without sleeping. While other work needs the processors, as rendering
+    // does, several take much longer than one.
+    if (codec.number == LCodec::Vp8) video.threads = std::clamp(GetIdleProcessorCount() / 2, 1, kMostVp8Threads);
     return video;
 }
 
