@@ -1,27 +1,33 @@
 // Exports photos and videos, and shows them on a small canvas, compared with the ffmpeg program, which decodes, scales,
 // lays over each other and encodes the same files. `cpu_s` is the processor time of all threads, `peak_mb` the memory.
-// docs/performance.md has the figures.
+// `left_mb` is what remains after the export. docs/performance.md has the figures.
 //
-//   QT_QPA_PLATFORM=offscreen build/release/export_bench --benchmark_filter=Videos
+//   QT_QPA_PLATFORM=offscreen build/release/render_bench --benchmark_filter=Videos
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
+#include "corelib/os/memory.h"
 #include "corelib/text/format.h"
 #include "imagecodecs/codecs.h"
 #include "media/export.h"
-#include "media/open.h"
+#include "model/effect_ids.h"
+#include "model/shape_object.h"
 #include "model/source_object.h"
 #include "platform/loop.h"
+#include "project/media_files.h"
 #include "render/composition_source.h"
 
 namespace {
 
 LPlainTaskContext task;
 constexpr LSize kFullHd = {1920, 1080}, kUhd = {3840, 2160}, kPhoto = {6000, 4000};
+constexpr auto kBlurAmount = static_cast<MVPropertyId>(40);
 constexpr char kEncoder[] = " -c:v libx264 -crf 21 -g 300 -pix_fmt yuv420p -movflags faststart ";
 
 std::string PathOf(const std::string& name) {
@@ -71,10 +77,14 @@ public:
     Usage() : start_(GetSeconds()) { std::ofstream("/proc/self/clear_refs") << 5; }
     void Report(benchmark::State& state) const {
         state.counters["cpu_s"] = (GetSeconds() - start_) / static_cast<double>(state.iterations());
+        state.counters["peak_mb"] = GetMegabytes("VmHWM:");
+    }
+    static double GetMegabytes(const std::string& name) {
         std::ifstream status("/proc/self/status");
         for (std::string line; std::getline(status, line);) {
-            if (line.starts_with("VmHWM:")) state.counters["peak_mb"] = std::atof(line.c_str() + 6) / 1024;
+            if (line.starts_with(name)) return std::atof(line.c_str() + name.size()) / 1024;
         }
+        return 0;
     }
 
 private:
@@ -91,8 +101,9 @@ private:
     const double start_;
 };
 
-void Export(benchmark::State& state, const std::shared_ptr<MVSourceComposition>& scene) {
-    const platform::App app("export_bench");
+void Export(benchmark::State& state, const std::shared_ptr<MVSourceComposition>& scene, LSize size = kFullHd) {
+    const platform::App app("render_bench");
+    ShareFreedMemory();
     RegisterImageCodecs();
     LOutputSettings settings;
     settings.profile = "bench";
@@ -102,12 +113,14 @@ void Export(benchmark::State& state, const std::shared_ptr<MVSourceComposition>&
     for (auto _ : state) {
         LExportSession session;
         session.video = CreateCompositionVideoSource(
-            scene, LMediaVideoFormat(LImageFormat(PixelBGRA32, kFullHd.width, kFullHd.height), 30));
+            scene, LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height), 30));
         if (!BuildAudioConversionChain(task, session, {}, PathOf("film.mp4"), settings) ||
             EncodePump(task, session) != LResult::Done)
             state.SkipWithError("no film");
     }
     usage.Report(state);
+    ReleaseUnusedMemory();
+    state.counters["left_mb"] = Usage::GetMegabytes("VmRSS:");
 }
 
 void RunFfmpeg(benchmark::State& state, const std::string& options) {
@@ -149,18 +162,20 @@ void VideoBackwards(benchmark::State& state) {
     Export(state, scene);
 }
 
-// 20 photos of 24 megapixels, each for three seconds.
-void Photos(benchmark::State& state) {
-    const auto scene = MakeScene(60'000);
-    for (int i = 0; i < 20; ++i) {
+// Photos of 24 megapixels, one after the other.
+std::shared_ptr<MVSourceComposition> MakeSlides(int count, int64_t duration) {
+    const auto scene = MakeScene(count * duration);
+    for (int i = 0; i < count; ++i) {
         MVObject& photo = scene->AppendChild(
             MVImageSource(PhotoFile(i), LMediaVideoFormat(LImageFormat(PixelBGR24, kPhoto.width, kPhoto.height)))
                 .CreateObject());
-        photo.origin = i * 3000;
-        photo.duration = 3000;
+        photo.origin = i * duration;
+        photo.duration = duration;
     }
-    Export(state, scene);
+    return scene;
 }
+
+void Photos(benchmark::State& state) { Export(state, MakeSlides(20, 3000)); }
 
 void PhotosByFfmpeg(benchmark::State& state) {
     for (int i = 0; i < 20; ++i) PhotoFile(i);
@@ -168,9 +183,73 @@ void PhotosByFfmpeg(benchmark::State& state) {
                          kEncoder + PathOf("film.mp4"));
 }
 
+// Plays six photos for the first time. No frame should take longer than 33 ms.
+void PlayPhotos(benchmark::State& state) {
+    using Clock = std::chrono::steady_clock;
+    const platform::App app("render_bench");
+    RegisterImageCodecs();
+    const auto scene = MakeSlides(6, 2000);
+    MVManagerRender render;
+    constexpr LSize size = {784, 440};
+    const MVMatrix view = GetUnitsToPixels(size, scene->GetAspect());
+    Clock::duration longest = {};
+    for (auto _ : state) {
+        const auto start = Clock::now();
+        for (int64_t time = 0; time < scene->duration; time += 33) {
+            std::this_thread::sleep_until(start + std::chrono::milliseconds(time));
+            const auto began = Clock::now();
+            if (!render.RenderPreview(task, *scene, time, view, size)) state.SkipWithError("no frame");
+            render.ReadAhead(*scene, time + 2000, view, size);
+            if (time > 0) longest = std::max(longest, Clock::now() - began);
+        }
+    }
+    state.counters["longest_ms"] = std::chrono::duration<double, std::milli>(longest).count();
+}
+
+// Adds 200 photos to a project: facts and thumbnails of each.
+void AddPhotos(benchmark::State& state) {
+    const platform::App app("render_bench");
+    RegisterImageCodecs();
+    const std::string folder = PathOf("added");
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder + "/cache");
+    std::vector<std::string> paths;
+    for (int i = 0; i < 200; ++i) {
+        paths.push_back(folder + FormatString("/%d.jpg", i));
+        std::filesystem::create_hard_link(PhotoFile(i % 20), paths.back());
+    }
+    const Usage usage;
+    for (auto _ : state) {
+        MVManagerFileCache cache(folder + "/cache");
+        MVManagerMediaFile files(cache);
+        std::vector<std::unique_ptr<MVMediaSource>> items;
+        if (files.LoadFiles(task, paths, items) != LResult::Done || items.size() != paths.size())
+            state.SkipWithError("photos are missing");
+    }
+    usage.Report(state);
+    std::filesystem::remove_all(folder);
+}
+
+// 200 moving shapes in 3840 x 2160, every second one blurred.
+void Effects(benchmark::State& state) {
+    const auto scene = MakeScene(4000);
+    for (int i = 0; i < 200; ++i) {
+        auto& shape = scene->AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetVertexPath().SetEllipse({}, 0.03 + i % 7 * 0.01, 0.05);
+        shape.GetFillColor().constant = {i / 200.0, 0.5, 0.8};
+        const double x = i % 20 * 0.08 - 0.8, y = i / 20 * 0.09 - 0.45;
+        shape.GetTransform().GetPosition().SetKeyAtTime({x, y}, 0);
+        shape.GetTransform().GetPosition().SetKeyAtTime({-y, x / 2}, 4000);
+        if (i % 2 == 0) continue;
+        MVEffect& blur = shape.GetEffects().AppendChild(std::make_unique<MVEffect>(EffectBlurSharpen));
+        blur.AppendChild(std::make_unique<MVNumberParameter>(kBlurAmount, MVAnimationBase::Range{-100, 100}, 20));
+    }
+    Export(state, scene, kUhd);
+}
+
 // Frames of a 4K video on a canvas of 784 x 440.
 void SmallCanvas(benchmark::State& state) {
-    const platform::App app("export_bench");
+    const platform::App app("render_bench");
     const auto scene = MakeScene(12'000);
     AddVideo(*scene, VideoFile(1, kUhd), kUhd);
     MVManagerRender render;
@@ -187,9 +266,9 @@ void SmallCanvas(benchmark::State& state) {
 void SmallCanvasByFfmpeg(benchmark::State& state) {
     const Usage usage;
     for (auto _ : state)
-        Run("ffmpeg -v error -i " + VideoFile(1, kUhd) + " -frames:v 300 -vf scale=784:440,format=bgra -f null -");
+        Run("ffmpeg -v error -i " + VideoFile(1, kUhd) + " -frames:v 150 -vf scale=784:440,format=bgra -f null -");
     usage.Report(state);
-    state.counters["cpu_s"] = state.counters["cpu_s"] / 300;
+    state.counters["cpu_s"] = state.counters["cpu_s"] / 150;
 }
 
 }  // namespace
@@ -200,5 +279,8 @@ BENCHMARK(VideoTwice)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(
 BENCHMARK(VideoBackwards)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(Photos)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(PhotosByFfmpeg)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
-BENCHMARK(SmallCanvas)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(300);
+BENCHMARK(PlayPhotos)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(AddPhotos)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(Effects)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(SmallCanvas)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(150);
 BENCHMARK(SmallCanvasByFfmpeg)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
