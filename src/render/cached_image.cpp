@@ -9,8 +9,12 @@
 
 namespace {
 
-constexpr int kSmallest = 64;       // length of a side in pixels; smaller images aren't halved
-constexpr double kLargePixel = 2;   // enlarged pixels below this size would look uneven
+constexpr size_t kHalf = 4;        // copies from one size to half of it
+constexpr int kSmallest = 64;      // length of a side in pixels; smaller images aren't reduced
+constexpr double kLargePixel = 2;  // enlarged pixels below this size would look uneven
+// Photos are painted from a copy that is still larger by a third. One of just their size would become soft where its
+// pixels lie between those of the frame.
+constexpr double kSharp = 0.75;
 constexpr double kRounding = 1e-4;  // a scale of 0.5 may have become slightly larger
 
 LImageBuffer ToBgra(const LImageBuffer& image) {
@@ -21,7 +25,12 @@ LImageBuffer ToBgra(const LImageBuffer& image) {
     return converted;
 }
 
-LSize Halved(LSize size) { return {(size.width + 1) / 2, (size.height + 1) / 2}; }
+// True if half of the photo, or a quarter, is shown pixel by pixel.
+bool IsHalvedExactly(const MVMatrix& place) {
+    const auto isWhole = [](double value) { return value == std::floor(value); };
+    return place.b == 0 && place.c == 0 && place.a == place.d && place.a > 0 && isWhole(std::log2(place.a)) &&
+           isWhole(place.tx) && isWhole(place.ty);
+}
 
 }  // namespace
 
@@ -33,65 +42,81 @@ MVCachedImage::MVCachedImage(LImageBuffer image, LSize whole) : size_(whole == L
         planes_ = std::move(image);
         return;
     }
-    for (LSize size = size_; size.width > image.GetWidth() * 3 / 2; size = Halved(size)) ++largest_;
+    while (SizeOf(largest_).width > image.GetWidth() * 3 / 2) largest_ += kHalf;
     if (image.GetType() != PixelBGRA32) image = ToBgra(image);
     image.Premultiply();
-    sizes_[largest_].image = std::make_shared<const LImageBuffer>(std::move(image));
+    copies_[largest_].image = std::make_shared<const LImageBuffer>(std::move(image));
+}
+
+LSize MVCachedImage::GetNeededSize(LSize shown) {
+    const auto needed = [](int length) {
+        return std::max(2 * kSmallest, static_cast<int>(std::ceil(length / kSharp)));
+    };
+    return {needed(shown.width), needed(shown.height)};
 }
 
 void MVCachedImage::KeepFor(LSize shown) {
-    const size_t largest = CountHalvings(shown);
+    const size_t largest = ChooseCopy(shown) / kHalf * kHalf;
     if (!HasPixels() || largest <= largest_) return;
-    bytes_ = GetHalved(largest)->GetFormat().GetByteSize();
+    bytes_ = GetCopy(largest)->GetFormat().GetByteSize();
     largest_ = largest;
-    for (size_t i = 0; i < largest; ++i) sizes_[i].image = nullptr;
+    for (size_t i = 0; i < largest; ++i) copies_[i].image = nullptr;
     planes_.Clear();
 }
 
-size_t MVCachedImage::CountHalvings(double scale) const {
-    size_t halvings = 0;
-    for (; scale <= 0.5 + kRounding && halvings + 1 < sizes_.size(); scale *= 2) {
-        if (std::min(size_.width, size_.height) >> halvings <= kSmallest) break;
-        ++halvings;
+LSize MVCachedImage::SizeOf(size_t copy) const {
+    const double scale = std::exp2(-1.0 * static_cast<double>(copy) / kHalf);
+    return {static_cast<int>(std::ceil(size_.width * scale)), static_cast<int>(std::ceil(size_.height * scale))};
+}
+
+// The frames of a video have a single copy each, in its size, a half, a quarter and so on, since they are shown once.
+size_t MVCachedImage::ChooseCopy(double scale) const {
+    const size_t step = planes_.HasPixels() ? kHalf : 1;
+    const double most = planes_.HasPixels() ? 1 + kRounding : kSharp;
+    size_t copy = 0;
+    while (copy + step < copies_.size() && std::min(size_.width, size_.height) >> copy / kHalf > kSmallest &&
+           scale * std::exp2(static_cast<double>(copy + step) / kHalf) <= most) {
+        copy += step;
     }
-    return halvings;
+    return copy;
 }
 
-size_t MVCachedImage::CountHalvings(LSize shown) const {
-    return CountHalvings(std::max(1.0 * shown.width / size_.width, 1.0 * shown.height / size_.height));
+size_t MVCachedImage::ChooseCopy(LSize shown) const {
+    return ChooseCopy(std::max(1.0 * shown.width / size_.width, 1.0 * shown.height / size_.height));
 }
 
-bool MVCachedImage::IsLargeEnough(LSize shown) const { return largest_ == 0 || CountHalvings(shown) >= largest_; }
+bool MVCachedImage::IsLargeEnough(LSize shown) const { return largest_ == 0 || ChooseCopy(shown) >= largest_; }
 
-const MVCachedImage::Pixels& MVCachedImage::GetHalved(size_t times) const {
-    Copy& copy = sizes_[times];
-    if (times != largest_ || planes_.HasPixels()) std::call_once(copy.made, [&] { MakeHalved(times); });
+const MVCachedImage::Pixels& MVCachedImage::GetCopy(size_t number) const {
+    Copy& copy = copies_[number];
+    if (number != largest_ || planes_.HasPixels()) std::call_once(copy.made, [&] { MakeCopy(number); });
     return copy.image;
 }
 
-void MVCachedImage::MakeHalved(size_t times) const {
+void MVCachedImage::MakeCopy(size_t number) const {
     LImageBuffer image;
     if (!planes_.HasPixels()) {
-        const Pixels& larger = GetHalved(times - 1);
-        ScaleTo(*larger, image, Halved(larger->GetSize()), false);
-    } else if (times == 0) {
+        ScaleTo(*GetCopy((number - 1) / kHalf * kHalf), image, SizeOf(number), false);
+    } else if (number == 0) {
         image = ToBgra(planes_);
     } else {
-        LSize size = size_;
-        for (size_t i = 0; i < times; ++i) size = Halved(size);
-        ShrinkYuvToBgra(planes_, image, size);
+        ShrinkYuvToBgra(planes_, image, SizeOf(number));
     }
     bytes_ += image.HasPixels() ? image.GetFormat().GetByteSize() : 0;
-    sizes_[times].image = std::make_shared<const LImageBuffer>(std::move(image));
+    copies_[number].image = std::make_shared<const LImageBuffer>(std::move(image));
 }
 
 MVDrawing::Image MVCachedImage::GetFor(MVMatrix& place, double opacity, bool smooth) const {
     const double scale = std::max(std::hypot(place.a, place.b), std::hypot(place.c, place.d));
-    const size_t halvings = std::max(CountHalvings(scale), largest_);
-    const Pixels& image = GetHalved(halvings);
+    size_t number = ChooseCopy(scale);
+    if (IsHalvedExactly(place) && scale < 1) {
+        number = std::min(static_cast<size_t>(-std::log2(scale)) * kHalf, copies_.size() - 1);
+    }
+    const Pixels& image = GetCopy(std::max(number, largest_));
     if (!image->HasPixels()) return {};
     const MVMatrix toFull = {.a = static_cast<double>(size_.width) / image->GetWidth(),
                              .d = static_cast<double>(size_.height) / image->GetHeight()};
+    const double enlarged = scale * toFull.a;
     place = toFull * place;
-    return {image, opacity, smooth || scale * std::exp2(halvings) < kLargePixel, isOpaque_};
+    return {image, opacity, smooth || enlarged < kLargePixel, isOpaque_};
 }

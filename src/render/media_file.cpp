@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int64_t kRetryAfter = 1000;  // milliseconds, for files that couldn't be read
-constexpr int kSmallestPhoto = 128;    // length of a side in pixels
 constexpr size_t kMostDecoders = 4;
 constexpr uint64_t kIdleFrames = 50;   // after which a decoder is closed, if there are others
 constexpr size_t kDecoderFrames = 12;  // in the memory of a decoder
@@ -92,8 +91,9 @@ void MVMediaFile::DecodePhoto(Image& image) const {
     LPlainTaskContext task;
     LImageBuffer photo;
     LSize whole;
-    const LSize shown = {std::max(image.shown.width, kSmallestPhoto), std::max(image.shown.height, kSmallestPhoto)};
-    if (LoadSmallerImageFile(task, photo, path_, shown, whole) != LResult::Done) return;
+    if (LoadSmallerImageFile(task, photo, path_, MVCachedImage::GetNeededSize(image.shown), whole) != LResult::Done) {
+        return;
+    }
     const auto pixels = std::make_shared<MVCachedImage>(std::move(photo), whole);
     pixels->KeepFor(image.shown);
     image.pixels = pixels;

@@ -1,6 +1,8 @@
 #include "render/painter.h"
 
+#include <cmath>
 #include <cstdlib>
+#include <random>
 #include <set>
 
 #include <gtest/gtest.h>
@@ -85,6 +87,42 @@ TEST(Drawing, LeavesOutWhatIsHidden) {
     outer.AddGroup({.a = 20, .d = 20}, std::move(group));
     ASSERT_EQ(outer.GetSteps().size(), 1u);
     EXPECT_TRUE(std::holds_alternative<MVDrawing::FillRef>(outer.GetSteps()[0].what));
+}
+
+// While a photo slowly shrinks, its finest details stay about as clear in each frame.
+TEST(Drawing, ShrinkingPhotosStayEvenlySharp) {
+    constexpr int kSide = 800;
+    LImageBuffer photo(PixelBGRA32, kSide, kSide);
+    std::mt19937 random(1);
+    for (int size = 8; size > 0; size /= 2) {  // details of all sizes, the finest ones with the least contrast
+        for (int y = 0; y < kSide; y += size)
+            for (int x = 0; x < kSide; x += size) {
+                const uint32_t grey = random() % (16u * static_cast<uint32_t>(size)) * 0x010101;
+                for (int i = 0; i < size * size; ++i) {
+                    uint32_t& pixel = photo.Row<uint32_t>(y + i / size)[x + i % size];
+                    pixel = 0xFF000000 | ((size == 8 ? 0 : pixel) + grey);
+                }
+            }
+    }
+    const MVCachedImage cached(std::move(photo));
+    const auto sharpness = [&](double scale) {
+        MVDrawing drawing({200, 200});
+        MVMatrix place{.a = scale, .d = scale, .tx = 0.3, .ty = 0.6};
+        const MVDrawing::Image seen = cached.GetFor(place, 1, true);
+        drawing.AddImage(place, seen);
+        LImageBuffer frame;
+        EXPECT_TRUE(MVPainterBitmap().Paint(drawing, frame));
+        double sum = 0;
+        for (int y = 20; y < 180; ++y) {
+            const uint8_t* const row = frame.Row(y);
+            for (int x = 20; x < 180; ++x) sum += std::pow(row[4 * x - 4] - 2 * row[4 * x] + row[4 * x + 4], 2);
+        }
+        return std::sqrt(sum);
+    };
+    for (double scale = 0.7; scale > 0.26; scale *= 0.99) {
+        const double now = sharpness(scale), next = sharpness(scale * 0.99);
+        EXPECT_LT(std::max(now, next) / std::min(now, next), 1.4) << scale;
+    }
 }
 
 TEST(Drawing, SmoothsEnlargedImagesIfWanted) {
