@@ -73,6 +73,7 @@ function(add_test_support)
                              TEST_FONTS="${PROJECT_SOURCE_DIR}/tests/support/fonts.conf")
 
   add_test(NAME check_layers COMMAND tools/check_layers WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+  add_test(NAME check_numbers COMMAND tools/check_numbers WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
   add_test(NAME check_format COMMAND tools/format --check WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
 endfunction()
 

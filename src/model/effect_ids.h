@@ -1,5 +1,5 @@
 // The effects, with their numbers in projects and settings. Their names and parameters are in the table of
-// effects/records/effect_types.cpp.
+// effects/records/effect_types.cpp. New video effects take numbers from 85 to 123, a new sound effect takes 1015.
 #pragma once
 
 #include <cstdint>

@@ -42,7 +42,7 @@ constexpr bool IsParameter(MVNodeType type) {
     return (type >= MVNodeType::Number && type <= MVNodeType::Integer) || type == MVNodeType::Gradient;
 }
 
-// The numbers between these belong to the effects and their parameters.
+// The numbers between these, and up to 137, belong to the effects and their parameters. New ones begin at 138.
 enum class MVPropertyId : int32_t {
     None = 0,
     Object = 1,  // of every object in its composition

@@ -352,6 +352,7 @@ constexpr Type kEffectTypes[] = {
      },
      kSound,
      Create<MVEffectParamsEqualizer>},
+    // This effect and two others below share the number 118, which stands in projects.
     {{EffectLowPass, "ФНЧ", "lowpass", 118}, {Number("frequency", 1600, -1, 1, 20000, {119, "Частота (Гц)"})}, kSound},
     {{EffectNoiseRemoval, "Удаление шума", "noiserem", 118},
      {Number("level", -20, 0, -40, 0, {121, "Пропускной уровень шума"})},
