@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "audio/core/convert.h"
+#include "audio/core/pieces.h"
 #include "corelib/base/geometry.h"
 #include "media/nodes.h"
 #include "media/open.h"
@@ -132,47 +133,21 @@ bool JoinedVideo::Seek(int64_t milliseconds) {
     return true;
 }
 
-class JoinedSound : public LSoundSourceBase {
+class JoinedSound : public LSoundPieces {
 public:
     JoinedSound(ClipListRef clips, int sampleRate, int channels)
-        : LSoundSourceBase(sampleRate, channels, kUnknownPeak), clips_(std::move(clips)) {}
+        : LSoundPieces(sampleRate, channels, kUnknownPeak), clips_(std::move(clips)) {}
 
-    void Read(int32_t* samples, int64_t frames) override {
-        while (frames > 0) {
-            while (current_ < clips_->GetCount() && position_ >= GetEnd(current_)) BeginNext();
-            const bool isAtEnd = current_ == clips_->GetCount();
-            const int64_t count = isAtEnd ? frames : std::min(frames, GetEnd(current_) - position_);
-            if (!isAtEnd && std::exchange(isNew_, false)) {
-                sound_ = clips_->OpenSound(current_);
-                sound_->SetPosition(position_ - ToFrames((*clips_)[current_].start));
-            }
-            if (!isAtEnd && sound_->IsUsable()) {
-                sound_->Read(samples, count);
-            } else {
-                std::fill_n(samples, count * GetChannels(), 0);
-            }
-            samples += count * GetChannels();
-            position_ += count;
-            frames -= count;
-        }
-    }
-    int64_t GetPosition() const override { return position_; }
-    int64_t GetLength() const override { return ToFrames(clips_->GetLength()); }
+    int64_t GetLength() const override { return MillisecondsToSamples(clips_->GetLength(), GetSampleRate()); }
 
 private:
-    void BeginNext() {
-        ++current_;
-        sound_.Reset();
-        isNew_ = true;
+    size_t GetCount() const override { return clips_->GetCount(); }
+    int64_t GetEnd(size_t piece) const override {
+        return MillisecondsToSamples((*clips_)[piece].start + (*clips_)[piece].length, GetSampleRate());
     }
-    int64_t ToFrames(int64_t milliseconds) const { return MillisecondsToSamples(milliseconds, GetSampleRate()); }
-    int64_t GetEnd(size_t clip) const { return ToFrames((*clips_)[clip].start + (*clips_)[clip].length); }
+    Piece Open(size_t piece) override { return {clips_->OpenSound(piece)}; }
 
     const ClipListRef clips_;
-    size_t current_ = 0;
-    LSoundSource sound_;  // the sound of the current clip
-    bool isNew_ = true;   // true if nothing was read from the current clip yet
-    int64_t position_ = 0;
 };
 
 }  // namespace

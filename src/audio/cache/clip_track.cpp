@@ -3,60 +3,32 @@
 #include <algorithm>
 #include <utility>
 
+#include "audio/core/pieces.h"
+
 namespace {
 
-// Keeps only the file of the current clip open, since a track may have thousands.
-class LAudioTrackSource : public LSoundSourceBase {
+class LAudioTrackSource : public LSoundPieces {
 public:
     explicit LAudioTrackSource(const LAudioTrackData& track)
-        : LSoundSourceBase(track.sampleRate, track.channels, kUnknownPeak,
-                           track.clips.empty() ? LSoundStatus::Silence : LSoundStatus::Working),
+        : LSoundPieces(track.sampleRate, track.channels, kUnknownPeak,
+                       track.clips.empty() ? LSoundStatus::Silence : LSoundStatus::Working),
           clips_(track.clips) {
         int64_t end = 0;
         for (const LAudioClip& clip : clips_) ends_.push_back(end += clip.length);
     }
 
-    void Read(int32_t* samples, int64_t frames) override {
-        while (frames > 0) {
-            const size_t next = FindClip();
-            int64_t count = frames;
-            if (position_ < 0) count = std::min(count, -position_);
-            if (position_ >= 0 && next < clips_.size()) count = std::min(count, ends_[next] - position_);
-            const int64_t samplesRead = count * GetChannels();
-            if (position_ < 0 || next == clips_.size() || !clips_[next].entry) {
-                std::fill_n(samples, samplesRead, 0);
-            } else {
-                Open(next);
-                const LAudioClip& clip = clips_[next];
-                const int64_t from = position_ - (ends_[next] - clip.length) + clip.offset;
-                if (sound_->GetPosition() != from) sound_->SetPosition(from);
-                sound_->Read(samples, count);
-            }
-            samples += samplesRead;
-            position_ += count;
-            frames -= count;
-        }
-    }
-    int64_t GetPosition() const override { return position_; }
-    int64_t GetLength() const override { return ends_.empty() ? 0 : ends_.back(); }
-    void SetPosition(int64_t frame) override { position_ = frame; }
-
 private:
-    size_t FindClip() const {
-        return static_cast<size_t>(std::ranges::upper_bound(ends_, std::max<int64_t>(position_, 0)) - ends_.begin());
-    }
-    void Open(size_t clip) {
-        if (open_ == clip) return;
-        open_ = clip;
-        sound_ = OpenAudioCacheEntry(clips_[clip].entry, clips_[clip].gain);
-        if (sound_->GetChannels() != GetChannels()) sound_.Reset();
+    size_t GetCount() const override { return clips_.size(); }
+    int64_t GetEnd(size_t piece) const override { return ends_[piece]; }
+    Piece Open(size_t piece) override {
+        const LAudioClip& clip = clips_[piece];
+        if (!clip.entry) return {};
+        const LSoundSource sound = OpenAudioCacheEntry(clip.entry, clip.gain);
+        return {sound->GetChannels() == GetChannels() ? sound : LSoundSource(), clip.offset};
     }
 
     const std::vector<LAudioClip> clips_;
-    std::vector<int64_t> ends_;  // the position at which each clip ends
-    int64_t position_ = 0;
-    size_t open_ = SIZE_MAX;
-    LSoundSource sound_;  // the sound of the clip with index `open_`
+    std::vector<int64_t> ends_;
 };
 
 }  // namespace

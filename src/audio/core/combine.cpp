@@ -4,57 +4,22 @@
 #include <utility>
 
 #include "audio/core/convert.h"
+#include "audio/core/pieces.h"
 #include "audio/core/process.h"
 #include "audio/core/samples.h"
 #include "corelib/base/geometry.h"
 
 namespace {
 
-class LSoundSequenceSource : public LSoundSourceBase {
+class LSoundSequenceSource : public LSoundPieces {
 public:
     LSoundSequenceSource(std::vector<LSoundSequenceEntry> entries, int32_t sampleRate, int channels)
-        : LSoundSourceBase(sampleRate, channels, kPeak16Bit), entries_(std::move(entries)) {
+        : LSoundPieces(sampleRate, channels, kPeak16Bit), entries_(std::move(entries)) {
         for (auto& entry : entries_) {
             if (!entry.source->IsUsable()) continue;
             ConvertSoundSource(GetSampleRate(), GetChannels(), entry.source);
             SetPeak(std::max(GetPeak(), entry.source->GetPeak()));
         }
-        SetPosition(0);
-    }
-
-    void Read(int32_t* samples, int64_t frames) override {
-        while (frames > 0) {
-            const bool isSilent = position_ < 0 || current_ == entries_.size() || !Source()->IsUsable();
-            const int64_t count = std::min(frames, FramesToNext());
-            if (count == 0) {
-                StartEntry(current_ + 1, 0);
-                continue;
-            }
-            if (isSilent)
-                std::fill_n(samples, count * GetChannels(), 0);
-            else
-                Source()->Read(samples, count);
-            if (position_ >= 0) inEntry_ += count;
-            position_ += count;
-            samples += count * GetChannels();
-            frames -= count;
-        }
-    }
-
-    int64_t GetPosition() const override { return position_; }
-
-    int64_t GetLength() const override {
-        int64_t length = 0;
-        for (const auto& entry : entries_) length += LengthOf(entry);
-        return length;
-    }
-
-    void SetPosition(int64_t frame) override {
-        position_ = frame;
-        size_t entry = 0;
-        int64_t rest = std::max<int64_t>(frame, 0);
-        for (; entry < entries_.size() && rest >= LengthOf(entries_[entry]); entry++) rest -= LengthOf(entries_[entry]);
-        StartEntry(entry, rest);
     }
 
     bool IsGrowing() const override {
@@ -68,7 +33,13 @@ public:
     }
 
 private:
-    const LSoundSource& Source() const { return entries_[current_].source; }
+    size_t GetCount() const override { return entries_.size(); }
+    int64_t GetEnd(size_t piece) const override {  // sounds may still grow
+        int64_t end = 0;
+        for (size_t i = 0; i <= piece; ++i) end += LengthOf(entries_[i]);
+        return end;
+    }
+    Piece Open(size_t piece) override { return {entries_[piece].source}; }
 
     int64_t LengthOf(const LSoundSequenceEntry& entry) const {
         return std::max<int64_t>(entry.source->IsUsable()
@@ -77,22 +48,7 @@ private:
                                  0);
     }
 
-    int64_t FramesToNext() const {
-        if (position_ < 0) return -position_;
-        if (current_ == entries_.size()) return INT64_MAX;
-        return std::max<int64_t>(LengthOf(entries_[current_]) - inEntry_, 0);
-    }
-
-    void StartEntry(size_t entry, int64_t frame) {
-        current_ = entry;
-        inEntry_ = frame;
-        if (entry < entries_.size()) Source()->SetPosition(frame);
-    }
-
     std::vector<LSoundSequenceEntry> entries_;
-    size_t current_ = 0;   // index of the current entry; the number of entries at the end of the sound
-    int64_t inEntry_ = 0;  // the number of frames of the current entry that were played
-    int64_t position_ = 0;
 };
 
 class LSoundStereoJoiner : public LSoundSourceBase {
