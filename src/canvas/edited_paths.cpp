@@ -92,8 +92,8 @@ std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& compositio
         for (MVMask& mask : object->GetMasks().Masks()) {
             if (mask.selected) paths.push_back(&mask.GetVertexPath());
         }
-    } else if (composition.GetSelectionMode() == MVSelectionMode::Vertices) {
-        if (auto* shape = As<MVObjectShape>(object)) paths.push_back(&shape->GetVertexPath());
+    } else if (MVObjectShape* const shape = composition.GetEditedShape()) {
+        paths.push_back(&shape->GetVertexPath());
     }
     return paths;
 }

@@ -15,6 +15,8 @@
 #include "model/io/embedded_image.h"
 #include "model/object.h"
 #include "model/project_item.h"
+class MVObjectShape;
+
 
 // What is selected: the object as a whole, or a part of it that is being edited.
 enum class MVSelectionMode : int32_t {
@@ -97,6 +99,7 @@ public:
     // Selection: what Delete, Cut and Copy act on. These are keys, else the edited part of one object, else objects.
     // Whatever is selected, all that was selected before it no longer is.
 
+    MVObjectShape* GetEditedShape() const;  // null unless the path of a shape is being edited
     std::vector<MVObject*> GetSelectedObjects() const;
     void SelectObject(MVObject& object, MVSelectionMode mode = MVSelectionMode::Object);  // alone
     void SelectObjects(const std::function<bool(const MVObject&)>& isChosen);             // locked ones never are

@@ -74,6 +74,10 @@ void MVSourceComposition::SelectPart(MVObject& object, MVSelectionMode mode, con
     isPartSelected_ = true;
 }
 
+MVObjectShape* MVSourceComposition::GetEditedShape() const {
+    return selectionMode_ == MVSelectionMode::Vertices ? As<MVObjectShape>(GetEditedObject()) : nullptr;
+}
+
 MVModelNode* MVSourceComposition::GetEditedProperty() const {
     if (!editedProperty_) return nullptr;
     if (MVObject* object = GetEditedObject()) {  // usually one of its properties, so look there first

@@ -26,11 +26,6 @@ MVVertexPath* FindPath(const MVSourceComposition* composition, MVSerial serial) 
     return found == paths.end() ? nullptr : *found;
 }
 
-MVObjectShape* FindDrawnShape(const MVSourceComposition* composition) {
-    const bool isDrawn = composition && composition->GetSelectionMode() == MVSelectionMode::Vertices;
-    return isDrawn ? As<MVObjectShape>(composition->GetEditedObject()) : nullptr;
-}
-
 bool AreMasksEdited(const MVSourceComposition& composition) {
     return composition.GetSelectionMode() == MVSelectionMode::Masks;
 }
@@ -101,9 +96,9 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
       pressedAt_(pressed.at),
       tool_(tool),
       edit_(view.session,
-            FindDrawnShape(view.session.GetComposition()) ? "Добавить вершину" : "Добавить произвольную фигуру") {
+            view.session.GetComposition()->GetEditedShape() ? "Добавить вершину" : "Добавить произвольную фигуру") {
     MVSourceComposition& composition = *view.session.GetComposition();
-    MVObjectShape* shape = FindDrawnShape(&composition);
+    MVObjectShape* shape = composition.GetEditedShape();
     if (!shape) {
         auto created = std::make_unique<MVObjectShape>(MakeShapeName(composition, tool));
         if (tool != MVTool::Freeform) {
@@ -138,7 +133,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
 
 void MVAddVertex::PullHandles(MVPoint to) {
     MVSourceComposition* const composition = view_.session.GetComposition();
-    MVObjectShape* const shape = FindDrawnShape(composition);
+    MVObjectShape* const shape = composition ? composition->GetEditedShape() : nullptr;
     if (!shape || shape->GetVertexPath().GetVertexCount() == 0) return;
     MVVertexPath& path = edit_.Change(*shape).GetVertexPath();
     path.SetMirroredHandles(path.GetVertexCount() - 1, ToObject(view_, *shape, to),
@@ -153,7 +148,8 @@ void MVAddVertex::Move(const MVPointer& pointer) {
 }
 
 void MVAddVertex::Finish(const MVPointer& pointer) {
-    const MVObjectShape* const shape = FindDrawnShape(view_.session.GetComposition());
+    const MVSourceComposition* const composition = view_.session.GetComposition();
+    const MVObjectShape* const shape = composition ? composition->GetEditedShape() : nullptr;
     if (tool_ == MVTool::Bezier && !closes_ && !hasHandles_ && shape && shape->GetVertexPath().GetVertexCount() > 1) {
         PullHandles(view_.ViewToComposition({pointer.at.x - kUsualHandle, pointer.at.y}));
     }

@@ -14,10 +14,10 @@
 
 namespace {
 
-// Returns null if no path is being edited.
-MVVertexPath* FindEditedShape(const MVSourceComposition& composition) {
-    auto* const shape = As<MVObjectShape>(composition.GetEditedObject());
-    return shape && composition.GetSelectionMode() == MVSelectionMode::Vertices ? &shape->GetVertexPath() : nullptr;
+// Returns null if the path of no shape is being edited.
+MVVertexPath* FindEditedPath(const MVSourceComposition& composition) {
+    MVObjectShape* const shape = composition.GetEditedShape();
+    return shape ? &shape->GetVertexPath() : nullptr;
 }
 
 MVMaskList* FindEditedMasks(const MVSourceComposition& composition) {
@@ -49,7 +49,7 @@ bool CanPaste(const MVEditorSession& session) { return HasComposition(session) &
 bool CanSelectMore(const MVEditorSession& session) {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return false;
-    if (const MVVertexPath* shape = FindEditedShape(*composition)) return !shape->AreAllVerticesSelected();
+    if (const MVVertexPath* shape = FindEditedPath(*composition)) return !shape->AreAllVerticesSelected();
     if (const MVMaskList* masks = FindEditedMasks(*composition)) return !masks->AreAllVerticesSelected();
     return std::ranges::any_of(composition->Objects(), [](const MVObject& object) {
         return !object.selected && !object.Has(MVObject::Locked);
@@ -58,7 +58,7 @@ bool CanSelectMore(const MVEditorSession& session) {
 
 void SelectAll(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
-    if (MVVertexPath* shape = FindEditedShape(composition)) {
+    if (MVVertexPath* shape = FindEditedPath(composition)) {
         MVEdit edit(session, "Выбрать все вершины формы");
         edit.ChangeComposition(MVChange::Selection);
         shape->SelectAllVertices(true);
@@ -91,7 +91,7 @@ size_t DeleteVertices(MVVertexPath& path) {
 // Deletes the shape if no vertices remain.
 bool RemoveVertices(MVEditorSession& session) {
     const MVSourceComposition* const composition = session.GetComposition();
-    MVVertexPath* const path = composition ? FindEditedShape(*composition) : nullptr;
+    MVVertexPath* const path = composition ? FindEditedPath(*composition) : nullptr;
     if (!path || !path->HasSelectedVertices()) return false;
     if (path->AreAllVerticesSelected()) {
         MVEdit(session, "Удалить объект с холста").ChangeComposition().DeleteObject(*composition->GetEditedObject());
@@ -193,7 +193,7 @@ void EndEditMode(MVEditorSession& session) {
     MVSourceComposition* const composition = session.GetComposition();
     MVObject* const edited = composition ? composition->GetEditedObject() : nullptr;
     if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
-    MVVertexPath* const path = FindEditedShape(*composition);
+    MVVertexPath* const path = FindEditedPath(*composition);
     MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
     if (path && path->GetVertexCount() < 2) {  // the user has drawn nothing
         edit.ChangeComposition().DeleteObject(*edited);
@@ -314,7 +314,7 @@ std::vector<MVCommand> ListEditCommands() {
         {.id = kCmdFinishShape,
          .run =
              [](MVEditorSession& session) {
-                 if (session.GetComposition() && FindEditedShape(*session.GetComposition())) EndEditMode(session);
+                 if (session.GetComposition() && session.GetComposition()->GetEditedShape()) EndEditMode(session);
              }},
     };
     for (const StackCommand& command : kStackCommands) {
