@@ -4,22 +4,22 @@
 
 #include "model/time_math.h"
 
-MVKey* FindKeyInCurrentFrame(const MVSourceComposition& composition, const MVObject& object,
-                             MVAnimationBase& parameter) {
-    const double time = object.GetLocalTime(composition.currentTime);
+MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
+                      int64_t time) {
+    const double local = object.GetLocalTime(time);
     const auto frameAt = [&](double keyTime) {
         return FrameAt(static_cast<double>(object.origin) + keyTime, composition.format.frameRate);
     };
     MVKey* nearest = nullptr;
     for (MVKey& key : parameter.KeyList()) {
-        if (frameAt(key.time) != frameAt(time)) continue;
-        if (!nearest || std::abs(key.time - time) < std::abs(nearest->time - time)) nearest = &key;
+        if (frameAt(key.time) != frameAt(local)) continue;
+        if (!nearest || std::abs(key.time - local) < std::abs(nearest->time - local)) nearest = &key;
     }
     return nearest;
 }
 
 void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter) {
     const double time = object.GetLocalTime(composition.currentTime);
-    const MVKey* const key = FindKeyInCurrentFrame(composition, object, parameter);
+    const MVKey* const key = FindKeyInFrame(composition, object, parameter, composition.currentTime);
     if (key && !IsSame(key->time, time)) parameter.RetimeKey(*key, time);
 }

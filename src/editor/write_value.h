@@ -5,9 +5,9 @@
 #include "model/time_math.h"
 #include "model/values/parameter.h"
 
-// The key of the current frame that is nearest to the current time; null if there is none.
-MVKey* FindKeyInCurrentFrame(const MVSourceComposition& composition, const MVObject& object,
-                             MVAnimationBase& parameter);
+// The key that lies in the same frame as `time` (of the composition), the nearest one if there are several; or null.
+MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
+                      int64_t time);
 
 // If the current frame has a key that isn't exactly at the current time, moves it there. A change of speed leaves keys
 // between two frames, and a new value would otherwise get its own key and last for only one frame.

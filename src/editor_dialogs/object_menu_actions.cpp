@@ -122,7 +122,7 @@ void AddPositionKey(const MVMenuTarget& target) {
     MVSourceComposition& composition = *target.session.GetComposition();
     MVObject& object = *target.Find();
     MVPointParameter& position = object.GetTransform().GetPosition();
-    MVKey* key = FindKeyInCurrentFrame(composition, object, position);
+    MVKey* key = FindKeyInFrame(composition, object, position, composition.currentTime);
     if (!key) {
         MVEdit edit(target.session, "Добавить ключ анимации");
         edit.Change(object);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editor/edit.h"
+#include "editor/write_value.h"
 #include "gui/input/menu.h"
 #include "model/time_math.h"
 #include "timeline/keys/key_drag.h"
@@ -21,14 +22,6 @@ void SelectOwner(MVSourceComposition& composition, MVObject& object, const MVAni
     composition.SetEditedProperty(&parameter);
     const bool isEdited = composition.GetEditedObject() == &object;
     composition.SelectObject(object, isEdited ? composition.GetSelectionMode() : MVSelectionMode::Object);
-}
-
-MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter,
-                      int64_t frame) {
-    for (MVKey& key : parameter.KeyList()) {
-        if (GetFrame(composition, object, key.time) == frame) return &key;
-    }
-    return nullptr;
 }
 
 // Calls `change` for each selected key of the object.
@@ -118,8 +111,7 @@ void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& param
     MVSourceComposition& composition = *session.GetComposition();
     // The track is slightly longer than the composition, at both ends.
     time = std::clamp<int64_t>(time, 0, composition.duration);
-    const int64_t frame = FrameAt(static_cast<double>(time), composition.format.frameRate);
-    MVKey* key = FindKeyInFrame(composition, object, parameter, frame);
+    MVKey* key = FindKeyInFrame(composition, object, parameter, time);
     MVEdit edit(session, key ? "Выбрать ключ анимации" : "Добавить ключ анимации");
     if (!key) {
         edit.Change(object);
@@ -144,7 +136,7 @@ void ToggleKey(MVEditorSession& session, const MVTimelineLine& line) {
     }
     MVEdit edit(session, "Удалить ключ анимации");
     edit.Change(*object);
-    while (const MVKey* key = FindKeyInFrame(composition, *object, *parameter, GetCurrentFrame(composition))) {
+    while (const MVKey* key = FindKeyInFrame(composition, *object, *parameter, composition.currentTime)) {
         parameter->RemoveKey(*key);
     }
     SelectOwner(composition, *object, *parameter);
