@@ -25,7 +25,6 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
         key->Set(MVKey::Selected);
         parameter.UpdateKeyHandles(*key);
     }
-    composition.lastChangedParameter = parameter.Serial();
 }
 
 // True if a change at `time` (object time) can be animated from the start of the object. Before the start, the keys

@@ -26,7 +26,6 @@ void SelectPart(const MVMenuTarget& target, MVSelectionMode mode, const char* un
 void ShowFillAsEdited(MVEditorSession& session, MVObject& object, const MVModelNode& parameter) {
     session.GetComposition()->SetEditedProperty(&parameter);
     session.GetComposition()->SelectObject(object, MVSelectionMode::Fill);
-    session.GetComposition()->lastChangedParameter = parameter.Serial();
 }
 
 void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
@@ -132,7 +131,6 @@ void AddPositionKey(const MVMenuTarget& target) {
     composition.DeselectAllKeys();
     key->Set(MVKey::Selected);
     composition.SetEditedProperty(&position);
-    composition.lastChangedParameter = position.Serial();
     target.session.Notify({MVChange::Selection, target.serial});
     target.session.requests.Send(editor::UnfoldObjectRows{target.serial});
     target.session.requests.Send(editor::ShowAnimationHint{});

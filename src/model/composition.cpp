@@ -43,7 +43,6 @@ MVSourceComposition::MVSourceComposition(const MVSourceComposition& other, MVCop
     LinkCopiedParents(other.ListObjects(), ListObjects(), currentTime);
     if (copy == MVCopy::New) return;
     lastClickedObject = other.lastClickedObject;
-    lastChangedParameter = other.lastChangedParameter;
     selectionMode_ = other.selectionMode_;
     editedObject_ = other.editedObject_;
     editedProperty_ = other.editedProperty_;

@@ -59,8 +59,7 @@ public:
     bool previousKeyOverlay = false;
 
     // Serial numbers; 0: none.
-    MVSerial lastClickedObject = 0;     // the start of range selections
-    MVSerial lastChangedParameter = 0;  // of the user
+    MVSerial lastClickedObject = 0;  // the start of range selections
 
     explicit MVSourceComposition(std::string itemName = {}, LAspectRatio shape = {16, 9}, int64_t length = 5000,
                                  double frameRate = 30);

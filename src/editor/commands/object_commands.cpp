@@ -180,7 +180,6 @@ void RotateSelected(MVEditorSession& session, double degrees) {
         if (MVKey* key = rotation.SetValueAtTime(rotation.GetValueAtTime(time) + degrees, time)) {
             key->Set(MVKey::Selected);
         }
-        composition.lastChangedParameter = rotation.Serial();
     }
 }
 

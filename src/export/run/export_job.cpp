@@ -111,7 +111,7 @@ LResult WritePictures(LTaskContext& task, LExportSession& session, MVExportJob& 
     LResult result = LResult::Failed;
     if (!OpenImageSequence(session, job.path, {pictures.format, pictures.quality, {pictures.width, pictures.height}})) {
         job.error = "Не удалось инициализировать выходное видео.";
-    } else if (pictures.withSound && session.sound->IsUsable()) {
+    } else if (session.sound->IsUsable()) {
         SoundBesidePictures sound(session, job.path);
         if (!session.soundWriter->IsFailed()) result = Encode(task, session, job);
         if (session.soundWriter->IsFailed() && result == LResult::Failed)
@@ -130,7 +130,6 @@ LResult WriteFile(LTaskContext& task, LExportSession& session, MVExportJob& job)
     session.isVariable = !job.output.fixedFrameRate;
     if (BuildAudioConversionChain(task, session, session.sound, job.path, job.output))
         return Encode(task, session, job);
-    job.isEncoderMissing = session.videoWriter->GetStatus() == LMediaStatus::NoComponent;
     const bool isOwnCompressor = job.output.kind == LOutputKind::Avi && job.output.avi.writer == 1;
     return Fail(job, isOwnCompressor
                          ? "Невозможно использовать выбранный видео компрессор. Пожалуйста, выберите другой "

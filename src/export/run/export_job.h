@@ -35,7 +35,6 @@ struct MVExportJob {
     std::string path;               // of the file, or of the folder with the images
     std::string link;               // the address of the uploaded video; may be empty
     std::string error;              // the reason of a failure, for the user; may be empty
-    bool isEncoderMissing = false;  // true if the export has failed because an encoder is missing
     bool isCopyKept = false;        // true if the upload has failed and the local file is kept
 };
 

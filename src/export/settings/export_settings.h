@@ -36,7 +36,6 @@ struct MVExportSettings {
         int format = 0;  // as in LImageSequenceSettings
         int quality = 85;
         int width = 1024, height = 576;
-        bool withSound = true;      // in a separate file
         bool folderExists = false;  // the folder existed before the export
     } pictures;
 

@@ -260,7 +260,7 @@ void MVVertexPath::EditArrays(Edit edit) {
 size_t MVVertexPath::AddVertex(MVPoint point) {
     const size_t index = GetVertexCount();
     selection_.resize(index);
-    selection_.push_back(selectsNewVertices);
+    selection_.push_back(false);
     EditArrays(
         [&](MVVertices& vertices, bool isOffset) { vertices.push_back(isOffset ? MVPathVertex() : Corner(point)); });
     return index;

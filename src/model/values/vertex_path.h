@@ -33,8 +33,6 @@ struct MVPathLayout {
 
 class MVVertexPath : public MVAnimatedValue<MVVertices>, public MVPathLayout {
 public:
-    bool selectsNewVertices = false;
-
     explicit MVVertexPath(MVPropertyId id = MVPropertyId::None);
     MVVertexPath(const MVVertexPath& other, MVCopy copy);
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
