@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int64_t kShortestForItems = 5000;
-
 bool IsSeen(const MVObject& object) { return object.Type() != MVNodeType::SoundObject; }
 bool IsHeard(const MVObject& object) { return object.HasSound(); }
 
@@ -56,13 +54,6 @@ std::unique_ptr<MVModelNode> MVSourceComposition::Clone(MVCopy copy) const {
 }
 
 std::unique_ptr<MVObject> MVSourceComposition::CreateObject() { return std::make_unique<MVObjectComposition>(this); }
-
-std::unique_ptr<MVSourceComposition> MVSourceComposition::CreateForItems(std::span<const MVProjectItem* const> items) {
-    if (items.empty()) return nullptr;
-    int64_t longest = kShortestForItems;
-    for (const MVProjectItem* item : items) longest = std::max(longest, item->duration);
-    return std::make_unique<MVSourceComposition>(items[0]->name + " Композиция", LAspectRatio{16, 9}, longest);
-}
 
 void MVSourceComposition::SetBackgroundImage(const LImageBuffer& image) {
     backgroundImage = std::make_shared<MVEmbeddedImage>(image);

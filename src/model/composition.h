@@ -7,7 +7,6 @@
 
 #include <functional>
 #include <ranges>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -15,8 +14,8 @@
 #include "model/io/embedded_image.h"
 #include "model/object.h"
 #include "model/project_item.h"
-class MVObjectShape;
 
+class MVObjectShape;
 
 // What is selected: the object as a whole, or a part of it that is being edited.
 enum class MVSelectionMode : int32_t {
@@ -67,8 +66,6 @@ public:
     ~MVSourceComposition() override;
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
     std::unique_ptr<MVObject> CreateObject() override;
-    // With the duration of the longest item; null if there are none.
-    static std::unique_ptr<MVSourceComposition> CreateForItems(std::span<const MVProjectItem* const> items);
 
     // The composition's width; its height is 1.
     double GetAspect() const { return static_cast<double>(aspect.width) / aspect.height; }
@@ -98,7 +95,6 @@ public:
     // Selection: what Delete, Cut and Copy act on. These are keys, else the edited part of one object, else objects.
     // Whatever is selected, all that was selected before it no longer is.
 
-    MVObjectShape* GetEditedShape() const;  // null unless the path of a shape is being edited
     std::vector<MVObject*> GetSelectedObjects() const;
     void SelectObject(MVObject& object, MVSelectionMode mode = MVSelectionMode::Object);  // alone
     void SelectObjects(const std::function<bool(const MVObject&)>& isChosen);             // locked ones never are
@@ -109,6 +105,7 @@ public:
 
     void SetEditedObject(const MVObject* object, MVSelectionMode mode);  // doesn't change which objects are selected
     MVObject* GetEditedObject() const { return FindObject(editedObject_); }
+    MVObjectShape* GetEditedShape() const;  // null unless the path of a shape is being edited
     MVSelectionMode GetSelectionMode() const { return selectionMode_; }
     MVModelNode* GetEditedPart() const;    // the selected effect or mask, or their list; null in other modes
     MVModelNode* GetSelectedPart() const;  // that of SelectPart; null if something else was selected since
@@ -119,8 +116,6 @@ public:
     bool HasSelectedKeys() const;
     bool DeselectAllKeys();     // false when none was selected
     bool DeleteSelectedKeys();  // likewise
-    // Puts the key on a frame of the composition. The time is the object's own, as that of all keys.
-    bool MoveKeyToTime(const MVKeyReference& key, double time);
     bool HasSelectedVertices() const;
     void DeselectAllVertices();
 

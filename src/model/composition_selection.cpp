@@ -133,16 +133,6 @@ bool MVSourceComposition::DeleteSelectedKeys() {
     return found;
 }
 
-bool MVSourceComposition::MoveKeyToTime(const MVKeyReference& reference, double time) {
-    const MVKey* key = reference.parameter->FindKey(reference.key);
-    const MVModelNode* object = reference.parameter;
-    while (object && !IsObject(object->Type())) object = object->Parent();
-    if (!key || !object) return false;
-    const auto start = static_cast<double>(-static_cast<const MVObject*>(object)->origin);
-    const double end = std::max(start, start + static_cast<double>(duration));
-    return reference.parameter->RetimeKey(*key, std::clamp(KeyTimeOnFrame(time, format.frameRate), start, end));
-}
-
 bool MVSourceComposition::HasSelectedVertices() const {
     bool found = false;
     ForEachVertexPath(*this, [&](const MVVertexPath& path) { found |= path.HasSelectedVertices(); });

@@ -10,7 +10,6 @@
 #include "project/media_paths.h"
 #include "project/old_layouts.h"
 #include "project/project_items.h"
-#include "project/sample_names.h"
 
 namespace {
 
@@ -216,7 +215,6 @@ bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, s
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options) {
     ProjectFile file;
     if (const LResult result = ReadProject(task, path, file); result != LResult::Done) return result;
-    if (options.translateNames) TranslateSampleNames(file.project);
     if (options.media) {
         const LResult result = PreloadMedia(task, file.project, *options.media);
         if (result != LResult::Done) return result;

@@ -47,7 +47,6 @@ struct MVSaveOptions {
 struct MVLoadOptions {
     MVProjectUi* ui = nullptr;
     MVMediaPreload* media = nullptr;
-    bool translateNames = false;  // of a sample project
     // Receives true if an old layout was converted, which older versions can't read after saving.
     bool* isOldLayout = nullptr;
 };

@@ -4,10 +4,8 @@
 #include "app/command_tables.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
-#include "editor/commands/edit_commands.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
-#include "model/text_object.h"
 #include "tests/app/editor.h"
 
 using platform::Driver;
@@ -177,34 +175,6 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
         user.key("Escape");
         user.releaseButton();
         EXPECT_EQ(ObjectNames(), names) << "selecting an area is no step that Escape could undo";
-    });
-}
-
-// Text that is typed quickly makes one undo step, unless there was another step or an undo in between.
-TEST_F(CommandsTest, WhatIsTypedIsUndoneByItself) {
-    MVProject project;
-    auto composition = std::make_unique<MVSourceComposition>("Сцена");
-    const MVSerial text = composition->AppendChild(std::make_unique<MVObjectText>()).Serial();
-    project.activeComposition = composition->Serial();
-    project.compositions.push_back(std::move(composition));
-    const std::string path = JoinPath(folder_, "Текст.apj");
-    ASSERT_TRUE(SaveProject(path, project));
-    Run({path}, [&](Driver& user) {
-        const auto type = [&](const char* typed) {
-            user.onMain([&] { TypeText(editor_->GetSession(), text, typed); });
-        };
-        type("До");
-        type("Дом");
-        Send(user, kCmdParentObject);
-        type("Домик");
-        Send(user, kCmdUndo);
-        EXPECT_EQ(ObjectNames(), "Родитель, Дом");
-        type("Домна");
-        Send(user, kCmdUndo);
-        EXPECT_EQ(ObjectNames(), "Родитель, Дом");
-        Send(user, kCmdUndo);
-        Send(user, kCmdUndo);
-        EXPECT_EQ(ObjectNames(), "");
     });
 }
 

@@ -205,21 +205,9 @@ TEST_F(Composition, WhatIsSelected) {
 }
 
 TEST_F(Composition, Keys) {
-    composition.format.frameRate = 29.97;
     Add("ab");
-    MVObject& object = (*this)['b'];
-    object.origin = 500;
-    MVNumberParameter& volume = object.GetVolume();
-    const auto move = [&](double time) {
-        const MVKeyId key = volume.Keys()[0].id;
-        EXPECT_TRUE(composition.MoveKeyToTime({&volume, key}, time));
-        return volume.FindKey(key)->time;
-    };
-    volume.SetKeyAtTime(1, 0);
-    EXPECT_EQ(move(1000), 1001) << "the start of frame 30";
-    EXPECT_EQ(move(-800), -500) << "where the composition starts";
-    EXPECT_EQ(move(20'000), 9500);
-
+    MVNumberParameter& volume = (*this)['b'].GetVolume();
+    volume.SetKeyAtTime(1, 9500);
     EXPECT_FALSE(composition.HasSelectedKeys() || composition.DeselectAllKeys() || composition.DeleteSelectedKeys());
     volume.SetKeyAtTime(2, 9600);
     for (MVKey& key : volume.Keys()) key.Set(MVKey::Selected);
@@ -340,11 +328,6 @@ TEST_F(Composition, NamesAndTexts) {
     EXPECT_EQ(sound.name, "б.в");
     EXPECT_EQ(sound.duration, 7000);
     MVImageSource image("/a/фото.png");
-    const MVProjectItem* items[] = {&image, &sound};
-    const auto made = MVSourceComposition::CreateForItems(items);
-    EXPECT_EQ(made->name, "фото Композиция");
-    EXPECT_EQ(made->duration, 7000);
-    EXPECT_EQ(MVSourceComposition::CreateForItems({}), nullptr);
 
     SetSplitVariant("MORVANEDoubleclicktoedittexton", "MORVANEDoubleclicktoedittextoff", true);
     auto& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));

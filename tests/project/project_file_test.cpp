@@ -257,11 +257,9 @@ TEST(ProjectFile, SampleNames) {
     EXPECT_EQ(TranslateSampleName("small cloud11"), "small cloud11");
     EXPECT_EQ(TranslateSampleName("Cloud7"), "Cloud7");
 
-    const std::string path = ScratchFolder() + "/sample.apj";
     const auto sample = MakeProject("Main Composition");
     sample->compositions[0]->Objects()[0].SetName("Tie");
-    ASSERT_TRUE(SaveProject(path, *sample));
-    ASSERT_EQ(LoadProject(task, path, *sample, {.translateNames = true}), LResult::Done);
+    TranslateSampleNames(*sample);
     EXPECT_EQ(sample->compositions[0]->name, "Главная композиция");
     EXPECT_EQ(sample->compositions[0]->Objects()[0].GetName(), "Галстук");
 }

@@ -101,6 +101,22 @@ TEST_F(CurveDrag, TheWayBetweenKeysStaysAFunctionOfTime) {
     }
 }
 
+TEST_F(CurveDrag, KeysStayOnTheFramesOfTheComposition) {
+    Composition().format.frameRate = 29.97;
+    Object(0).origin = 500;
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    rotation.SetKeyAtTime(1, 0).Set(MVKey::Selected);
+    const MVKeyDrag keys(session);
+    MVEdit edit(session, "Переместить ключи анимации");
+    const auto moved = [&](double offset) {
+        keys.To(edit, offset);
+        return rotation.Keys()[0].time;
+    };
+    EXPECT_EQ(moved(1000), 1001) << "the start of frame 30";
+    EXPECT_EQ(moved(-800), -500) << "where the composition starts";
+    EXPECT_EQ(moved(100'000), static_cast<double>(Composition().duration) - 500);
+}
+
 TEST_F(CurveDrag, KeysThatComeBackLeaveNoTrace) {
     for (const size_t i : {0, 1}) {
         MVNumberParameter& rotation = Object(i).GetTransform().GetRotation();

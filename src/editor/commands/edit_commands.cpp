@@ -3,13 +3,10 @@
 #include <algorithm>
 
 #include "corelib/text/format.h"
-#include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
-#include "editor/write_value.h"
 #include "model/shape_object.h"
-#include "model/text_object.h"
 #include "project/project_items.h"
 
 namespace {
@@ -219,14 +216,6 @@ void EndEditMode(MVEditorSession& session) {
     edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);
 }
 
-void RemoveObject(MVEditorSession& session, MVSerial serial) {
-    MVSourceComposition* const composition = session.GetComposition();
-    const MVObject* const object = session.FindObject(serial);
-    if (!object) return;
-    composition->DeleteObject(*object);
-    session.Notify({MVChange::Structure});
-}
-
 void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& name) {
     MVObject* const object = session.GetProject().FindObject(serial);
     if (!object || name == object->GetName()) return;
@@ -252,21 +241,6 @@ void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, i
     if (!changed) return;
     MVEdit edit(session, "Изменить продолжительность композиции");
     SetCompositionDuration(edit.ChangeProject(), *changed, duration);
-}
-
-void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& typed) {
-    auto* const object = As<MVObjectText>(session.FindObject(textObject));
-    if (!object) return;
-    MVSourceComposition& composition = *session.GetComposition();
-    MVEdit edit(session, "Ввод текста", "typing");
-    MVObjectText& text = edit.Change(*object);
-    MoveKeyToCurrentTime(composition, text, text.GetText());
-    const double time = text.GetLocalTime(composition.currentTime);
-    MVString value = text.GetText().GetValueAtTime(time);
-    value.SetText(typed);
-    composition.DeselectAllKeys();
-    if (auto* key = text.GetText().SetValueAtTime(value, time)) key->Set(MVKey::Selected);
-    if (!text.customName) text.MVObject::SetName(std::string(FirstLine(typed)));
 }
 
 bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat) {

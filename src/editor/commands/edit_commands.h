@@ -13,11 +13,9 @@ void RemoveSelected(MVEditorSession& session);
 void EndEditMode(MVEditorSession& session);  // selects the edited object as a whole again
 
 // These do nothing if the object or composition no longer exists.
-void RemoveObject(MVEditorSession& session, MVSerial object);
 void RenameObject(MVEditorSession& session, MVSerial object, const std::string& name);
 void MoveObjectInStack(MVEditorSession& session, MVSerial object, bool up, bool withinSiblings);
 void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, int64_t duration);
-void TypeText(MVEditorSession& session, MVSerial textObject, const std::string& text);
 
 // Page Up and Page Down move the selected objects in the stack, only once while the key is held. Returns false for
 // other keys, and if nothing is selected.

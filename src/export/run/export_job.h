@@ -32,10 +32,10 @@ struct MVExportJob {
     MVMediaWatch media;  // the files of the composition
 
     // Set by RunExportJob and the upload
-    std::string path;               // of the file, or of the folder with the images
-    std::string link;               // the address of the uploaded video; may be empty
-    std::string error;              // the reason of a failure, for the user; may be empty
-    bool isCopyKept = false;        // true if the upload has failed and the local file is kept
+    std::string path;         // of the file, or of the folder with the images
+    std::string link;         // the address of the uploaded video; may be empty
+    std::string error;        // the reason of a failure, for the user; may be empty
+    bool isCopyKept = false;  // true if the upload has failed and the local file is kept
 };
 
 LSize FitComposition(const MVSourceComposition& composition, LSize size);  // fits the composition into that size

@@ -1,0 +1,25 @@
+#include "panels/media/add_media.h"
+
+#include <gtest/gtest.h>
+
+#include "gui/windows/window.h"
+#include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
+#include "tests/editor/editor_test.h"
+#include "tests/support/scratch.h"
+
+class AddMediaTest : public EditorSessionTest {};
+
+TEST_F(AddMediaTest, TheFirstFilesMakeAComposition) {
+    RegisterImageCodecs();
+    const std::string path = ScratchFolder() + "/фото.png";
+    ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), path));
+    session.GetProject().compositions.clear();
+    session.GetProject().activeComposition = 0;
+    LWindow window;
+    MVAddMedia(session, window).AddFiles({path});
+    ASSERT_TRUE(session.GetComposition());
+    EXPECT_EQ(Composition().name, "фото Композиция");
+    EXPECT_EQ(Composition().duration, 5000);
+    EXPECT_EQ(Object(0).duration, 5000);
+}
