@@ -487,6 +487,34 @@ TEST(ExportSettings, ReachTheFile) {
     }
 }
 
+// The last frame ends between two milliseconds.
+TEST(ExportSettings, DvKeepsItsLastFrame) {
+    const std::string path = Export(Settings(LOutputKind::Dv), {.lengthLimit = 1500});
+    EXPECT_EQ(std::stoi(ProbeVideo(path, "stream=nb_read_frames", "-count_frames -select_streams v")), 45);
+}
+
+class Tone : public Clicks {
+public:
+    void Read(int32_t* samples, int64_t frames) override {
+        for (int64_t i = 0; i < 2 * frames; ++i) samples[i] = i / 80 % 2 ? kPeak16Bit / 2 : -kPeak16Bit / 2;
+    }
+};
+
+// AVI files can't store the delay of the encoder, which is longest at low rates.
+TEST(ExportSettings, SoundBeginsWithTheVideo) {
+    for (const int rate : {8000, 11025, 44100}) {
+        LOutputSettings settings = Settings(LOutputKind::Avi);
+        settings.avi.sampleRate = rate;
+        settings.avi.audioBitrate = 64;
+        const std::string path = Export(settings, {.sound = MakeCounted<Tone>(), .lengthLimit = 1000});
+        RunTool("ffmpeg -v error -i " + path + " -ac 1 -ar 8000 -f f32le " + path + ".f32");
+        const std::string bytes = ReadWholeFile(path + ".f32").value_or("");
+        const std::span<const float> samples(reinterpret_cast<const float*>(bytes.data()), bytes.size() / 4);
+        const auto loud = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 0.2; });
+        EXPECT_LT((loud - samples.begin()) * 1000 / 8000, 600'000 / rate) << "milliseconds at " << rate;
+    }
+}
+
 // Frames in which nothing moves may be left out, but never two in a row.
 TEST(ExportSettings, VariableFrameRates) {
     for (const LOutputKind kind : {LOutputKind::Mp4, LOutputKind::Mov, LOutputKind::Mkv, LOutputKind::WebM,
