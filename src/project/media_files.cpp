@@ -183,8 +183,8 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
     const std::string known = cache_.Find(path, MVCacheKind::MediaInfo);
     if (known.empty() || !ReadMediaInfo(known, info)) {
         const std::string made = cache_.MakeCacheFileName(path, MVCacheKind::MediaInfo);
-        LOutputSettings settings;
-        settings.SelectProfile(LOutputKind::Mp4, "VideoOutput");
+        LOutputSettings settings{.kind = LOutputKind::Mp4};  // not the user's, which may ask for a small video
+        settings.SetKindDefaults();
         const LResult result = ProbeOrConvertMedia(task, path, GetConvertedVideoFolder(), settings, info);
         if (result == LResult::Done && WriteMediaInfo(made, info)) {
             cache_.Add(made);

@@ -8,6 +8,7 @@
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/files/file.h"
+#include "corelib/settings/settings.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
 #include "project/thumbnails.h"
@@ -201,8 +202,11 @@ TEST_F(MediaFiles, CancelledAtAnyMoment) {
 // Raw streams have no times, so they can't be searched.
 TEST_F(MediaFiles, AreConvertedWhereNecessary) {
     const std::string raw = TestVideo("video.h264", "-pix_fmt yuv420p -an");
+    WriteSetting("VideoOutput", "EditOutput_Resize", "1");  // the user's last export was a small one
+    WriteSetting("VideoOutput", "EditOutput_Width", "32");
     const auto item = files.LoadFile(task, raw);
     ASSERT_TRUE(item);
+    EXPECT_EQ(item->format.GetSize(), kTestVideoSize);
     EXPECT_NE(item->path, raw);
     EXPECT_NEAR(item->duration, 10000, 100);
     EXPECT_EQ(files.LoadFile(task, raw)->path, item->path);
