@@ -22,28 +22,46 @@ function addCurveToBox(box, axis, p0, p1, p2, p3) {
 
 class Outline {
     // `figures` are those before the last one, each up to the vertex `end`.
-    constructor({vertexList, isOpen, figures = [], winding}) {
+    constructor({vertexList, counts, isOpen, figures = [], winding}) {
         this.fillRule = winding ? 'nonzero' : 'evenodd';
-        const vertices = vertexList.map(({cp, v, cn}) => {
+        this.vertices = vertexList.map(({cp, v, cn}) => {
             return {before: new KeyedValue(cp), point: new KeyedValue(v), after: new KeyedValue(cn)};
         });
+        this.ends = [...figures, {end: vertexList.length, isOpen}];
+        this.counts = counts;
+        this.count = -1;  // of the vertices in `figures`
+        this.box = [0, 0, 0, 0];
+    }
+
+    // Between two keys, the outline only has the vertices that are in both.
+    countAt(time) {
+        const {counts} = this;
+        if (!counts) return this.vertices.length;
+        const next = counts.findIndex((key) => key.time >= time);  // -1 after the last key
+        if (next <= 0 || counts[next].time === time) return counts.at(next).count;
+        return Math.min(counts[next - 1].count, counts[next].count);
+    }
+
+    figuresAt(time) {
+        const count = this.countAt(time);
+        if (count === this.count) return this.figures;
+        this.count = count;
         this.figures = [];
         let start = 0;
-        for (const figure of [...figures, {end: vertices.length, isOpen}]) {
-            const own = vertices.slice(start, figure.end), ends = own.slice(1);
-            start = figure.end;
+        for (const {end, isOpen} of this.ends) {
+            const own = this.vertices.slice(start, Math.min(end, count)), ends = own.slice(1);
+            start = end;
             if (own.length === 0) continue;
-            if (own.length > 1 && !figure.isOpen) ends.push(own[0]);
-            this.figures.push(
-                {first: own[0], isOpen: figure.isOpen, segments: ends.map((to, i) => ({from: own[i], to}))});
+            if (own.length > 1 && !isOpen) ends.push(own[0]);
+            this.figures.push({first: own[0], isOpen, segments: ends.map((to, i) => ({from: own[i], to}))});
         }
-        this.box = [0, 0, 0, 0];
+        return this.figures;
     }
 
     // Makes the outline the current path of the canvas.
     trace(context, time) {
         context.beginPath();
-        for (const {first, isOpen, segments} of this.figures) {
+        for (const {first, isOpen, segments} of this.figuresAt(time)) {
             const start = first.point.at(time);
             context.moveTo(start[0], start[1]);
             if (segments.length === 0) context.lineTo(start[0], start[1]);
@@ -59,7 +77,7 @@ class Outline {
     boxAt(time, lineWidth) {
         const {box} = this;
         box.fill(Infinity, 0, 2).fill(-Infinity, 2);
-        for (const {segments} of this.figures) {
+        for (const {segments} of this.figuresAt(time)) {
             for (const {from, to} of segments) {
                 const start = from.point.at(time), control1 = from.after.at(time);
                 const control2 = to.before.at(time), end = to.point.at(time);

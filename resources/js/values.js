@@ -90,22 +90,30 @@ class KeyedColor extends KeyedValue {
     }
 }
 
-// Only the colours are mixed between two keys. Everything else is taken from the second one.
+// Only the colours are mixed between two keys.
 class KeyedGradient {
     constructor(keys) {
         this.keys = keys;
         const most = Math.max(...keys.map((key) => key.value.stops.length));
-        this.colors = new KeyedValue(keys.map(({time, value}) => {
+        const handle = (ease) => ease && {time: ease.time, value: Array(3 * most).fill(0)};
+        this.colors = new KeyedValue(keys.map(({time, value, cp1, cp2}) => {
             const channels = value.stops.flatMap((stop) => stop.color.match(/\d+/g).slice(0, 3).map(Number));
-            return {time, value: [...channels, ...Array(3 * most - channels.length).fill(0)]};
+            const all = [...channels, ...Array(3 * most - channels.length).fill(0)];
+            return {time, value: all, cp1: handle(cp1), cp2: handle(cp2)};
         }));
+    }
+
+    // Everything else is taken from the second key, or from the first one if the way between them is eased.
+    formAt(time) {
+        const keys = this.keys, next = Math.min(this.colors.findKey(time), keys.length - 1);
+        const isEased = next > 0 && time < keys[next].time && (keys[next - 1].cp2 || keys[next].cp1);
+        return keys[isEased ? next - 1 : next].value;
     }
 
     // Fills the current path of the canvas. The gradient's points are relative to the box [left, top, right,
     // bottom].
     fill(context, time, box, fillRule = 'evenodd') {
-        const {type, from, to, side, stops} =
-            this.keys[Math.min(this.colors.findKey(time), this.keys.length - 1)].value;
+        const {type, from, to, side, stops} = this.formAt(time);
         const width = box[2] - box[0], height = box[3] - box[1];
         const x = box[0] + from[0] * width, y = box[1] + from[1] * height;
         // The gradient always runs from 0 to 1, and a transform moves it into place. So it can be reused
@@ -114,11 +122,11 @@ class KeyedGradient {
         if (type === 0) {
             const across = (to[0] - from[0]) * width || 1e-9, down = (to[1] - from[1]) * height;
             context.transform(across, down, -down, across, x, y);
-        } else {
-            const radius = Math.hypot(to[0] - from[0], to[1] - from[1]) || 1e-9;
         } else if (side) {
             context.transform(
                 (to[0] - from[0]) * width, (to[1] - from[1]) * height, side[0] * width, side[1] * height, x, y);
+        } else {
+            const radius = Math.hypot(to[0] - from[0], to[1] - from[1]) || 1e-9;
             context.transform(radius * width, 0, 0, radius * height, x, y);
         }
         context.fillStyle = this.styleAt(context, time, type, stops);

@@ -63,6 +63,7 @@ bool MVObject::IsAnimated() const {
 
 MVRectangle MVObject::UniteBounds(std::vector<double> times) const {
     MVRectangle extent = GetBoundsAtTime(0);
+    AddTimesBetween(times);  // with handles, values may swing past their keys
     for (const double time : times) extent = Unite(extent, GetBoundsAtTime(time));
     return extent;
 }

@@ -193,6 +193,36 @@ TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
     ExpectSameLook(project, {0, 0.15, 0.4, 0.65, 0.95});
 }
 
+TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {
+    MVProject project;
+    MVSourceComposition& scene = AddScene(project, 4000);
+    auto& morph = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    MVVertexPath& path = morph.GetVertexPath();
+    path.SetRectangle(-0.7, -0.4, 0.3, 0.3);
+    const MVVertices square = path.constant;
+    MVVertices more = square;
+    for (const MVPoint p : {MVPoint{-0.8, 0}, {-0.8, -0.3}}) more.push_back({p, p, p});
+    path.SetKeyAtTime(square, 0);
+    path.SetKeyAtTime(more, 1600);
+    path.SetKeyAtTime(square, 3000);
+    morph.fillKind = MVObjectShape::Gradient;
+    MVGradientParameter& gradient = morph.GetGradient();
+    gradient.SetKeyAtTime({.stops = {{{1, 0, 0}, 0}, {{1, 1, 0}, 1}}}, 0);
+    gradient.SetKeyAtTime({.stops = {{{0, 0, 1}, 0}, {{0, 1, 1}, 1, 0.5f}}}, 4000);
+    for (const auto& key : gradient.Keys()) gradient.SetEaseHandles(key);
+
+    auto& parent = scene.AppendChild(std::make_unique<MVObjectNull>("Центр"));
+    parent.GetTransform().GetScale().SetKeyAtTime({0.2, 0.2}, 0);
+    parent.GetTransform().GetScale().SetKeyAtTime({1, 1}, 4000);
+    auto& masked = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    masked.GetVertexPath().SetRectangle(-0.2, -0.4, 0.9, 0.8);
+    masked.GetTransform().LinkParent(&parent.GetTransform());
+    MVMask& mask = masked.GetMasks().AppendChild(std::make_unique<MVMask>());
+    mask.GetVertexPath().SetRectangle(0, -0.2, 0.4, 0.4);
+    mask.GetExpansion().constant = 5;
+    ExpectSameLook(project, {0.1, 0.2, 0.4, 0.6, 0.75, 0.95});
+}
+
 TEST_F(Html5PlayerTest, ShapesOfSeveralFigures) {
     MVProject project;
     MVSourceComposition& scene = AddScene(project, 300);

@@ -112,11 +112,12 @@ TEST_F(Html5Test, OutlinesAndTheirFill) {
     MVVertexPath& path = AddSquare().GetVertexPath();
     path.SetKeyAtTime(path.constant, 0);
     MVVertices more = path.constant;
-    more.push_back({{1, 1}, {1, 1}, {1, 1}});  // only damaged files have this
+    more.push_back({{1, 1}, {1, 1}, {1, 1}});
     path.SetKeyAtTime(more, 500);
     EXPECT_EQ(Evaluate("objects.map(({shape: s}) => [!!s.color, !!s.isOpen, s.vertexList.length])"),
               "[[true,false,5],[false,true,4]]");
     EXPECT_EQ(Evaluate("objects[0].shape.vertexList.map(({v}) => v.length)"), "[2,2,2,2,1]");
+    EXPECT_EQ(Evaluate("objects[0].shape.counts.map(({count}) => count)"), "[4,5]");
 }
 
 // Special characters in texts must not end the script's strings.

@@ -119,6 +119,8 @@ TEST(Shape, BoundsAndColors) {
     shape.GetStrokeWidth().SetKeyAtTime(1, 100);
     EXPECT_NEAR(shape.GetExtent().left, -0.5, 1e-9);
     EXPECT_NEAR(shape.GetExtent().bottom, 1.5, 1e-9);
+    shape.GetStrokeWidth().Keys()[0].next = {50, 10};
+    EXPECT_GT(shape.GetExtent().bottom, 2) << "wider between the keys than at them";
 
     EXPECT_TRUE(shape.IsAnimated());
     shape.GetStrokeWidth().RemoveKeys();

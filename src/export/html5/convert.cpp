@@ -141,6 +141,26 @@ double GetLargestScale(const MVObject& object) {
     return largest;
 }
 
+// The times of keys on which the size of a mask's feather depends, and some between them, since values may be eased.
+std::vector<double> ListSizeTimes(const MVObject& object, const MVAnimationBase& parameter) {
+    std::vector<double> times = parameter.CopyKeyTimes();
+    const auto add = [&](const MVAnimationBase& other) {
+        const std::vector<double> more = other.CopyKeyTimes();
+        times.insert(times.end(), more.begin(), more.end());
+    };
+    for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
+        add(t->GetPosition());
+        add(t->GetScale());
+        add(t->GetRotation());
+    }
+    if (const auto* const shape = As<MVObjectShape>(&object)) {
+        add(shape->GetVertexPath());
+        add(shape->GetStrokeWidth());
+    }
+    AddTimesBetween(times);
+    return times;
+}
+
 // Converts feather and expansion, which are relative to the object's size, to pixels of the canvas.
 void ConvertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
     const MVTransform& transform = object.GetTransform();
@@ -153,13 +173,10 @@ void ConvertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
                 return toPixels(parameter.GetValueAtTime(time) / most * kFullFeather *
                                 GetPixelScale(object.GetBoundsAtTime(time), matrix));
             };
-            std::vector<double> times = parameter.CopyKeyTimes();
-            for (const auto& keys : {transform.GetPosition().CopyKeyTimes(), transform.GetScale().CopyKeyTimes(),
-                                     transform.GetRotation().CopyKeyTimes()}) {
-                times.insert(times.end(), keys.begin(), keys.end());
-            }
             MVKeyedValue<double> pixels(at(0));
-            for (const double time : times) pixels.SetKeyAtTime(at(time), time);
+            if (parameter.HasKeys() || !IsNearZero(parameter.constant)) {
+                for (const double time : ListSizeTimes(object, parameter)) pixels.SetKeyAtTime(at(time), time);
+            }
             static_cast<MVKeyedValue<double>&>(parameter) = pixels;
         };
         convert(mask.GetFeather(), [](double sigma) { return sigma > 0 ? std::sqrt(4 * sigma * sigma + 1) : 0.0; });

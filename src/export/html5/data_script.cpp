@@ -216,8 +216,10 @@ void DataWriter::WriteShape(const MVObjectShape& shape) {
     } else if (shape.fillKind == MVObjectShape::Gradient) {
         std::string text;
         for (const auto& key : shape.GetGradient().Keys()) {
-            AppendFormat(text, "{ time: %d, value: {%s },},", RoundToInteger(PageTime(key.time)),
-                         FormatGradient(key.value));
+            AppendFormat(text, "{ time: %lf, value: {%s }, ", PageTime(key.time), FormatGradient(key.value));
+            if (!IsNearZero(key.previous.time)) AppendFormat(text, "cp1: { time: %lf }, ", Finite(key.previous.time));
+            if (!IsNearZero(key.next.time)) AppendFormat(text, "cp2: { time: %lf }, ", Finite(key.next.time));
+            text += "},";
         }
         if (text.empty())
             text = FormatString("{ time: 0, value: {%s },},", FormatGradient(shape.GetGradient().constant));
@@ -268,6 +270,14 @@ void DataWriter::WriteVertexList(const MVVertexPath& path) {
     }
     if (!figures.empty()) Line("            figures: [ %s],", figures);
     if (path.winding) Line("            winding: true,");
+    const auto hasAsMany = [&](const auto& key) { return key.value.size() == path.Keys()[0].value.size(); };
+    if (!std::ranges::all_of(path.Keys(), hasAsMany)) {
+        std::string counts;
+        for (const auto& key : path.Keys()) {
+            AppendFormat(counts, "{ time:%lf, count: %d }, ", PageTime(key.time), key.value.size());
+        }
+        Line("            counts: [ %s],", counts);
+    }
     Line("            vertexList: [");
     for (const Record& record : records) {
         Line("               { cp: %s,", FormatKeys(record.before));

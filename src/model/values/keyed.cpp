@@ -459,3 +459,15 @@ void JoinColorChannels(const MVKeyedValue<double>& red, const MVKeyedValue<doubl
     color.userData = red.userData;
     color.ReplaceKeys(std::move(joined));
 }
+
+void AddTimesBetween(std::vector<double>& times) {
+    constexpr int kParts = 8;
+    std::ranges::sort(times);
+    std::vector<double> all;
+    for (size_t i = 0; i < times.size(); ++i) {
+        all.push_back(times[i]);
+        if (i + 1 == times.size() || IsSame(times[i], times[i + 1])) continue;
+        for (int part = 1; part < kParts; ++part) all.push_back(std::lerp(times[i], times[i + 1], 1.0 * part / kParts));
+    }
+    times = std::move(all);
+}

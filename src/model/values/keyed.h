@@ -125,3 +125,6 @@ void SplitColorChannels(const MVKeyedValue<MVColor>& color, MVKeyedValue<double>
 // Joins the channels again. The colour gets the keys of all of them.
 void JoinColorChannels(const MVKeyedValue<double>& red, const MVKeyedValue<double>& green,
                        const MVKeyedValue<double>& blue, MVKeyedValue<MVColor>& color);
+
+// Sorts the times of keys, and adds some between them: with handles, values may swing past their keys.
+void AddTimesBetween(std::vector<double>& times);
