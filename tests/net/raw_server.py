@@ -4,8 +4,9 @@ Usage: raw_server.py FOLDER [CERTIFICATE KEY]
 
 The reply to a request for "/a/b?c" is the file "replies/a_b" in the folder, or the one in "replies/a_b.2" to the second
 such request. In it, <stall> waits until the client goes, <reset> breaks the connection, <slow> sends the rest in pieces
-of 7 bytes, <zeros N> stands for N bytes. Each request is written to "requests/0", "requests/1" and so on, as soon as
-its first byte has come; of long ones only the beginning.
+of 7 bytes, <zeros N> stands for N bytes, <endless> repeats the rest until the client goes, and <trickle> does so with one
+byte at a time. Each request is written to "requests/0", "requests/1" and so on, as soon as its first byte has come; of long
+ones only the beginning.
 """
 import itertools, os, re, socket, ssl, struct, sys, threading, time
 
@@ -61,7 +62,7 @@ def serve(connection):
         if context:
             connection = context.wrap_socket(connection, server_side=True)
         head = read_request(connection)
-        slow = False
+        slow, repeat = False, 0
         for part in re.split(rb"(<[a-z]+[ 0-9]*>)", reply_to(head) if head else b""):
             if part == b"<stall>":
                 while connection.recv(65536):
@@ -73,6 +74,14 @@ def serve(connection):
                 return
             elif part == b"<slow>":
                 slow = True
+            elif part == b"<endless>":
+                repeat = 10_000
+            elif part == b"<trickle>":
+                repeat = 1
+            elif repeat:
+                for at in itertools.count():
+                    time.sleep(0 if repeat > 1 else 0.05)
+                    connection.sendall(part * repeat if repeat > 1 else part[at % len(part):][:1])
             elif part.startswith(b"<zeros"):
                 for _ in range(int(part[7:-1]) >> 20):
                     connection.sendall(bytes(1 << 20))

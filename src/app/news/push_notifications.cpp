@@ -25,6 +25,7 @@ constexpr char kSection[] = "PushNotifications", kPolled[] = "Polled", kViewed[]
 constexpr int kSecondsBetweenPolls = 7 * 24 * 3600, kSecondsUntilReminder = 12 * 3600;
 constexpr double kSecondsBetweenLooks = 60;
 constexpr size_t kMostBytes = 259;  // of an id or a text
+constexpr uint64_t kLargestList = 1 << 20;
 constexpr int kRevision = 100'001;
 
 constexpr std::string_view kKeys[] = {"id",       "os",        "osmin",  "osmax",      "appmin",
@@ -57,7 +58,7 @@ void UpdateList(LTaskContext& task) {
     const LDateTime now = time(nullptr), polled = ReadSettingNumber(kSection, kPolled, 0);
     if (polled > 0 && now - polled <= kSecondsBetweenPolls) return;
     LHttpReply reply;
-    const LHttpRequest request{.url = BuildListUrl()};
+    const LHttpRequest request{.url = BuildListUrl(), .largestReply = kLargestList};
     if (LHttpClient().Download(task, request, GetListPath(), reply) == LResult::Cancelled) return;
     WriteSettingNumber(kSection, kPolled, now);
 }

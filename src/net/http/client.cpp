@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
 #include <optional>
 #include <utility>
@@ -9,15 +10,16 @@
 #include "corelib/files/file.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/share_task_context.h"
 #include "net/http/reply_reader.h"
 #include "net/http/url.h"
 #include "net/transport/secure_socket.h"
 
 namespace {
 
-constexpr size_t kLargestReply = 200'000'000;  // in bytes
-constexpr int kMostRedirects = 2;              // successive redirects
-constexpr size_t kSendBlock = 256 << 10;
+constexpr int kMostRedirects = 2;          // successive redirects
+constexpr size_t kSendBlock = 64 << 10;    // the progress is shown after each block
+constexpr uint64_t kSmallFile = 64 << 10;  // sent too fast to show numbers
 
 // The progress after connecting, and after sending the body. Requests without a body skip the second step.
 constexpr double kConnected = 0.05, kSent = 0.95;
@@ -56,7 +58,11 @@ public:
     uint64_t Size() const { return begin_.size() + fileSize_ + end_.size(); }
     // True if the next block comes from the file.
     bool IsAtFile() const { return begin_.empty() && fileSize_ > 0; }
-    std::string DescribeFile(const char* format) { return FormatString(format, position_ / 1024, file_.Size() / 1024); }
+    // The numbers are for the whole file, even if only a part is sent.
+    std::string DescribeFile(const char* format) const {
+        if (!format) format = file_.Size() > kSmallFile ? "Загрузка файла... [%d из %d кб]" : "Загрузка файла...";
+        return FormatString(format, position_ / 1024, file_.Size() / 1024);
+    }
 
     // Returns the next piece. It is empty if the file is shorter than expected.
     std::string_view Next() {
@@ -89,6 +95,32 @@ bool IsRedirect(const LHttpRequest& request, const LHttpReply& reply) {
 
 bool IsSameServer(const LUrl& a, const LUrl& b) { return a.scheme == b.scheme && a.host == b.host && a.port == b.port; }
 
+// For reading the reply. If the user cancels an upload when the reply has already arrived, the upload has ended: the
+// reply is still read, for a moment, and counts.
+class ReplyTask : public LShareTaskContext {
+public:
+    ReplyTask(LTaskContext& inner, bool isUpload)
+        : LShareTaskContext(inner, isUpload ? kSent : kConnected, 1 - (isUpload ? kSent : kConnected)),
+          moment_(isUpload ? 500 : 0) {}
+
+    bool ShouldStop() override { return inner_.ShouldStop() && !IsStillReading(); }
+    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
+        const LWait wait = inner_.WaitAny(set, timeoutMs);
+        return wait == LWait::Stopped && IsStillReading() && set.Poll(0) ? LWait::Ready : wait;
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    bool IsStillReading() {
+        if (!end_) end_ = Clock::now() + moment_;
+        return Clock::now() < *end_;
+    }
+
+    const std::chrono::milliseconds moment_;
+    std::optional<Clock::time_point> end_;  // set when the user has cancelled
+};
+
 // Sends one request over a new connection, and reads the reply.
 class Exchange {
 public:
@@ -97,8 +129,8 @@ public:
           request_(request),
           reply_(reply),
           task_(task),
-          replyTask_(task, HasBody(request) ? kSent : kConnected, 1 - (HasBody(request) ? kSent : kConnected)),
-          reader_(replyTask_, socket_, reply, client.stallTimeout),
+          replyTask_(task, HasBody(request)),
+          reader_(replyTask_, socket_, reply),
           body_(request) {}
 
     // `take` receives the body only if the request has succeeded.
@@ -108,7 +140,9 @@ public:
         LResult result = Connect(url);
         if (result == LResult::Done) result = SendRequest(url, sendsHeaders);
         if (result == LResult::Done) Begin(LHttpStep::Receiving, request_.lines.receiving);
-        if (result == LResult::Done && !reader_.IsFinal()) result = reader_.ReadFinalHead(request_.replyTimeoutMs);
+        socket_.SetTimeout(request_.replyTimeoutMs);
+        if (result == LResult::Done && !reader_.IsFinal()) result = reader_.ReadFinalHead();
+        socket_.SetTimeout(client_.stallTimeout);
         if (result == LResult::Done && !IsRedirect(request_, reply_)) result = ReadBody(take);
         if (result == LResult::Failed && reply_.error.empty()) reply_.error = socket_.Error();
         return result;
@@ -132,45 +166,50 @@ private:
         const std::optional<std::string> head = BuildHead(request_, url, sendsHeaders, body_.Size());
         if (!head) return Fail("Неверный запрос.");
         Begin(LHttpStep::Sending, request_.lines.sending);
-        const LResult result = socket_.SendAll(task_, *head, client_.stallTimeout);
+        socket_.SetTimeout(client_.stallTimeout);
+        const LResult result = socket_.SendAll(task_, *head);
         return result == LResult::Done ? SendBody() : result;
     }
 
     // The server may refuse the request before receiving the whole body. Sending stops as soon as the reply arrives.
     LResult SendBody() {
-        LRangeTaskContext task(task_, kConnected, kSent - kConnected);
         const uint64_t size = body_.Size();
         for (uint64_t sent = 0; sent < size;) {
-            if (body_.IsAtFile()) {
-                reply_.step = LHttpStep::SendingFile;
-                task.SetStatusLine(body_.DescribeFile(request_.lines.file), request_.lines.fileLine);
-            }
+            const bool isFile = body_.IsAtFile();
+            if (isFile) reply_.step = LHttpStep::SendingFile;
             const std::string_view block = body_.Next();
             if (block.empty()) return FailToRead();
-            LResult result = socket_.SendAll(task, block, client_.stallTimeout);
+            LResult result = socket_.SendAll(task_, block);
             if (result == LResult::Cancelled) return result;
             if (result == LResult::Done) sent += block.size();
             if (sent < size && socket_.HasArrived()) {
-                result = reader_.ReadHead(client_.stallTimeout);
+                result = reader_.ReadHead();
                 if (reader_.IsFinal() && reply_.Succeeded()) return Fail("Сервер принял не все данные.");
             }
             if (result != LResult::Done || reader_.IsFinal()) return result;
-            task.SetProgress(static_cast<double>(sent) / static_cast<double>(size));
+            if (isFile) task_.SetStatusLine(body_.DescribeFile(request_.lines.file), request_.lines.fileLine);
+            task_.SetProgress(kConnected +
+                              (kSent - kConnected) * static_cast<double>(sent) / static_cast<double>(size));
         }
         return LResult::Done;
     }
 
     LResult ReadBody(const LReplyReader::Take& take) {
-        const auto keep = [&](std::string_view piece) {
-            if (reply_.body.size() + piece.size() > kLargestReply) {
-                (void)Fail("Ответ сервера слишком велик.");
-                return false;
-            }
-            reply_.body += piece;
-            return true;
-        };
         const bool isRefusal = !reply_.Succeeded();
-        const LResult result = reader_.ReadBody(request_.method == "HEAD", take && !isRefusal ? take : keep);
+        uint64_t room = request_.largestReply;
+        const auto passOn = [&](std::string_view piece) {
+            const bool fits = piece.size() <= room;
+            if (!fits) piece = piece.substr(0, static_cast<size_t>(room));
+            room -= piece.size();
+            if (take && !isRefusal) {
+                if (!take(piece)) return false;
+            } else {
+                reply_.body += piece;
+            }
+            if (!fits) reply_.error = "Ответ сервера слишком велик.";
+            return fits;
+        };
+        const LResult result = reader_.ReadBody(request_.method == "HEAD", passOn);
         if (result != LResult::Done || !isRefusal) return result;
         return Fail(FormatString("Сервер отклонил запрос (код %d).", reply_.status));
     }
@@ -186,7 +225,7 @@ private:
     const LHttpRequest& request_;
     LHttpReply& reply_;
     LTaskContext& task_;
-    LRangeTaskContext replyTask_;
+    ReplyTask replyTask_;
     LSecureSocket socket_;
     LReplyReader reader_;
     Body body_;

@@ -34,14 +34,14 @@ struct LHttpFilePart {
 
 enum class LHttpStep { Connecting, Sending, SendingFile, Receiving };
 
-// Status lines to show during long requests.
+// What the task shows during a long request, on line 1. Null keeps the current text.
 struct LHttpStatusLines {
-    const char* connecting = nullptr;  // shown on line 1; null keeps the current text
+    const char* connecting = nullptr;
     const char* sending = nullptr;
     const char* receiving = nullptr;
-    // Both numbers are for the whole file, even if only a part is sent.
-    const char* file = "Загрузка файла... [%d из %d кб]";
-    int fileLine = 0;
+    // Shown while a file is sent; may have places for the kilobytes sent so far and in all. Null shows the usual text.
+    const char* file = nullptr;
+    unsigned fileLine = 1;
 };
 
 struct LHttpRequest {
@@ -49,16 +49,17 @@ struct LHttpRequest {
     std::string url;  // "http://" or "https://", including the query
     std::vector<LHttpHeader> headers = {};
     std::string body = {};
-    LHttpFilePart file = {};       // if it has a path, this part of a file follows `body`
-    std::string bodyEnd = {};      // sent after the file
-    int replyTimeoutMs = 180'000;  // how long to wait for the server's answer
+    LHttpFilePart file = {};              // if it has a path, this part of a file follows `body`
+    std::string bodyEnd = {};             // sent after the file
+    int replyTimeoutMs = 180'000;         // how long to wait for the server's answer
+    uint64_t largestReply = 200'000'000;  // in bytes; a longer body counts as a failure
     LHttpStatusLines lines = {};
 };
 
 struct LHttpReply {
     int status = 0;  // 0 if the server hasn't answered
     std::vector<LHttpHeader> headers;
-    std::string body;                        // at most 200,000,000 bytes
+    std::string body;
     std::string error;                       // a message for the user
     LHttpStep step = LHttpStep::Connecting;  // the last step that has begun
 
@@ -80,5 +81,5 @@ public:
 
     // Timeouts in milliseconds.
     int connectTimeout = 60'000;  // applies to the connection, and again to the TLS handshake
-    int stallTimeout = 60'000;    // the longest time without receiving or sending any data
+    int stallTimeout = 60'000;    // the longest time in which the server sends or takes less than 64 KB
 };

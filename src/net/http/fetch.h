@@ -6,5 +6,5 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 
-// Texts longer than `maxBytes` are cut. If the result isn't Done, `text` is empty.
+// Of longer texts, only the first `maxBytes` are received. If the result isn't Done, `text` is empty.
 LResult FetchUrlText(LTaskContext& task, const std::string& url, std::string& text, size_t maxBytes, int timeoutMs);

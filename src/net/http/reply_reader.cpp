@@ -10,6 +10,7 @@ namespace {
 
 constexpr size_t kBlock = 256 << 10;
 constexpr size_t kMostHeaders = 500;
+constexpr uint64_t kMostLines = 1 << 20;    // bytes in heads, chunk lines and trailers; a large body may have more
 constexpr double kUsualLength = 100 << 20;  // assumed for the progress if the length is unknown
 
 // Accepts only a whole number without a sign. Returns nothing for other texts, and if the number is too large.
@@ -22,24 +23,24 @@ std::optional<uint64_t> ParseLength(std::string_view text, int base) {
 
 }  // namespace
 
-LResult LReplyReader::ReadHead(int timeoutMs) {
-    LResult result = ReadStatusLine(timeoutMs);
+LResult LReplyReader::ReadHead() {
+    LResult result = ReadStatusLine();
     if (result == LResult::Done) result = ReadHeaders();
     return result == LResult::Done ? ReadLengthOfBody() : result;
 }
 
-LResult LReplyReader::ReadFinalHead(int timeoutMs) {
+LResult LReplyReader::ReadFinalHead() {
     LResult result;
     do {
-        result = ReadHead(timeoutMs);
+        result = ReadHead();
     } while (result == LResult::Done && !IsFinal());
     return result;
 }
 
 // Reads a line such as "HTTP/1.1 200 OK".
-LResult LReplyReader::ReadStatusLine(int timeoutMs) {
+LResult LReplyReader::ReadStatusLine() {
     std::string line;
-    if (const LResult result = socket_.ReceiveLine(task_, line, timeoutMs); result != LResult::Done) return result;
+    if (const LResult result = ReceiveLine(line); result != LResult::Done) return result;
     const size_t blank = line.find(' ');
     const std::string_view status = blank == line.npos ? "" : std::string_view(line).substr(blank + 1, 3);
     const std::optional<uint64_t> number = ParseLength(status, 10);
@@ -52,7 +53,7 @@ LResult LReplyReader::ReadHeaders() {
     reply_.headers.clear();
     while (true) {
         std::string line;
-        const LResult result = socket_.ReceiveLine(task_, line, stallTimeout_);
+        const LResult result = ReceiveLine(line);
         if (result != LResult::Done) return result;
         if (line.empty()) return LResult::Done;
         const size_t colon = line.find(':');
@@ -86,14 +87,14 @@ LResult LReplyReader::ReadBody(bool isReplyToHead, const Take& take) {
 LResult LReplyReader::ReadChunks(const Take& take) {
     std::string line;
     while (true) {
-        LResult result = socket_.ReceiveLine(task_, line, stallTimeout_);
+        LResult result = ReceiveLine(line);
         if (result != LResult::Done) return result;
         const std::string_view size = TrimWhitespace(std::string_view(line).substr(0, line.find(';')));
         const std::optional<uint64_t> bytes = ParseLength(size, 16);
         if (!bytes) return FailUnclear();
         if (*bytes == 0) return ReadTrailer();
         result = Pass(*bytes, take);
-        if (result == LResult::Done) result = socket_.ReceiveLine(task_, line, stallTimeout_);
+        if (result == LResult::Done) result = ReceiveLine(line);
         if (result != LResult::Done) return result;
         if (!line.empty()) return FailUnclear();
     }
@@ -103,9 +104,15 @@ LResult LReplyReader::ReadTrailer() {
     std::string line;
     LResult result;
     do {
-        result = socket_.ReceiveLine(task_, line, stallTimeout_);
+        result = ReceiveLine(line);
     } while (result == LResult::Done && !line.empty());
     return result;
+}
+
+LResult LReplyReader::ReceiveLine(std::string& line) {
+    const LResult result = socket_.ReceiveLine(task_, line);
+    lines_ += line.size() + 1;
+    return result == LResult::Done && lines_ > kMostLines + received_ ? FailUnclear() : result;
 }
 
 LResult LReplyReader::Pass(uint64_t bytes, const Take& take) {
@@ -132,7 +139,7 @@ LResult LReplyReader::PassToEnd(const Take& take) {
 }
 
 LResult LReplyReader::ReceivePiece(size_t most, const Take& take, size_t& count) {
-    const LResult result = socket_.ReceiveSome(task_, block_.data(), most, count, stallTimeout_);
+    const LResult result = socket_.ReceiveSome(task_, block_.data(), most, count);
     if (result != LResult::Done || count == 0) return result;
     if (!take({block_.data(), count})) return LResult::Failed;
     received_ += count;

@@ -150,8 +150,9 @@ private:
     LResult ReadReply(SmtpReply& reply) {
         reply = {};
         std::string line;
+        socket_.SetTimeout(kReplyTimeout);
         for (int lines = 0; lines < kMostReplyLines; ++lines) {
-            const LResult result = socket_.ReceiveLine(task_, line, kReplyTimeout);
+            const LResult result = socket_.ReceiveLine(task_, line);
             if (result != LResult::Done) return result;
             reply.code = ParseInt(line);
             AppendFormat(reply.text, reply.text.empty() ? "%s" : " %s", line.substr(std::min<size_t>(4, line.size())));
@@ -163,7 +164,8 @@ private:
     // Without an answer, the reply code is 0, which counts as an error everywhere.
     LResult Command(const std::string& command, SmtpReply& reply) {
         reply = {};
-        const LResult result = socket_.SendAll(task_, command + "\r\n", kSendTimeout);
+        socket_.SetTimeout(kSendTimeout);
+        const LResult result = socket_.SendAll(task_, command + "\r\n");
         return result == LResult::Done ? ReadReply(reply) : result;
     }
 
@@ -285,9 +287,9 @@ private:
         if (reply.code != WaitsForText) return Fail("Ошибка мэйл-хоста (команда DATA не принята)");
         reply = {};
         DotStuffer stuffer;
-        LResult result = SendMailMessage(task_, message, [&](std::string_view piece) {
-            return socket_.SendAll(task_, stuffer.Stuff(piece), kSendTimeout);
-        });
+        socket_.SetTimeout(kSendTimeout);
+        LResult result = SendMailMessage(
+            task_, message, [&](std::string_view piece) { return socket_.SendAll(task_, stuffer.Stuff(piece)); });
         if (result == LResult::Done) result = Command(stuffer.IsLineStart() ? "." : "\r\n.", reply);
         if (result == LResult::Cancelled) return result;
         if (reply.code != Accepted) return FailText(reply);

@@ -19,6 +19,7 @@ constexpr milliseconds kSlice(200);  // how often to check tasks that can't inte
 constexpr int kSendBuffer = 256 << 10, kReceiveBuffer = 512 << 10;
 constexpr size_t kReadAhead = 16 << 10;
 constexpr size_t kLongestLine = 64 << 10;
+constexpr size_t kProgress = 64 << 10;  // the number of bytes that extends the time limit
 
 constexpr char kSilent[] = "Сервер %s не отвечает.";
 constexpr char kBroken[] = "Соединение с сервером %s прервано.";
@@ -48,14 +49,15 @@ LResult LSecureSocket::Connect(LTaskContext& task, std::string_view host, uint16
     auto left = std::ssize(addresses);
     for (const in_addr address : addresses) {
         // Divides the remaining time, so that one silent address doesn't use up all of it.
-        const auto now = Clock::now();
-        result = ConnectTo(task, address, target.port, now + (end - now) / left--);
+        patience_ = (end - Clock::now()) / left--;
+        result = ConnectTo(task, address, target.port);
         if (result != LResult::Failed) break;
     }
+    SetTimeout(timeoutMs);
     return result;
 }
 
-LResult LSecureSocket::ConnectTo(LTaskContext& task, in_addr address, uint16_t port, Clock::time_point end) {
+LResult LSecureSocket::ConnectTo(LTaskContext& task, in_addr address, uint16_t port) {
     socket_ = LDescriptor(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     setsockopt(socket_.Get(), SOL_SOCKET, SO_SNDBUF, &kSendBuffer, sizeof kSendBuffer);
     setsockopt(socket_.Get(), SOL_SOCKET, SO_RCVBUF, &kReceiveBuffer, sizeof kReceiveBuffer);
@@ -66,7 +68,7 @@ LResult LSecureSocket::ConnectTo(LTaskContext& task, in_addr address, uint16_t p
     int error = 0;
     if (connect(socket_.Get(), reinterpret_cast<const sockaddr*>(&where), sizeof where) != 0) error = errno;
     if (error == EINPROGRESS) {
-        const LResult result = Wait(task, POLLOUT, end);
+        const LResult result = Wait(task, POLLOUT);
         socklen_t size = sizeof error;
         if (result != LResult::Done || getsockopt(socket_.Get(), SOL_SOCKET, SO_ERROR, &error, &size) != 0) {
             socket_.Close();
@@ -79,7 +81,7 @@ LResult LSecureSocket::ConnectTo(LTaskContext& task, in_addr address, uint16_t p
 }
 
 LResult LSecureSocket::StartTls(LTaskContext& task, int timeoutMs) {
-    const auto end = Clock::now() + milliseconds(timeoutMs);
+    SetTimeout(timeoutMs);
     buffer_.clear();
     bufferAt_ = 0;
     tls_ = std::make_unique<TlsClient>();
@@ -87,7 +89,7 @@ LResult LSecureSocket::StartTls(LTaskContext& task, int timeoutMs) {
     LResult result = LResult::Done;
     while (step != Broken && (step = tls_->handshake()) != 0) {
         if (step == Broken) break;
-        result = Wait(task, step == Again ? POLLIN : POLLOUT, end);
+        result = Wait(task, step == Again ? POLLIN : POLLOUT);
         if (result != LResult::Done) break;
     }
     if (step == Broken) {
@@ -113,31 +115,37 @@ void LSecureSocket::Disconnect() {
     bufferAt_ = 0;
 }
 
-LResult LSecureSocket::SendAll(LTaskContext& task, std::string_view data, int timeoutMs) {
-    auto end = Clock::now() + milliseconds(timeoutMs);
+void LSecureSocket::SetTimeout(int timeoutMs) {
+    timeout_ = patience_ = milliseconds(timeoutMs);
+    progress_ = 0;
+}
+
+void LSecureSocket::CountProgress(size_t bytes) {
+    progress_ += bytes;
+    if (progress_ < kProgress) return;
+    progress_ = 0;
+    patience_ = timeout_;
+}
+
+LResult LSecureSocket::SendAll(LTaskContext& task, std::string_view data) {
     while (!data.empty()) {
         if (task.ShouldStop()) return LResult::Cancelled;
         const int sent = Write(data);
         if (sent == Broken) return Fail(kBroken);
         if (sent > 0) {
             data.remove_prefix(static_cast<size_t>(sent));
-            end = Clock::now() + milliseconds(timeoutMs);
-            continue;
+            CountProgress(static_cast<size_t>(sent));
+        } else if (const LResult result = Wait(task, sent == Again ? POLLIN : POLLOUT); result != LResult::Done) {
+            return result;
         }
-        const LResult result = Wait(task, sent == Again ? POLLIN : POLLOUT, end);
-        if (result != LResult::Done) return result;
     }
     return LResult::Done;
 }
 
-LResult LSecureSocket::ReceiveSome(LTaskContext& task, char* to, size_t size, size_t& count, int timeoutMs) {
+LResult LSecureSocket::ReceiveSome(LTaskContext& task, char* to, size_t size, size_t& count) {
     count = std::min(size, buffer_.size() - bufferAt_);
-    if (count > 0) {
-        buffer_.copy(to, count, bufferAt_);
-        bufferAt_ += count;
-        return LResult::Done;
-    }
-    const auto end = Clock::now() + milliseconds(timeoutMs);
+    buffer_.copy(to, count, bufferAt_);
+    bufferAt_ += count;
     while (count < size) {
         const int got = Read(to + count, size - count);
         if (got > 0) {
@@ -146,7 +154,7 @@ LResult LSecureSocket::ReceiveSome(LTaskContext& task, char* to, size_t size, si
         }
         if (got == 0 || count > 0) break;  // first returns the data that has arrived
         if (got == Broken) return Fail(kBroken);
-        const LResult result = Wait(task, got == Again ? POLLIN : POLLOUT, end);
+        const LResult result = Wait(task, got == Again ? POLLIN : POLLOUT);
         if (result != LResult::Done) return result;
     }
     return task.ShouldStop() ? LResult::Cancelled : LResult::Done;
@@ -157,37 +165,37 @@ bool LSecureSocket::HasArrived() {
     return bufferAt_ < buffer_.size();
 }
 
-LResult LSecureSocket::ReceiveLine(LTaskContext& task, std::string& line, int timeoutMs) {
-    const auto end = Clock::now() + milliseconds(timeoutMs);
+LResult LSecureSocket::ReceiveLine(LTaskContext& task, std::string& line) {
     line.clear();
-    while (true) {
+    while (!task.ShouldStop()) {
         const size_t lineEnd = buffer_.find('\n', bufferAt_);
         line.append(buffer_, bufferAt_, lineEnd == buffer_.npos ? buffer_.npos : lineEnd - bufferAt_);
         bufferAt_ = lineEnd == buffer_.npos ? buffer_.size() : lineEnd + 1;
         if (line.size() > kLongestLine) return Fail("Сервер %s прислал слишком длинный ответ.");
-        if (lineEnd != buffer_.npos) break;
-
+        if (lineEnd != buffer_.npos) {
+            if (line.ends_with('\r')) line.pop_back();
+            return LResult::Done;
+        }
         const int got = FillBuffer();
         if (got > 0) continue;
         if (got == 0 || got == Broken) return Fail(kBroken);
-        if (const LResult result = Wait(task, got == Again ? POLLIN : POLLOUT, end); result != LResult::Done)
-            return result;
+        if (const LResult result = Wait(task, got == Again ? POLLIN : POLLOUT); result != LResult::Done) return result;
     }
-    if (line.ends_with('\r')) line.pop_back();
-    return LResult::Done;
+    return LResult::Cancelled;
 }
 
-LResult LSecureSocket::Wait(LTaskContext& task, short events, Clock::time_point end) {
+// Counts only the time in which the server could have done something. The task may take longer to return, since it can
+// ask the user something meanwhile.
+LResult LSecureSocket::Wait(LTaskContext& task, short events) {
     LWaitSet ready;
     ready.Add(socket_.Get(), events);
     while (!task.ShouldStop()) {
-        const auto left = std::chrono::ceil<milliseconds>(end - Clock::now());
-        if (left.count() <= 0) return Fail(kSilent);
-        switch (task.WaitAny(ready, static_cast<int>(std::min(left, kSlice).count()))) {
-            case LWait::Ready: return LResult::Done;
-            case LWait::Stopped: return LResult::Cancelled;
-            case LWait::TimedOut: break;
-        }
+        if (patience_.count() <= 0) return Fail(kSilent);
+        const auto slice = std::min(std::chrono::ceil<milliseconds>(patience_), kSlice);
+        const auto begin = Clock::now();
+        const LWait wait = task.WaitAny(ready, static_cast<int>(slice.count()));
+        patience_ -= std::min<Clock::duration>(Clock::now() - begin, slice);
+        if (wait != LWait::TimedOut) return wait == LWait::Ready ? LResult::Done : LResult::Cancelled;
     }
     return LResult::Cancelled;
 }
@@ -205,6 +213,7 @@ int LSecureSocket::Read(char* to, size_t size) {
     if (isBroken_) return Broken;
     const int most = static_cast<int>(std::min<size_t>(size, INT_MAX));
     const int got = tls_ ? tls_->read(to, most) : ReadPlain(to, most);
+    if (got > 0) CountProgress(static_cast<size_t>(got));
     isBroken_ = got == Broken;
     return got;
 }

@@ -2,9 +2,9 @@
 //
 //   LSecureSocket socket;
 //   LResult result = socket.ConnectSecure(task, "example.org", 60'000);
-//   if (result == LResult::Done) result = socket.SendAll(task, "QUIT\r\n", 20'000);
+//   if (result == LResult::Done) result = socket.SendAll(task, "QUIT\r\n");
 //
-// Stopping the task interrupts all functions that wait. Times are in milliseconds. After a failure, Error returns a
+// Stopping the task interrupts all of these functions. Times are in milliseconds. After a failure, Error returns a
 // message for the user.
 #pragma once
 
@@ -39,13 +39,16 @@ public:
     bool IsOpen() const { return bool(socket_); }
     void Disconnect();
 
-    // The timeout applies to each pause, not to the whole transfer.
-    LResult SendAll(LTaskContext& task, std::string_view data, int timeoutMs);
+    // Limits how long the functions below wait for the server, all of them together. Large transfers get this time
+    // again after every 64 KB, but single bytes don't extend it: a server can't hold up the program by sending little.
+    void SetTimeout(int timeoutMs);
 
-    // A `count` of 0 means that the server has closed the connection. The timeout applies to the first byte.
-    LResult ReceiveSome(LTaskContext& task, char* to, size_t size, size_t& count, int timeoutMs);
+    LResult SendAll(LTaskContext& task, std::string_view data);
+
+    // A `count` of 0 means that the server has closed the connection.
+    LResult ReceiveSome(LTaskContext& task, char* to, size_t size, size_t& count);
     // Returns the line without its line end. Fails if the connection is closed before the line is complete.
-    LResult ReceiveLine(LTaskContext& task, std::string& line, int timeoutMs);
+    LResult ReceiveLine(LTaskContext& task, std::string& line);
 
     bool HasArrived();  // true if there is data to receive; never waits
 
@@ -55,8 +58,9 @@ private:
     using Clock = std::chrono::steady_clock;
     enum { Again = -1, AgainWhenWritable = -2, Broken = -3 };  // the same numbers as in TlsClient
 
-    LResult ConnectTo(LTaskContext& task, in_addr address, uint16_t port, Clock::time_point end);
-    LResult Wait(LTaskContext& task, short events, Clock::time_point end);
+    LResult ConnectTo(LTaskContext& task, in_addr address, uint16_t port);
+    LResult Wait(LTaskContext& task, short events);
+    void CountProgress(size_t bytes);
     int FillBuffer();
     int Read(char* to, size_t size);
     int ReadPlain(char* to, int size);
@@ -69,5 +73,7 @@ private:
     std::string host_;
     std::string buffer_;  // received data; the bytes from bufferAt_ on haven't been returned yet
     size_t bufferAt_ = 0;
+    Clock::duration timeout_{}, patience_{};  // the time limit, and what is left of it
+    size_t progress_ = 0;                     // bytes transferred since the time limit was last extended
     std::string error_;
 };

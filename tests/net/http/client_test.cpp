@@ -263,11 +263,64 @@ TEST(HttpClient, LeavesTheOldFileOnAFullDisk) {
     EXPECT_EQ(MakeClient().Download(task, {.url = server.Url("/large")}, folder + "/no/file", reply), LResult::Failed);
 }
 
-TEST(HttpClient, KeepsNoEndlessReplyInMemory) {
+// A server can't hold up the program, however much or little it sends.
+TEST(HttpClient, EndsWhatTheServerDoesNotEnd) {
     const RawServer server;
-    server.Reply("/endless", std::string(kOk) + "\r\n<zeros 201000000>");
-    LPlainTaskContext task;
+    const std::string ok = kOk, chunked = ok + "Transfer-Encoding: chunked\r\n\r\n";
+    const std::string replies[] = {"<endless>HTTP/1.1 100 Continue\r\n\r\n",
+                                   ok + "<endless>a: b\r\n",
+                                   ok + "\r\n<endless>abc",
+                                   chunked + "<endless>1\r\na\r\n",
+                                   chunked + "0\r\n<endless>a: b\r\n",
+                                   "<trickle>HTTP/1.1 100 Continue\r\n\r\n",
+                                   ok + "\r\n<trickle>abc",
+                                   chunked + "<trickle>1\r\na\r\n"};
+    for (const std::string& text : replies) {
+        SCOPED_TRACE(text);
+        server.Reply("/endless", text);
+        const LHttpRequest request{.url = server.Url("/endless"), .replyTimeoutMs = 700, .largestReply = 5'000'000};
+        LPlainTaskContext patient;
+        LHttpReply reply;
+        EXPECT_LT(MillisecondsOf([&] { EXPECT_EQ(MakeClient(700).Send(patient, request, reply), LResult::Failed); }),
+                  3000);
+        EXPECT_NE(reply.error, "");
+        EXPECT_LE(reply.body.size(), request.largestReply);
+    }
+    server.Reply("/endless", ok + "\r\n<endless>abc");
+    ImpatientTask task(100);
     LHttpReply reply;
-    EXPECT_EQ(MakeClient().Send(task, {.url = server.Url("/endless")}, reply), LResult::Failed);
-    EXPECT_LE(reply.body.size(), 200'000'000u);
+    EXPECT_EQ(MakeClient().Send(task, {.url = server.Url("/endless"), .largestReply = UINT64_MAX}, reply),
+              LResult::Cancelled);
+}
+
+// The user may decide to cancel an upload, while the server has already answered.
+TEST(HttpClient, TakesAnAnswerThatHasArrivedBeforeCancelling) {
+    class Hesitating : public LPlainTaskContext {
+    public:
+        bool ShouldStop() override { return hasCancelled_; }
+        LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
+            if (!waitsForAnswer) return LPlainTaskContext::WaitAny(set, timeoutMs);
+            Sleep(500);
+            hasCancelled_ = true;
+            return LWait::Stopped;
+        }
+        void SetStatusLine(const std::string& text, unsigned) override { waitsForAnswer = text == "sent"; }
+        bool waitsForAnswer = false;
+
+    private:
+        bool hasCancelled_ = false;
+    };
+    const RawServer server;
+    server.Reply("/answered", std::string(kOk) + "Content-Length: 2\r\n\r\nid");
+    server.Reply("/silent", "<stall>");
+    for (const bool isAnswered : {true, false}) {
+        Hesitating task;
+        LHttpReply reply;
+        const LHttpRequest upload{.method = "POST",
+                                  .url = server.Url(isAnswered ? "/answered" : "/silent"),
+                                  .body = "film",
+                                  .lines = {.receiving = "sent"}};
+        EXPECT_EQ(MakeClient().Send(task, upload, reply), isAnswered ? LResult::Done : LResult::Cancelled);
+        EXPECT_EQ(reply.body, isAnswered ? "id" : "");
+    }
 }

@@ -51,22 +51,22 @@ TEST(SecureSocket, ReadsLinesAndForgetsWhatCameInTheClear) {
     LPlainTaskContext task;
     LSecureSocket socket;
     ASSERT_EQ(socket.Connect(task, plain.Host(), 25, 10'000), LResult::Done);
-    ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n", 10'000), LResult::Done);
+    ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n"), LResult::Done);
     std::string line;
     for (const char* expected : {"one", "two", "three \r", ""}) {
-        EXPECT_EQ(socket.ReceiveLine(task, line, 10'000), LResult::Done);
+        EXPECT_EQ(socket.ReceiveLine(task, line), LResult::Done);
         EXPECT_EQ(line, expected);
     }
-    EXPECT_EQ(socket.ReceiveLine(task, line, 10'000), LResult::Failed) << "it was cut off";
+    EXPECT_EQ(socket.ReceiveLine(task, line), LResult::Failed) << "it was cut off";
 
     plain.Reply("/talk", "ready\r\ninjected\r\n");
     ASSERT_EQ(socket.Connect(task, plain.Host(), 25, 10'000), LResult::Done);
-    ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n", 10'000), LResult::Done);
-    EXPECT_EQ(socket.ReceiveLine(task, line, 10'000), LResult::Done);
+    ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n"), LResult::Done);
+    EXPECT_EQ(socket.ReceiveLine(task, line), LResult::Done);
     EXPECT_EQ(socket.StartTls(task, 1000), LResult::Failed);
     EXPECT_FALSE(socket.IsOpen());
-    EXPECT_EQ(socket.ReceiveLine(task, line, 1000), LResult::Failed);
-    EXPECT_EQ(socket.SendAll(task, "PASS secret", 1000), LResult::Failed);
+    EXPECT_EQ(socket.ReceiveLine(task, line), LResult::Failed);
+    EXPECT_EQ(socket.SendAll(task, "PASS secret"), LResult::Failed);
 }
 
 // After the error of a reset was read once, the system reports a normal end. It must still count as a failure.
@@ -77,19 +77,18 @@ TEST(SecureSocket, TellsABrokenConnectionFromAClosedOne) {
         LPlainTaskContext task;
         LSecureSocket socket;
         ASSERT_EQ(socket.Connect(task, server.Host(), 80, 10'000), LResult::Done);
-        ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n", 10'000), LResult::Done);
+        ASSERT_EQ(socket.SendAll(task, "GET /talk \r\n\r\n"), LResult::Done);
         task.Sleep(500);  // the data and the end have arrived
         std::string got(100, '\0');
         size_t count = 0, more = 0;
-        EXPECT_EQ(socket.ReceiveSome(task, got.data(), got.size(), count, 10'000), LResult::Done);
+        EXPECT_EQ(socket.ReceiveSome(task, got.data(), got.size(), count), LResult::Done);
         EXPECT_EQ(got.substr(0, count), "data");
-        EXPECT_EQ(socket.ReceiveSome(task, got.data(), got.size(), more, 10'000),
-                  isBroken ? LResult::Failed : LResult::Done);
+        EXPECT_EQ(socket.ReceiveSome(task, got.data(), got.size(), more), isBroken ? LResult::Failed : LResult::Done);
         EXPECT_EQ(more, 0u);
     }
 }
 
-// The time limit is for each pause, not for the whole upload.
+// The time limit is extended while the server takes large amounts.
 TEST(SecureSocket, HasPatienceWithASlowReader) {
     constexpr size_t kBytes = 3'000'000, kStep = 150'000;
     const LDescriptor listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
@@ -115,7 +114,8 @@ TEST(SecureSocket, HasPatienceWithASlowReader) {
     LPlainTaskContext task;
     LSecureSocket socket;
     EXPECT_EQ(socket.Connect(task, "127.0.0.1", ntohs(address.sin_port), 10'000), LResult::Done);
-    EXPECT_EQ(socket.SendAll(task, std::string(kBytes, 'a'), 1000), LResult::Done);
+    socket.SetTimeout(1000);
+    EXPECT_EQ(socket.SendAll(task, std::string(kBytes, 'a')), LResult::Done);
     socket.Disconnect();
     reader.join();
     EXPECT_EQ(arrived, kBytes);
