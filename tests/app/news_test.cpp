@@ -100,33 +100,40 @@ TEST_F(News, TellOfANewVersionWhoeverAsks) {
     EXPECT_EQ(server_.Request(std::size(cases)), "") << "the last one had no server";
 }
 
-TEST_F(News, HoldUpNoStartThatNeedsNoCheck) {
-    const auto check = [](int64_t lastCrashCheck, const char* key) {
+// The answer to a question in one run is told at the next start.
+TEST_F(News, NeverHoldUpAStart) {
+    bool asksServer = true;
+    const auto start = [&](int64_t lastCrashCheck, const char* key) {
         bool mayStart = false;
-        WriteSetting("Settings", "VersionCheckAfterCrash", "1");
+        WriteSetting("Settings", "VersionCheckAfterCrash", lastCrashCheck >= 0 ? "1" : "");
         WriteSettingNumber("Settings", "LastCrashCheck", lastCrashCheck);
         EXPECT_EQ(platform::runDriven([&](Driver& user) {
-                      user.onMain([&] { platform::post([&] { mayStart = StartupVersionCheck(); }); });
+                      user.onMain([&] { platform::post([&] { mayStart = StartupVersionCheck(asksServer); }); });
                       user.settle();
                       if (*key) user.key(key);
                   }),
                   0);
         return mayStart;
     };
-    constexpr int kDay = 24 * 3600;
+    constexpr int kNoCrash = -1, kDay = 24 * 3600;
     const int64_t now = time(nullptr);
-    EXPECT_TRUE(StartupVersionCheck()) << "the program is new";
-    EXPECT_TRUE(check(now - 10 * kDay, "")) << "checked lately";
-    EXPECT_EQ(server_.Request(0), "");
-    EXPECT_TRUE(check(now - 30 * kDay, "")) << "there is no answer";
-    EXPECT_THAT(server_.Request(0), HasSubstr("GET /versions/"));
+    EXPECT_TRUE(start(kNoCrash, ""));
+    EXPECT_FALSE(asksServer) << "the program is new";
+    EXPECT_TRUE(start(now - 10 * kDay, ""));
+    EXPECT_FALSE(asksServer) << "checked lately";
+    EXPECT_TRUE(start(now - 30 * kDay, ""));
+    EXPECT_TRUE(asksServer);
     EXPECT_GE(ReadSettingNumber("Settings", "LastCrashCheck", 0), now);
+    EXPECT_EQ(server_.Request(0), "") << "nothing was asked yet";
 
-    WriteSetting("Settings", "NewerVersion", "756");
-    EXPECT_TRUE(check(0, "Escape"));
-    EXPECT_FALSE(check(0, "Return")) << "the user gets the new version";
+    LPlainTaskContext task;
+    Publish(kVersionFile, "version=7.60&info=x&download=a");
+    LookForNewVersion(task);
+    EXPECT_TRUE(start(kNoCrash, "Escape")) << "told once";
+    EXPECT_TRUE(start(kNoCrash, ""));
+    EXPECT_FALSE(start(0, "Return")) << "the user gets the new version";
     EXPECT_EQ(opened_, "https://maker.example/animation/ru/index.html");
-    EXPECT_EQ(server_.Request(1), "") << "what is known isn't asked again";
+    EXPECT_FALSE(asksServer) << "what is known isn't asked again";
 }
 
 TEST_F(NotificationTest, ComeOnceAndAreNotRepeated) {

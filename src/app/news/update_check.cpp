@@ -16,7 +16,7 @@
 namespace {
 
 constexpr char kSettings[] = "Settings", kNewerVersion[] = "NewerVersion", kCheckedSystem[] = "OSCheck",
-               kCrashed[] = "VersionCheckAfterCrash", kCrashCheck[] = "LastCrashCheck",
+               kCrashed[] = "VersionCheckAfterCrash", kCrashCheck[] = "LastCrashCheck", kToldVersion[] = "ToldVersion",
                kNoPrompt[] = "PromptUpdateDisabled";
 
 std::string BuildVersionFileUrl() { return BuildMakerUrl(LMakerHost::Downloads, "/versions/morvane_mac_ru.txt"); }
@@ -55,24 +55,7 @@ LResult FetchVersionFile(LTaskContext& task, VersionFile& file) {
     return file.latest ? LResult::Done : LResult::Failed;
 }
 
-LResult RunVersionFileJob(LWindow* owner, VersionFile& file) {
-    return RunTask(owner, {.title = "Проверить обновления"},
-                   [&](LTaskContext& task) { return FetchVersionFile(task, file); });
-}
-
 int GetOwnVersion() { return ParseVersion(kProgramVersion); }
-
-// If a newer version was found earlier, the server isn't asked again until that version is installed.
-LResult GetLatestVersion(int& latest) {
-    latest = ReadSettingInt(kSettings, kNewerVersion, 0);
-    if (latest > GetOwnVersion()) return LResult::Done;
-    VersionFile file;
-    const LResult result = RunVersionFileJob(nullptr, file);
-    if (result != LResult::Done) return result;
-    latest = file.latest;
-    WriteSettingNumber(kSettings, kNewerVersion, latest);
-    return result;
-}
 
 bool IsStartupCheckDue() {
     constexpr int kSecondsBetweenCrashChecks = 28 * 24 * 3600, kMonthsAfterCrash = 6, kMonths = 18;
@@ -113,13 +96,16 @@ int ParseVersion(const std::string& text) {
 }
 
 // Does nothing if the maker's site isn't set up, since users couldn't get a new version from there.
-bool StartupVersionCheck() {
-    if (BuildVersionFileUrl().empty() || BuildProductUrl().empty() || !IsStartupCheckDue()) return true;
-    int latest = 0;
-    const LResult result = GetLatestVersion(latest);
-    if (result != LResult::Done) return result != LResult::Cancelled;
+bool StartupVersionCheck(bool& asksServer) {
+    asksServer = false;
+    if (BuildVersionFileUrl().empty() || BuildProductUrl().empty()) return true;
+    const bool isDue = IsStartupCheckDue();
+    const int latest = ReadSettingInt(kSettings, kNewerVersion, 0);
+    asksServer = isDue && latest <= GetOwnVersion();
+    const bool isNews = isDue || latest != ReadSettingInt(kSettings, kToldVersion, 0);
+    if (latest <= GetOwnVersion() || !isNews || ReadSettingBool(kSettings, kNoPrompt, false)) return true;
+    WriteSettingNumber(kSettings, kToldVersion, latest);
     WriteSettingNumber(kSettings, kCheckedSystem, kServedSystem);
-    if (latest <= GetOwnVersion() || ReadSettingBool(kSettings, kNoPrompt, false)) return true;
     LMessageBox question{.message = "Доступна новая версия",
                          .detail =
                              "Доступны новые функции и исправленные ошибки для Morvane.\r\n\r\n"
@@ -131,10 +117,18 @@ bool StartupVersionCheck() {
     return false;
 }
 
+void LookForNewVersion(LTaskContext& task) {
+    VersionFile file;
+    if (FetchVersionFile(task, file) != LResult::Done) return;
+    WriteSettingNumber(kSettings, kNewerVersion, file.latest);
+    if (file.latest <= GetOwnVersion()) WriteSettingNumber(kSettings, kCheckedSystem, kServedSystem);
+}
+
 void CheckForUpdatesCommand(LWindow& window) {
     if (BuildVersionFileUrl().empty()) return TellOfNoVersion(window, "Сервер обновлений ещё не настроен.");
     VersionFile file;
-    const LResult result = RunVersionFileJob(&window, file);
+    const LResult result = RunTask(&window, {.title = "Проверить обновления"},
+                                   [&](LTaskContext& task) { return FetchVersionFile(task, file); });
     if (result == LResult::Cancelled) return;
     if (result != LResult::Done) {
         return TellOfNoVersion(window, "Информация о версии Morvane на данный момент не доступна в сети.");

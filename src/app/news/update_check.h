@@ -4,11 +4,14 @@
 
 #include <string>
 
+class LTaskContext;
 class LWindow;
 
-// Call it at the start; it only asks the server if this version is old or has crashed. False if the program has to end:
-// the user wants to get the new version, or has cancelled the check.
-bool StartupVersionCheck();
+// Tells of a new version if one is known. It never waits for the server: if this version is old or has crashed,
+// `asksServer` becomes true, and the answer is told at the next start. False if the program has to end, since the user
+// wants to get the new version.
+bool StartupVersionCheck(bool& asksServer);
+void LookForNewVersion(LTaskContext& task);  // asks the server; can run on any thread
 
 void CheckForUpdatesCommand(LWindow& window);
 

@@ -53,7 +53,8 @@ int RunEditor() {
     ConnectWebClient();
     const bool isFirstRun = NeedsInstallationStep();
     if (isFirstRun && !RunFirstRunInstallation()) return 0;
-    if (!StartupVersionCheck()) return 0;
+    bool asksForVersion;
+    if (!StartupVersionCheck(asksForVersion)) return 0;
     MainDialog window;
     window.onTermination = [&marker] { marker.Clear(); };  // such an end doesn't count as a crash
     bool sessionEnds = false;
@@ -65,9 +66,10 @@ int RunEditor() {
     const LHandOverListener listener([&](const LArguments& later) { return window.HandOverArguments(later); });
     window.Start(arguments);
     LThread background;
-    background.StartThread([isFirstRun](LTaskContext& task) {
+    background.StartThread([isFirstRun, asksForVersion](LTaskContext& task) {
         CheckGraphics();
         if (isFirstRun) FetchRefData(task);
+        if (asksForVersion) LookForNewVersion(task);
     });
     ThankAfterLogIn();
     if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
