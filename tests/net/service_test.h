@@ -26,7 +26,10 @@ public:
 class TellingTask : public LPlainTaskContext {
 public:
     void SetStatus(const std::string& text) override { told += text; }
-    std::string told;
+    void SetStatusLine(const std::string& text, unsigned line) override {
+        if (line < 2) shown += text + "\n";  // dialogs have two lines
+    }
+    std::string told, shown;
 };
 
 class ServiceTest : public testing::Test {

@@ -9,6 +9,7 @@
 #include "corelib/text/strings.h"
 #include "corelib/threads/failure.h"
 #include "corelib/threads/queued_notify.h"
+#include "corelib/threads/share_task_context.h"
 #include "corelib/threads/thread.h"
 #include "dialogs/wait_dialog.h"
 #include "export/pages/upload_panel.h"
@@ -302,12 +303,12 @@ bool LYouTubeUploadPage::SignIn() {
     const LResult result = RunTask(this, {.title = "Авторизация с YouTube"}, [](LTaskContext& task) {
         constexpr double kChecked = 0.2;
         task.SetStatusLine("Проверка авторизации с YouTube");
-        LRangeTaskContext checking(task, 0, kChecked), signingIn(task, kChecked, 1 - kChecked);
+        LRangeTaskContext checking(task, 0, kChecked);
+        LShareTaskContext signingIn(task, kChecked, 1 - kChecked);
         std::string trouble;
         const LResult known = YouTubeRefreshToken(checking, {}, trouble);
         if (known != LResult::Failed) return known;
         if (!trouble.empty()) return Fail(task, trouble);
-        task.SetStatusLine("Авторизация");
         return YouTubeSignIn(signingIn, {});
     });
     if (!FindWindow(self)) return false;

@@ -1,6 +1,7 @@
 // Uploads finished videos to web services and cloud storages.
 //
-//   services.uploads = MakeUploadService([](const MVExportContext& context) { return MakeUploadPage(context); });
+//   services.uploads = MakeUploadService(
+//       [](const MVExportContext& context) { return std::make_unique<LUploadExportPage>(context); });
 #pragma once
 
 #include <functional>

@@ -55,6 +55,7 @@ LResult LRedirectWaiter::Wait(LTaskContext& task, std::string& answer) {
     task.SetStatusLine("Ожидание пере-адресации от веб браузера", 0);
     task.SetStatusLine("Нажмите Отмена если возникла проблема с браузером.", 1);
     const LWait wait = task.WaitSignal(arrived_);
+    task.SetStatusLine("", 1);
     task.EndIndeterminateProgress();
     if (wait != LWait::Ready) return wait == LWait::Stopped ? LResult::Cancelled : LResult::Failed;
 

@@ -146,8 +146,7 @@ LResult FlickrUpload(LTaskContext& task, const LHttpClient& web, LFlickrAuth& ac
                         .replyTimeoutMs = kReplyTimeout,
                         .lines = {.connecting = "Отправка запроса на загрузку...",
                                   .receiving = "Получение ответа",
-                                  .file = "Идет загрузка...",
-                                  .fileLine = 1}};
+                                  .file = "Идет загрузка..."}};
     SetMultipartBody(upload, fields,
                      {.field = "photo",
                       .path = request.path,

@@ -4,6 +4,7 @@
 
 #include "corelib/files/file.h"
 #include "corelib/text/format.h"
+#include "corelib/threads/share_task_context.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ private:
     // If the result is Done but `received` is empty, the part has to be sent again.
     LResult SendPart(const std::string& path, const LUploadPart& part, std::optional<uint64_t>& received) {
         const double fileSize = std::max(static_cast<double>(part.fileSize), 1.0);
-        LRangeTaskContext task(task_, static_cast<double>(part.offset) / fileSize,
+        LShareTaskContext task(task_, static_cast<double>(part.offset) / fileSize,
                                static_cast<double>(part.size) / fileSize);
         LHttpRequest request = policy_.PartRequest(part);
         request.file = {path, part.offset, part.size};

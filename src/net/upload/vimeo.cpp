@@ -48,7 +48,7 @@ public:
                 .headers = {{"Tus-Resumable", "1.0.0"},
                             {"Upload-Offset", FormatString("%d", part.offset)},
                             {"Content-Type", "application/offset+octet-stream"}},
-                .lines = {.file = "Процесс загрузки: %d кб из %d кб"}};
+                .lines = {.file = "Процесс загрузки: %d кб из %d кб", .fileLine = 0}};
     }
 
     std::optional<uint64_t> ReceivedBytes(const LHttpReply& reply) override {

@@ -10,6 +10,7 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "corelib/threads/failure.h"
+#include "corelib/threads/share_task_context.h"
 #include "net/auth/oauth2.h"
 #include "net/auth/services.h"
 #include "net/upload/resumable_upload.h"
@@ -149,8 +150,8 @@ Progress ReadProgress(LTaskContext& task, const LJsonValue& video, std::string& 
         if (total > 0) task.SetProgress(std::clamp(processed / total, 0.0, 0.95));
         return Progress::Wait;
     }
-    const bool hasEnded = processing == "succeeded" || processing == "failed" || processing == "terminated";
-    if (!hasEnded) return processing.empty() ? Progress::Failed : Progress::Unclear;
+    const bool isBroken = processing == "failed" || processing == "terminated";
+    if (processing != "succeeded" && !isBroken) return Progress::Unclear;
 
     task.SetProgress(0.98);
     const LJsonValue status = video["status"];
@@ -160,14 +161,15 @@ Progress ReadProgress(LTaskContext& task, const LJsonValue& video, std::string& 
     if (upload == "rejected" && !rejection.empty()) {
         message = "Видео было отвергнуто со стороны YouTube. Причина отказа: " + rejection;
     }
-    if (processing != "succeeded" || upload.empty() || upload == "failed" || upload == "rejected") {
-        return Progress::Failed;
-    }
+    if (isBroken || upload == "failed" || upload == "rejected" || upload == "deleted") return Progress::Failed;
     return upload == "processed" || upload == "uploaded" ? Progress::Done : Progress::Unclear;
 }
 
+// The service already has the video. Uploading it again would make a second one, so this fails only if the service
+// can't use it, and not if the user stops waiting or the state remains unknown.
 LResult WaitForProcessing(LTaskContext& task, const LHttpClient& web, const std::string& id, const std::string& page) {
     task.SetStatusLine("YouTube обрабатывает видео...");
+    task.SetStatusLine("", 1);
     task.SetProgress(0);
     LQuietTaskContext quiet(task);
     const std::string url =
@@ -176,12 +178,11 @@ LResult WaitForProcessing(LTaskContext& task, const LHttpClient& web, const std:
     for (int unclear = 0; unclear < kMostUnclearStates; ++unclear) {
         LHttpReply reply;
         const LResult result = Account().Send(quiet, web, {.url = url}, reply);
-        if (result == LResult::Cancelled) return result;
+        if (result == LResult::Cancelled) break;
         LJsonValue json;
         json.ParseQuietly(reply.body);
         const LJsonValue videos = json["items"];
-        if (result == LResult::Done && !videos.Exists()) return Fail(task, kNoStatus);
-        if (result == LResult::Failed && !reply.MaySucceedLater()) return Fail(task, kNoStatus);
+        if (result == LResult::Done ? !videos.Exists() : !reply.MaySucceedLater()) break;
         if (videos.Size() > 0) {
             std::string message = kNoStatus;
             const Progress progress = ReadProgress(task, videos[size_t(0)], message);
@@ -197,9 +198,9 @@ LResult WaitForProcessing(LTaskContext& task, const LHttpClient& web, const std:
                         "информации: " +
                             page);
         }
-        if (task.Sleep(kPollPause)) return LResult::Cancelled;
+        if (task.Sleep(kPollPause)) break;
     }
-    return Fail(task, kNoStatus);
+    return LResult::Done;
 }
 
 }  // namespace
@@ -208,7 +209,7 @@ LResult WaitForProcessing(LTaskContext& task, const LHttpClient& web, const std:
 
 LResult YouTubeSignIn(LTaskContext& task, const LHttpClient& web) {
     task.SetStatusLine("Авторизация");
-    LRangeTaskContext signIn(task, 0, 0.8), check(task, 0.8, 0.2);
+    LShareTaskContext signIn(task, 0, 0.8), check(task, 0.8, 0.2);
     LResult result = Account().SignIn(signIn, web, kScopes);
     if (result != LResult::Done) return result;
     std::string error;

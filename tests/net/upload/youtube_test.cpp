@@ -14,7 +14,8 @@ namespace {
 // Doesn't wait between two questions, and keeps how far the service said that it was.
 class HastyTask : public TellingTask {
 public:
-    bool Sleep(uint32_t) override { return ShouldStop(); }
+    bool Sleep(uint32_t) override { return !isPatient; }
+    bool isPatient = true;
     void SetProgress(double fraction) override { progress.push_back(fraction); }
     std::vector<double> progress;
 };
@@ -44,6 +45,7 @@ TEST_F(YouTubeTest, BringsVideosToTheUsersChannel) {
     EXPECT_EQ(YouTubeRefreshToken(task_, web_, trouble), LResult::Failed);
     EXPECT_EQ(trouble, "") << "nobody is signed in";
     ASSERT_EQ(YouTubeSignIn(task_, web_), LResult::Done) << task_.told;
+    EXPECT_THAT(task_.shown, HasSubstr("Ожидание пере-адресации от веб браузера\nНажмите Отмена"));
     ASSERT_EQ(YouTubeRefreshToken(task_, web_, trouble), LResult::Done);
     const std::string video = MakeBytes(1'000'000), path = MakeFile(video);
     ASSERT_EQ(Upload({.path = path,
@@ -106,8 +108,9 @@ TEST_F(YouTubeTest, WaitsForTheEndOfProcessing) {
          "Загрузка видео не сработала. Причина сбоя: codec"},
         {ended("terminated", R"({"uploadStatus":"uploaded"})"), LResult::Failed, noStatus},
         {ended("succeeded", R"({"uploadStatus":"deleted"})"), LResult::Failed, noStatus},
-        {"{}", LResult::Failed, noStatus},
-        {"null", LResult::Failed, noStatus},
+        {"{}", LResult::Done, ""},  // the service has the video, although it doesn't tell its state
+        {"null", LResult::Done, ""},
+        {"503", LResult::Done, ""},
         {working + ",null", LResult::Failed, "Обработка YouTube не удалась. Пожалуйста, проверьте страницу видео"},
     };
     for (const auto& c : cases) {
@@ -118,6 +121,10 @@ TEST_F(YouTubeTest, WaitsForTheEndOfProcessing) {
         EXPECT_EQ(hasty_.told.empty(), !*c.told);
     }
     EXPECT_THAT(hasty_.progress, testing::Contains(0.75));
+
+    hasty_.isPatient = false;
+    EXPECT_EQ(Upload({.path = path, .title = "video", .description = "[" + working + "]"}), LResult::Done);
+    EXPECT_NE(page_, "");
 }
 
 TEST(YouTube, NeedsAChannel) {
