@@ -1,5 +1,5 @@
 """A Google Drive of one user. It understands search conditions, gives out lists in pages of 100 and only the fields that
-were asked for, and refuses unknown parameters, ids and revisions."""
+were asked for, and refuses unknown parameters and ids."""
 import email, json, re
 from urllib.parse import parse_qs, unquote, urlsplit
 from service import Handler, check, give_token, serve
@@ -17,7 +17,7 @@ def fill(id, data):
 def add(title, parent="root", data=None, id=None, **more):
     id = id or f"id{len(items)}"
     items[id] = {"id": id, "title": title, "parents": [{"id": parent, "isRoot": parent == "root"}],
-                 "mimeType": FOLDER if data is None else "text/plain", "headRevisionId": "r1", "trashed": False,
+                 "mimeType": FOLDER if data is None else "text/plain", "trashed": False,
                  "alternateLink": f"https://drive.example.org/{id}", "properties": [], "permissions": [], **more}
     if data is not None:
         fill(id, data)
@@ -146,7 +146,7 @@ class Drive(Handler):
             check(query.pop("removeParents") == item["parents"][0]["id"], 400, {"error": {"message": "Not its parent"}})
             item["parents"] = [{"id": query.pop("addParents"), "isRoot": False}]
         else:
-            check(query.pop("alt") == "media" and query.pop("revisionID") == item["headRevisionId"], 400, {})
+            check(query.pop("alt") == "media", 400, {})
             return contents[item["id"]]
         return {}
 
@@ -174,7 +174,6 @@ class Drive(Handler):
         if method == "POST":
             return add(about["title"], about["parents"][0]["id"], data)
         fill(id[0], data)
-        items[id[0]]["headRevisionId"] += "1"
         return items[id[0]]
 
 

@@ -5,6 +5,7 @@ from urllib.parse import parse_qsl, quote, unquote, urlsplit
 from service import Handler, HangUp, Refusal, check, give_token, serve
 
 UNIT = 327_680
+SCOPES = "https://graph.microsoft.com/user.read https://graph.microsoft.com/files.readwrite"
 files = {f"/Много/{n}.png": b"x" * n for n in range(250)} | {"/don't touch": b"mine"}
 folders, sessions, invited = {"/", "/Много", "/Morvane"}, {}, []
 
@@ -23,7 +24,10 @@ class OneDrive(Handler):
     def answer(self, method, path):
         if path == "/consumers/oauth2/v2.0/token":
             form = self.form()
-            return give_token(form, refresh_token="good") if form.get("code") != "short" else {"access_token": "good", "expires_in": 3600}
+            check(form["scope"] == SCOPES and form["redirect_uri"] == "tessaly.morvane://msauth", 400, {"error": "invalid_request"})
+            special = {"short": {"access_token": "good", "expires_in": 3600}, "empty": {}}
+            code = form.get("code")
+            return special[code] if code in special else give_token(form, refresh_token="good")
         if path.startswith("/sessions/"):
             check("Authorization" not in self.headers, 401, error("unauthenticated"))
             return self.part(method, int(path.removeprefix("/sessions/")))

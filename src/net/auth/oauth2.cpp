@@ -24,7 +24,6 @@ constexpr int kReplyTimeout = 120'000;
 constexpr int kUnauthorized = 401;
 
 constexpr char kNotSignedIn[] = "Не удалось авторизовать приложение.";
-constexpr char kUnclearAnswer[] = "Не удалось интерпретировать маркер доступ из ответа сервера.";
 
 // Returns a random text. The service returns it with its answer, which proves that the answer belongs to this sign-in.
 std::string MakeState() {
@@ -77,6 +76,10 @@ const LOAuth2Provider kMicrosoftSignIn = {
     .signInQuery = "&response_mode=query",
     .tokenPath = "/consumers/oauth2/v2.0/token",
     .opening = "Ожидание авторизации от Microsoft...",
+    .wantsScopes = true,
+    .noCode = "Не удалось обработать ответный токен запроса авторизации.",
+    .noReply = "Не удалось запросить маркер доступа.",
+    .noToken = "Не удалось интерпретировать маркер доступ из ответа сервера.",
 };
 const LOAuth2Provider kDropboxSignIn = {
     .name = "Dropbox",
@@ -125,11 +128,11 @@ LResult LOAuth2Account::SignIn(LTaskContext& task, const LHttpClient& web, const
                                                  {"code", answer.GetString("code")},
                                                  {"redirect_uri", std::string(provider_.redirectUri)}};
         LHttpReply reply;
-        result = RequestTokens(task, web, fields, tokens, reply);
-        std::string error = "Не удалось отправить запрос на авторизацию\n" + reply.error;
+        result = RequestTokens(task, web, fields, scopes, tokens, reply);
+        std::string error = FormatString("%s\n%s", provider_.noReply, reply.error);
         const bool isDamaged = tokens.access.empty() || (provider_.givesRefreshToken && tokens.refresh.empty());
         if (result == LResult::Done && isDamaged) {
-            error = "Маркеры не действительны";
+            error = provider_.noToken;
             result = LResult::Failed;
         }
         if (result == LResult::Failed) task.SetStatus(error);
@@ -173,12 +176,13 @@ LResult LOAuth2Account::AskInBrowser(LTaskContext& task, const std::string& scop
 
     if (answer.GetString("error") == "access_denied") return LResult::Cancelled;  // the user has refused access
     if (!answer.GetString(provider_.tokenPath.empty() ? "access_token" : "code").empty()) return LResult::Done;
-    task.SetStatus(kUnclearAnswer);
+    task.SetStatus(provider_.noCode);
     return LResult::Failed;
 }
 
 LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web,
-                                      const std::vector<LHttpHeader>& fields, Tokens& tokens, LHttpReply& reply) const {
+                                      const std::vector<LHttpHeader>& fields, const std::string& scopes, Tokens& tokens,
+                                      LHttpReply& reply) const {
     const std::string secret = provider_.ClientSecret();
     LHttpRequest request{.method = "POST",
                          .url = FormatString("https://%s%s", provider_.Host(), provider_.tokenPath),
@@ -186,6 +190,7 @@ LResult LOAuth2Account::RequestTokens(LTaskContext& task, const LHttpClient& web
     if (secret.empty()) {
         request.headers = {{"Content-Type", "application/x-www-form-urlencoded"}};
         request.body = BuildForm(fields) + FormatString("&client_id=%U", provider_.ClientId());
+        if (provider_.wantsScopes) AppendFormat(request.body, "&scope=%U", ReplaceChar(scopes, '+', ' '));
     } else {
         const std::string credentials = Base64Encode(provider_.ClientId() + ":" + secret, kBase64OneLine);
         request.headers = {{"Content-Type", "application/json"}, {"Authorization", "basic " + credentials}};
@@ -211,8 +216,10 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
     task.SetStatusLine("Получения маркера доступа...");
     Tokens tokens;
     LHttpReply reply;
-    const LResult result =
-        RequestTokens(task, web, {{"grant_type", "refresh_token"}, {"refresh_token", refreshToken}}, tokens, reply);
+    std::vector<LHttpHeader> fields = {{"grant_type", "refresh_token"}, {"refresh_token", refreshToken}};
+    if (provider_.wantsScopes) fields.push_back({"redirect_uri", std::string(provider_.redirectUri)});
+    const std::string wanted = scopes.empty() ? ReadSetting(section_, kScopes) : scopes;
+    const LResult result = RequestTokens(task, web, fields, wanted, tokens, reply);
     if (trouble && result == LResult::Failed && reply.MaySucceedLater()) *trouble = reply.error;
     if (result != LResult::Done) return result;
     const std::vector<std::string_view> granted = SplitScopes(tokens.scopes);
@@ -226,7 +233,7 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
 }
 
 LResult LOAuth2Account::KeepFresh(LTaskContext& task, const LHttpClient& web) {
-    return ExpiresAt() - time(nullptr) < kSpareTime ? RefreshAside(task, web) : LResult::Done;
+    return IsFresh() ? LResult::Done : RefreshAside(task, web);
 }
 
 // Renews the token without changing the title and the progress of the current task.
@@ -282,6 +289,7 @@ void LOAuth2Account::AddScopes(std::string_view scopes) {
 
 std::string LOAuth2Account::AccessToken() const { return ReadEncipheredSetting(section_, kAccessToken); }
 int64_t LOAuth2Account::ExpiresAt() const { return ReadSettingNumber(section_, kExpires, 0); }
+bool LOAuth2Account::IsFresh() const { return ExpiresAt() - time(nullptr) >= kSpareTime; }
 
 void LOAuth2Account::Store(const Tokens& tokens) {
     WriteEncipheredSetting(section_, kAccessToken, tokens.access);

@@ -33,6 +33,12 @@ struct LOAuth2Provider {
     // True if the service always returns a refresh token; a reply without one is then invalid.
     bool givesRefreshToken = false;
     bool repeatsScopes = false;  // true if each reply lists the granted scopes, since users can revoke some of them
+    bool wantsScopes = false;    // true if each request for a token must name the scopes and the redirect address
+    // What to tell the user if the browser returned no code, if the request for a token failed, and if the reply has
+    // none.
+    const char* noCode = "Не удалось интерпретировать маркер доступ из ответа сервера.";
+    const char* noReply = "Не удалось отправить запрос на авторизацию";
+    const char* noToken = "Маркеры не действительны";
 
     std::string Host() const;  // "" if the user has removed it from the settings
     std::string ClientId() const;
@@ -65,6 +71,7 @@ public:
     bool HasScopes(std::string_view scopes) const;
     std::string AccessToken() const;  // "" if the user isn't signed in
     int64_t ExpiresAt() const;        // in seconds since 1970
+    bool IsFresh() const;             // false if the token expires too soon for a long request
     LHttpHeader AuthorizationHeader() const { return {"Authorization", "Bearer " + AccessToken()}; }
 
     void SignOut();
@@ -74,7 +81,7 @@ private:
 
     LResult AskInBrowser(LTaskContext& task, const std::string& scopes, LParamMap& answer);
     LResult RequestTokens(LTaskContext& task, const LHttpClient& web, const std::vector<LHttpHeader>& fields,
-                          Tokens& tokens, LHttpReply& reply) const;
+                          const std::string& scopes, Tokens& tokens, LHttpReply& reply) const;
     LResult RefreshAside(LTaskContext& task, const LHttpClient& web);
     template <class Run>
     LResult RunAuthorized(LTaskContext& task, const LHttpClient& web, LHttpRequest request, LHttpReply& reply, Run run);

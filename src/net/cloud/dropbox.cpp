@@ -176,13 +176,15 @@ public:
         return End(task, Judge(result, reply), kUploadDone);
     }
 
-    LResult DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+    LResult DownloadFile(LTaskContext& task, const RemoteEntry& file, const std::string& local,
                          const std::string& revision) override {
         Begin(task, "Скачать файл");
         const std::string what =
-            revision.empty() ? PathArgument(remote) : FormatString("{\"path\":\"rev:%J\"}", revision);
+            revision.empty() ? PathArgument(file.path) : FormatString("{\"path\":\"rev:%J\"}", revision);
+        LHttpRequest request = ContentRequest("/2/files/download", what);
+        request.largestReply = file.LargestDownload();
         LHttpReply reply;
-        const LResult result = web_.Download(task, ContentRequest("/2/files/download", what), local, reply);
+        const LResult result = web_.Download(task, request, local, reply);
         return End(task, Judge(result, reply), kUploadDone);
     }
 

@@ -11,6 +11,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/share_task_context.h"
 #include "net/auth/oauth2.h"
 #include "net/auth/services.h"
 #include "net/cloud/storage.h"
@@ -105,10 +106,6 @@ private:
     std::map<std::pair<std::string, std::string>, std::string> ids_;
 };
 
-struct File {
-    std::string id, revision;  // `id` is empty if the file doesn't exist
-};
-
 class LGoogleDriveStorage : public LCloudStorage {
 public:
     using LCloudStorage::LCloudStorage;
@@ -127,7 +124,8 @@ public:
 
     LResult Authorize(LTaskContext& task, LCloudScope scope) override {
         task.SetStatusLine("Проверка статуса авторизации");
-        LRangeTaskContext check(task, 0, 0.2), signIn(task, 0.2, 0.8);
+        LRangeTaskContext check(task, 0, 0.2);
+        LShareTaskContext signIn(task, 0.2, 0.8);
         LCloudAccess access;
         const LResult result = CheckAuthorization(check, access, scope);
         if (result != LResult::Failed) return result;
@@ -142,18 +140,17 @@ public:
                        const LCloudUpload& options) override {
         task.SetStatusLine("Загрузка файла на Google Drive");
         if (!FileExists(local)) return Fail(FormatString("Не удалось прочитать файл \"%s\".", local));
-        LRangeTaskContext search(task, 0, 0.2), sending(task, 0.2, 0.8);
+        LShareTaskContext search(task, 0, 0.2), sending(task, 0.2, 0.8);
         Folders folders;
-        std::string folder;
-        File old;
+        std::string folder, old;  // the ids; `old` is empty if there is no such file yet
         LResult result = MakeFolder(search, folders, GetParentFolder(remote), folder);
         if (result == LResult::Done && options.overwrites) result = FindFile(search, folders, remote, old);
         if (result != LResult::Done) return result;
 
-        const std::string file = old.id.empty() ? "" : FormatString("/%U", old.id);
+        const std::string file = old.empty() ? "" : FormatString("/%U", old);
         LJsonValue reply;
         result = Call(sending,
-                      {.method = old.id.empty() ? "POST" : "PUT",
+                      {.method = old.empty() ? "POST" : "PUT",
                        .url = ApiUrl("/upload/drive/v2/files" + file + "?uploadType=multipart&supportsAllDrives=true"),
                        .headers = {{"Content-Type", FormatString("multipart/related; boundary=\"%s\"", kBoundary)}},
                        .body = FormatString("--%s\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n%s\r\n\r\n"
@@ -163,7 +160,7 @@ public:
                        .file = {local},
                        .bodyEnd = FormatString("\r\n--%s--", kBoundary),
                        .replyTimeoutMs = kReplyTimeout,
-                       .lines = {.connecting = "Отправка запроса...", .fileLine = 1}},
+                       .lines = {.connecting = "Отправка запроса..."}},
                       reply);
         if (result != LResult::Done) return result;
         const std::string link = reply["alternateLink"].Text();
@@ -171,21 +168,17 @@ public:
         return link.empty() ? Fail(kUnclearReply) : result;
     }
 
-    LResult DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+    // A folder may contain several files with the same name, so only the id tells which one is meant.
+    LResult DownloadFile(LTaskContext& task, const RemoteEntry& file, const std::string& local,
                          const std::string&) override {
         task.SetStatusLine("Загрузка файла из Google Drive");
         task.SetStatusLine("Загрузка файла...", 1);
-        LRangeTaskContext search(task, 0, 0.15), receiving(task, 0.15, 0.85);
-        Folders folders;
-        File file;
-        LResult result = RequireFile(search, folders, remote, file);
-        if (result != LResult::Done) return result;
-        const std::string revision = file.revision.empty() ? "" : FormatString("revisionID=%U&", file.revision);
         LHttpReply reply;
-        result = account_.Download(
-            receiving, web_,
-            {.url = ApiUrl(FormatString("/drive/v2/files/%U?%salt=media&supportsAllDrives=true", file.id, revision)),
-             .replyTimeoutMs = kReplyTimeout},
+        const LResult result = account_.Download(
+            task, web_,
+            {.url = ApiUrl(FormatString("/drive/v2/files/%U?alt=media&supportsAllDrives=true", file.id)),
+             .replyTimeoutMs = kReplyTimeout,
+             .largestReply = file.LargestDownload()},
             local, reply);
         return Judge(result, reply);
     }
@@ -194,21 +187,21 @@ public:
     LResult DeleteFile(LTaskContext& task, const std::string& path) override {
         task.SetStatusLine("Перемещение файла Google Drive в корзину");
         Folders folders;
-        File file;
+        std::string file;
         LResult result = FindFile(task, folders, path, file);
-        if (result == LResult::Done && file.id.empty()) result = FindFolder(task, folders, path, file.id);
-        result = Require(result, file.id == kRoot ? "" : file.id, path);
+        if (result == LResult::Done && file.empty()) result = FindFolder(task, folders, path, file);
+        result = Require(result, file == kRoot ? "" : file, path);
         if (result != LResult::Done) return result;
         LJsonValue reply;
-        return Change(task, "POST", FormatString("/%U/trash", file.id), "", reply);
+        return Change(task, "POST", FormatString("/%U/trash", file), "", reply);
     }
 
     LResult RemoteFileExists(LTaskContext& task, const std::string& path, bool& exists) override {
         task.SetStatusLine("Поиск файла на Google Drive");
         Folders folders;
-        File file;
+        std::string file;
         const LResult result = FindFile(task, folders, path, file);
-        exists = !file.id.empty();
+        exists = !file.empty();
         return result;
     }
 
@@ -224,13 +217,13 @@ public:
     LResult CopyFile(LTaskContext& task, const std::string& from, const std::string& to) override {
         task.SetStatusLine("Копирование файла");
         Folders folders;
-        File file;
+        std::string file;
         std::string folder;
         LResult result = RequireFile(task, folders, from, file);
         if (result == LResult::Done) result = MakeFolder(task, folders, GetParentFolder(to), folder);
         if (result != LResult::Done) return result;
         LJsonValue reply;
-        return Change(task, "POST", FormatString("/%U/copy?supportsAllDrives=true", file.id),
+        return Change(task, "POST", FormatString("/%U/copy?supportsAllDrives=true", file),
                       TitleAndParent(GetFileName(to), folder), reply);
     }
 
@@ -238,7 +231,7 @@ public:
     LResult MoveFile(LTaskContext& task, const std::string& from, const std::string& to) override {
         task.SetStatusLine("Перемещение файла");
         Folders folders;
-        File file;
+        std::string file;
         std::string oldFolder, newFolder;
         LResult result = RequireFile(task, folders, from, file);
         if (result == LResult::Done) result = FindFolder(task, folders, GetParentFolder(from), oldFolder);
@@ -247,8 +240,8 @@ public:
         LJsonValue reply;
         return Change(
             task, "PUT",
-            FormatString("/%U?addParents=%U&removeParents=%U&supportsAllDrives=true", file.id, newFolder, oldFolder),
-            "", reply);
+            FormatString("/%U?addParents=%U&removeParents=%U&supportsAllDrives=true", file, newFolder, oldFolder), "",
+            reply);
     }
 
     LResult CreateFolder(LTaskContext& task, const std::string& path) override {
@@ -343,9 +336,9 @@ public:
     LResult SetFileProperty(LTaskContext& task, const std::string& path, const std::string& key,
                             const std::string& value) override {
         Folders folders;
-        File file;
+        std::string file;
         const LResult result = RequireFile(task, folders, path, file);
-        return result == LResult::Done ? AddPublicProperty(task, file.id, key, value) : result;
+        return result == LResult::Done ? AddPublicProperty(task, file, key, value) : result;
     }
 
     LResult SetFolderProperty(LTaskContext& task, const std::string& path, const std::string& key,
@@ -363,9 +356,9 @@ public:
 
     LResult AddShortcutToFile(LTaskContext& task, const std::string& path, const std::string& folder) override {
         Folders folders;
-        File file;
+        std::string file;
         const LResult result = RequireFile(task, folders, path, file);
-        return result == LResult::Done ? CreateShortcut(task, FileTitle(path), file.id, folder) : result;
+        return result == LResult::Done ? CreateShortcut(task, FileTitle(path), file, folder) : result;
     }
 
     LResult AddShortcutToFolder(LTaskContext& task, const std::string& path, const std::string& folder) override {
@@ -487,8 +480,9 @@ private:
         });
     }
 
-    LResult FindFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
-        file = {};
+    // `id` is empty if the file doesn't exist.
+    LResult FindFile(LTaskContext& task, Folders& folders, const std::string& path, std::string& id) {
+        id.clear();
         const std::string name = GetFileName(path);
         std::string folder;
         const LResult result = FindFolder(task, folders, GetParentFolder(path), folder);
@@ -497,10 +491,9 @@ private:
             FormatString("%s in parents and mimeType!='%s' and trashed=false", Quote(folder), kFolderType);
         const bool isTitle = name.find('_') == name.npos;  // otherwise, "_" may stand for "/"
         if (isTitle) condition += " and title=" + Quote(name);
-        const std::string query =
-            FormatString("q=%U&maxResults=1000&fields=nextPageToken,items(id,title,headRevisionId)", condition);
+        const std::string query = FormatString("q=%U&maxResults=1000&fields=nextPageToken,items(id,title)", condition);
         return CallForItems(task, "/drive/v2/files", query, [&](const LJsonValue& item) {
-            if (file.id.empty() && ShownTitle(item) == name) file = {item["id"].Text(), item["headRevisionId"].Text()};
+            if (id.empty() && ShownTitle(item) == name) id = item["id"].Text();
         });
     }
 
@@ -516,9 +509,9 @@ private:
         return Require(result, id, path);
     }
 
-    LResult RequireFile(LTaskContext& task, Folders& folders, const std::string& path, File& file) {
-        const LResult result = FindFile(task, folders, path, file);
-        return Require(result, file.id, path);
+    LResult RequireFile(LTaskContext& task, Folders& folders, const std::string& path, std::string& id) {
+        const LResult result = FindFile(task, folders, path, id);
+        return Require(result, id, path);
     }
 
     LResult QueryEntries(LTaskContext& task, const std::string& folder, const std::string& condition,

@@ -1,6 +1,5 @@
 // Accesses files at OneDrive with version 1.0 of Microsoft Graph.
 #include <algorithm>
-#include <ctime>
 #include <utility>
 
 #include "corelib/files/path.h"
@@ -8,6 +7,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/share_task_context.h"
 #include "net/auth/oauth2.h"
 #include "net/auth/services.h"
 #include "net/cloud/storage.h"
@@ -18,7 +18,6 @@ namespace {
 
 constexpr int kReplyTimeout = 120'000;
 constexpr int kUnauthorized = 401, kForbidden = 403, kNotFound = 404;
-constexpr int64_t kSpareTime = 1'200;  // in seconds; a token must be valid at least this long
 
 constexpr char kScopes[] = "https://graph.microsoft.com/user.read+https://graph.microsoft.com/files.readwrite";
 
@@ -94,7 +93,7 @@ public:
             return Fail(renewal, "Не удалось запросить маркер доступа.");
         }
         access = LCloudAccess::SignInNeeded;
-        if (account_.ExpiresAt() - time(nullptr) < kSpareTime) return LResult::Failed;
+        if (!account_.IsFresh()) return LResult::Failed;
         LHttpReply reply;
         const LResult result = account_.Send(task, web_, {.url = ApiUrl("")}, reply);
         error_ = reply.error;
@@ -115,7 +114,7 @@ public:
     LResult UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
                        const LCloudUpload& options) override {
         task.SetStatusLine(GetFileName(remote));
-        LRangeTaskContext opening(task, 0, 0.1), sending(task, 0.1, 0.9);
+        LShareTaskContext opening(task, 0, 0.1), sending(task, 0.1, 0.9);
         error_.clear();
         if (!FileExists(local)) return Fail(LResult::Failed, "Не удалось открыть локальный файл.");
         LJsonValue session;
@@ -143,11 +142,12 @@ public:
         return Fail(result, "Не удалось загрузить содержимое файла.");
     }
 
-    LResult DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+    LResult DownloadFile(LTaskContext& task, const RemoteEntry& file, const std::string& local,
                          const std::string&) override {
-        task.SetStatusLine(GetFileName(remote));
+        task.SetStatusLine(file.name);
+        const LHttpRequest request{.url = ItemUrl(file.path, "/content"), .largestReply = file.LargestDownload()};
         LHttpReply reply;
-        const LResult result = account_.Download(task, web_, {.url = ItemUrl(remote, "/content")}, local, reply);
+        const LResult result = account_.Download(task, web_, request, local, reply);
         error_ = reply.error;
         return Fail(result, "Не удалось скачать файл.");
     }

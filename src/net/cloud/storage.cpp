@@ -21,6 +21,11 @@ RemoteEntry::RemoteEntry(std::string name, std::string path, bool isFolder, uint
       id(std::move(id)),
       serial(NextSerial()) {}
 
+uint64_t RemoteEntry::LargestDownload() const {
+    constexpr uint64_t kGrowth = 200'000'000;
+    return size + size / 2 + kGrowth;
+}
+
 LResult ConnectCloud(LTaskContext& task, LCloudStorage& cloud) {
     task.SetStatusLine("Подключение к");
     LCloudAccess access = LCloudAccess::Refused;

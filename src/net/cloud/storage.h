@@ -28,6 +28,8 @@ struct RemoteEntry {
     uint64_t size;
     std::string id;  // the id that the service uses
     int serial;      // unique while the program runs
+
+    uint64_t LargestDownload() const;  // the file may have grown since it was listed
 };
 
 enum class LFolderAccess { Owner, Editor, Viewer };
@@ -56,7 +58,7 @@ public:
 
     virtual LResult UploadFile(LTaskContext& task, const std::string& remote, const std::string& local,
                                const LCloudUpload& options) = 0;
-    virtual LResult DownloadFile(LTaskContext& task, const std::string& remote, const std::string& local,
+    virtual LResult DownloadFile(LTaskContext& task, const RemoteEntry& file, const std::string& local,
                                  const std::string& revision = {}) = 0;
     virtual LResult DeleteFile(LTaskContext& task, const std::string& path) = 0;
     virtual LResult ListFolder(LTaskContext& task, const std::string& path, std::vector<RemoteEntry>& entries) = 0;

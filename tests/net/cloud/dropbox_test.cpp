@@ -22,7 +22,8 @@ protected:
 
     std::string Download(const std::string& path) {
         const std::string file = ScratchFolder() + "/file";
-        EXPECT_EQ(cloud_->DownloadFile(task_, path, file, {}), LResult::Done) << cloud_->LastError();
+        EXPECT_EQ(cloud_->DownloadFile(task_, {"file", path, false, 0, ""}, file), LResult::Done)
+            << cloud_->LastError();
         return ReadWholeFile(file).value_or("");
     }
 

@@ -25,7 +25,11 @@ protected:
 
     std::string Download(const std::string& path) {
         const std::string file = ScratchFolder() + "/file";
-        EXPECT_EQ(cloud_->DownloadFile(task_, path, file, {}), LResult::Done) << cloud_->LastError();
+        std::vector<RemoteEntry> entries;
+        EXPECT_EQ(cloud_->ListFolder(task_, GetParentFolder(path), entries), LResult::Done) << cloud_->LastError();
+        const auto entry = std::ranges::find(entries, path, &RemoteEntry::path);
+        if (entry == entries.end()) return "missing";
+        EXPECT_EQ(cloud_->DownloadFile(task_, *entry, file), LResult::Done) << cloud_->LastError();
         return ReadWholeFile(file).value_or("");
     }
 
@@ -89,6 +93,17 @@ TEST_F(GoogleDriveTest, KeepsFiles) {
     EXPECT_TRUE(Download(name) == video);
     EXPECT_EQ(List("/Папка '1'/Новая").size(), 1u) << "replaced, not added";
     EXPECT_EQ(cloud_->UploadFile(task_, "/none/none", "/no/such/file", {}), LResult::Failed);
+
+    // Two files may have the same name.
+    for (const char* text : {"first", "second"}) {
+        EXPECT_EQ(cloud_->UploadFile(task_, "/Папка 2/same", MakeFile(text), {}), LResult::Done);
+    }
+    std::vector<RemoteEntry> same;
+    EXPECT_EQ(cloud_->ListFolder(task_, "/Папка 2", same), LResult::Done);
+    ASSERT_EQ(same.size(), 2u);
+    const std::string file = ScratchFolder() + "/file";
+    EXPECT_EQ(cloud_->DownloadFile(task_, same[1], file), LResult::Done) << cloud_->LastError();
+    EXPECT_EQ(ReadWholeFile(file), "second");
     bool exists = true;
     EXPECT_EQ(cloud_->FolderExists(task_, "/none", exists), LResult::Done);
     EXPECT_FALSE(exists);

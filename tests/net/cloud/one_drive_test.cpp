@@ -24,7 +24,8 @@ protected:
 
     std::string Download(const std::string& path) {
         const std::string file = ScratchFolder() + "/file";
-        EXPECT_EQ(cloud_->DownloadFile(task_, path, file, {}), LResult::Done) << cloud_->LastError();
+        EXPECT_EQ(cloud_->DownloadFile(task_, {"file", path, false, 0, ""}, file), LResult::Done)
+            << cloud_->LastError();
         return ReadWholeFile(file).value_or("");
     }
 
@@ -66,6 +67,20 @@ TEST_F(OneDriveTest, StaysSignedIn) {
     WriteSetting("ServiceHosts", "MicrosoftSignIn", "127.0.0.1:1");
     EXPECT_EQ(CheckAccess(), LCloudAccess::Refused) << "there is no connection";
     EXPECT_THAT(cloud_->LastError(), HasSubstr("Не удалось запросить маркер доступа."));
+}
+
+TEST_F(OneDriveTest, TellsWhyNobodyIsSignedIn) {
+    const struct {
+        const char *grant, *told;
+    } cases[] = {{"", "Не удалось обработать ответный токен запроса авторизации."},
+                 {"refused", "Не удалось запросить маркер доступа."},
+                 {"empty", "Не удалось интерпретировать маркер доступ из ответа сервера."}};
+    for (const auto& c : cases) {
+        server_.grant = c.grant;
+        task_.told.clear();
+        EXPECT_EQ(cloud_->Authorize(task_, LCloudScope::OwnFiles), LResult::Failed);
+        EXPECT_THAT(task_.told, testing::StartsWith(c.told));
+    }
 }
 
 TEST_F(OneDriveTest, OpensNoBrowserAfterCancelling) {
