@@ -14,9 +14,11 @@ enum Control { kFiles = 101, kFolders, kName = 202 };
 class FakeCloud : public LCloudStorage {
 public:
     std::vector<RemoteEntry> root, work;
+    int failures = 0;  // the next lists fail
 
     LResult ListFolder(LTaskContext&, const std::string& path, std::vector<RemoteEntry>& entries) override {
-        error_ = path == "/Нельзя" ? "Нет доступа" : "";
+        error_ = path == "/Нельзя" || failures > 0 ? "Нет доступа" : "";
+        if (failures > 0) --failures;
         entries = path == "/" ? root : work;
         return error_.empty() ? LResult::Done : LResult::Failed;
     }
@@ -27,7 +29,7 @@ public:
     LResult UploadFile(LTaskContext&, const std::string&, const std::string&, const LCloudUpload&) override {
         return Lacks();
     }
-    LResult DownloadFile(LTaskContext&, const std::string&, const std::string&, const std::string&) override {
+    LResult DownloadFile(LTaskContext&, const RemoteEntry&, const std::string&, const std::string&) override {
         return Lacks();
     }
     LResult DeleteFile(LTaskContext&, const std::string&) override { return Lacks(); }
@@ -103,6 +105,31 @@ TEST_F(CloudDialogsTest, AsksBeforeAFileIsReplaced) {
               user.key("Return");
           });
     EXPECT_EQ(dialog.path, "/video2.apj");
+    EXPECT_FALSE(dialog.replaces);
+}
+
+// If the list of a folder couldn't be loaded, the name may belong to an existing file.
+TEST_F(CloudDialogsTest, LooksAgainBeforeSavingInAnUnknownFolder) {
+    cloud.root = {File("video.apj")};
+    cloud.failures = 2;
+    LCloudSaveDialog dialog(cloud, {".apj"});
+    Drive([&] { dialog.Run(&owner); },
+          [&](Driver& user) {
+              AwaitList(user);
+              user.key("Return");
+              user.click({.tag = kName});
+              user.type("video");
+              user.key("Return");
+              AwaitList(user);
+              EXPECT_THAT(user.tree({}), HasSubstr("Нет доступа"));
+              user.key("Return");
+              user.key("Return");
+              AwaitList(user);
+              EXPECT_THAT(user.tree({}), HasSubstr("уже существует"));
+              user.click({.tag = 2});
+          });
+    EXPECT_EQ(dialog.path, "/video.apj");
+    EXPECT_TRUE(dialog.replaces);
 }
 
 TEST_F(CloudDialogsTest, SeveralFilesAreChosenFromAFolderThatMayChange) {

@@ -71,6 +71,16 @@ TEST_F(UploadPageTest, CloudsGetANewFileOnly) {
         user.click({.tag = kFinish});
     }));
     EXPECT_EQ(settings.dropbox.title, "Лето.mp4");
+    EXPECT_TRUE(Run(MVDestination::Dropbox, [&](Driver& user) {
+        user.click({.tag = name});
+        user.key("Ctrl+A");
+        user.type("Урок 1.2");
+        user.key("Return");  // ends typing, and doesn't start the export
+        AwaitWizard(user);
+        EXPECT_EQ(settings.dropbox.title, "Лето.mp4");
+        user.click({.tag = kFinish});
+    }));
+    EXPECT_EQ(settings.dropbox.title, "Урок 1.2.mp4");
 }
 
 TEST_F(UploadPageTest, YouTubeGetsWhatItAccepts) {

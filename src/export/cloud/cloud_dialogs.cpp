@@ -82,7 +82,7 @@ void LCloudBrowseDialog::TearDown() { SavePlacement(kPlacement); }
 
 void LCloudBrowseDialog::OnCommand(int id, int notifyCode) {
     switch (id) {
-        case kFolderSelected: return ListSelectedFolder();
+        case kFolderSelected: (void)ListSelectedFolder(); return;
         case kFileSelected: return FileSelected();
         case kFileChosen:
             if (!GetSelectedFiles().empty()) QueueCommand(kCommandOK);
@@ -91,9 +91,9 @@ void LCloudBrowseDialog::OnCommand(int id, int notifyCode) {
     }
 }
 
-void LCloudBrowseDialog::ListSelectedFolder() {
+bool LCloudBrowseDialog::ListSelectedFolder() {
     const LListItem* const selected = GetSelectedTreeItem(kFolders);
-    if (!selected) return;
+    if (!selected) return false;
     const std::string folder = PathOf(*selected);
     std::vector<RemoteEntry> entries;
     const LWindowId self = Id();
@@ -103,12 +103,14 @@ void LCloudBrowseDialog::ListSelectedFolder() {
             return cloud_.ListFolder(task, folder, entries);
         });
     LListItem* const item = GetSelectedTreeItem(kFolders);
-    if (!FindWindow(self) || !item || PathOf(*item) != folder) return;
-    if (result != LResult::Done) entries.clear();
+    if (!FindWindow(self) || !item || PathOf(*item) != folder) return false;
+    isListed_ = result == LResult::Done;
+    if (!isListed_) entries.clear();
     entries_ = std::move(entries);
     folder_ = folder;
     ShowFolder(*item);
     if (result == LResult::Failed && !cloud_.LastError().empty()) ShowError(this, cloud_.LastError());
+    return result == LResult::Done;
 }
 
 void LCloudBrowseDialog::ShowFolder(LListItem& item) {
@@ -225,8 +227,10 @@ bool LCloudSaveDialog::OnOK() {
     }
     const std::string format = GetPullDownText(kFormat);
     if (!IsAccepted(PathExtension(name))) name += format;
-    if (HasFile(name) && !ConfirmBox(this, "Если заменить его, прежнее содержимое будет потеряно.",
-                                     FormatString("Файл «%s» уже существует", name), "Заменить")) {
+    if (!IsListed() && !ListSelectedFolder()) return false;  // otherwise, a file could be replaced without a question
+    replaces = HasFile(name);
+    if (replaces && !ConfirmBox(this, "Если заменить его, прежнее содержимое будет потеряно.",
+                                FormatString("Файл «%s» уже существует", name), "Заменить")) {
         return false;
     }
     path = JoinPath(GetFolder(), name);

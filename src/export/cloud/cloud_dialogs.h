@@ -2,7 +2,7 @@
 // files.
 //
 //   LCloudSaveDialog dialog(cloud, "Dropbox: Save project", {".apj"});
-//   if (dialog.Run(window)) cloud.UploadFile(task, dialog.path, local, {.overwrites = true});
+//   if (dialog.Run(window)) cloud.UploadFile(task, dialog.path, local, {.overwrites = dialog.replaces});
 #pragma once
 
 #include <string>
@@ -30,16 +30,18 @@ protected:
 
     std::vector<RemoteEntry> GetSelectedFiles() const;  // in the order of their rows
     const std::string& GetFolder() const { return folder_; }
+    bool ListSelectedFolder();                    // false if it can't be listed; the user has been told
+    bool IsListed() const { return isListed_; }   // false if the files of the selected folder are unknown
     bool HasFile(const std::string& name) const;  // in the selected folder; ignores case, as the services do
 
 private:
-    void ListSelectedFolder();
     void ShowFolder(LListItem& item);
 
     LCloudStorage& cloud_;
     const std::string title_;
     std::vector<RemoteEntry> entries_;  // the contents of the selected folder
     std::string folder_;
+    bool isListed_ = false;
 };
 
 class LCloudOpenDialog : public LCloudBrowseDialog {
@@ -66,7 +68,8 @@ public:
         : LCloudSaveDialog(cloud, "Залить файл в интернет", std::move(extensions)) {}
 
     std::string defaultName;
-    std::string path;  // set by Run
+    std::string path;       // set by Run
+    bool replaces = false;  // set by Run; true if the user wants to replace an existing file
 
 protected:
     void BuildFields(LGUILayoutTable& rows) override;

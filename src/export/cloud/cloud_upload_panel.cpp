@@ -45,13 +45,14 @@ void LCloudUploadPanel::Build() {
     video_.SetLabelColumnWidth(labelWidth);
     auto table = std::make_unique<LGUILayoutTable>(this);
     LGUILayoutTable& rows = table->AddChildBox();
-    AddFields(rows, name, labelWidth);
+    rows.Add(std::make_unique<LEmbeddedWindowItem>(video_));
+    rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
     LGUILayoutTable& link = rows.AddTable({.verticalWeight = 0});
     link.AddSpacer({labelWidth + kButtonGap, 0, 0, 0});
     link.AddControl(kLink, {GetButtonWidth(kLink), kButtonHeight, 0, 0});
     link.AddSpacer({.verticalWeight = 0});
-    rows.AddSpacer({.height = kGap, .verticalWeight = 0});
-    rows.Add(std::make_unique<LEmbeddedWindowItem>(video_));
+    rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
+    AddFields(rows, name, labelWidth);
     SetLayout(std::move(table));
 }
 
@@ -125,7 +126,9 @@ bool LCloudUploadPanel::ValidateAndStore() {
         ShowBubbleTip(kLink, FormatString("Вы должна сначала прицепить %s", service_.name));
         return false;
     }
-    const std::string name = ChangeFileExtension(typed, video_.GetFormatText());
+    // Only the extension of another format is replaced: "Lesson 1.2" becomes "Lesson 1.2.mp4".
+    const std::string title = video_.HasFormat(PathExtension(typed)) ? FileTitle(typed) : typed;
+    const std::string name = title + video_.GetFormatText();
     if (!IsNameFree(name)) return false;
     upload_.title = name;
     SetControlText(kName, name);

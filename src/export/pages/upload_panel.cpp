@@ -9,6 +9,8 @@ void LUploadPanel::CreateLabels(std::span<const Field> fields) {
     for (const Field& field : fields) {
         CreateStaticText(field.labelId, field.label);
         SetToolTip(field.id, field.toolTip);
+        // With a command, the Return key ends typing. Without one it would press "Создать", and start the export.
+        SetControlCommandId(field.id, field.id, LControlEvent::Commit);
     }
 }
 
@@ -23,7 +25,7 @@ void LUploadPanel::AddFields(LGUILayoutTable& rows, std::span<const Field> field
         LGUILayoutTable& row = rows.AddTable({.verticalWeight = 0});
         row.AddLayoutItemsWithGaps({{field.labelId, {labelWidth, field.height, 0, 0}},
                                     {field.id, {.height = field.height, .verticalWeight = 0}}});
-        rows.AddSpacer({.height = kGap, .verticalWeight = 0});
+        rows.AddSpacer({.height = kRowGap, .verticalWeight = 0});
         if (firstHelp == 0) continue;
         const int help = firstHelp++;
         CreateButton(help, "", {.image = LPicture::SmallHelp, .flat = true});

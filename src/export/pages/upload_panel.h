@@ -29,8 +29,6 @@ protected:
     // If `firstHelp` isn't 0, each field gets a help button. The ids of these buttons begin with `firstHelp`.
     void AddFields(LGUILayoutTable& rows, std::span<const Field> fields, double labelWidth, int firstHelp = 0);
 
-    static constexpr double kGap = kRowGap;  // between rows
-
     const MVExportContext context_;
 };
 
