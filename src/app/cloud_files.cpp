@@ -1,6 +1,8 @@
 #include "app/cloud_files.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
@@ -14,6 +16,7 @@
 #include "export/cloud/cloud_dialogs.h"
 #include "export/cloud/cloud_services.h"
 #include "project/project_file.h"
+#include "project/project_items.h"
 
 namespace {
 
@@ -27,29 +30,31 @@ bool Connect(LWindow& window, const std::string& title, LCloudStorage& cloud) {
     return result == LResult::Done;
 }
 
-void SaveProjectToCloud(const MVEditorSession& session, LWindow& window, const MVCloudService& service) {
+// True if the project has been saved.
+bool SaveProjectToCloud(const MVEditorSession& session, LWindow& window, const MVCloudService& service) {
     const std::string title = FormatString("Загрузка на %s", service.name),
                       news = FormatString("Загрузка в %s", service.name);
     const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});
-    if (!Connect(window, title, *cloud)) return;
+    if (!Connect(window, title, *cloud)) return false;
     LCloudSaveDialog dialog(*cloud, FormatString("%s: Save project", service.name), {kExtension});
     dialog.defaultName = FileTitle(session.GetPath());
-    if (!dialog.Run(&window)) return;
+    if (!dialog.Run(&window)) return false;
 
     const std::string folder = MakeTemporaryFolder(), local = JoinPath(folder, GetFileName(dialog.path));
-    if (folder.empty()) return ShowError(&window, kNotSaved);
-    if (!SaveProject(local, session.GetProject())) {
-        DeleteFolderTree(folder);
-        return ShowError(&window, kNotSaved);
+    if (folder.empty() || !SaveProject(local, session.GetProject())) {
+        if (!folder.empty()) DeleteFolderTree(folder);
+        ShowError(&window, kNotSaved);
+        return false;
     }
     const LResult result = RunTask(&window, {.title = title}, [&](LTaskContext& task) {
         task.SetStatusLine(news);
-        return cloud->UploadFile(task, dialog.path, local, {.overwrites = true});
+        return cloud->UploadFile(task, dialog.path, local, {.overwrites = dialog.replaces});
     });
     DeleteFolderTree(folder);
     if (result == LResult::Done) ShowMessageBox(news, "Успешно");
     if (result == LResult::Failed)
         ShowError(&window, FormatString("Загрузка на %s не удалась.\n%s", service.name, cloud->LastError()), news);
+    return result == LResult::Done;
 }
 
 // The remote name isn't trusted, and another file may have the same one.
@@ -60,7 +65,24 @@ std::string MakeLocalPath(const std::string& folder, const std::string& remoteNa
     return FileExists(path) ? MakeUniquePath(folder, FileTitle(name), PathExtension(name)) : path;
 }
 
-void OpenFromCloud(LWindow& window, MVProjectFiles& files, const MVCloudService& service) {
+// A project from another computer names its media by their paths there. Those that are missing here are replaced by the
+// files of the same name that were fetched with the project.
+void ConnectMedia(const std::string& path, const std::vector<std::string>& media) {
+    LPlainTaskContext task;
+    MVProject project;
+    std::string panes;
+    if (LoadProjectKeepingUiBlock(task, path, project, panes) != LResult::Done) return;
+    bool isChanged = false;
+    MapMediaPaths(project, [&](const std::string& file) {
+        const auto fetched = std::ranges::find(media, GetFileName(file), GetFileName);
+        if (FileExists(file) || fetched == media.end()) return file;
+        isChanged = true;
+        return *fetched;
+    });
+    if (isChanged) (void)SaveProjectWithUiBlock(path, project, panes, false);
+}
+
+void OpenFromCloud(MVEditorSession& session, LWindow& window, MVProjectFiles& files, const MVCloudService& service) {
     const std::string title = FormatString("Скачивание из %s", service.name);
     const std::unique_ptr<LCloudStorage> cloud = service.makeClient({});
     if (!Connect(window, title, *cloud)) return;
@@ -78,7 +100,7 @@ void OpenFromCloud(LWindow& window, MVProjectFiles& files, const MVCloudService&
             task.SetStatusLine(title);
             task.SetStatusLine(entry.name, 1);
             const std::string path = MakeLocalPath(folder, entry.name);
-            const LResult result = cloud->DownloadFile(task, entry.path, path);
+            const LResult result = cloud->DownloadFile(task, entry, path);
             if (result == LResult::Cancelled) return result;
             if (result == LResult::Failed) {
                 AppendFormat(failures, "\n%s: %s", entry.name, cloud->LastError());
@@ -89,15 +111,29 @@ void OpenFromCloud(LWindow& window, MVProjectFiles& files, const MVCloudService&
         return LResult::Done;
     });
     if (!failures.empty()) ShowError(&window, "Не удалось скачать:" + failures, title);
+    bool isOpen = projects.empty();
     for (const std::string& path : projects) {
-        files.OpenCopy(path);
+        ConnectMedia(path, media);
+        isOpen |= files.OpenCopy(path);
         std::filesystem::remove(path);
     }
-    if (media.empty()) {
+    if (media.empty() || !isOpen) {  // if the user has kept the old project, the files don't belong to it
         DeleteFolderTree(folder);
-    } else {
-        files.addMedia(media);
+        return;
     }
+    if (!projects.empty()) {
+        std::set<std::string> paths, names;
+        for (const MVMediaSource* const item : CollectMediaItems(session.GetProject())) {
+            paths.insert(item->path);
+            names.insert(GetFileName(item->path));
+        }
+        std::erase_if(media, [&](const std::string& path) {
+            const bool isUsed = names.contains(GetFileName(path));
+            if (isUsed && !paths.contains(path)) std::filesystem::remove(path);  // this computer has the original
+            return isUsed;
+        });
+    }
+    if (!media.empty()) files.addMedia(media);
 }
 
 struct CloudCommands {
@@ -112,18 +148,19 @@ constexpr CloudCommands kCommands[] = {
 
 }  // namespace
 
-std::vector<MVCommand> ListCloudCommands(LWindow& window, MVProjectFiles& files) {
+std::vector<MVCommand> ListCloudCommands(LWindow& window, MVProjectFiles& files, std::function<void()> projectSaved) {
     std::vector<MVCommand> commands;
     for (const CloudCommands& ids : kCommands) {
         const MVCloudService& service = GetCloudService(ids.service);
-        commands.push_back(
-            {.id = ids.open,
-             .isEnabled = [&files](const MVEditorSession&) { return files.MayOpen(); },
-             .run = [&window, &files, &service](MVEditorSession&) { OpenFromCloud(window, files, service); }});
-        commands.push_back(
-            {.id = ids.save, .isEnabled = HasComposition, .run = [&window, &service](MVEditorSession& session) {
-                 SaveProjectToCloud(session, window, service);
-             }});
+        commands.push_back({.id = ids.open,
+                            .isEnabled = [&files](const MVEditorSession&) { return files.MayOpen(); },
+                            .run = [&window, &files, &service](
+                                       MVEditorSession& session) { OpenFromCloud(session, window, files, service); }});
+        commands.push_back({.id = ids.save,
+                            .isEnabled = HasComposition,
+                            .run = [&window, &service, projectSaved](MVEditorSession& session) {
+                                if (SaveProjectToCloud(session, window, service)) projectSaved();
+                            }});
     }
     return commands;
 }

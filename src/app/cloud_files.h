@@ -4,4 +4,5 @@
 
 #include "app/project_files.h"
 
-std::vector<MVCommand> ListCloudCommands(LWindow& window, MVProjectFiles& files);
+// `projectSaved` is called after the project has been saved to a cloud storage.
+std::vector<MVCommand> ListCloudCommands(LWindow& window, MVProjectFiles& files, std::function<void()> projectSaved);

@@ -114,7 +114,7 @@ void MainDialog::AddCommands() {
     commands.Add(ListWindowCommands(*this));
     commands.Add(ListSuiteCommands(*this));
     commands.Add(files_.ListCommands());
-    commands.Add(ListCloudCommands(*this, files_));
+    commands.Add(ListCloudCommands(*this, files_, [this] { sketches_.KeepUsed(); }));
     commands.Add(media_.ListCommands());
     commands.Add(ListLibraryCommands(*this));
     commands.Add(sketches_.ListCommands());

@@ -108,7 +108,7 @@ bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) 
     return true;
 }
 
-void MVProjectFiles::OpenCopy(const std::string& path) {
+bool MVProjectFiles::OpenCopy(const std::string& path) {
     const auto open = [&](LTaskContext& task) {
         MVProject trial;  // reads the file first, so that the open project is kept if it is damaged
         const LResult result = LoadProject(task, path, trial);
@@ -116,9 +116,11 @@ void MVProjectFiles::OpenCopy(const std::string& path) {
         session_.CloseProject();
         return session_.RecoverProject(task, path);
     };
-    if (!RunOpening(path, open)) return;
+    if (!RunOpening(path, open)) return false;
     session_.SetModified(false);
+    LetSoundBeHeard();
     findMissingMedia();
+    return true;
 }
 
 bool MVProjectFiles::RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open) {

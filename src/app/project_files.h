@@ -28,9 +28,9 @@ public:
     void AddFiles(const std::vector<std::string>& paths);
     bool MayOpen() const { return fileCommandsEnabled_; }
     // Opens a project as if it had never been saved; the file isn't needed afterwards.
-    void OpenCopy(const std::string& path);
-    bool AskToSave();  // false if the project has to stay open
-    bool CanClose();   // false if the program has to go on running
+    bool OpenCopy(const std::string& path);  // false if the old project is still open
+    bool AskToSave();                        // false if the project has to stay open
+    bool CanClose();                         // false if the program has to go on running
 
     // Looks for missing media files, and checks the free disk space. False if the user has cancelled.
     bool PrepareExport();

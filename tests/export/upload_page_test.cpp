@@ -72,6 +72,7 @@ TEST_F(UploadPageTest, CloudsGetANewFileOnly) {
     }));
     EXPECT_EQ(settings.dropbox.title, "Лето.mp4");
     EXPECT_TRUE(Run(MVDestination::Dropbox, [&](Driver& user) {
+        AwaitWizard(user);
         user.click({.tag = name});
         user.key("Ctrl+A");
         user.type("Урок 1.2");

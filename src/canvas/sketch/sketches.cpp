@@ -47,7 +47,10 @@ std::vector<MVCommand> MVSketchContainer::ListCommands() {
 }
 
 void MVSketchContainer::KeepSaved() {
-    if (session_.IsModified() || session_.GetPath().empty()) return;
+    if (!session_.IsModified() && !session_.GetPath().empty()) KeepUsed();
+}
+
+void MVSketchContainer::KeepUsed() {
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) files_.erase(item->path);
 }
 

@@ -19,6 +19,8 @@ public:
     // Adds the image to the composition. If it can't be saved, tells the user and returns false.
     bool AddSketch(const LImageBuffer& image);
 
+    void KeepUsed();  // call it when the project was saved elsewhere, so that its sketches aren't deleted at the end
+
 private:
     std::string Save(const LImageBuffer& image);  // "" on failure
     void KeepSaved();
