@@ -26,7 +26,7 @@ std::string MakeCrashName() {
     const time_t now = time(nullptr);
     tm utc;
     gmtime_r(&now, &utc);
-    return FormatString("Mac_Morvane_%.4d-%.2d-%.2d_%.2d-%.2d-%.2d-%04d.crash", utc.tm_year + 1900, utc.tm_mon + 1,
+    return FormatString("Mac_Morvane_%.4d-%.2d-%.2d-%.2d-%.2d-%.2d-%04d.crash", utc.tm_year + 1900, utc.tm_mon + 1,
                         utc.tm_mday, utc.tm_hour, utc.tm_min, utc.tm_sec, std::random_device()() % 10'000);
 }
 

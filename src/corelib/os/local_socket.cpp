@@ -1,7 +1,6 @@
 #include "corelib/os/local_socket.h"
 
 #include <memory>
-#include <optional>
 
 #include <fcntl.h>
 #include <sys/socket.h>
@@ -12,6 +11,7 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/os/program.h"
+#include "corelib/text/format.h"
 
 namespace {
 
@@ -19,14 +19,32 @@ constexpr int kWaitingClients = 5;
 constexpr timeval kLongestConnect = {.tv_sec = 10};  // if many clients connect at once, each waits for its turn
 constexpr uint32_t kPauseAfterFailure = 100;         // in milliseconds
 
-// Returns nothing if the path is empty or too long. A shortened path could belong to another program.
-std::optional<sockaddr_un> AddressOf(const std::string& path) {
-    sockaddr_un address{};
-    if (path.empty() || path.size() >= sizeof address.sun_path) return std::nullopt;
-    address.sun_family = AF_UNIX;
-    path.copy(address.sun_path, path.size());
-    return address;
-}
+// The address of a socket file. The system accepts at most 107 bytes, and a home folder's path may be longer. Such a
+// file is addressed through its folder, which stays open for this.
+class SocketAddress {
+public:
+    explicit SocketAddress(std::string path) {
+        if (path.size() >= sizeof address_.sun_path) {
+            folder_ = LDescriptor(open(GetParentFolder(path).c_str(), O_PATH | O_CLOEXEC));
+            path = FormatString("/proc/self/fd/%d/%s", folder_.Get(), GetFileName(path));
+        }
+        // A shortened name could belong to another program.
+        isValid_ = !path.empty() && path.size() < sizeof address_.sun_path;
+        if (isValid_) path.copy(address_.sun_path, path.size());
+    }
+
+    bool Connect(const LDescriptor& socket) const {
+        return isValid_ && connect(socket.Get(), reinterpret_cast<const sockaddr*>(&address_), sizeof address_) == 0;
+    }
+    bool Bind(const LDescriptor& socket) const {
+        return isValid_ && bind(socket.Get(), reinterpret_cast<const sockaddr*>(&address_), sizeof address_) == 0;
+    }
+
+private:
+    sockaddr_un address_{.sun_family = AF_UNIX};
+    LDescriptor folder_;
+    bool isValid_ = false;
+};
 
 LDescriptor NewSocket() {
     IgnoreBrokenPipes();
@@ -44,11 +62,9 @@ std::string GetLocalSocketPath(const std::string& name) {
 LDescriptor ConnectLocalSocket(const std::string& name) { return ConnectToSocket(GetLocalSocketPath(name)); }
 
 LDescriptor ConnectToSocket(const std::string& path) {
-    const auto address = AddressOf(path);
     LDescriptor socket = NewSocket();
     setsockopt(socket.Get(), SOL_SOCKET, SO_SNDTIMEO, &kLongestConnect, sizeof kLongestConnect);
-    if (!address || connect(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0)
-        return {};
+    if (!SocketAddress(path).Connect(socket)) return {};
     NeverBlock(socket);
     return socket;
 }
@@ -56,13 +72,11 @@ LDescriptor ConnectToSocket(const std::string& path) {
 bool LPipeListenerWithThreads::Start(const std::string& name, Connection startConnection) {
     Stop();
     const std::string path = GetLocalSocketPath(name);
-    const auto address = AddressOf(path);
-    if (!address) return false;
     LDescriptor socket = NewSocket();
     NeverBlock(socket);
     fchmod(socket.Get(), 0600);  // the file that bind creates gets these permissions
     unlink(path.c_str());
-    if (bind(socket.Get(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0) return false;
+    if (!SocketAddress(path).Bind(socket)) return false;
     path_ = path;
     socket_ = std::move(socket);
     startConnection_ = std::move(startConnection);

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include "corelib/files/path.h"
+#include "tests/support/scratch.h"
 
 namespace {
 
@@ -65,6 +66,18 @@ TEST(LocalSocket, TakesOverFromTheDead) {
     LPipeListenerWithThreads listener;
     EXPECT_TRUE(listener.Start("Dead", Echo));
     EXPECT_TRUE(ConnectLocalSocket("Dead"));
+}
+
+TEST(LocalSocket, WorksInAFolderWithALongPath) {
+    const std::string folder = JoinPath(ScratchFolder(), std::string(200, 'x'));
+    ASSERT_EQ(mkdir(folder.c_str(), 0700), 0);
+    const std::string before = getenv("XDG_RUNTIME_DIR") ? getenv("XDG_RUNTIME_DIR") : "";
+    setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
+    LPipeListenerWithThreads listener;
+    EXPECT_TRUE(listener.Start("Far", Echo));
+    EXPECT_TRUE(GetLocalSocketPath("Far").starts_with(folder));
+    EXPECT_TRUE(ConnectLocalSocket("Far"));
+    setenv("XDG_RUNTIME_DIR", before.c_str(), 1);
 }
 
 TEST(LocalSocket, RefusesLongNames) {
