@@ -35,6 +35,7 @@ public:
     // `arguments` come from the start of the program, or from a later start, without the program's own name. They are
     // empty if there is no document to open.
     void OpenDocuments(const std::vector<std::string>& arguments) override;
+    void MakeWayForDocuments() override { startUp_.HasDocument(); }
 
     void Build() override;
     void TearDown() override;

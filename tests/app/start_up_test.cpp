@@ -72,6 +72,18 @@ TEST_F(StartUp, StartScreenDoesTheSame) {
     });
 }
 
+// When the program runs, a double click on a project starts it again, and the running program gets the path.
+TEST_F(StartUp, GivesWayToADocument) {
+    for (const bool isScreen : {false, true}) {
+        if (isScreen) UseStartScreen();
+        Run({}, [&](Driver& user) {
+            user.onMain([&] { editor_->HandOverArguments({MakeProject()}); });
+            EXPECT_TRUE(user.waitFor([&] { return Title().ends_with("Сцена.apj"); }));
+            EXPECT_FALSE(platform::modalWindow());
+        });
+    }
+}
+
 TEST_F(StartUp, SamplesBecomeProjectsOfTheUser) {
     Run({}, [&](Driver& user) {
         user.click({.tag = kOpenSample});

@@ -38,6 +38,8 @@ bool LMainWindow::HandOverArguments(const LArguments& arguments) {
         DeliverRedirect(arguments[0]);
         return true;
     }
+    BringApplicationToFront();  // at once, since the documents may have to wait until a dialog has closed
+    if (!arguments.empty()) MakeWayForDocuments();
     handedOver_.push_back(arguments);
     nextArguments_.start(0);
     return true;

@@ -25,6 +25,8 @@ public:
     bool QuitRequested();  // false if the user has cancelled, or a dialog is open
 
     virtual void OpenDocuments(const std::vector<std::string>& arguments) = 0;
+    // Called when documents arrive, to close a dialog that only helps users to choose one. They wait for other dialogs.
+    virtual void MakeWayForDocuments() {}
 
     void OnCommand(int id, int notifyCode) override;
     void DestroyWindow() override;

@@ -79,6 +79,12 @@ void MVStartUp::StartedWithoutDocument() {
     ShowWelcomeSoon();
 }
 
+void MVStartUp::HasDocument() {
+    isOver_ = hasDocument_ = true;
+    startScreen_.DestroyWindow();
+    CloseWelcomeDialog();
+}
+
 void MVStartUp::Stop() {
     for (platform::Timer* const timer : {&welcome_, &action_, &lessons_}) timer->stop();
     helpOverlay_.Hide();
@@ -99,7 +105,7 @@ void MVStartUp::ShowWelcome() {
     if (IsVariantOn("Newwelcomedlg")) return startScreen_.ShowOver(window_, recentFiles_);
     const LWindowId window = window_.Id();
     const MVWelcomeAnswer answer = RunWelcomeDialog(window_, recentFiles_);
-    if (FindWindow(window)) OnWelcomeAction(answer);
+    if (FindWindow(window) && !hasDocument_) OnWelcomeAction(answer);
 }
 
 void MVStartUp::OnWelcomeAction(const MVWelcomeAnswer& answer) {

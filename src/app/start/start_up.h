@@ -18,9 +18,9 @@ public:
     void StartedWithoutDocument();
     void NothingRecovered();
 
-    void HasDocument() { isOver_ = true; }  // call it when a document is opened; there is no welcome then
-    void SampleOpened();                    // offers video lessons to new users
-    void Stop();                            // call it when the window closes
+    void HasDocument();   // call it when a document is opened; closes the welcome
+    void SampleOpened();  // offers video lessons to new users
+    void Stop();          // call it when the window closes
 
 private:
     void ShowWelcomeSoon();
@@ -40,7 +40,7 @@ private:
     std::vector<LHelpTip> helpTips_;
     LHelpOverlay helpOverlay_;
     MVWelcomeAnswer answer_;
-    bool isOver_ = false, hasNoDocument_ = false, hasNothingToRecover_ = false;
+    bool isOver_ = false, hasDocument_ = false, hasNoDocument_ = false, hasNothingToRecover_ = false;
     LConnection changes_;
     platform::Timer welcome_{[this] { ShowWelcome(); }};
     platform::Timer action_{[this] { OnWelcomeAction(answer_); }};

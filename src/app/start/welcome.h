@@ -20,3 +20,4 @@ void EnableWelcome(bool enable);
 bool HasVideoLessons();  // true if the web address of the lessons is set up
 
 MVWelcomeAnswer RunWelcomeDialog(LWindow& owner, LRecentFileList& recentFiles);
+void CloseWelcomeDialog();  // as if the user had skipped it; does nothing if it isn't open

@@ -171,6 +171,8 @@ private:
     MVWelcomeAnswer answer_;
 };
 
+LWelcomeDialog* openDialog;
+
 }  // namespace
 
 bool IsWelcomeEnabled() { return !ReadSetting("Settings", "EnableWelcomeDialog").starts_with('0'); }
@@ -179,5 +181,13 @@ void EnableWelcome(bool enable) { WriteSetting("Settings", "EnableWelcomeDialog"
 bool HasVideoLessons() { return !BuildPageUrl("+animation/tutorial").empty(); }
 
 MVWelcomeAnswer RunWelcomeDialog(LWindow& owner, LRecentFileList& recentFiles) {
-    return LWelcomeDialog(recentFiles).Run(owner);
+    LWelcomeDialog dialog(recentFiles);
+    openDialog = &dialog;
+    const MVWelcomeAnswer answer = dialog.Run(owner);
+    openDialog = nullptr;
+    return answer;
+}
+
+void CloseWelcomeDialog() {
+    if (openDialog) openDialog->Cancel();
 }
