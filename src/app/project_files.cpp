@@ -180,6 +180,7 @@ bool MVProjectFiles::SaveTo(const std::string& path) {
         case SaveLocation::ChooseOther: return SaveAs();
     }
     if (!session_.SaveProject(path)) return fail();
+    if (infoBar_.Offers(kCmdFreeDiskSpace)) infoBar_.Hide();
     recentFiles_.AddRecentFile(path);
     return true;
 }
@@ -232,7 +233,19 @@ bool MVProjectFiles::CheckLowDiskSpace(const std::string& folder) {
     return false;
 }
 
-void MVProjectFiles::FreeDiskSpace() { HandleLowDiskSpace(window_, GetProjectFolder()); }
+// The choices speak of trying again. So unsaved changes are saved, if the user wants to go on.
+void MVProjectFiles::FreeDiskSpace() {
+    const std::string folder = GetProjectFolder();
+    const LLowDiskAnswer answer =
+        HandleLowDiskSpace(window_, folder, "Освободить место", "На диске осталось мало свободного места");
+    if (answer == LLowDiskAnswer::ChooseOtherPlace) {
+        SaveAs();
+    } else if (answer == LLowDiskAnswer::TryAgain && session_.IsModified()) {
+        Save();
+    } else if (answer == LLowDiskAnswer::TryAgain && GetFreeMegabytes(folder) >= kUsualFreeMegabytes) {
+        infoBar_.Hide();
+    }
+}
 
 // Each backup gets a new folder, named after the current time.
 void MVProjectFiles::BackUpProject() {

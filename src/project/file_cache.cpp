@@ -82,6 +82,7 @@ std::string MVManagerFileCache::FindOrMake(const std::string& mediaFile, MVCache
 }
 
 std::string MVManagerFileCache::MakeCacheFileName(const std::string& mediaFile, MVCacheKind kind) {
+    CreateFolderTree(folder_, 0700);  // again, since the user may have cleaned up the disk
     const std::string path = MakeTemporaryFile(kExtensions[static_cast<int>(kind)], folder_);
     const Version version = VersionOf(mediaFile);
     const std::lock_guard guard(lock_);

@@ -228,7 +228,7 @@ TEST_F(FilePanelTest, RefusesWhatCannotBeSaved) {
                   user.key("Ctrl+A");
                   user.type(std::string(253, 'a'));  // too long only together with its extension
                   user.key("Return");
-                  EXPECT_THAT(user.tree({}), HasSubstr("меньше 260 символов"));
+                  EXPECT_THAT(user.tree({}), HasSubstr("слишком длинное"));
                   user.key("Return");
                   user.key("Escape");
               }),

@@ -64,11 +64,8 @@ std::string LAudioCacheEntry::GetFileName(std::string_view extension) const {
 }
 
 LAudioCache& LAudioCache::Get() {
-    static auto* const cache = [] {  // never destroyed, since sounds may outlive static objects
-        const std::string folder = JoinPath(GetCachesFolder(), "Audio");
-        CreateFolderTree(folder, 0700);
-        return new LAudioCache(folder);
-    }();
+    // Never destroyed, since sounds may outlive static objects.
+    static auto* const cache = new LAudioCache(JoinPath(GetCachesFolder(), "Audio"));
     return *cache;
 }
 
@@ -79,6 +76,7 @@ LAudioCacheEntryRef LAudioCache::AllocateEntry() {
 }
 
 LAudioCacheEntryRef LAudioCache::TakeFreeEntry() {
+    CreateFolderTree(folder_, 0700);  // each time, since the user may clean up the disk
     const std::scoped_lock guard(lock_);
     if (!existing_) existing_ = FindFiles(kCacheSamples);
     for (int number = 0; number <= kLastEntry; number++) {

@@ -138,7 +138,7 @@ std::string SanitizeFileName(std::string_view text) {
 
 std::string CheckFileNameMessage(std::string_view name) {
     if (name.empty()) return "Имя файла не может быть пустым";
-    if (name.size() > kMaxNameBytes) return "Им файла может быть меньше 260 символов";
+    if (name.size() > kMaxNameBytes) return "Имя файла слишком длинное";
     if (name.front() == '.') return "Имя файла не может начинаться с точки";
     for (const char c : name) {
         if (c == ':' || IsSeparator(c)) return "Имя файла не может содержать символы : / \\";

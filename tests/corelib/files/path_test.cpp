@@ -106,7 +106,7 @@ TEST(Path, FileNames) {
 
     EXPECT_EQ(CheckFileNameMessage("Сцена 1.apj"), "");
     EXPECT_EQ(CheckFileNameMessage(""), "Имя файла не может быть пустым");
-    EXPECT_EQ(CheckFileNameMessage(std::string(300, 'a')), "Им файла может быть меньше 260 символов");
+    EXPECT_EQ(CheckFileNameMessage(std::string(300, 'a')), "Имя файла слишком длинное");
     EXPECT_EQ(CheckFileNameMessage(".a"), "Имя файла не может начинаться с точки");
     EXPECT_EQ(CheckFileNameMessage("a\tb:c"), "Имя файла не может содержать непечатных символов");
     EXPECT_EQ(CheckFileNameMessage("a/b"), "Имя файла не может содержать символы : / \\");
