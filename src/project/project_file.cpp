@@ -62,7 +62,7 @@ void ReadMediaBin(const LChunk& bin, MVProject& project) {
     for (const MVMediaSource* item : CollectMediaItems(project)) project.mediaBin.Add(item->path);
 }
 
-void ShowStoredState(const LChunk& timeline, MVProjectUi& ui, MVSourceComposition* active) {
+void ReadUiState(const LChunk& timeline, MVProjectUi& ui, MVSourceComposition* active) {
     ui.ShowComposition(active);
     for (const LChunk& field : timeline) ui.ReadTimelineField(field);
 }
@@ -79,15 +79,19 @@ void WriteTimeline(LChunkFile& file, const MVProject& project, const TimelineSta
     WriteOlderBookmarks(file, project);
 }
 
+void WriteUiState(LChunkFile& file, const MVProject& project, const TimelineState& timeline) {
+    file.WriteContainer(kUiState, [&] {
+        file.WriteContainer(kTimeline, [&] { WriteTimeline(file, project, timeline); });
+        file.WriteContainer(kMediaBin, [&] { WriteMediaBin(file, project); });
+    });
+}
+
 bool WriteRecords(MVModelWriter& writer, const MVProject& project, const TimelineState& timeline) {
     LChunkFile& file = writer.file;
     file.WriteString(kVersionText, kVersion);
     bool written = false;
     file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
-    file.WriteContainer(kUiState, [&] {
-        file.WriteContainer(kTimeline, [&] { WriteTimeline(file, project, timeline); });
-        file.WriteContainer(kMediaBin, [&] { WriteMediaBin(file, project); });
-    });
+    WriteUiState(file, project, timeline);
     file.Finish();
     return written;
 }
@@ -199,7 +203,7 @@ bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui) {
     ProjectFile file;
     if (!file.chunks.Open(std::move(bytes), kDocumentKind) || !ReadRecords(file)) return false;
     project.ReplaceWith(file.project);
-    if (ui) ShowStoredState(file.timeline, *ui, project.GetActiveComposition());
+    if (ui) ReadUiState(file.timeline, *ui, project.GetActiveComposition());
     return true;
 }
 
@@ -222,7 +226,7 @@ LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& proj
     task.SetStatusLine("Чтение состояния UI", 1);
     project.ReplaceWith(file.project);
     if (options.isOldLayout) *options.isOldLayout = file.isOldLayout;
-    if (options.ui) ShowStoredState(file.timeline, *options.ui, project.GetActiveComposition());
+    if (options.ui) ReadUiState(file.timeline, *options.ui, project.GetActiveComposition());
     task.SetStatusLine("Проект загружен");
     return LResult::Done;
 }
