@@ -9,7 +9,7 @@
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
-#include "editor_dialogs/fill/fill_dialog.h"
+#include "editor_dialogs/fill/shape_fill.h"
 #include "editor_dialogs/speed_dialog.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "model/shape_object.h"
@@ -18,14 +18,11 @@
 
 namespace {
 
+constexpr char kChangeColor[] = "Изменить цвет";
+
 void SelectPart(const MVMenuTarget& target, MVSelectionMode mode, const char* undoName) {
     MVEdit edit(target.session, undoName);
     edit.ChangeComposition(MVChange::Selection).SelectObject(*target.Find(), mode);
-}
-
-void ShowFillAsEdited(MVEditorSession& session, MVObject& object, const MVModelNode& parameter) {
-    session.GetComposition()->SetEditedProperty(&parameter);
-    session.GetComposition()->SelectObject(object, MVSelectionMode::Fill);
 }
 
 void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
@@ -34,33 +31,11 @@ void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
     if (!ChooseColor(target.window, chosen) || chosen == before) return;
     auto* const changed = As<MVObjectText>(target.Find());
     if (!changed) return;
-    MVEdit edit(target.session, "Изменить цвет");
-    MoveKeyToCurrentTime(edit.ChangeComposition(), *changed, changed->GetFillColor());
-    changed->GetFillColor().SetValueAtTime(MVColor::FromGuiColor(chosen), target.GetLocalTime());
-    ShowFillAsEdited(target.session, *changed, changed->GetFillColor());
-}
-
-void AskForShapeFill(const MVMenuTarget& target, const MVObjectShape& shape) {
-    const double time = target.GetLocalTime();
-    const MVFill before{shape.fillKind, shape.GetFillColor().GetValueAtTime(time),
-                        shape.GetGradient().GetValueAtTime(time)};
-    const auto fill = RunFillDialog(target.window, before);
-    auto* const changed = As<MVObjectShape>(target.Find());
-    if (!fill || *fill == before || !changed) return;
-    MVEdit edit(target.session, "Изменить цвет");
-    const MVSourceComposition& composition = edit.ChangeComposition();
-    changed->fillKind = fill->kind;
-    if (fill->kind == MVFill::Solid && fill->color != before.color) {
-        MoveKeyToCurrentTime(composition, *changed, changed->GetFillColor());
-        changed->GetFillColor().SetValueAtTime(fill->color, time);
-    } else if (fill->kind == MVFill::Gradient && fill->gradient != before.gradient) {
-        MoveKeyToCurrentTime(composition, *changed, changed->GetGradient());
-        changed->GetGradient().SetValueAtTime(fill->gradient, time);
-    }
-    const bool isGradient = fill->kind == MVFill::Gradient;
-    const MVModelNode& edited =
-        isGradient ? static_cast<MVModelNode&>(changed->GetGradient()) : changed->GetFillColor();
-    ShowFillAsEdited(target.session, *changed, edited);
+    MVEdit edit(target.session, kChangeColor);
+    MVSourceComposition& composition = *target.session.GetComposition();
+    WriteValue(edit, composition, *changed, changed->GetFillColor(), MVColor::FromGuiColor(chosen));
+    composition.SetEditedProperty(&changed->GetFillColor());
+    composition.SelectObject(*changed, MVSelectionMode::Fill);
 }
 
 }  // namespace
@@ -97,7 +72,7 @@ void AskForSpeed(const MVMenuTarget& target) {
 
 void AskForFill(const MVMenuTarget& target) {
     if (const auto* text = As<MVObjectText>(target.Find())) return AskForTextColor(target, *text);
-    if (const auto* shape = As<MVObjectShape>(target.Find())) AskForShapeFill(target, *shape);
+    AskForShapeFill(target.session, target.serial, target.window, kChangeColor);
 }
 
 void AskForSource(const MVMenuTarget& target) {

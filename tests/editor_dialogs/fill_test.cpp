@@ -1,6 +1,8 @@
 #include "corelib/settings/variants.h"
 #include "editor_dialogs/fill/fill_dialog.h"
 #include "editor_dialogs/fill/fill_editor.h"
+#include "editor_dialogs/fill/shape_fill.h"
+#include "model/shape_object.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Driver;
@@ -99,4 +101,34 @@ TEST_F(FillTest, StopsAndDirection) {
         user.click(At(MVFillEditor::kRemoveStop));  // the last stop can't be removed
     });
     EXPECT_EQ(single->gradient.stops.size(), 1U);
+}
+
+TEST_F(FillTest, OfAShapeIsOneStep) {
+    MVEditorSession session;
+    session.CreateProject();
+    auto& shape =
+        static_cast<MVObjectShape&>(session.GetComposition()->AppendChild(std::make_unique<MVObjectShape>("фигура")));
+    shape.GetFillColor().SetKeyAtTime({1, 0, 0}, 0);
+    const auto choose = [&](MVFillEditor::Control kind) {
+        std::vector<const MVModelNode*> written;
+        Drive(
+            [&] {
+                AskForShapeFill(session, shape.Serial(), &owner, "Изменить цвет",
+                                [&](MVEdit&, const MVAnimationBase& parameter, const MVModelNode&) {
+                                    written.push_back(&parameter);
+                                });
+            },
+            [&](Driver& user) {
+                user.click(At(kind));
+                user.key("Return");
+            });
+        return written.size();
+    };
+    EXPECT_EQ(choose(MVFillEditor::kSolid), 0U) << "nothing has changed";
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
+    EXPECT_EQ(choose(MVFillEditor::kNone), 0U) << "only the kind";
+    EXPECT_EQ(shape.fillKind, MVObjectShape::None);
+    EXPECT_EQ(session.GetComposition()->GetEditedProperty(), &shape.GetFillColor());
+    session.Undo();
+    EXPECT_FALSE(session.GetUndoSteps().CanUndo());
 }

@@ -6,6 +6,7 @@
 #include "editor/enable_animation.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/fill/fill_dialog.h"
+#include "editor_dialogs/fill/shape_fill.h"
 #include "model/shape_object.h"
 #include "model/time_math.h"
 #include "timeline/rows/property_numbers.h"
@@ -73,28 +74,13 @@ void ChangeValue(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& l
 // The fill of a shape
 
 void ChooseFill(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner) {
-    const Property property(session, line);
-    auto* shape = As<MVObjectShape>(property.object);
-    if (!property || !shape) return;
-    const MVFill before{.kind = shape->fillKind,
-                        .color = shape->GetFillColor().GetValueAtTime(property.time),
-                        .gradient = shape->GetGradient().GetValueAtTime(property.time)};
-    const auto fill = RunFillDialog(owner, before);
-    if (!fill || *fill == before || !Property(session, line)) return;
-
-    MVSourceComposition& composition = *session.GetComposition();
-    shape = As<MVObjectShape>(composition.FindObject(line.row.object));
-    MVEdit edit(session, kUndoName);
-    edit.Change(*shape).fillKind = fill->kind;
-    composition.SelectObject(*shape, MVSelectionMode::Fill);
-    MVTimelineLine changed = line;
-    if (fill->kind == MVFill::Gradient) {
-        changed.parameter = shape->GetGradient().Serial();
-        ChangeValue(session, edit, changed, fill->gradient);
-    } else if (fill->kind == MVFill::Solid) {
-        changed.parameter = shape->GetFillColor().Serial();
-        ChangeValue(session, edit, changed, fill->color);
-    }
+    if (!Property(session, line)) return;
+    AskForShapeFill(session, line.row.object, owner, kUndoName,
+                    [&](MVEdit& edit, const MVAnimationBase& parameter, const MVModelNode& before) {
+                        MVTimelineLine changed = line;
+                        changed.parameter = parameter.Serial();
+                        OfferKeys(session, edit, changed, before);
+                    });
 }
 
 void ChooseLineColor(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner) {
