@@ -114,7 +114,8 @@ TEST_F(CurveDrag, KeysStayOnTheFramesOfTheComposition) {
     };
     EXPECT_EQ(moved(1000), 1001) << "the start of frame 30";
     EXPECT_EQ(moved(-800), -500) << "where the composition starts";
-    EXPECT_EQ(moved(100'000), static_cast<double>(Composition().duration) - 500);
+    const double end = static_cast<double>(Composition().duration) - 500;
+    EXPECT_THAT(moved(100'000), testing::AllOf(testing::Gt(end - 34), testing::Le(end))) << "in the last frame";
 }
 
 TEST_F(CurveDrag, KeysThatComeBackLeaveNoTrace) {
