@@ -25,6 +25,7 @@ namespace {
 
 constexpr double kVideoHeight = 1080;
 constexpr double kSmallestSize = 0.1 / kVideoHeight;  // smaller shapes are left out; in composition units
+constexpr double kThickLine = 16;                     // in pixels of a usual video
 constexpr double kSheetSize = 1.01;                   // a white sheet may be smaller than the drawing by this factor
 constexpr double kLargestSide = 4096;                 // of images that are painted anew, in pixels
 constexpr double kSameOpacity = 1.0 / 32;
@@ -159,13 +160,30 @@ LSvgShape MakeArea(LSvgShape shape, double scale) {
     return shape;
 }
 
-// An outline that needs another opacity than the area becomes an object of its own. Outlines of the model have neither
-// dashes nor gradients, so such an outline becomes an area, too.
-std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale) {
+// True for thick lines with flat ends at the edge of the drawing, such as the stripes of a flag. Lines of the model
+// have round ends, which would reach out.
+bool EndsAtEdge(const LSvgShape& shape, double width, const platform::Rect& view) {
+    using Element = LPathBuilder::Element;
+    if (shape.fill.kind || shape.line.cap == LLineStyle::Round || width < kThickLine) return false;
+    LPathBuilder outline = MakeSvgOutline(shape.geometry);
+    outline.Transform(shape.transformation);
+    const auto isAtEdge = [&](const Element& e) {
+        return e.end.x <= view.x || e.end.y <= view.y || e.end.x >= view.right() || e.end.y >= view.bottom();
+    };
+    const auto& elements = outline.Elements();
+    return std::ranges::none_of(elements, [](const Element& e) { return e.kind == Element::Close; }) &&
+           std::ranges::any_of(elements, isAtEdge);
+}
+
+// An outline that needs another opacity than the area becomes an object of its own. Outlines of the model have no
+// dashes, gradients and flat ends, so such an outline becomes an area, too.
+std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale, const platform::Rect& view) {
     const double area = GetOpacity(shape.fill), line = GetOpacity(shape.stroke);
     if (!(area > 0)) shape.fill = {};
     if (!(line > 0)) shape.stroke = {};
-    const bool isArea = shape.stroke.kind && (shape.line.dash || !shape.stroke.stops.empty()) && scale > 0;
+    const bool isArea =
+        shape.stroke.kind && scale > 0 &&
+        (shape.line.dash || !shape.stroke.stops.empty() || EndsAtEdge(shape, shape.strokeWidth * scale, view));
     if (!isArea && (!shape.fill.kind || !shape.stroke.kind || std::abs(area - line) < kSameOpacity)) return {shape};
     std::vector<LSvgShape> parts = {shape, shape};
     parts[0].stroke = parts[1].fill = {};
@@ -433,7 +451,7 @@ bool MVSvgImport::AddShape(const LSvgShape& shape) {
         Add(CreateImageObject(straight, file, place_), shape);
     } else {
         MVTransform* area = nullptr;  // the parent of its outline, so that they move together
-        for (const LSvgShape& part : SplitShape(shape, ScaleOf(shape.transformation * place_) * kVideoHeight)) {
+        for (const LSvgShape& part : SplitShape(shape, ScaleOf(shape.transformation * place_) * kVideoHeight, view_)) {
             auto object = CreateShapeObject(part, NameShape(shape.geometry), place_);
             if (object && IsSheet(part)) object->GetTransform().GetOpacity().constant = 0;
             area = Add(std::move(object), part, area);

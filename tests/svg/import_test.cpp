@@ -197,6 +197,17 @@ TEST_F(SvgImport, ClipPathsBecomeMasks) {
     expectMask(0, -45, 45);
 }
 
+TEST_F(SvgImport, StripesKeepTheirEnds) {
+    ASSERT_EQ(Import("<g fill='none' stroke='red' stroke-width='60'><path d='M0 90h800m0 120H0'/>"
+                     "<path d='M0 90h800' stroke-linecap='round'/><path d='M90 90h600'/></g>"),
+              LResult::Done);
+    ASSERT_EQ(composition_.ListObjects().size(), 3u);
+    ExpectBox(2, {0, 60, 800, 240}, 1.38 / 1000, {400, 300});
+    EXPECT_EQ(Shape(2).GetStrokeWidth().constant, 0);
+    EXPECT_GT(Shape(1).GetStrokeWidth().constant, 0);
+    EXPECT_GT(Shape(0).GetStrokeWidth().constant, 0);
+}
+
 TEST_F(SvgImport, DashesAndGradientsOfOutlinesBecomeAreas) {
     ASSERT_EQ(Import("<linearGradient id='a'><stop/><stop offset='1' stop-color='red'/></linearGradient>"
                      "<path d='M100 100h100' fill='none' stroke='red' stroke-width='10' stroke-dasharray='20'/>"
