@@ -31,7 +31,7 @@ enum Control {
 };
 
 enum Column { kComposer = 3, kPublisher, kStatus };
-constexpr double kNarrowList = 1;  // at this level and above, the list has no room for these two columns
+constexpr double kNarrowList = 0.6;  // at this level and below, the list has no room for these two columns
 
 constexpr char kStart[] = "0:00:00.0";
 constexpr platform::Size kWindow = {100, 31}, kLeastWindow = {85, 20};  // in character cells
@@ -53,17 +53,18 @@ LStockSoundsPage::LStockSoundsPage()
                 .firstSubfolder = "classic",
                 .columns = 6}) {
     clearsOnBack = false;
+    firstShare.weight = 33;  // leaves room for all columns of the list
 }
 
 void LStockSoundsPage::Build() {
     LBackButtonPage::Build();
     CreateTreeView(kFolders);
     CreateListView(kSounds,
-                   {{.title = "Имя", .width = 24, .stretches = true},
-                    {.title = "Длина", .width = 8},
+                   {{.title = "Имя", .width = 17, .stretches = true},
+                    {.title = "Длина", .width = 7},
                     {.title = "Размер (мб)", .width = 12},
                     {.title = "Композитор", .width = 12, .stretches = true},
-                    {.title = "Издатель", .width = 12, .stretches = true},
+                    {.title = "Издатель", .width = 10, .stretches = true},
                     {.title = "Загружено", .width = 12}},
                    {.sortable = true});
     SetListViewDefaultText(kSounds, "Выберите желаемые звуки и нажмите Скачать.");
