@@ -318,6 +318,20 @@ TEST(ImageFiles, DamageIsSurvived) {
 TEST(ImageFiles, SmallOnesTakeLittleMemory) {
     const std::string folder = ScratchFolder() + "/";
     WriteImages("40x30", folder, {{"", "a.png"}, {"", "a.jpg"}, {"", "a.tiff"}});
+    const auto number = [](uint32_t value, int size) {
+        std::string text;
+        for (int i = 0; i < size; ++i) text += static_cast<char>(value >> 8 * i);
+        return text;
+    };
+    std::string samples = std::string("II*\0", 4) + number(8, 4) + number(9, 2);  // 65,535 samples in a pixel
+    for (const auto& [tag, value] :
+         {std::pair{256, 65535}, {257, 3}, {258, 8}, {259, 5}, {262, 1}, {273, 8}, {277, 65535}, {278, 3}, {279, 99}})
+        samples += number(static_cast<uint32_t>(tag), 2) + number(4, 2) + number(1, 4) +
+                   number(static_cast<uint32_t>(value), 4);
+    ASSERT_TRUE(WriteWholeFile(folder + "samples.tiff", samples + number(0, 4)));
+    // The screen is 8193 x 0 pixels. The frame lies 23,400 pixels below it.
+    ASSERT_TRUE(
+        WriteWholeFile(folder + "below.gif", std::string("GIF87a\1\x20\0\0\0\0\0,\0\0\x68\x5B\0\0\0\0\0\2\0;", 26)));
     const auto mostMemory = [] {
         rusage usage;
         getrusage(RUSAGE_SELF, &usage);
@@ -330,6 +344,8 @@ TEST(ImageFiles, SmallOnesTakeLittleMemory) {
         int place;  // of the damage, from the start of the mark
         std::string_view damage;
     } cases[] = {
+        {"samples.tiff", "", 0, ""},
+        {"below.gif", "", 0, ""},
         {"a.png", "gAMA", -4, "\x7F\xFF\xFF\xFF"},                            // a chunk of 2 GB
         {"a.jpg", std::string_view("\xFF\xC0\0", 3), 5, "\x75\x30\x75\x30"},  // 30000 x 30000
         {"a.tiff", std::string_view("\0\1\3\0\1\0\0\0", 8), 8,

@@ -237,8 +237,9 @@ LResult decodeFile(FileBytes file, DecodeTarget* stop, Decoded& to) {
         if (s.decode) return s.decode(file, to);
         if (s.format == std::string_view("tiff")) {
             if (isCameraRaw(file)) break;
-            const LResult result = decodeTiff(file, to);
-            return result == LResult::Failed ? decodeByQt(file, s.format, to) : result;
+#ifdef HAVE_LIBTIFF
+            return decodeTiff(file, to);  // Qt reserves memory for any number of samples
+#endif
         }
         return decodeByQt(file, s.format, to);
     }

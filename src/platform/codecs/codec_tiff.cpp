@@ -193,12 +193,14 @@ bool readSamples(TIFF* file, const Samples& samples, QImage& to) {
     const auto right = static_cast<uint32_t>(to.width()), bottom = static_cast<uint32_t>(to.height());
     Block block{0, 0, right, 1, {}};
     if (tiled && (!TIFFGetField(file, TIFFTAG_TILEWIDTH, &block.width) ||
-                  !TIFFGetField(file, TIFFTAG_TILELENGTH, &block.height)))
+                  !TIFFGetField(file, TIFFTAG_TILELENGTH, &block.height) || !block.width || !block.height))
         return false;
     const auto bytes = static_cast<uint64_t>(tiled ? TIFFTileSize64(file) : TIFFScanlineSize64(file));
     const uint64_t needed = uint64_t{samples.bytesOf(block.width * samples.inPlane())} * block.height;
-    if (bytes < needed || !mayHold(static_cast<Source*>(TIFFClientdata(file))->file, bytes) || !HasMemoryFor(bytes * 2))
-        return false;
+    const uint64_t blocks = uint64_t{(right - 1) / block.width + 1} * ((bottom - 1) / block.height + 1);
+    const FileBytes source = static_cast<Source*>(TIFFClientdata(file))->file;
+    // A blank row of a fax takes a single bit, so TIFF files may hold eight times more than others.
+    if (bytes < needed || !mayHold(source, bytes * blocks / 8) || !HasMemoryFor(bytes * 2)) return false;
     block.bytes.resize(bytes);
 
     const size_t planes = samples.separate ? samples.roles.size() : 1;
