@@ -257,6 +257,27 @@ TEST_F(ExportWizardTest, SetsUpDataDiscs) {
     EXPECT_EQ(settings.disc.drive, 0);
 }
 
+// The wizard may begin with the kind of disc that was made last.
+TEST_F(ExportWizardTest, DvdsHaveTheirOwnTemplates) {
+    services.discs =
+        MakeDiscService([](const MVExportContext& context) { return std::make_unique<LDiscExportPage>(context); });
+    settings.destination = MVDestination::BlurayVideo;
+    settings.disc.imagePath = folder + "/clip.iso";
+    EXPECT_TRUE(Run(
+        [&](Driver& user) {
+            user.click({.tag = kDisc});
+            user.click({.tag = 1300});
+            user.click({.tag = kFormat});
+            user.type(".avi");
+            user.key("Return");
+            user.key("Return");
+        },
+        true));
+    LOutputSettings stored;
+    EXPECT_TRUE(LoadPreset(kDvdDataPresets, kCustomPreset, stored));
+    EXPECT_EQ(stored.kind, LOutputKind::Avi);
+}
+
 TEST_F(ExportWizardTest, SetsUpVideoDiscs) {
     constexpr int kNtsc = 11309, kNormal = 11313, kCustom = 11315;
     services.discs =
