@@ -206,6 +206,12 @@ TEST(ImageFiles, CameraRawIsDeveloped) {
         EXPECT_LT(at(54, channel), 120);
         EXPECT_NEAR(at(10, channel), at(10, 1), 12) << "grey stays grey";
     }
+
+    std::string damaged = cameraRaw(64, 48);  // LibRaw crashes on this one
+    damaged[170] = '\x24';
+    damaged[392] = '\xFF';
+    Bytes crashing(damaged);
+    EXPECT_EQ(decodeImage(crashing, image), LResult::Failed);
 }
 
 TEST(ImageFiles, TellTheirDensityOnlyWhenTheyHaveOne) {

@@ -2,9 +2,14 @@
 
 #ifdef HAVE_LIBRAW
 
+#include <cerrno>
+#include <csignal>
 #include <memory>
 
 #include <libraw/libraw.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace platform {
 
@@ -22,14 +27,29 @@ struct Free {
     void operator()(libraw_processed_image_t* image) const { LibRaw::dcraw_clear_mem(image); }
 };
 
+constexpr unsigned kLongestHeader = 10;  // in seconds
+
 }  // namespace
 
+// On some damaged files, LibRaw crashes while it reads the header. So a copy of this process, which may crash, reads
+// the header first. It takes some milliseconds.
 bool isCameraRaw(FileBytes file) {
-    const auto raw = std::make_unique<LibRaw>();  // too large for the stack of a worker thread
-    return open(*raw, file) == LIBRAW_SUCCESS;
+    const pid_t copy = fork();
+    if (copy == 0) {
+        for (const int number : {SIGSEGV, SIGBUS, SIGFPE, SIGABRT, SIGALRM}) signal(number, SIG_DFL);
+        prctl(PR_SET_DUMPABLE, 0);  // a crash here is nobody's concern
+        alarm(kLongestHeader);
+        const auto raw = std::make_unique<LibRaw>();  // too large for the stack of a worker thread
+        _exit(open(*raw, file) == LIBRAW_SUCCESS ? 0 : 1);
+    }
+    int status = 0;
+    while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR) {
+    }
+    return copy > 0 && status == 0;
 }
 
 LResult decodeRaw(FileBytes file, DecodeTarget* stop, Decoded& to) {
+    if (!isCameraRaw(file)) return LResult::Failed;
     const auto raw = std::make_unique<LibRaw>();
     raw->imgdata.params.use_camera_wb = 1;
     raw->imgdata.params.output_bps = 8;
