@@ -14,11 +14,14 @@ public:
     explicit MVTypedDuration(MVEditorSession& session);  // a composition must be active
 
     void Set(int64_t duration);  // call it after each change of the text
+    void Restore();              // call it if the text is refused in the end: leaves no undo step
 
 private:
+    MVSourceComposition* Begin();  // returns the composition with its original objects; null if it no longer exists
+
     MVEditorSession& session_;
     MVEdit edit_;
     const MVSerial composition_;
-    const int64_t currentTime_;                      // the original one
+    const int64_t duration_, currentTime_;           // the original ones
     std::unordered_map<MVSerial, int64_t> objects_;  // the original durations, for the objects of all compositions
 };

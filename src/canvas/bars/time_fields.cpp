@@ -35,6 +35,7 @@ constexpr Group kGroups[] = {{kPositionLabel, kPosition, "Курсор:"},
 
 constexpr double kTimeWidth = UnitX(12.5), kRateWidth = UnitX(9), kGap = UnitX(0.75), kGroupGap = UnitX(2);
 constexpr double kHeight = platform::look::kHeight;
+constexpr char kPositionTip[] = "Нажмите, чтобы изменить позицию шкалы времени";
 constexpr double kLeastRate = 1, kHighestRate = 60;
 
 double GetFieldWidth(int field) { return field == kFrameRate ? kRateWidth : kTimeWidth; }
@@ -45,13 +46,16 @@ MVTimeFields::MVTimeFields(LWindow& bar, MVEditorSession& session)
     : bar_(bar),
       session_(session),
       areTyped_(AreTimesTyped()),
-      projectReplaced_(session.GetProject().willBeReplaced.Connect([this] { duration_ = nullptr; })) {}
+      projectReplaced_(session.GetProject().willBeReplaced.Connect([this] {
+          duration_ = nullptr;
+          frameRate_.reset();
+      })) {}
 
 void MVTimeFields::Create() {
     if (!areTyped_) {
         bar_.CreateButton(kPosition, "", {.flat = true});
         bar_.SetControlCommandId(kPosition, kAskForTime);
-        bar_.SetToolTip(kPosition, "Нажмите, чтобы изменить позицию шкалы времени");
+        bar_.SetToolTip(kPosition, kPositionTip);
         return;
     }
     for (const Group& group : kGroups) {
@@ -62,6 +66,7 @@ void MVTimeFields::Create() {
             bar_.SetSpinRange(kFrameRate, 0, 100, 1, 2);
         } else {
             bar_.CreateEdit(group.field, {.align = LStaticTextFormat::Centre});
+            if (group.field == kPosition) bar_.SetToolTip(kPosition, kPositionTip);
         }
         bar_.SetControlCommandId(group.field, kTyped, LControlEvent::Commit);
         bar_.SetControlCommandId(group.field, kTypingEnded, LControlEvent::FocusLost);
@@ -70,6 +75,8 @@ void MVTimeFields::Create() {
 
 void MVTimeFields::Update() {
     const MVSourceComposition* const composition = session_.GetComposition();
+    // What is typed belongs to the composition in which it was begun.
+    if (typed_ && (composition ? composition->Serial() : 0) != before_.composition) return EndTyping();
     ShowTime(kPosition, composition ? composition->currentTime : 0);
     if (!areTyped_) return;
     ShowTime(kDuration, composition ? composition->duration : 0);
@@ -115,9 +122,9 @@ void MVTimeFields::Layout(platform::Rect bar, double left, double right) {
         bar_.ShowControl(field, shows);
         if (!shows) continue;
         if (hasTitles) {
-            const double title = std::ceil(bar_.GetControlTextWidth(label));
-            bar_.SetControlRect(label, {x, y, title, kHeight});
-            x += title + kGap;
+            const double titleWidth = std::ceil(bar_.GetControlTextWidth(label));
+            bar_.SetControlRect(label, {x, y, titleWidth, kHeight});
+            x += titleWidth + kGap;
         }
         bar_.SetControlRect(field, {x, y, GetFieldWidth(field), kHeight});
         x += GetFieldWidth(field) + kGroupGap;
@@ -147,8 +154,9 @@ void MVTimeFields::Type(int field) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     if (std::exchange(typed_, field) != field) {
-        before_.time = field == kDuration ? composition->duration : composition->currentTime;
-        before_.text = FormatTimecode(before_.time, composition->format.frameRate);
+        const double frameRate = composition->format.frameRate;
+        const int64_t time = field == kDuration ? composition->duration : composition->currentTime;
+        before_ = {composition->Serial(), FormatTimecode(time, frameRate), time, frameRate};
     }
     if (field == kFrameRate) {
         TypeFrameRate();
@@ -175,21 +183,37 @@ void MVTimeFields::TypeTime(int field) {
 void MVTimeFields::TypeFrameRate() {
     const double rate = bar_.GetDecimalValue(kFrameRate);
     if (rate < kLeastRate || rate > kHighestRate || rate == session_.GetComposition()->format.frameRate) return;
-    MVEdit edit(session_, "Изменить параметры композиции", "frame rate");
-    edit.ChangeComposition().format.frameRate = rate;
+    if (!frameRate_) frameRate_.emplace(session_, "Изменить параметры композиции");
+    frameRate_->ChangeComposition().format.frameRate = rate;
+    frameRate_->Step();
 }
 
 void MVTimeFields::EndTyping() {
     const int field = std::exchange(typed_, 0);
-    duration_ = nullptr;
     if (!field) return;
-    const MVSourceComposition* const composition = session_.GetComposition();
-    if (field == kFrameRate) {
-        const double rate = bar_.GetDecimalValue(field);
-        if (rate < kLeastRate) bar_.ShowBubbleTip(field, "Минимальная частота кадров 1");
-        if (rate > kHighestRate) bar_.ShowBubbleTip(field, "Максимальная частота кадров 60");
-    } else if (int64_t time = 0; composition) {
-        ParseTimeWithMessage(bar_, field, bar_.GetEditText(field), composition->format.frameRate, time);
+    MVSourceComposition* const edited = session_.GetProject().FindComposition(before_.composition);
+    if (edited && !(field == kFrameRate ? CheckFrameRate() : CheckTime(field, edited->format.frameRate))) {
+        if (duration_) duration_->Restore();
+        if (frameRate_) {
+            frameRate_->ChangeProject();
+            edited->format.frameRate = before_.frameRate;
+        }
+        if (field == kPosition && edited == session_.GetComposition()) session_.SetCurrentTime(before_.time);
     }
+    duration_ = nullptr;
+    frameRate_.reset();
     Update();
+}
+
+bool MVTimeFields::CheckTime(int field, double frameRate) {
+    int64_t time = 0;
+    const bool isTime = ParseTimeWithMessage(bar_, field, bar_.GetEditText(field), frameRate, time);
+    return isTime && (field == kPosition || time > 0);
+}
+
+bool MVTimeFields::CheckFrameRate() {
+    const double rate = bar_.GetDecimalValue(kFrameRate);
+    if (rate < kLeastRate) bar_.ShowBubbleTip(kFrameRate, "Минимальная частота кадров 1");
+    if (rate > kHighestRate) bar_.ShowBubbleTip(kFrameRate, "Максимальная частота кадров 60");
+    return rate >= kLeastRate && rate <= kHighestRate;
 }

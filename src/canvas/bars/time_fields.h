@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "editor/typed_duration.h"
 #include "gui/windows/window.h"
@@ -26,16 +27,21 @@ private:
     void Type(int field);  // applies the text of the field after each change
     void TypeTime(int field);
     void TypeFrameRate();
-    void EndTyping();
+    void EndTyping();  // restores the value from before if the text is refused
+    bool CheckTime(int field, double frameRate);
+    bool CheckFrameRate();
 
     LWindow& bar_;
     MVEditorSession& session_;
     const bool areTyped_;
     int typed_ = 0;  // id of the field that is being edited, or 0
     struct {
+        MVSerial composition = 0;
         std::string text;
         int64_t time = 0;
+        double frameRate = 0;
     } before_;                                   // the values when editing began
     std::unique_ptr<MVTypedDuration> duration_;  // exists while the duration is being edited
+    std::optional<MVEdit> frameRate_;            // exists while the frame rate is being edited
     LConnection projectReplaced_;
 };
