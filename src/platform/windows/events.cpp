@@ -396,6 +396,14 @@ void watchRepeats(QObject* window, const QKeyEvent& native) {
     if (isPress && !state.repeat) state.keyPressedIn = window;
 }
 
+// No window gets the release of a key while the keyboard passes from a closed window to the next one.
+void forgetReleasedKeys() {
+    const std::bitset<256> held = input::heldKeys();
+    for (size_t code = 0; code < state.keysDown.size(); ++code) {
+        if (!held[code]) state.keysDown[code] = 0;
+    }
+}
+
 void countClicks(const QSinglePointEvent& event) {
     const int button = buttonOf(event.button());
     const double now = static_cast<double>(event.timestamp()) / 1000;
@@ -429,6 +437,7 @@ void watch(QObject* window, QEvent* event) {
             watchRepeats(window, *static_cast<QKeyEvent*>(event));
             watchKey(*static_cast<QKeyEvent*>(event));
             break;
+        case QEvent::FocusIn: forgetReleasedKeys(); break;
         case QEvent::FocusOut: state.keyHeld = kNoKey; break;  // another program gets the release
         case QEvent::Leave:
             state.inside = false;

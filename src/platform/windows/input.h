@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QtGlobal>
+#include <bitset>
 
 #include "platform/events.h"
 
@@ -38,6 +39,7 @@ bool filter(QObject* receiver, QEvent* event);  // true if Qt mustn't get the ev
 // Prepares X11 to tell repeats of a held key from new presses; called once, after Qt has started.
 void separateRepeatsFromPresses();
 quint64 lastRelease(quint32 scanCode);  // X11's time of it, in milliseconds; 0 on other desktops
+std::bitset<256> heldKeys();            // by scan code, as X11 sees them now; all on other desktops
 
 // Called before a view is hidden or removed: ends focus, presses, capture and hover for it and its children.
 void forget(View& view);

@@ -526,7 +526,7 @@ void Window::orderOut() {
     const Ref<Window> held(this);
     impl_->modalCode.reset();
     for (Window* child : children()) child->orderOut();
-    const bool wasKey = keyed == this;
+    const bool wasKey = keyed == this || heir.get() == this;  // the heir may close before the keyboard has arrived
     impl_->widget->hide();
     impl_->exposed = false;
     if (impl_->content) impl_->content->impl().tellShown(false);

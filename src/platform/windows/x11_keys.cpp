@@ -33,4 +33,14 @@ void platform::input::separateRepeatsFromPresses() {
     qGuiApp->installNativeEventFilter(&watcher);
 }
 
+std::bitset<256> platform::input::heldKeys() {
+    std::bitset<256> held;
+    const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    char bits[32];
+    if (!x11 || !x11->display()) return held.set();
+    XQueryKeymap(x11->display(), bits);
+    for (size_t code = 0; code < held.size(); ++code) held[code] = bits[code / 8] >> code % 8 & 1;
+    return held;
+}
+
 quint64 platform::input::lastRelease(quint32 scanCode) { return releases[scanCode % releases.size()]; }
