@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "corelib/settings/settings.h"
+#include "gui/windows/corrected_field.h"
 #include "gui/windows/placement.h"
 #include "paint/brush.h"
 #include "paint/font.h"
@@ -81,7 +82,8 @@ bool LWizard::DoModal(LWindow* owner, const std::string& title) {
     smallest_ = {largest.w + 2 * kDialogMargin, kPageTop + largest.h + 3 * kMargin + GetButtonRowHeight()};
     const bool isResizable = !placementSection.empty(), isKnown = isResizable && SettingSectionExists(placementSection);
     using platform::Window;
-    CreateNativeWindow(smallest_, isResizable ? Window::Titled | Window::Resizable : Window::Titled, false, owner);
+    CreateNativeWindow(smallest_, Window::Titled | Window::Closable | (isResizable ? Window::Resizable : 0U), false,
+                       owner);
     const double room = GetNativeWindow()->contentFor(GetScreenWorkArea(GetNativeWindow())).h;
     if (smallest_.h > room) SetClientSize({smallest_.w, room});
     if (isResizable) SetMinimumSize(smallest_);
@@ -236,6 +238,10 @@ bool LWizard::ConfirmPage() {
     if (!life || !page) return false;
     GetNativeWindow()->setFocus(nullptr);  // commits what the user is typing
     if (!life) return false;
+    if (const platform::Ref<platform::View> corrected = TakeCorrectedField()) {
+        GetNativeWindow()->setFocus(corrected.get());
+        return false;
+    }
     const bool accepted = page->window->OnOK();
     if (life && !accepted) FocusPage();  // so that the user can correct the values
     if (!life || !accepted) return false;

@@ -7,6 +7,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "gui/keys.h"
+#include "gui/windows/corrected_field.h"
 #include "platform/window.h"
 
 using platform::EditEnd;
@@ -134,6 +135,7 @@ void LUpDownInput::Correct() {
                            FormatString("Пожалуйста, введите номер между %d и %d", static_cast<int64_t>(GetMinimum()),
                                         static_cast<int64_t>(GetMaximum())));
     }
+    TypingWasCorrected(*field_);
     Send(LControlEvent::Action);
 }
 

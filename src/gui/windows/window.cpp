@@ -6,6 +6,7 @@
 #include "corelib/os/help.h"
 #include "corelib/settings/settings.h"
 #include "gui/input/menu_lock.h"
+#include "gui/windows/corrected_field.h"
 #include "gui/windows/native_window.h"
 #include "gui/windows/placement.h"
 #include "gui/windows/screens.h"
@@ -57,6 +58,10 @@ bool LWindow::CheckAndStore() {
     const platform::Weak<platform::View> typedIn(native->focus());
     native->setFocus(nullptr);
     if (!FindWindow(self)) return false;
+    if (const platform::Ref<platform::View> corrected = TakeCorrectedField()) {
+        native->setFocus(corrected.get());
+        return false;
+    }
     if (OnOK()) return true;
     if (FindWindow(self) && typedIn && !native->focus()) native->setFocus(typedIn.get());
     return false;
