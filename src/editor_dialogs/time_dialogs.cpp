@@ -88,6 +88,7 @@ protected:
     void ShowHelp() override { OpenHelpTopic(request_.helpTopic); }
 
 private:
+    int FindPressedButton() const;
     void ShowTime() { SetStaticText(kTime, FormatTimecode(time, request_.frameRate)); }
     void BeginEdit() {
         edit_.Begin(kTime, GetLabelText(kTime), kTimeWidth, {0, static_cast<double>(request_.maximum)});
@@ -147,7 +148,9 @@ void TimecodeDialog::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kTime: BeginEdit(); break;
         case kCommit:
-            if (edit_.CommitTime(request_.frameRate, time)) ShowTime();
+            if (!edit_.CommitTime(request_.frameRate, time)) break;
+            ShowTime();
+            if (const int button = FindPressedButton()) QueueCommand(button);
             break;
         case kCancel: edit_.Cancel(); break;
         case kFit:
@@ -157,6 +160,17 @@ void TimecodeDialog::OnCommand(int id, int notifyCode) {
         default: return LDialog::OnCommand(id, notifyCode);
     }
     UpdateControls();
+}
+
+// The key or click that has ended the typing is also meant for the dialog. Returns 0 if it isn't.
+int TimecodeDialog::FindPressedButton() const {
+    if (const platform::KeyEvent* key = platform::currentKey()) {
+        const LKey pressed = MakeKeyFromEvent(*key);
+        return pressed == LKey::Return || pressed == LKey::Enter ? kCommandOK : 0;
+    }
+    if (!platform::currentMouse()) return 0;
+    const int clicked = HitTestControl(GetView()->fromScreen(platform::pointer()));
+    return clicked == kCommandOK || clicked == kCommandCancel ? clicked : 0;
 }
 
 bool TimecodeDialog::OnOK() {

@@ -63,13 +63,17 @@ TEST_F(ValuesTest, SpeedsAsTheyAreTyped) {
         const char* typed;
         bool reversed;
         double speed;
-    } cases[] = {{"29", false, 0.29}, {"250", true, -2.5}, {"900", false, 8}};
+        bool corrected = false;
+    } cases[] = {{"29", false, 0.29}, {"250", true, -2.5}, {"900", false, 8, true}};
     for (const auto& c : cases) {
         EXPECT_EQ(Speed(1,
                         [&](Driver& user) {
                             user.key("Ctrl+A");
                             user.type(c.typed);
                             if (c.reversed) user.click({.tag = kReversed, .at = Point{8, 12}});
+                            user.click({.tag = kCommandOK});
+                            if (!c.corrected) return;
+                            EXPECT_TRUE(platform::modalWindow()) << "the corrected number can be read";
                             user.click({.tag = kCommandOK});
                         }),
                   c.speed);
@@ -107,7 +111,6 @@ TEST_F(ValuesTest, TimesBetweenFramesComeBackUntouched) {
         const auto editAndLeave = [](Driver& user) {
             user.key("Space");
             user.key("Return");
-            user.key("Return");
         };
         EXPECT_EQ(Time(time, kLongestDuration, editAndLeave), time) << "the edit changed nothing";
     }
@@ -119,13 +122,12 @@ TEST_F(ValuesTest, TimesAsTheyAreTyped) {
             user.click({.tag = kTime});
             user.type(text);
             user.key("Return");
-            user.key("Return");
         };
     };
     EXPECT_EQ(Time(5000, 10'000, type("00:00:30.00")), 10'000);
     EXPECT_EQ(Time(5000, kLongestDuration, type("90:00:00.00")), kLongestDuration);
     EXPECT_EQ(Time(5000, 10'000, type("1.05")), 1200);
-    const auto typeAtOnce = [](Driver& user) { user.type("1.05"), user.key("Return"), user.key("Return"); };
+    const auto typeAtOnce = [](Driver& user) { user.type("1.05"), user.click({.tag = kCommandOK}); };
     EXPECT_EQ(Time(5000, 10'000, typeAtOnce), 1200);
     EXPECT_EQ(
         Time(5000, 10'000,
@@ -141,7 +143,6 @@ TEST_F(ValuesTest, TimesAsTheyAreTyped) {
                        EXPECT_NE(user.tree({.window = ""}).find("1x"), std::string::npos);
                        user.key("Ctrl+A");
                        user.type("2");
-                       user.key("Return");
                        user.key("Return");
                    }),
               2000);
@@ -209,7 +210,11 @@ TEST_F(ValuesTest, RatiosOfAnySize) {
     }
     EXPECT_EQ(ratio({16, 9}, PressEscape), std::nullopt);
     EXPECT_EQ(ratio({16, 9},
-                    [](Driver& user) { user.type("0"), user.key("Tab"), user.type("99999999999"), PressReturn(user); }),
+                    [](Driver& user) {
+                        user.type("0"), user.key("Tab"), user.type("99999999999");
+                        PressReturn(user);  // only corrects the number
+                        PressReturn(user);
+                    }),
               (LAspectRatio{1, 2147483647}));
 }
 
