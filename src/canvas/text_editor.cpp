@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "controls/command_control.h"
 #include "controls/text/edit_view.h"
 #include "corelib/os/help.h"
 #include "corelib/settings/bubble_tips.h"
@@ -171,6 +172,7 @@ void LTextEditorPanel::BuildProperties(const MVObjectText& edited) {
     const double time = edited.GetLocalTime(session_.GetComposition()->currentTime);
     CreateStaticText(kAlphaLabel, "Альфа:");
     CreateTrackBar(kAlpha);
+    FindControl<LCommandTable>(kAlpha)->takesFocusOnClick = false;  // the user can continue typing
     SetTrackBarRange(kAlpha, 0, 100);
     SetTrackBarPos(kAlpha,
                    static_cast<int>(std::lround(edited.GetTransform().GetOpacity().GetValueAtTime(time) * 100)));

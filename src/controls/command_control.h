@@ -17,6 +17,8 @@ public:
     virtual void SetCommand(LControlEvent event, int command);  // controls with several parts pass it on to them
     int GetCommand(LControlEvent event, int otherwise = kNoCommand) const;
 
+    bool takesFocusOnClick = true;  // false: only Tab moves the keyboard focus to the control
+
 protected:
     ~LCommandTable() = default;
 
@@ -44,6 +46,10 @@ public:
 
 protected:
     ~LCommandControl() override = default;
+
+    bool acceptsFocus() const override {
+        return Native::acceptsFocus() && (takesFocusOnClick || !platform::currentMouse());
+    }
 
     void focusGained() override {
         Native::focusGained();

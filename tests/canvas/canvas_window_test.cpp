@@ -109,6 +109,9 @@ TEST_F(CanvasWindow, ItsBarChangesTheView) {
         editor.Composition().viewOffset = {30, 30};
         user.click({.tag = kZoomSlider});
         user.key("Right");
+        EXPECT_EQ(editor.Composition().viewZoom, 1) << "keys belong to the canvas after a click";
+        user.onMain([&] { editor.Bar().SetDefaultControl(kZoomSlider); });
+        user.key("Right");
         EXPECT_EQ(editor.Composition().viewZoom, 2);
         EXPECT_EQ(editor.Composition().viewOffset, MVPoint());
         user.click({.tag = kGrid});
@@ -141,6 +144,9 @@ TEST_F(CanvasWindow, TimesAreTypedIntoItsBar) {
         EXPECT_EQ(composition.currentTime, 3000);
         user.key("Return");
         type(user, kFrameRate, "60.5");
+        user.key("Return");
+        EXPECT_EQ(composition.format.frameRate, 30) << "it was refused";
+        type(user, kFrameRate, "60");
         user.key("Return");
         EXPECT_EQ(composition.format.frameRate, 60);
     });

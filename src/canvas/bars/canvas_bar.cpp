@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/command_control.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
@@ -73,6 +74,7 @@ void MVCanvasBar::Build() {
     CreateButton(kAspect, "", {.flat = true, .text = LButtonFlags::Centred});
     CreateButton(kQuality, "", {.flat = true, .text = LButtonFlags::Centred});
     CreateTrackBar(kZoomSlider);
+    FindControl<LCommandTable>(kZoomSlider)->takesFocusOnClick = false;
     SetTrackBarRange(kZoomSlider, 0, static_cast<int>(std::size(kZooms)) - 1);
     SetControlCommandId(kZoomSlider, kZoomMoved);
     CreateStaticText(kZoomText, "", {.align = LStaticTextFormat::Right, .valign = LStaticTextFormat::Middle});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/command_control.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/conditions.h"
 #include "gui/paint/picture_ids.h"
@@ -38,6 +39,7 @@ MVObjectPane::MVObjectPane(MVEditorSession& session)
 
 void MVObjectPane::Build() {
     CreatePullDownList(kCompositions);
+    FindControl<LCommandTable>(kCompositions)->takesFocusOnClick = false;
     SetToolTip(kCompositions, "Активная композиция (Ctrl-Tab для переключения)");
     for (const Button& button : kButtons) {
         CreateButton(button.id, "", {.image = button.picture});

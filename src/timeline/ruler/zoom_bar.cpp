@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/command_control.h"
 #include "gui/paint/picture_ids.h"
 #include "model/time_math.h"
 
@@ -27,6 +28,7 @@ void LZoomBar::Build() {
     SetControlCommandId(kScrollBar, kScrolled);
     CreateButton(kZoomOut, "", {.image = LPicture::ZoomOut});
     CreateTrackBar(kZoomSlider);
+    FindControl<LCommandTable>(kZoomSlider)->takesFocusOnClick = false;
     SetTrackBarRange(kZoomSlider, 0, kRange);
     SetControlCommandId(kZoomSlider, kZoomed);
     CreateButton(kZoomIn, "", {.image = LPicture::ZoomIn});
