@@ -156,8 +156,10 @@ bool LWindowControls::IsChecked(int id) const {
 void LWindowControls::SetButtonPainter(int id, std::function<void(LPaintContext&, int)> paint) {
     auto* const button = FindControl<LButton>(id);
     if (!button) return;
+    const platform::Rect at = GetControlRect(id);
     button->paint = std::move(paint);
     button->insets = {};
+    SetControlRect(id, at);  // the frame has included the insets
     button->update();
 }
 

@@ -18,7 +18,7 @@ constexpr char kSection[] = "Settings", kOverlaySeen[] = "ShowHelpOverlay";
 constexpr int kRunsWithSamples = 5, kRunsWithLessons = 10;
 constexpr double kLessonsAfter = 30;  // in seconds
 
-// The overlay isn't readable in a smaller window.
+// In a smaller window, the hints would cover each other. They fit into that of a screen of 1366 x 768 points.
 constexpr platform::Size kLeastOverlay{UnitX(150), UnitY(40)};
 constexpr double kNarrowest = 1.2, kWidest = 2.4;  // ratio of width to height
 struct HelpTip {

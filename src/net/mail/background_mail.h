@@ -28,7 +28,7 @@ struct LMailJob {
 class LBackgroundEmailThread {
 public:
     using Sender = std::function<LResult(LTaskContext& task, LMailRequest& request)>;
-    explicit LBackgroundEmailThread(Sender sender = SendMail) : sender_(std::move(sender)) {}
+    explicit LBackgroundEmailThread(Sender sender = SendMail) : sender_(std::move(sender)) { idle_.Set(); }
     ~LBackgroundEmailThread();  // discards unsent mail
 
     void Start();
