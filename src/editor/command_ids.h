@@ -1,5 +1,6 @@
 // The commands of the editor, as menus, toolbars, keys and panes send them to the main window. Some have two ids, since
-// the menu bar and the toolbar each have their own.
+// the menu bar and the toolbar each have their own. New commands are numbered from 2400 on; MVCommandTable::Add asserts
+// that a number is free.
 #pragma once
 
 enum LEditorCommand {

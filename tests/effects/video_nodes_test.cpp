@@ -17,7 +17,7 @@ LPlainTaskContext task;
 
 std::vector<MVEffectId> VideoEffects() {
     std::vector<MVEffectId> ids;
-    for (int id = 0; id < 100; ++id) {
+    for (int id = 0; id < kVideoEffectNumbers; ++id) {
         if (CreateEffectParams(id)) ids.push_back(static_cast<MVEffectId>(id));
     }
     return ids;

@@ -130,7 +130,7 @@ bool EditDvdBitrates(LWindow* owner, MVExportSettings::DiscVideo& video) {
 
 // Blu-ray
 
-// Begins with the default settings.
+// Begins with the default settings, and the frame rate of the last disc.
 LBlurayDiscSettingsPanel::LBlurayDiscSettingsPanel() {
     MVExportSettings usual;
     usual.destination = MVDestination::BlurayVideo;

@@ -1,4 +1,4 @@
-// Converts images to palette indices, for GIF files and disc menus.
+// Converts images to palette indices, for GIF files.
 #pragma once
 
 #include "imaging/files/palette.h"

@@ -15,7 +15,7 @@ struct LImagePalette {
 
 enum class LPaletteMethod { MedianCut, Octree };  // MedianCut keeps the colours of images that have few
 
-// Makes at most `colors` entries, including the transparent one. `ignoreTransparency`: treats transparent pixels like
-// all others. The palette is only valid if the result is Done.
+// Makes at most `colors` entries, or 8 if that is more, including the transparent one. `ignoreTransparency`: treats
+// transparent pixels like all others. The palette is only valid if the result is Done.
 LResult GeneratePalette(LTaskContext& task, const LImageBuffer& image, int colors, LImagePalette& palette,
                         LPaletteMethod method = LPaletteMethod::MedianCut, bool ignoreTransparency = false);

@@ -46,14 +46,14 @@ bool IsPlayed(const MVObject& object) {
 
 }  // namespace
 
-std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& fileName) {
-    const auto isTaken = [&](const std::string& name) {
+std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& name) {
+    const auto isTaken = [&](const std::string& wanted) {
         return std::ranges::any_of(composition.Objects(),
-                                   [&](const MVObject& object) { return object.GetName() == name; });
+                                   [&](const MVObject& object) { return object.GetName() == wanted; });
     };
-    std::string name = fileName;
-    for (int number = 1; isTaken(name); ++number) name = FormatString("%s(%d)", fileName, number);
-    return name;
+    std::string found = name;
+    for (int number = 1; isTaken(found); ++number) found = FormatString("%s(%d)", name, number);
+    return found;
 }
 
 std::vector<MVCommand> MVAddMedia::ListCommands() {

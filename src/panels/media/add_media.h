@@ -43,5 +43,5 @@ private:
     LWindow& window_;
 };
 
-// Returns "logo.png", or "logo.png(1)" if an object has that name already.
-std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& fileName);
+// Returns `name`, or "logo(1)" if an object is called "logo" already.
+std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& name);

@@ -1,4 +1,4 @@
-// Paints single lines of the timeline, for its rows and for the image that replaces them during playback.
+// Paints single lines of the timeline.
 #pragma once
 
 #include <functional>

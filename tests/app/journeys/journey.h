@@ -1,12 +1,13 @@
 // A user's way through the whole program, starting with an empty home folder:
-// |   Start();
+//   Start();
 //   Press("Новый проект");
 //   Press("Новый объект");
 //   Choose("Прямоугольник");
 //   Drag(Canvas(150, 60), Canvas(250, 120));
 //   Press(Ruler("01s"));
-// | Places are named by their caption or by a button's tip. Each step waits until its place appears; if it doesn't,
-// the journey fails and prints what is on the screen. GALLERY=folder keeps a screenshot.
+//
+// Places are named by their caption or by a button's tip. Each step waits until its place appears; if it doesn't, the
+// journey fails and prints what is on the screen. GALLERY=folder keeps a screenshot.
 #pragma once
 
 #include <optional>
