@@ -75,8 +75,14 @@ void MVMediaBin::Build() {
     SetControlCommandId(kList, kSelectionChanged, LControlEvent::SelectionChange);
     SetControlCommandId(kList, kDragList, LControlEvent::DragStart);
     drops_.AttachToWindow(*this);
+    outside_.Watch(*this);
     showsList_ = !showsList_;
     ToggleViewMode();
+}
+
+void MVMediaBin::TearDown() {
+    drops_.DetachAll();
+    outside_.Detach();
 }
 
 void MVMediaBin::Layout(platform::Rect area) {
@@ -190,6 +196,18 @@ std::vector<int> MVMediaBin::GetSelection() const {
         if (pictures_.GetItem(i).selected) selected.push_back(i);
     }
     return selected;
+}
+
+void MVMediaBin::DeselectAll() {
+    if (GetSelection().empty()) return;
+    pictures_.SelectItem(-1);
+    SelectListRow(kList, -1);
+    UpdateControls();
+}
+
+bool MVMediaBin::Outside::OnLButtonDown(platform::Point at) {
+    if (!bin_.GetView()->bounds().contains(at)) bin_.DeselectAll();
+    return false;
 }
 
 std::vector<std::string> MVMediaBin::GetSelectedPaths() const {

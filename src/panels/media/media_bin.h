@@ -8,6 +8,7 @@
 #include "controls/painted/icon_list.h"
 #include "editor/pane_refresh.h"
 #include "gui/input/drag.h"
+#include "gui/input/mouse_handler.h"
 #include "gui/windows/embedded_window.h"
 #include "panels/media/bin_files.h"
 #include "panels/media/thumbnail_loader.h"
@@ -21,7 +22,7 @@ public:
     void ReadAgain(const std::string& path);               // call it after the file has changed
 
     void Build() override;
-    void TearDown() override { drops_.DetachAll(); }
+    void TearDown() override;
     void Layout(platform::Rect area) override;
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
@@ -36,6 +37,7 @@ private:
     platform::Image GetThumbnail(const std::string& path);  // marked if the project uses the file
     void OnFilesDropped(const std::vector<std::string>& paths);
     std::vector<int> GetSelection() const;
+    void DeselectAll();
     std::vector<std::string> GetSelectedPaths() const;
     void ToggleViewMode();
     void ShowMenu();
@@ -48,6 +50,14 @@ private:
     LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;
     LDropTarget drops_;
+    class Outside : public LMouseHandler {  // deselects the files when the user presses the mouse elsewhere
+    public:
+        explicit Outside(MVMediaBin& bin) : bin_(bin) {}
+
+    private:
+        bool OnLButtonDown(platform::Point at) override;
+        MVMediaBin& bin_;
+    } outside_{*this};
     LConnection projectReplaced_;
     MVPaneRefresh refresh_;
 };
