@@ -56,8 +56,8 @@ std::string VideoFile(int number, LSize size = kFullHd) {
 
 std::string PhotoFile(int number) {
     return MakeFile(FormatString("photo%02d.jpg", number),
-                    FormatString("-f lavfi -i testsrc2=s=%dx%d,noise=all_seed=%d:alls=20 -ss %d -frames:v 1 -q:v 3",
-                                 kPhoto.width, kPhoto.height, number, number));
+                    FormatString("-f lavfi -i testsrc2=s=%dx%d,noise=all_seed=%d:alls=20 -frames:v 1 -q:v 3",
+                                 kPhoto.width, kPhoto.height, number));
 }
 
 MVObject& AddVideo(MVSourceComposition& composition, const std::string& path, LSize size, double scale = 1) {

@@ -256,6 +256,21 @@ TEST(MediaReader, JoinedStreamsAreReadThroughOnce) {
     EXPECT_NEAR(ProbeMediaDurationMs(single), 10000, 100) << "the file has changed";
 }
 
+// A recording of a screen has no new frames while nothing moves, and Matroska files don't tell that their rate varies.
+TEST(MediaReader, FramesThatStay) {
+    const std::string path = TestVideo("uneven.mkv",
+                                       "-an -pix_fmt yuv420p -bf 3 -g 250 -x264-params b-adapt=0:scenecut=0 -vf "
+                                       "\"select='lt(mod(n,60),15)'\" -fps_mode passthrough");
+    const LMediaSourceRef video = OpenMediaSource(path);
+    std::mt19937 random(3);
+    for (int i = 0; i < 60; ++i) {
+        const int number = static_cast<int>(random() % 250), since = number % 60;
+        LVideoFrame frame;
+        ASSERT_TRUE(video->Seek(TimeOf(number)) && video->ReadFrame(task, frame));
+        ASSERT_EQ(NumberInFrame(frame.image), number - std::max(since - 14, 0)) << "at frame " << number;
+    }
+}
+
 // Phones and cameras store frames as they were held. ffmpeg also turns them upright.
 TEST(MediaReader, TurnedAndMirrored) {
     const std::string path = ScratchFolder() + "/turned.mp4";
