@@ -56,12 +56,15 @@ LSize MVCachedImage::GetNeededSize(LSize shown) {
 }
 
 void MVCachedImage::KeepFor(LSize shown) {
-    const size_t largest = ChooseCopy(shown) / kHalf * kHalf;
-    if (!HasPixels() || largest <= largest_) return;
-    bytes_ = GetCopy(largest)->GetFormat().GetByteSize();
-    largest_ = largest;
-    for (size_t i = 0; i < largest; ++i) copies_[i].image = nullptr;
-    planes_.Clear();
+    if (!HasPixels()) return;
+    const size_t copy = ChooseCopy(shown), largest = copy / kHalf * kHalf;
+    if (largest > largest_) {
+        bytes_ = GetCopy(largest)->GetFormat().GetByteSize();
+        largest_ = largest;
+        for (size_t i = 0; i < largest; ++i) copies_[i].image = nullptr;
+        planes_.Clear();
+    }
+    GetCopy(std::max(copy, largest_));
 }
 
 LSize MVCachedImage::SizeOf(size_t copy) const {

@@ -17,7 +17,8 @@ public:
 
     // The size in which a photo has to be decoded for this.
     static LSize GetNeededSize(LSize shown);
-    // Keeps only the copies that are needed to show the whole image in this size. Call it before other threads use it.
+    // Makes the copy for showing the whole image in this size, and drops larger ones. Call it before other threads use
+    // it.
     void KeepFor(LSize shown);
 
     bool HasPixels() const { return planes_.HasPixels() || copies_[largest_].image; }
