@@ -160,6 +160,14 @@ LSvgShape MakeArea(LSvgShape shape, double scale) {
     return shape;
 }
 
+bool IsOfSingleLines(const LPathBuilder& outline) {  // they have no area, whatever their fill
+    size_t lines = 0;
+    return std::ranges::none_of(outline.Elements(), [&](const LPathBuilder::Element& e) {
+        lines = e.kind == LPathBuilder::Element::Move ? 0 : lines + 1;
+        return e.kind == LPathBuilder::Element::Curve || (e.kind == LPathBuilder::Element::Line && lines > 1);
+    });
+}
+
 // True for thick lines with flat ends at the edge of the drawing, such as the stripes of a flag. Lines of the model
 // have round ends, which would reach out.
 bool EndsAtEdge(const LSvgShape& shape, double width, const platform::Rect& view) {
@@ -179,7 +187,7 @@ bool EndsAtEdge(const LSvgShape& shape, double width, const platform::Rect& view
 // dashes, gradients and flat ends, so such an outline becomes an area, too.
 std::vector<LSvgShape> SplitShape(LSvgShape shape, double scale, const platform::Rect& view) {
     const double area = GetOpacity(shape.fill), line = GetOpacity(shape.stroke);
-    if (!(area > 0)) shape.fill = {};
+    if (!(area > 0) || IsOfSingleLines(MakeSvgOutline(shape.geometry))) shape.fill = {};
     if (!(line > 0)) shape.stroke = {};
     const bool isArea =
         shape.stroke.kind && scale > 0 &&

@@ -198,7 +198,7 @@ TEST_F(SvgImport, ClipPathsBecomeMasks) {
 }
 
 TEST_F(SvgImport, StripesKeepTheirEnds) {
-    ASSERT_EQ(Import("<g fill='none' stroke='red' stroke-width='60'><path d='M0 90h800m0 120H0'/>"
+    ASSERT_EQ(Import("<g fill='none' stroke='red' stroke-width='60'><path d='M0 90h800m0 120H0' fill='black'/>"
                      "<path d='M0 90h800' stroke-linecap='round'/><path d='M90 90h600'/></g>"),
               LResult::Done);
     ASSERT_EQ(composition_.ListObjects().size(), 3u);
