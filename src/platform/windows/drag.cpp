@@ -9,10 +9,12 @@
 #include <QUrl>
 #include <algorithm>
 
+#include "corelib/os/folders.h"
 #include "platform/clipboard.h"
 #include "platform/paint.h"
 #include "platform/windows/input.h"
 #include "platform/windows/loop_impl.h"
+#include "platform/windows/promised_drops.h"
 #include "platform/windows/qt_types.h"
 #include "platform/windows/view_impl.h"
 #include "platform/windows/window_impl.h"
@@ -69,6 +71,7 @@ public:
     }
 
     const DragInfo& info() const { return info_; }
+    void setPaths(std::vector<std::string> paths) { info_.paths = std::move(paths); }
 
     // Data of another program can only be read while Qt handles an event of its drag.
     void closeData() { info_.data = noData; }
@@ -240,6 +243,7 @@ DragInfo describe(const QMimeData& data) {
         if (format == kFiles && info.paths.empty()) continue;  // links to web pages
         formats.push_back(fromQt(format));
     }
+    if (info.paths.empty() && promisesFile(data)) formats.emplace_back(kFiles);
     return info;
 }
 
@@ -278,6 +282,10 @@ bool takeDrag(const QObject* nativeWindow, QEvent& event) {
     };
     const bool open = window->enabled() && !window->impl().blocked;
     int operation = target.move(open ? window.get() : nullptr, std::move(info));
+    if (drop && operation && target.info().paths.empty() && promisesFile(data)) {
+        const std::string path = receivePromisedFile(data, MakeAppDataSubfolder("Dropped"));
+        if (!path.empty()) target.setPaths({path});
+    }
     if (drop) operation = target.drop();
     target.closeData();
     drag.setDropAction(operation ? Qt::CopyAction : Qt::IgnoreAction);

@@ -40,6 +40,7 @@ bool filter(QObject* receiver, QEvent* event);  // true if Qt mustn't get the ev
 void separateRepeatsFromPresses();
 quint64 lastRelease(quint32 scanCode);  // X11's time of it, in milliseconds; 0 on other desktops
 std::bitset<256> heldKeys();            // by scan code, as X11 sees them now; all on other desktops
+quint32 lastDragSource();               // X11's window from which another program drags
 
 // Called before a view is hidden or removed: ends focus, presses, capture and hover for it and its children.
 void forget(View& view);
