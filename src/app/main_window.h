@@ -76,7 +76,7 @@ private:
 
     bool isDragging_ = false;  // true while a drag is changing the project
     MVPaneRefresh refresh_{session_, [this](const MVChange& change) {
-                               isDragging_ = change.isStep;
+                               isDragging_ = change.isStep && change.kind != MVChange::Selection;
                                if (change.kind != MVChange::Time && !change.isStep) UpdateControls();
                            }};
     std::vector<LConnection> connections_;

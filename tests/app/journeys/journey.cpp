@@ -107,7 +107,6 @@ void Journey::SetDuration(const std::string& duration) {
     Press("Изменить продолжительность композиции");
     Press("00:00:30.00");
     Enter(duration);
-    Press("OK");
 }
 
 void Journey::Quit() {

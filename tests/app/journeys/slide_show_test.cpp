@@ -51,7 +51,6 @@ TEST_F(SlideShow, IsPutInOrderAndSharedTwice) {
         Await("Таймкод:");
         Type("1");
         Key("Return");
-        Press("OK");
     }
     KillAndRecover();
     Key("Ctrl+S");
