@@ -78,6 +78,30 @@ TEST_F(EditViewTest, FiltersAndUndo) {
     }
 }
 
+TEST_F(EditViewTest, UndoKeepsTheCaretInItsPlace) {
+    DriveView({.richText = true}, [&](Driver& user, LEditView& view) {
+        user.type("раз два");
+        user.key("Ctrl+Z");
+        user.type("три");
+        EXPECT_EQ(view.text(), "раз три");
+        user.onMain([&] { view.asOne([&] { view.setStyle({0, 3}, TextView::Bold, {.bold = true}); }); });
+        user.key("Ctrl+Z");
+        user.type("!");
+        EXPECT_EQ(view.text(), "раз три!");
+    });
+}
+
+TEST_F(EditViewTest, OnlyAClickInsideKeepsTheSelection) {
+    DriveView({.richText = true}, [&](Driver& user, LEditView& view) {
+        user.type("Привет");
+        user.key("Ctrl+A");
+        user.click({.tag = kOther});
+        user.click({.tag = kText});  // behind the text
+        user.type("!");
+        EXPECT_EQ(view.text(), "Привет!");
+    });
+}
+
 TEST_F(EditViewTest, ALengthIsNeverReached) {
     constexpr int kTooLong = 7;
     DriveView({.singleLine = true}, [&](Driver& user, LEditView& view) {

@@ -294,7 +294,7 @@ void LEditView::SetBackgroundColor(LGuiColor color) {
 
 // If a click into the selection brings the keyboard back, the selection stays.
 Range LEditView::selecting(Range from, Range to) {
-    const bool isInside = keptSelection_ && to.start >= keptSelection_->start && to.end() <= keptSelection_->end();
+    const bool isInside = keptSelection_ && to.start > keptSelection_->start && to.end() < keptSelection_->end();
     return isInside && from == *keptSelection_ && platform::currentMouse() ? from : to;
 }
 

@@ -160,7 +160,7 @@ void TextView::replace(Range range, std::string text) {
 }
 
 void TextView::asOne(const std::function<void()>& changes) {
-    QTextCursor step(&state_->document());
+    QTextCursor step = state_->widget->textCursor();  // undo returns the caret to it
     step.beginEditBlock();
     changes();
     step.endEditBlock();

@@ -128,7 +128,8 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
     if (!replaced.length && replacement.empty()) return;
     const QTextCharFormat format = formatTyped(replaced);
 
-    QTextCursor step(&document());  // Qt joins typed letters to one undo step; an edit block starts a new step
+    // Qt joins typed letters to one undo step; an edit block starts a new step. Undo returns the caret to its cursor.
+    QTextCursor step = cursor(replaced);
     const bool newWord = replaced.start && !text.isEmpty() &&
                          editing::startsWord(document().characterAt(replaced.start - 1), text.front());
     if (newWord) step.beginEditBlock();
@@ -139,8 +140,7 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
         step.beginEditBlock();
         caret = cursor(replaced);
         caret.insertFragment(*styled);
-        place.setPosition(replaced.start);
-        place.setBlockFormat(shape);  // which the fragment may have changed
+        cursor({replaced.start, caret.position() - replaced.start}).setBlockFormat(shape);  // the fragment has its own
         step.endEditBlock();
     } else {
         caret = insert(replaced, toQt(replacement));
