@@ -98,7 +98,8 @@ void LTextEditorPanel::HoldAnimations(MVSerial edited) {
         for (MVObject& object : composition->Objects()) {
             auto* const text = As<MVObjectText>(&object);
             const bool holds = object.Serial() == edited;
-            if (!text || std::exchange(text->layoutTimeLock, holds) == holds || text->layoutTime < 0) continue;
+            if (!text || std::exchange(text->layoutTimeLock, holds) == holds) continue;
+            if (!text->GetTextAnimParam(MVPropertyId::TextAnimation).HasKeys()) continue;
             session_.Notify({MVChange::Object, object.Serial(), true});
         }
     }

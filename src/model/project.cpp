@@ -57,6 +57,7 @@ std::unique_ptr<MVProject> MVProject::MakePrivateCopy() const {
     }
     for (const auto& composition : copy->compositions) {
         for (MVObject& object : composition->Objects()) {
+            if (auto* const text = As<MVObjectText>(&object)) text->layoutTimeLock = false;  // nobody edits the copy
             if (object.Type() != MVNodeType::CompositionObject) continue;
             auto& shown = static_cast<MVObjectComposition&>(object);
             shown.SetSource(copy->FindComposition(shown.GetSourceSerial()));

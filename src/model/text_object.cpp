@@ -41,9 +41,7 @@ MVObjectText::MVObjectText(const MVObjectText& other, MVCopy copy)
       customName(other.customName),
       furtherLayout(other.furtherLayout),
       layoutFlag(other.layoutFlag) {
-    if (copy == MVCopy::New) return;
-    layoutTimeLock = other.layoutTimeLock;
-    layoutTime = other.layoutTime;
+    if (copy != MVCopy::New) layoutTimeLock = other.layoutTimeLock;
 }
 
 std::unique_ptr<MVModelNode> MVObjectText::Clone(MVCopy copy) const {
@@ -109,7 +107,9 @@ bool MVObjectText::UsesProperty(MVPropertyId id) const {
 }
 
 MVObjectText::Layout MVObjectText::GetLayout(double time) const {
-    const auto valueOf = [&](MVPropertyId id) { return GetTextAnimParam(id).GetValueAtTime(time); };
+    const auto steps = GetTextAnimParam(MVPropertyId::TextAnimation).Keys();
+    const double animationTime = layoutTimeLock && !steps.empty() ? steps.back().time : time;
+    const auto valueOf = [&](MVPropertyId id) { return GetTextAnimParam(id).GetValueAtTime(animationTime); };
     Layout layout = {.text = GetText().GetValueAtTime(time), .font = font, .alignment = alignment};
     const double progress = valueOf(MVPropertyId::TextAnimation);
     switch (animationMode) {
@@ -136,7 +136,7 @@ MVObjectText::Layout MVObjectText::GetLayout(double time) const {
 }
 
 const LPathBuilder& MVObjectText::LayoutAtTime(double time) const {
-    Layout layout = GetLayout(layoutTimeLock && layoutTime >= 0 ? layoutTime : time);
+    Layout layout = GetLayout(time);
     if (layout != laidOut_) {
         outline_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation);
         outline_.Translate(layout.shift, 0);

@@ -12,9 +12,7 @@ public:
     MVTextAlign alignment = MVTextAlign::Left;
     MVTextAnimation::Mode animationMode = MVTextAnimation::None;
 
-    // While the text is being edited, it is shown as at the end of its animation.
-    bool layoutTimeLock = false;
-    double layoutTime = -1;  // none
+    bool layoutTimeLock = false;  // while the text is being edited: shows it as at the end of its animation
 
     bool customName = false;  // false: the object is named after the first line of its text
 

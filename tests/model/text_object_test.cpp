@@ -34,11 +34,28 @@ TEST_F(TextObject, ChangesWithItsKeys) {
     EXPECT_EQ(text.GetExtent().right, first.right) << "of all keys";
     text.font.size = 40;
     EXPECT_GT(text.GetBoundsAtTime(999).width(), first.width() * 1.5) << "laid out anew";
+}
 
+TEST_F(TextObject, IsShownAsAfterItsAnimationWhileItIsEdited) {
+    text.animationMode = MVTextAnimation::Typewriter;
+    MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
+    progress.SetKeyAtTime(0, 0);
+    progress.SetKeyAtTime(1, 900);
+    MVString second;
+    second.SetText("б");
+    text.GetText().AddKeyAtTime(0);
+    text.GetText().SetKeyAtTime(second, 500);
     text.layoutTimeLock = true;
-    text.layoutTime = 1500;
-    EXPECT_EQ(text.GetBoundsAtTime(0), text.GetBoundsAtTime(2000));
+    EXPECT_GT(Figures(0), Figures(500)) << "the text itself is that of the time";
+    EXPECT_GT(Figures(500), 0u);
     EXPECT_FALSE(CloneNode(text)->layoutTimeLock);
+
+    MVProject project;
+    project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"))
+        ->AppendChild(CloneNode(text, MVCopy::Exact));
+    const auto exported = project.MakePrivateCopy();
+    const auto& copy = static_cast<const MVObjectText&>(exported->compositions[0]->Objects()[0]);
+    EXPECT_TRUE(copy.LayoutAtTime(0).IsEmpty()) << "exports show the animation";
 }
 
 TEST_F(TextObject, Animations) {

@@ -47,10 +47,9 @@ void AddAnimatedText(MVEditorSession& session, MVPoint place, const MVTextAnimat
     const Template& row = kTemplates[animation.kind];
     auto text = std::make_unique<MVObjectText>(row.name, place);
     text->animationMode = row.mode;
-    text->layoutTime = static_cast<double>(animation.duration);
     MVNumberParameter& progress = text->GetTextAnimParam(MVPropertyId::TextAnimation);
     progress.SetKeyAtTime(row.from, 0);
-    progress.SetKeyAtTime(row.to, text->layoutTime);
+    progress.SetKeyAtTime(row.to, static_cast<double>(animation.duration));
     const auto set = [&](MVPropertyId id, double value) { text->GetTextAnimParam(id).constant = value; };
     if (row.mode == MVTextAnimation::Motion) {
         set(MVPropertyId::TextMotionStart, 0);
