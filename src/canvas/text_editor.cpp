@@ -10,6 +10,7 @@
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/messages.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/color/color_picker.h"
 #include "gui/paint/picture_ids.h"
@@ -65,7 +66,10 @@ TextStyle GetStyle(const LFontDescription& font) {
 }  // namespace
 
 LTextEditorPanel::LTextEditorPanel(MVEditorSession& session)
-    : session_(session), hasProperties_(IsVariantOn("Textpropertiesintexteditor")) {}
+    : session_(session), hasProperties_(IsVariantOn("Textpropertiesintexteditor")) {
+    commands_ = session.requests.Take<editor::EditTypedText>(
+        [this](const editor::EditTypedText& edit) { Apply(edit.command); });
+}
 
 MVObjectText* LTextEditorPanel::FindEdited() const {
     const MVSourceComposition* const composition = session_.GetComposition();
@@ -77,7 +81,10 @@ void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isRepl
     const MVObjectText* const text = FindEdited();
     const MVSerial edited = text ? text->Serial() : 0;
     if (edited_ != edited || isReplaced) HoldAnimations(edited);
-    if (std::exchange(edited_, edited) == edited && !(isReplaced && edited)) return;
+    if (std::exchange(edited_, edited) == edited && !(isReplaced && edited)) {
+        if (text && IsCreated()) FollowTime(*text);
+        return;
+    }
     if (IsCreated()) DestroyWindow();
     if (!text || !CreateFloating(owner, true)) return;
     const double height = kWindowSize.h + (hasProperties_ ? kRowHeight + kRowMargin : 0);
@@ -109,6 +116,7 @@ void LTextEditorPanel::Build() {
     const MVObjectText* const edited = FindEdited();
     if (!edited) return;
     SetTitle("Текстовый редактор");
+    time_ = edited->GetLocalTime(session_.GetComposition()->currentTime);
     BuildStyleControls();
     BuildText(*edited);
     if (hasProperties_) BuildProperties(*edited);
@@ -155,8 +163,31 @@ void LTextEditorPanel::BuildStyleControls() {
 void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     CreateEditView(kText, {.richText = true});
     SetControlCommandId(kText, kSelected, LControlEvent::SelectionChange);
+    GetEditView(kText)->SetBackgroundColor({255, 255, 255});
+    ShowText(edited);
+}
+
+// At another time, keyed values differ, and what is typed next belongs to another key.
+void LTextEditorPanel::FollowTime(const MVObjectText& edited) {
+    const double time = edited.GetLocalTime(session_.GetComposition()->currentTime);
+    if (std::exchange(time_, time) == time) return;
+    if (edited.GetText().HasKeys()) {
+        typing_.reset();
+        const platform::Range selection = GetEditView(kText)->selection();
+        ShowText(edited);
+        GetEditView(kText)->select(selection);
+        typing_.emplace(session_, "Ввод текста");
+    }
+    if (hasProperties_) {
+        isFilling_ = true;
+        ShowProperties(edited);
+        isFilling_ = false;
+    }
+}
+
+void LTextEditorPanel::ShowText(const MVObjectText& edited) {
     LEditView* const view = GetEditView(kText);
-    const MVString text = edited.GetText().GetValueAtTime(edited.GetLocalTime(session_.GetComposition()->currentTime));
+    const MVString text = edited.GetText().GetValueAtTime(time_);
     const unsigned all =
         TextView::Family | TextView::FontSize | TextView::Bold | TextView::Italic | TextView::Underline;
     view->SetText(text.GetText());  // text without formatting is shown in the object's font
@@ -165,28 +196,30 @@ void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     if (!text.IsEmpty()) view->SetFormattedText(text);
     view->setPara({0, view->length()}, {.align = static_cast<int>(edited.alignment)});
     view->forgetUndo();
-    view->SetBackgroundColor({255, 255, 255});
     ShowStyle();
 }
 
 void LTextEditorPanel::BuildProperties(const MVObjectText& edited) {
-    const double time = edited.GetLocalTime(session_.GetComposition()->currentTime);
     CreateStaticText(kAlphaLabel, "Альфа:");
     CreateTrackBar(kAlpha);
     FindControl<LCommandTable>(kAlpha)->takesFocusOnClick = false;  // the user can continue typing
     SetTrackBarRange(kAlpha, 0, 100);
-    SetTrackBarPos(kAlpha,
-                   static_cast<int>(std::lround(edited.GetTransform().GetOpacity().GetValueAtTime(time) * 100)));
-    color_.SetColor(edited.GetFillColor().GetValueAtTime(time));
     color_.onClick = [this] { ChooseColor(color_); };
     color_.Attach(*this, kColor);
     CreateStaticText(kStrokeLabel, "Контур:");
     CreateUpDownInput(kStrokeWidth);
     SetSpinRange(kStrokeWidth, 0, kMostWidth, 1, 2);
-    SetSpinValue(kStrokeWidth, edited.GetStrokeWidth().GetValueAtTime(time) * kWidthUnit);
-    strokeColor_.SetColor(edited.GetStrokeColor().GetValueAtTime(time));
     strokeColor_.onClick = [this] { ChooseColor(strokeColor_); };
     strokeColor_.Attach(*this, kStrokeColor);
+    ShowProperties(edited);
+}
+
+void LTextEditorPanel::ShowProperties(const MVObjectText& edited) {
+    const double opacity = edited.GetTransform().GetOpacity().GetValueAtTime(time_);
+    SetTrackBarPos(kAlpha, static_cast<int>(std::lround(opacity * 100)));
+    color_.SetColor(edited.GetFillColor().GetValueAtTime(time_));
+    SetSpinValue(kStrokeWidth, edited.GetStrokeWidth().GetValueAtTime(time_) * kWidthUnit);
+    strokeColor_.SetColor(edited.GetStrokeColor().GetValueAtTime(time_));
 }
 
 void LTextEditorPanel::BuildLayout() {
@@ -249,8 +282,9 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
                           .underline = IsChecked(kUnderline)};
     LEditView* const view = GetEditView(kText);
     view->SetSelectionStyle(parts, style);
-    if (MVObjectText* const text = FindEdited(); text && view->selection().length == view->length()) {
-        // So that text typed into an empty object later looks the same.
+    MVObjectText* const text = FindEdited();
+    if (text && !text->GetText().HasKeys() && view->selection().length == view->length()) {
+        // So that text typed into an empty object later looks the same. With keys, it would move the texts of others.
         LFontDescription& font = typing_->Change(*text).font;
         if (parts & TextView::Family) font.face = style.family;
         if (parts & TextView::FontSize) font.size = style.size;
@@ -353,19 +387,38 @@ void LTextEditorPanel::ShowHint() {
                         {frame.x + frame.w / 2, frame.bottom()});
 }
 
-// Undo first affects the typed text, and then earlier steps.
 bool LTextEditorPanel::OnKeyDown(LKey key) {
     const bool isRedo = key == (LKey::Command | LKey::Shift | 'Z');
+    if (!isRedo && key != (LKey::Command | 'Z')) return LModelessDialog::OnKeyDown(key);
+    GoBack(isRedo);
+    return true;
+}
+
+void LTextEditorPanel::Apply(int command) {
+    if (command == kCmdUndo || command == kCmdRedo) {
+        GoBack(command == kCmdRedo);
+    } else if (LEditView* const view = GetEditView(kText)) {
+        if (command == kCmdCut) view->cut();
+        if (command == kCmdCopy) view->copy();
+        if (command == kCmdPaste) view->paste();
+        if (command == kCmdSelectAll) SelectAllText(kText);
+    }
+    TakeKeyboard();
+}
+
+// Undo first affects the typed text, and then earlier steps.
+void LTextEditorPanel::GoBack(bool isRedo) {
     LEditView* const view = GetEditView(kText);
-    if (!view || (!isRedo && key != (LKey::Command | 'Z'))) return LModelessDialog::OnKeyDown(key);
-    if (isRedo ? view->redo() : view->undo()) return true;
+    if (view && (isRedo ? view->redo() : view->undo())) return;
     bool wasUndone = false;
-    while (!isRedo && view->redo()) wasUndone = true;
+    while (view && !isRedo && view->redo()) wasUndone = true;
     if (wasUndone) {  // the view is about to close, but what was typed can be redone as a step of the project
         WriteText();
         session_.Undo();
     }
-    return session_.commands.Run(session_, isRedo ? kCmdRedo : kCmdUndo);
+    const MVManagerUndo& steps = session_.GetUndoSteps();
+    if (isRedo && steps.CanRedo()) session_.Redo();
+    if (!isRedo && steps.CanUndo()) session_.Undo();
 }
 
 bool LTextEditorPanel::CanCancel() { return std::chrono::steady_clock::now() - opened_ >= kLeastTime; }

@@ -37,6 +37,9 @@ private:
     void BuildStyleControls();
     void BuildText(const MVObjectText& edited);
     void BuildProperties(const MVObjectText& edited);
+    void FollowTime(const MVObjectText& edited);
+    void ShowText(const MVObjectText& edited);  // these show the values at time_
+    void ShowProperties(const MVObjectText& edited);
     void BuildLayout();
     void ShowStyle();                  // updates the controls above the text to the style of the selection
     void ChangeStyle(unsigned parts);  // applies the values of these controls
@@ -44,6 +47,8 @@ private:
     void Align(int align);  // `align` is an MVTextAlign, for the whole text
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
+    void Apply(int command);  // undo, redo and commands of the clipboard
+    void GoBack(bool isRedo);
     void WriteProperty(int control);
     void ShowHint();  // after some time without typing, tells how to finish
 
@@ -51,6 +56,7 @@ private:
     const bool hasProperties_;  // true if the window also has colours and an outline
     MVFillButton color_, strokeColor_;
     MVSerial edited_ = 0;
+    double time_ = 0;  // of the object
     bool isFilling_ = false;
     // The undo step for everything that is typed; the text view has its own undo within it.
     std::optional<MVEdit> typing_;
@@ -58,4 +64,5 @@ private:
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // the window's position when the hint was scheduled
+    LConnection commands_;
 };

@@ -75,6 +75,10 @@ struct AddAnimatedText {  // lets the user choose the animation first
     MVPoint place;
 };
 
+struct EditTypedText {  // while a text is edited: applies an editing command to what is typed
+    int command = 0;    // kCmdUndo to kCmdSelectAll
+};
+
 struct FreezeCanvas {  // keeps the current image on the canvas while the project changes
     bool on = false;
 };

@@ -6,6 +6,7 @@
 
 #include "corelib/settings/settings.h"
 #include "corelib/settings/variants.h"
+#include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
@@ -211,6 +212,66 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         user.settle();
         user.key("Ctrl+Shift+Z");
         EXPECT_EQ(text(), "b") << "typed text can be redone after the editor was closed";
+    });
+}
+
+TEST_F(CanvasWindow, EditingCommandsApplyToTypedText) {
+    editor.session.commands.Add(ListEditCommands());
+    const auto text = [&] {
+        const auto* const object = As<MVObjectText>(editor.Composition().GetEditedObject());
+        return object ? object->GetText().GetValueAtTime(0).GetText() : "none";
+    };
+    Drive([&](Driver& user) {
+        const auto give = [&](std::initializer_list<int> commands) {
+            for (const int id : commands) user.onMain([&] { editor.session.commands.Run(editor.session, id); });
+        };
+        user.onMain([&] { editor.session.SetTool(MVTool::Text); });
+        user.click({.tag = kDisplay});
+        user.settle();
+        user.type("один два");
+        give({kCmdUndo});
+        EXPECT_EQ(text(), "один ");
+        user.type("три");
+        EXPECT_EQ(text(), "один три");
+        give({kCmdUndo, kCmdRedo, kCmdSelectAll, kCmdCut});
+        EXPECT_EQ(text(), "");
+        give({kCmdPaste, kCmdSelectAll, kCmdCopy});
+        user.key("End");
+        give({kCmdPaste});
+        EXPECT_EQ(text(), "один триодин три");
+    });
+}
+
+TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
+    auto& object = editor.Composition().AppendChild(std::make_unique<MVObjectText>("Титры"));
+    const auto textAt = [](const char* text) {
+        MVString string;
+        string.SetText(text);
+        return string;
+    };
+    object.GetText().SetKeyAtTime(textAt("Раз"), 0);
+    object.GetText().SetKeyAtTime(textAt("Два"), 2000);
+    const MVSerial serial = object.Serial();
+    const auto shown = [&](double time) {
+        return As<MVObjectText>(editor.session.FindObject(serial))->GetText().GetValueAtTime(time).GetText();
+    };
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            editor.session.SetCurrentTime(2000);
+            editor.Composition().SelectObject(object, MVSelectionMode::Text);
+            editor.session.Notify({MVChange::Selection});
+        });
+        user.settle();
+        user.key("End");
+        user.type("!");
+        user.onMain([&] { editor.session.SetCurrentTime(0); });
+        user.key("End");
+        user.type("?");
+        EXPECT_EQ(shown(0), "Раз?");
+        EXPECT_EQ(shown(2000), "Два!");
+        user.key("Ctrl+Z");
+        user.key("Ctrl+Z");
+        EXPECT_EQ(shown(0), "Раз");
     });
 }
 

@@ -6,6 +6,7 @@
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
+#include "editor/messages.h"
 #include "model/shape_object.h"
 #include "project/project_items.h"
 
@@ -179,6 +180,22 @@ void Cut(MVEditorSession& session) {
     RemoveSelectedParts(session);
 }
 
+bool IsTextEdited(const MVEditorSession& session) {
+    const MVSourceComposition* const composition = session.GetComposition();
+    return composition && composition->GetSelectionMode() == MVSelectionMode::Text;
+}
+
+// While a text is edited, the command applies to what is typed.
+MVCommand ForTypedTextToo(MVCommand command) {
+    command.isEnabled = [isEnabled = std::move(command.isEnabled)](const MVEditorSession& session) {
+        return IsTextEdited(session) || isEnabled(session);
+    };
+    command.run = [id = command.id, run = std::move(command.run)](MVEditorSession& session) {
+        IsTextEdited(session) ? void(session.requests.Send(editor::EditTypedText{id})) : run(session, 0);
+    };
+    return command;
+}
+
 }  // namespace
 
 // Vertices come first, since moving a vertex also selects the key that belongs to it.
@@ -291,6 +308,10 @@ std::vector<MVCommand> ListEditCommands() {
                  if (session.GetComposition() && session.GetComposition()->GetEditedShape()) EndEditMode(session);
              }},
     };
+    for (MVCommand& command : commands) {
+        const bool isForTexts = (command.id >= kCmdUndo && command.id <= kCmdPaste) || command.id == kCmdSelectAll;
+        if (isForTexts) command = ForTypedTextToo(std::move(command));
+    }
     for (const StackCommand& command : kStackCommands) {
         commands.push_back({.id = command.id, .isEnabled = HasSelection, .run = [&command](MVEditorSession& session) {
                                 MVEdit edit(session, command.undoName);
