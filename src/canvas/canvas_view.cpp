@@ -9,9 +9,12 @@ namespace {
 
 constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
 constexpr double kZoomStep = 0.015;
+constexpr double kLeastSide = 8;  // in points of the canvas; thinner objects can be hit beside their frame
 
-bool IsHit(const MVObject& object, MVPoint point, int64_t time) {
-    return !object.Has(MVObject::Locked) && PointInQuad(point, object.GetQuadAtTime(object.GetLocalTime(time)));
+bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
+    if (object.Has(MVObject::Locked)) return false;
+    const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
+    return PointInQuad(at, WidenQuad(frame, kLeastSide));
 }
 
 }  // namespace
@@ -31,10 +34,11 @@ platform::Point MVCanvasView::CompositionToView(MVPoint point) const {
 MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
-    const MVPoint point = ViewToComposition(at);
+    const MVMatrix toCanvas = GetMatrix();
     // Including objects that aren't visible at the current time.
     for (MVObject* object : composition->GetSelectedObjects()) {
-        if (IsHit(*object, point, composition->currentTime) && composition->IsObjectVisible(*object)) return object;
+        if (IsHit(*object, at, toCanvas, composition->currentTime) && composition->IsObjectVisible(*object))
+            return object;
     }
     return FindFrontObject(at);
 }
@@ -42,11 +46,11 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
 MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
-    const MVPoint point = ViewToComposition(at);
+    const MVMatrix toCanvas = GetMatrix();
     const int64_t time = composition->currentTime;
     const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
     const auto hit = std::find_if(visible.rbegin(), visible.rend(),
-                                  [&](const MVObject* object) { return IsHit(*object, point, time); });
+                                  [&](const MVObject* object) { return IsHit(*object, at, toCanvas, time); });
     return hit == visible.rend() ? nullptr : *hit;
 }
 

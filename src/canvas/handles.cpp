@@ -5,6 +5,7 @@
 
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
+#include "model/values/plane_geometry.h"
 
 using platform::Cursor;
 using platform::Point;
@@ -15,23 +16,11 @@ namespace {
 constexpr double kReach = UnitX(1), kAnchorReach = UnitX(1.5);
 constexpr double kTurnReach = UnitX(1);
 constexpr double kTurnDistance = UnitX(3);  // from the frame to the rotation handle
-constexpr double kSmallFrame = 6 * kReach;  // if both sides are shorter, the handles move apart,
-constexpr double kLeastFrame = 4 * kReach;  // as if each side had at least this length
+// Handles move apart as if each side of the frame had at least this length. Those of a small or thin object would cover
+// all of it, so that it could neither be seen nor dragged.
+constexpr double kLeastFrame = 4 * kReach;
 
 double Distance(MVPoint a, MVPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
-// Returns how far a handle is moved away from its frame. The handles of a small object would cover all of it, so that
-// it could neither be seen nor dragged.
-MVPoint GetOutset(const MVQuad& onCanvas, int grip) {
-    const MVPoint across = onCanvas.corners[3] - onCanvas.corners[0], down = onCanvas.corners[1] - onCanvas.corners[0];
-    const double width = std::hypot(across.x, across.y), height = std::hypot(down.x, down.y);
-    if (!(std::max(width, height) < kSmallFrame)) return {};
-    const MVPoint side = GetFramePoint(MVQuad(MVRectangle{-1, -1, 1, 1}), grip);
-    const MVPoint right = width > 0 ? across / width : MVPoint(1, 0),
-                  below = height > 0 ? down / height : MVPoint(0, 1);
-    return right * (side.x * std::max(kLeastFrame - width, 0.0) / 2) +
-           below * (side.y * std::max(kLeastFrame - height, 0.0) / 2);
-}
 
 // Above the object in its own orientation, at half its height from the anchor point plus kTurnDistance.
 MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const MVQuad& frame, MVPoint anchor) {
@@ -65,8 +54,7 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle) {
 
 Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame) {
     if (handle.IsFrame()) {
-        const MVQuad onCanvas = TransformQuad(view.GetMatrix(), frame);
-        const MVPoint at = GetFramePoint(onCanvas, handle.grip) + GetOutset(onCanvas, handle.grip);
+        const MVPoint at = GetFramePoint(WidenQuad(TransformQuad(view.GetMatrix(), frame), kLeastFrame), handle.grip);
         return {std::round(at.x), std::round(at.y)};
     }
     const double time = handle.object->GetLocalTime(view.session.GetComposition()->currentTime);

@@ -1,6 +1,7 @@
 #include "model/values/plane_geometry.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "model/time_math.h"
@@ -17,6 +18,17 @@ bool PointInQuad(MVPoint p, const MVQuad& quad) {
     const auto [a, b, c, d] = quad.corners;
     const double ab = Cross(b - a, p - a), bc = Cross(c - b, p - b), cd = Cross(d - c, p - c), da = Cross(a - d, p - d);
     return (ab > 0 && bc > 0 && cd > 0 && da > 0) || (ab < 0 && bc < 0 && cd < 0 && da < 0);
+}
+
+MVQuad WidenQuad(const MVQuad& quad, double least) {
+    const MVPoint across = quad.corners[3] - quad.corners[0], down = quad.corners[1] - quad.corners[0];
+    const double width = std::hypot(across.x, across.y), height = std::hypot(down.x, down.y);
+    // A side without a length is at a right angle to the other one.
+    const MVPoint right = width > 0 ? across / width : height > 0 ? MVPoint(down.y, -down.x) / height : MVPoint(1, 0);
+    const MVPoint below = height > 0 ? down / height : MVPoint(-right.y, right.x);
+    const MVPoint x = right * (std::max(least - width, 0.0) / 2), y = below * (std::max(least - height, 0.0) / 2);
+    const auto [a, b, c, d] = quad.corners;
+    return {a - x - y, b - x + y, c + x + y, d + x - y};
 }
 
 MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b) {

@@ -8,6 +8,7 @@ double Cross(MVPoint a, MVPoint b);
 
 bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c);  // strictly inside
 bool PointInQuad(MVPoint p, const MVQuad& quad);                   // likewise; no corner of it points inwards
+MVQuad WidenQuad(const MVQuad& quad, double least);                // evenly, until each side has this length
 MVPoint NearestPointOnSegment(MVPoint p, MVPoint a, MVPoint b);
 bool SegmentIntersectsRect(MVPoint a, MVPoint b, const MVRectangle& rectangle);  // touching counts
 
