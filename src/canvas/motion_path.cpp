@@ -23,7 +23,7 @@ struct Placed {
 };
 
 bool IsThere(const MVControlPoint<MVPoint>& handle) {
-    return !IsNearZero(handle.time) || !IsNearZero(handle.value.x) || !IsNearZero(handle.value.y);
+    return !IsNearZero(handle.value.x) || !IsNearZero(handle.value.y);
 }
 
 // The positions of the keys on the canvas, relative to the current position of the parent.
@@ -54,14 +54,11 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
         const MVPointParameter& position = object->GetTransform().GetPosition();
         const double time = object->GetLocalTime(view.session.GetComposition()->currentTime);
-        // Before the first key and after the last one, the object is at the place of that key. A drag there must move
-        // the object at the current time, not the key.
-        const auto isUnderObject = [&](const Key& key) {
-            return key.value == position.GetValueAtTime(time) && !IsNearZero(key.time - time);
-        };
+        const MVPoint current = position.GetValueAtTime(time);
         for (size_t i = 0; i < placed.size(); ++i) {
             const MVKeyId key = position.Keys()[i].id;
-            if (isHit(placed[i].key) && !isUnderObject(position.Keys()[i])) return {object, key, MVMotionPoint::Key};
+            // A drag where the object is now moves the object, not a key at the same place.
+            if (isHit(placed[i].key) && position.Keys()[i].value != current) return {object, key, MVMotionPoint::Key};
             if (placed[i].showsPrevious && isHit(placed[i].previous)) return {object, key, MVMotionPoint::Previous};
             if (placed[i].showsNext && isHit(placed[i].next)) return {object, key, MVMotionPoint::Next};
         }
