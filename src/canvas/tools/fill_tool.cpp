@@ -22,7 +22,6 @@ void Fill(MVEditorSession& session, MVObjectShape& shape) {
     MVEdit edit(session, "Изменить цвет заливки объекта");
     edit.Change(shape).fillKind = settings.fillKind;
     if (settings.fillKind == MVObjectShape::None) return;
-    shape.GetTransform().GetOpacity().constant = settings.fillOpacity;
     if (settings.fillKind == MVObjectShape::Gradient) {
         WriteValue(edit, *session.GetComposition(), shape, shape.GetGradient(), settings.fillGradient);
     } else {
