@@ -107,18 +107,24 @@ bool DeselectVertices(const MVSourceComposition& composition) {
 MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
     const MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition) return {};
-    const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
+    MVVertexHit vertex, handle;
+    double toVertex = kReach, toHandle = kReach;
+    const auto takeNearer = [&](MVVertexHit& nearest, double& distance, Point point, const MVVertexHit& hit) {
+        const double toPoint = std::hypot(point.x - at.x, point.y - at.y);
+        if (!(toPoint < distance)) return;
+        nearest = hit;
+        distance = toPoint;
+    };
     for (MVVertexPath* path : ListEditedPaths(*composition)) {
         const std::vector<Placed> placed = PlaceVertices(view, *composition->GetEditedObject(), *path);
         for (size_t i = 0; i < placed.size(); ++i) {
-            if (isHit(placed[i].vertex)) return {path, i, MVVertexHit::Vertex};
-        }
-        for (size_t i = 0; i < placed.size(); ++i) {
-            if (placed[i].showsBefore && isHit(placed[i].before)) return {path, i, MVVertexHit::Before};
-            if (placed[i].showsAfter && isHit(placed[i].after)) return {path, i, MVVertexHit::After};
+            const Placed& each = placed[i];
+            takeNearer(vertex, toVertex, each.vertex, {path, i, MVVertexHit::Vertex});
+            if (each.showsBefore) takeNearer(handle, toHandle, each.before, {path, i, MVVertexHit::Before});
+            if (each.showsAfter) takeNearer(handle, toHandle, each.after, {path, i, MVVertexHit::After});
         }
     }
-    return {};
+    return vertex ? vertex : handle;
 }
 
 void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view) {

@@ -51,11 +51,16 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
     EXPECT_NEAR(bounds().bottom, 0.3, 0.005);
     EXPECT_TRUE(session.GetTool() == MVTool::Select);
 
+    session.SetTool(MVTool::Rectangle);
+    Drag({0.2, 0}, {{-0.1, 0.1}}, LKey::Shift);
+    EXPECT_NEAR(bounds().left, -0.1, 0.005) << "a square, on the side of the mouse";
+    EXPECT_NEAR(bounds().bottom, 0.3, 0.005);
+
     session.SetTool(MVTool::Ellipse);
     Drag({0, 0}, {});
     EXPECT_NEAR(bounds().width(), 0.25 * 16 / 9, 0.001);
     EXPECT_EQ(Composition().GetSelectedObjects().size(), 1U);
-    EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник"));
+    EXPECT_THAT(UndoAll(), ElementsAre("Добавить эллипс", "Добавить прямоугольник", "Добавить прямоугольник"));
 }
 
 TEST_F(Gestures, ObjectsAreSelectedAndMoved) {
@@ -173,6 +178,31 @@ TEST_F(Gestures, PathsAreDrawnPointByPoint) {
         EXPECT_EQ(drawn.fillKind, c.fill);
         EXPECT_TRUE(drawn.selected);
         EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
+    }
+}
+
+TEST_F(Gestures, CurvesCanBeCorrectedWhileTheyAreDrawn) {
+    session.SetTool(MVTool::Bezier);
+    Drag({-0.2, 0.2}, {});
+    Drag({0.2, 0.2}, {{0.3, 0.2}});
+    Drag({0.3, 0.2}, {{0.3, 0.3}});  // the end of its handle
+    Drag({0.2, 0.2}, {{0.2, 0.1}});
+    auto& shape = dynamic_cast<MVObjectShape&>(Object(0));
+    const MVVertices vertices = shape.GetVertexPath().GetValueAtTime(0);
+    ASSERT_EQ(vertices.size(), 2U);
+    EXPECT_NEAR(shape.LocalToWorld(vertices[1].point, 0).y, 0.1, 0.005);
+    EXPECT_NEAR(shape.LocalToWorld(vertices[1].after, 0).y, 0.2, 0.005);
+    Drag({0, 0.4}, {});
+    EXPECT_EQ(shape.GetVertexPath().GetVertexCount(), 3U) << "the tool goes on";
+}
+
+TEST_F(Gestures, TheNearestVertexIsTaken) {
+    auto& shape = dynamic_cast<MVObjectShape&>(Object(1));
+    shape.GetVertexPath().SetRectangle(0, 0, 0.004, 0.004);  // all within reach of each other
+    StartEditing(session, shape);
+    for (size_t i = 0; i < 4; ++i) {
+        const MVPoint corner = shape.LocalToWorld(*shape.GetVertexPath().GetVertexPoint(i, 0), 0);
+        EXPECT_EQ(HitTestVertices(view, view.CompositionToView(corner)).vertex, i);
     }
 }
 
@@ -311,19 +341,30 @@ TEST_F(Gestures, TheFillToolChangesAnimatedColors) {
 
 TEST_F(Gestures, TheFillToolChangesTheObjectOnTop) {
     Object(0).GetTransform().GetPosition().constant = {0.4, 0};
+    Object(0).GetTransform().GetOpacity().constant = 0.5;
     Composition().SelectObject(Object(1));
     session.toolSettings.fillColor = {0, 0, 1};
     session.SetTool(MVTool::Fill);
     Drag({0.4, 0}, {});
+    EXPECT_EQ(Object(0).GetTransform().GetOpacity().constant, 0.5);
     EXPECT_EQ(static_cast<MVObjectShape&>(Object(0)).GetFillColor().constant, (MVColor{0, 0, 1}));
 }
 
 TEST_F(Gestures, SmallObjectsCanBeDraggedBetweenTheirHandles) {
-    Object(1).GetTransform().GetScale().constant = {0.05, 0.02};
-    Composition().SelectObject(Object(1));
-    Drag({0.4, 0}, {{0.4, 0.1}});
-    EXPECT_NEAR(Place(Object(1)).y, 0.1, 0.005);
-    EXPECT_EQ(Object(1).GetTransform().GetScale().constant, MVPoint(0.05, 0.02));
+    MVTransform& transform = Object(1).GetTransform();
+    for (const MVPoint scale : {MVPoint{0.05, 0.02}, {1, 0.001}, {0.001, 1}, {1, 0}}) {
+        for (const double angle : {0, 90}) {
+            transform.GetScale().constant = scale;
+            transform.GetRotation().constant = angle;
+            transform.GetPosition().constant = {0.4, 0};
+            Composition().ClearSelection();
+            Drag({0.403, 0.003}, {});  // thin lines can be clicked beside them
+            EXPECT_TRUE(Object(1).selected) << scale.x << " " << scale.y << " " << angle;
+            Drag({0.4, 0}, {{0.4, 0.1}});
+            EXPECT_NEAR(Place(Object(1)).y, 0.1, 0.005) << scale.x << " " << scale.y << " " << angle;
+            EXPECT_EQ(transform.GetScale().constant, scale);
+        }
+    }
 }
 
 TEST_F(Gestures, ObjectsTurnWithThePointer) {
@@ -348,6 +389,28 @@ TEST_F(Gestures, AnObjectThatRestsGetsAnotherKey) {
     Drag({0.3, 0.2}, {{0.2, 0.2}, {0.1, 0.2}});
     ASSERT_EQ(position.Keys().size(), 3U);
     EXPECT_EQ(position.Keys()[1].value, MVPoint(0.3, 0.2));
+}
+
+TEST_F(Gestures, TheMiddleOfAnObjectIsTheObject) {
+    // The first object rests between two keys, with handles that reach only in time.
+    MVPointParameter &position = Object(0).GetTransform().GetPosition(),
+                     &other = Object(1).GetTransform().GetPosition();
+    const MVPoint place = position.constant;
+    for (const double time : {0, 1000}) position.SetKeyAtTime(place, time).Set(MVKey::Selected);
+    position.Keys()[0].next.time = 300;
+    position.Keys()[1].previous.time = -300;
+    other.SetKeyAtTime(other.constant, 0);
+    Object(0).selected = Object(1).selected = true;
+    session.SetCurrentTime(2000);
+    Drag(place, {place + MVPoint(0, 0.1)});
+    EXPECT_EQ(position.Keys().size(), 3U);
+    EXPECT_NEAR(position.GetValueAtTime(500).y, place.y, 0.005) << "the earlier motion stays";
+
+    session.SetCurrentTime(1000);
+    const double before = other.GetValueAtTime(1000).y;
+    Drag(place, {place + MVPoint(0, 0.1)});
+    EXPECT_NEAR(position.GetValueAtTime(1000).y, place.y + 0.1, 0.005);
+    EXPECT_NEAR(other.GetValueAtTime(1000).y, before + 0.1, 0.005) << "both move, at a key, too";
 }
 
 TEST_F(Gestures, TextsMoveByTheirTemplates) {

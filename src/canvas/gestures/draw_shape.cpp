@@ -1,6 +1,7 @@
 #include "canvas/gestures/draw_shape.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "canvas/snapping.h"
 #include "canvas/tools/tools.h"
@@ -42,7 +43,10 @@ void MVDrawShape::Move(const MVPointer& pointer) {
     MVObjectShape* const shape = FindShape();
     if (!shape) return;
     MVPoint size = SnapToGrid(view_, pointer.at) - start_;
-    if (pointer.Has(LKey::Shift)) size.x = size.y = std::max(size.x, size.y);
+    if (pointer.Has(LKey::Shift)) {
+        const double side = std::max(std::abs(size.x), std::abs(size.y));
+        size = {std::copysign(side, size.x), std::copysign(side, size.y)};
+    }
     setOutline_(edit_.Change(*shape).GetVertexPath(), size.x, size.y);
     edit_.Step();
 }

@@ -38,9 +38,9 @@ void DrawEllipse(MVVertexPath& path, double width, double height) {
 template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
     const MVVertexHit hit = tool == MVTool::Polyline ? MVVertexHit() : HitTestVertices(view, pointer.at);
-    const bool isVertex = hit && hit.part == MVVertexHit::Vertex;
-    // On an existing vertex, this is the second press of a double click, which must add only one vertex.
-    if (isVertex && (hit.vertex > 0 || hit.path->GetVertexCount() == 1)) return nullptr;
+    // The first vertex closes the path. The others can be dragged, and a double click adds only one.
+    const bool closes = hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && hit.path->GetVertexCount() > 1;
+    if (hit && !closes) return std::make_unique<MVMoveVertices>(view, pointer, hit);
     return std::make_unique<MVAddVertex>(view, pointer, tool);
 }
 
