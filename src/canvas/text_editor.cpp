@@ -388,6 +388,7 @@ void LTextEditorPanel::ShowHint() {
 }
 
 bool LTextEditorPanel::OnKeyDown(LKey key) {
+    if (key == (LKey::Command | 'S')) return session_.commands.Run(session_, kCmdSaveProject);
     const bool isRedo = key == (LKey::Command | LKey::Shift | 'Z');
     if (!isRedo && key != (LKey::Command | 'Z')) return LModelessDialog::OnKeyDown(key);
     GoBack(isRedo);

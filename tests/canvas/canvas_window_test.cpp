@@ -221,6 +221,8 @@ TEST_F(CanvasWindow, EditingCommandsApplyToTypedText) {
         const auto* const object = As<MVObjectText>(editor.Composition().GetEditedObject());
         return object ? object->GetText().GetValueAtTime(0).GetText() : "none";
     };
+    std::string saved;
+    editor.session.commands.Add({{.id = kCmdSaveProject, .run = [&](MVEditorSession&) { saved = text(); }}});
     Drive([&](Driver& user) {
         const auto give = [&](std::initializer_list<int> commands) {
             for (const int id : commands) user.onMain([&] { editor.session.commands.Run(editor.session, id); });
@@ -239,6 +241,10 @@ TEST_F(CanvasWindow, EditingCommandsApplyToTypedText) {
         user.key("End");
         give({kCmdPaste});
         EXPECT_EQ(text(), "один триодин три");
+        user.key("Ctrl+S");
+        EXPECT_EQ(saved, "один триодин три");
+        give({kCmdSelectAll, kCmdCut, kCmdSelectTool});
+        EXPECT_TRUE(editor.Composition().GetChildren().empty()) << "nothing is left of an empty text";
     });
 }
 

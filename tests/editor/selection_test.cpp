@@ -57,7 +57,9 @@ TEST_F(SelectionTest, KeysThatWereChangedBeforeAreSafe) {
 TEST_F(SelectionTest, WhatIsEditedIsCopiedWhole) {
     {
         MVEdit edit(session, "Добавить текст");
-        Composition().SelectObject(AddObject(edit, std::make_unique<MVObjectText>("Титр")), MVSelectionMode::Text);
+        auto text = std::make_unique<MVObjectText>("Титр");
+        text->GetText().constant.SetText("Конец");
+        Composition().SelectObject(AddObject(edit, std::move(text)), MVSelectionMode::Text);
     }
     EndEditMode(session);
     session.commands.Run(session, kCmdCopy);

@@ -8,6 +8,7 @@
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "model/shape_object.h"
+#include "model/text_object.h"
 #include "project/project_items.h"
 
 namespace {
@@ -219,6 +220,11 @@ void EndEditMode(MVEditorSession& session) {
         if (path) path->SelectAllVertices(false);
         composition->SelectObject(*edited);
         session.Notify({MVChange::Selection, edited->Serial()});
+        return;
+    }
+    const MVObjectText* const text = As<MVObjectText>(edited);
+    if (text && !text->GetText().HasKeys() && text->GetText().constant.IsEmpty()) {
+        edit.ChangeComposition().DeleteObject(*edited);
         return;
     }
     if (path) {
