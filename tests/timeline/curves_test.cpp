@@ -48,6 +48,18 @@ TEST(Curves, GridHasRoundValues) {
     }
 }
 
+TEST(Curves, TheNearestMarkIsFound) {
+    const std::vector<MVCurveMark> marks{{.key = 1, .at = {50, 20}}, {.key = 2, .at = {54, 20}}};
+    const auto find = [&](platform::Point at) {
+        const MVCurveMark* const mark = FindMark(marks, at);
+        return mark ? mark->key : 0;
+    };
+    EXPECT_EQ(find({51, 20}), 1U);
+    EXPECT_EQ(find({53, 20}), 2U);
+    EXPECT_EQ(find({57, 23}), 2U) << "the corner of its mark";
+    EXPECT_EQ(find({60, 20}), 0U);
+}
+
 TEST(Curves, HandlesAreFoundBesideSelectedKeys) {
     MVPointParameter parameter;
     parameter.InsertKey({0, 10}, 0).next = {500, {0, 0}};

@@ -57,6 +57,24 @@ TEST_F(RowCommands, MasksAndObjectsAreRenamed) {
     EXPECT_THAT(UndoAll(), ElementsAre("Переименовать объект", "Переименовать маску"));
 }
 
+TEST_F(RowCommands, OfTwoNearKeysTheNearestIsTaken) {
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    for (const double time : {2000, 2100}) rotation.InsertKey(0, time);
+    const MVTimelineLine line{
+        .row = {Object(0).Serial()}, .editor = MVPropertyEditor::Integer, .parameter = rotation.Serial()};
+    const MVTimeScale scale{.width = 400, .start = 0, .end = 10'000, .extent = 10'000};
+    const double origin = scale.ToX(static_cast<double>(Object(0).origin));
+    const auto press = [&](double x) {
+        Composition().ClearSelection();
+        if (!SelectKeyAt(session, line, scale, origin + x, {})) return -1;
+        return rotation.Keys()[0].Has(MVKey::Selected) ? 0 : 1;
+    };
+    EXPECT_EQ(press(81), 0);
+    EXPECT_EQ(press(82), 1) << "painted on top";
+    EXPECT_EQ(press(84), 1);
+    EXPECT_EQ(press(90), -1);
+}
+
 TEST_F(RowCommands, WhatAnotherOnesSoloHidesCantBeHidden) {
     const MVTimelineLine first{{Object(0).Serial()}}, second{{Object(1).Serial()}};
     PressLineButton(session, first, MVLineSpot::SoloToggle);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double kReach = 3;      // in points, around the centre of a mark
+constexpr double kReach = 5;      // in points, around the centre of a mark: all that is painted of it
 constexpr double kGridStep = 30;  // the smallest distance between grid lines, in points
 
 template <class T>
@@ -114,7 +114,7 @@ std::vector<MVCurveMark> ListCurveMarks(const MVCurves& curves, const MVCurvePla
 }
 
 const MVCurveMark* FindMark(const std::vector<MVCurveMark>& marks, platform::Point at) {
-    const auto found = std::ranges::find_if(
-        marks, [&](const MVCurveMark& mark) { return std::hypot(mark.at.x - at.x, mark.at.y - at.y) < kReach; });
-    return found == marks.end() ? nullptr : &*found;
+    const auto distance = [=](const MVCurveMark& mark) { return std::hypot(mark.at.x - at.x, mark.at.y - at.y); };
+    const auto nearest = std::ranges::min_element(marks, {}, distance);
+    return nearest == marks.end() || distance(*nearest) > kReach ? nullptr : &*nearest;
 }

@@ -93,6 +93,7 @@ struct MVCurveMark {
     platform::Point at, keyAt;  // the mark itself, and the key that it belongs to
 };
 
-// Lists keys and, for selected keys, the ends of their handles. Where marks overlap, FindMark returns the first one.
+// Lists keys and, for selected keys, the ends of their handles. FindMark returns the nearest one, and of equally near
+// ones the first.
 std::vector<MVCurveMark> ListCurveMarks(const MVCurves& curves, const MVCurvePlane& plane);
 const MVCurveMark* FindMark(const std::vector<MVCurveMark>& marks, platform::Point at);  // null if there is no mark

@@ -236,12 +236,16 @@ bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVT
     MVObject* const object = composition.FindObject(line.row.object);
     MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(object, line);
     if (!parameter) return false;
+    MVKey* nearest = nullptr;
+    double reach = (kKeyMarkWidth + 1) / 2;  // with the outline
     for (MVKey& key : parameter->KeyList()) {
-        if (std::abs(scale.ToX(static_cast<double>(object->origin) + key.time) - x) > kKeyMarkWidth / 2) continue;
-        SelectKey(session, *object, *parameter, key, pointer);
-        return true;
+        const double distance = std::abs(scale.ToX(static_cast<double>(object->origin) + key.time) - x);
+        if (distance > reach) continue;  // of equally near keys, the later one is painted on top
+        reach = distance;
+        nearest = &key;
     }
-    return false;
+    if (nearest) SelectKey(session, *object, *parameter, *nearest, pointer);
+    return nearest != nullptr;
 }
 
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
