@@ -2,7 +2,9 @@
 
 #include <random>
 
+#include "model/time_math.h"
 #include "tests/editor/editor_test.h"
+#include "timeline/rows/row_painter.h"
 
 using testing::ElementsAre;
 
@@ -42,7 +44,77 @@ TEST(BarTiming, SomethingOfTheObjectAlwaysStays) {
     }
 }
 
+TEST(BarTiming, OnlyTheDraggedEndMoves) {
+    std::mt19937 random(1);
+    const auto any = [&](int most) { return static_cast<int64_t>(random() % static_cast<unsigned>(most)); };
+    for (const double rate : {24000 / 1001.0, 25.0, 30000 / 1001.0, 30.0, 60000 / 1001.0}) {
+        for (int i = 0; i < 2000; ++i) {
+            const int64_t first = any(500), frames = 2 + any(200), inPoint = any(3000);
+            const int64_t start = TimeOfFrame(first, rate), end = TimeOfFrame(first + frames, rate);
+            const MVDraggedBar bar{.timing = {inPoint, start - inPoint, end - start},
+                                   .isClip = any(2) == 1,
+                                   .mediaLength = inPoint + end - start + any(3000)};
+            const auto part = static_cast<MVBarPart>(any(4));
+            const MVObjectTiming now = ComputeDraggedTiming(bar, part, any(8000) - 4000, rate);
+            const int64_t length = FrameAt(static_cast<double>(now.duration), rate);
+            if (part == MVBarPart::Bar) ASSERT_EQ(length, frames);
+            if (part == MVBarPart::Start || part == MVBarPart::Media) ASSERT_EQ(now.GetStart() + now.duration, end);
+            if (part == MVBarPart::End || part == MVBarPart::Media) ASSERT_EQ(now.GetStart(), start);
+            if (bar.isClip) ASSERT_LE(now.inPoint + now.duration, bar.mediaLength);
+        }
+    }
+}
+
+TEST(BarParts, ShortBarsCanBeGrabbed) {
+    constexpr MVBarExtent narrow{100, 110, 100, 110}, wide{100, 200, 50, 250};
+    const struct {
+        MVBarExtent bar;
+        double x;
+        std::optional<MVBarPart> expected;
+    } cases[] = {
+        {narrow, 94, {}},
+        {narrow, 96, MVBarPart::Start},
+        {narrow, 102, MVBarPart::Start},
+        {narrow, 103, MVBarPart::Bar},
+        {narrow, 107, MVBarPart::Bar},
+        {narrow, 108, MVBarPart::End},
+        {narrow, 114, MVBarPart::End},
+        {wide, 104, MVBarPart::Start},
+        {wide, 105, MVBarPart::Bar},
+        {wide, 196, MVBarPart::End},
+        {wide, 210, MVBarPart::Media},
+    };
+    for (const auto& c : cases) EXPECT_EQ(HitBarPart(c.bar, c.x), c.expected) << c.x;
+}
+
+TEST(Snapping, KeepsWhatFitsExactly) {
+    const int64_t ends[] = {5000, 9000}, targets[] = {5233, 5000, 9100};
+    EXPECT_EQ(FindSnapOffset(ends, targets, 300), 0);
+    EXPECT_EQ(FindSnapOffset({ends, 1}, {targets, 1}, 300), 233);
+    EXPECT_EQ(FindSnapOffset({ends, 1}, {targets, 1}, 200), 0);
+}
+
 using BarDrag = EditorSessionTest;
+
+TEST_F(BarDrag, BeginsAwayFromThePressAndStaysInTheComposition) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVObject& object = Object(0);
+    object.selected = true;
+    const int64_t start = object.GetStart();
+    MVBarDrag drag(session, scale, object.Serial(), MVBarPart::Bar, 500, {});
+    drag.Move({{503, 0}});
+    EXPECT_EQ(object.GetStart(), start);
+    drag.Move({{510, 0}});
+    EXPECT_EQ(object.GetStart(), start + 100);
+    drag.Move({{502, 0}});
+    EXPECT_NE(object.GetStart(), start + 100) << "from then on each point counts";
+    drag.Move({{-90'000, 0}});
+    EXPECT_GT(object.GetEnd(), 0);
+    EXPECT_LT(object.GetEnd(), 50);
+    drag.Move({{90'000, 0}});
+    EXPECT_LT(object.GetStart(), Composition().duration);
+    EXPECT_GT(object.GetStart(), Composition().duration - 50);
+}
 
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};

@@ -23,6 +23,7 @@ MVCurveDrag::MVCurveDrag(MVEditorSession& session, MVObject& object, const MVAni
       plane_(plane),
       pressed_(pressed),
       pressedAt_(at),
+      start_(at),
       before_(parameter.Clone()),
       keys_(session, object, parameter),
       edit_(session, pressed.part == MVCurveMark::Key ? "Переместить выбранные ключи анимации"
@@ -31,13 +32,13 @@ MVCurveDrag::MVCurveDrag(MVEditorSession& session, MVObject& object, const MVAni
 void MVCurveDrag::Move(const MVPointer& pointer) {
     MVObject* const object = session_.FindObject(object_);
     auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(parameter_)) : nullptr;
-    if (!parameter) return;
+    if (!parameter || !start_.HasBegun(pointer.at)) return;
     MVTransform& transform = object->GetTransform();
     const Step step{.time = plane_.ToTime(pointer.at.x) - plane_.ToTime(pressedAt_.x),
                     .value = plane_.ToValue(pointer.at.y) - plane_.ToValue(pressedAt_.y),
                     .snaps = pointer.Has(LKey::Shift),
                     .keepsProportions = parameter == &transform.GetScale() && transform.keepsProportions};
-    if ((IsNearZero(step.time) && IsNearZero(step.value) && !edit_.HasChanged()) || step == step_) return;
+    if (step == step_) return;
     step_ = step;
     keys_.To(edit_, pressed_.part == MVCurveMark::Key ? step.time : 0);
     VisitParameter(*parameter, [&](auto& typed) {

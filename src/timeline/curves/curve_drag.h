@@ -4,6 +4,7 @@
 
 #include "editor/gesture.h"
 #include "timeline/curves/curves.h"
+#include "timeline/drag_start.h"
 #include "timeline/keys/key_drag.h"
 
 class MVCurveDrag : public MVGesture {
@@ -36,6 +37,7 @@ private:
     const MVCurvePlane plane_;
     const MVCurveMark pressed_;
     const platform::Point pressedAt_;
+    MVDragStart start_;
     const std::unique_ptr<MVModelNode> before_;  // the parameter when the mouse was pressed
     const MVKeyDrag keys_;
     Step step_;

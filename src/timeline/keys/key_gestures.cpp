@@ -6,6 +6,7 @@
 #include "paint/paint_context.h"
 
 void MVDragKeys::Move(const MVPointer& pointer) {
+    if (!start_.HasBegun({pointer.at.x, 0})) return;
     const int64_t offset = scale_.ToTime(pointer.at.x) - pressedTime_;
     if (std::exchange(offset_, offset) == offset) return;
     keys_.To(edit_, static_cast<double>(offset));

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "editor/gesture.h"
+#include "timeline/drag_start.h"
 #include "timeline/keys/key_drag.h"
 #include "timeline/time_scale.h"
 
@@ -11,7 +12,11 @@ class MVDragKeys : public MVGesture {
 public:
     // `x` counts from the start of the track.
     MVDragKeys(MVEditorSession& session, const MVTimeScale& scale, double x)
-        : scale_(scale), pressedTime_(scale.ToTime(x)), keys_(session), edit_(session, "Переместить ключи анимации") {}
+        : scale_(scale),
+          pressedTime_(scale.ToTime(x)),
+          start_({x, 0}),
+          keys_(session),
+          edit_(session, "Переместить ключи анимации") {}
 
     void Move(const MVPointer& pointer) override;
     platform::Cursor GetCursor() const override { return platform::Cursor::ClosedHand; }
@@ -19,6 +24,7 @@ public:
 private:
     const MVTimeScale& scale_;
     const int64_t pressedTime_;
+    MVDragStart start_;
     const MVKeyDrag keys_;
     MVEdit edit_;
     int64_t offset_ = 0;

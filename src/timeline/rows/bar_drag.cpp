@@ -7,10 +7,12 @@
 #include "model/time_math.h"
 #include "project/app_settings.h"
 #include "timeline/rows/lines.h"
+#include "timeline/rows/row_painter.h"
 
 namespace {
 
 constexpr double kSnapReach = 10;  // points
+constexpr double kHandle = 5;      // in points, on both sides of a bar's end
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
@@ -21,37 +23,64 @@ MVDraggedBar Remember(const MVObject& object) {
     return bar;
 }
 
+// Limits the way of moved bars, so that at least one frame of each stays within the composition. Bars that were outside
+// can come back.
+int64_t LimitMove(std::span<const MVDraggedBar> bars, int64_t offset, const MVSourceComposition& composition) {
+    const int64_t frame = RoundToInteger(FrameLength(composition.format.frameRate));
+    int64_t least = -kFarthestTime, most = kFarthestTime;
+    for (const MVDraggedBar& bar : bars) {
+        const int64_t start = bar.timing.GetStart();
+        least = std::max(least, frame - start - bar.timing.duration);
+        most = std::min(most, composition.duration - frame - start);
+    }
+    return std::clamp(offset, std::min<int64_t>(least, 0), std::max<int64_t>(most, 0));
+}
+
 }  // namespace
+
+std::optional<MVBarPart> HitBarPart(const MVBarExtent& bar, double x) {
+    const double inside = std::min(kHandle, (bar.right - bar.left) / 4);  // leaves room to grab short bars
+    if (x > bar.left - kHandle && x < bar.left + inside) return MVBarPart::Start;
+    if (x > bar.right - inside && x < bar.right + kHandle) return MVBarPart::End;
+    if (x >= bar.left && x < bar.right) return MVBarPart::Bar;
+    if (x >= bar.mediaLeft && x < bar.mediaRight) return MVBarPart::Media;
+    return {};
+}
 
 MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int64_t offset, double frameRate) {
     const auto& [inPoint, origin, duration] = bar.timing;
-    const int64_t frame = std::max<int64_t>(1, RoundToInteger(FrameLength(frameRate)));
-    const int64_t mostTrimmed = duration - std::min(frame, duration);
-    const int64_t end = bar.isClip ? bar.mediaLength : std::numeric_limits<int32_t>::max();  // the end of the source
+    const int64_t start = bar.timing.GetStart(), end = start + duration;
+    const int64_t frame = std::max<int64_t>(1, static_cast<int64_t>(FrameLength(frameRate)));
+    const int64_t least = std::min(frame, duration);
+    const int64_t mediaEnd = bar.isClip ? origin + bar.mediaLength : kFarthestTime;
+    const auto onFrame = [=](int64_t time, int64_t from, int64_t to) {  // a limit may lie between frames
+        to = std::max(from, to);
+        return std::clamp(TimeOnFrame(static_cast<double>(std::clamp(time, from, to)), frameRate), from, to);
+    };
     MVObjectTiming timing = bar.timing;
     switch (part) {
-        case MVBarPart::Bar: timing.origin += offset; break;
-        case MVBarPart::Start:
-            offset = std::min(offset, mostTrimmed);
-            if (bar.isClip) offset = std::max(offset, -inPoint);
-            (bar.isClip ? timing.inPoint : timing.origin) += offset;
-            timing.duration -= offset;
+        case MVBarPart::Bar: {  // keeps its number of frames, whose lengths differ by a millisecond
+            const int64_t first = FrameAt(static_cast<double>(start + offset), frameRate);
+            const int64_t last = first + FrameAt(static_cast<double>(duration), frameRate);
+            const int64_t movedTo = TimeOfFrame(first, frameRate);
+            timing.origin = movedTo - inPoint;
+            timing.duration = std::min(TimeOfFrame(last, frameRate) - movedTo, mediaEnd - start);
             break;
-        case MVBarPart::End:
-            offset = std::max(std::min(offset, end - inPoint - duration), -mostTrimmed);
-            timing.duration += offset;
+        }
+        case MVBarPart::Start: {
+            const int64_t earliest = bar.isClip ? std::min(origin, start) : -kFarthestTime;
+            const int64_t movedTo = onFrame(start + offset, earliest, end - least);
+            (bar.isClip ? timing.inPoint : timing.origin) += movedTo - start;
+            timing.duration = end - movedTo;
             break;
+        }
+        case MVBarPart::End: timing.duration = onFrame(end + offset, start + least, mediaEnd) - start; break;
         case MVBarPart::Media:
-            offset = std::clamp(offset, std::min<int64_t>(inPoint + duration - end, 0), std::max<int64_t>(inPoint, 0));
-            timing.inPoint -= offset;
-            timing.origin += offset;
+            timing.origin = onFrame(origin + offset, std::min(end - bar.mediaLength, start), start);
+            timing.inPoint = start - timing.origin;
             break;
     }
-    const auto onFrame = [=](int64_t time) { return TimeOnFrame(static_cast<double>(time), frameRate); };
-    const int64_t last = onFrame(timing.origin + timing.duration);
-    timing.inPoint = onFrame(timing.inPoint);
-    timing.origin = onFrame(timing.origin);
-    timing.duration = std::max(last - timing.origin, frame);
+    timing.duration = std::max(timing.duration, frame);
     return timing;
 }
 
@@ -60,7 +89,7 @@ int64_t FindSnapOffset(std::span<const int64_t> times, std::span<const int64_t> 
     for (const int64_t time : times) {
         for (const int64_t target : targets) {
             const int64_t distance = std::abs(target - time);
-            if (distance == 0 || distance >= nearest) continue;
+            if (distance >= nearest) continue;
             nearest = distance;
             offset = target - time;
         }
@@ -75,6 +104,7 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       object_(object),
       part_(part),
       pressedTime_(scale.ToTime(x)),
+      start_({x, 0}),
       snapTimes_(std::move(snapTimes)),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
@@ -84,10 +114,12 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
 }
 
 void MVBarDrag::Move(const MVPointer& pointer) {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || !start_.HasBegun({pointer.at.x, 0})) return;
     int64_t offset = scale_.ToTime(pointer.at.x) - pressedTime_;
     if (!pointer.Has(LKey::Shift) && IsSnappingEnabled()) offset += Snap(offset);
-    const MVSourceComposition* const composition = session_.GetComposition();
-    if (offset == offset_ || !composition) return;
+    if (part_ == MVBarPart::Bar) offset = LimitMove(bars_, offset, *composition);
+    if (offset == offset_) return;
     offset_ = offset;
     for (const MVDraggedBar& bar : bars_) {
         MVObject* const object = composition->FindObject(bar.object);
@@ -113,11 +145,10 @@ void MVBarDrag::Finish(const MVPointer&) {
 int64_t MVBarDrag::Snap(int64_t offset) const {
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return 0;
-    const MVObjectTiming timing =
-        ComputeDraggedTiming(*pressed, part_, offset, session_.GetComposition()->format.frameRate);
+    const int64_t start = pressed->timing.GetStart() + offset;
     std::vector<int64_t> ends;  // only those that follow the pointer
-    if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(timing.GetStart() + timing.duration);
-    if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(timing.GetStart());
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::End) ends.push_back(start + pressed->timing.duration);
+    if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) ends.push_back(start);
     return FindSnapOffset(ends, snapTimes_, RoundToInteger(kSnapReach * scale_.GetMillisecondsPerPoint()));
 }
 

@@ -2,12 +2,18 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "editor/edit.h"
 #include "editor/gesture.h"
+#include "timeline/drag_start.h"
 #include "timeline/time_scale.h"
 
+struct MVBarExtent;
+
 enum class MVBarPart { Bar, Start, End, Media };  // Media: the clip slides while its bar stays in place
+
+std::optional<MVBarPart> HitBarPart(const MVBarExtent& bar, double x);  // nothing beside the bar
 
 struct MVObjectTiming {
     int64_t inPoint = 0, origin = 0, duration = 0;  // in milliseconds, as in MVObject
@@ -23,7 +29,7 @@ struct MVDraggedBar {
     int64_t mediaLength = 0;  // length of the source in milliseconds, at the object's speed
 };
 
-// The new times lie on frames, and the object keeps at least one frame.
+// The dragged ends lie on frames, or where the source ends; the others keep their time. At least one frame stays.
 MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int64_t offset, double frameRate);
 
 // Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`. 0 if there is
@@ -53,6 +59,7 @@ private:
     const MVSerial object_;  // the pressed object, whose ends snap
     const MVBarPart part_;
     const int64_t pressedTime_;
+    MVDragStart start_;
     const std::vector<int64_t> snapTimes_;
     std::vector<MVDraggedBar> bars_;
     int64_t offset_ = 0;

@@ -32,19 +32,8 @@ namespace {
 enum Field : uint16_t { kRows = 107, kScrolled };  // tags of the stored state
 
 constexpr LGuiColor kBackground{244, 245, 247}, kHint{128, 136, 148}, kDropMark{237, 59, 31};
-constexpr double kHandle = 5;       // in points, on both sides of a bar's end
 constexpr double kFieldMargin = 8;  // between the border of the input field and its text
 constexpr double kDragDistance = 4;
-
-// Returns the part of the object's bar at x, or nothing beside the bar.
-std::optional<MVBarPart> HitBarPart(const MVObject& object, const MVTimeScale& scale, double x) {
-    const MVBarExtent bar = GetBarExtent(object, scale);
-    if (std::abs(x - bar.left) < kHandle) return MVBarPart::Start;
-    if (std::abs(x - bar.right) < kHandle) return MVBarPart::End;
-    if (x >= bar.left && x < bar.right) return MVBarPart::Bar;
-    if (x >= bar.mediaLeft && x < bar.mediaRight) return MVBarPart::Media;
-    return {};
-}
 
 }  // namespace
 
@@ -317,7 +306,7 @@ void MVLayerPanel::OnMouseMove(Point at) {
     HoverButton(hit);
     const MVObject* const object = hit ? session_.FindObject(lines_[hit->line].row.object) : nullptr;
     const bool isOnBar = object && hit->spot == MVLineSpot::Track && lines_[hit->line].IsObjectRow();
-    const auto part = isOnBar ? HitBarPart(*object, scale_, at.x) : std::nullopt;
+    const auto part = isOnBar ? HitBarPart(GetBarExtent(*object, scale_), at.x) : std::nullopt;
     ShowDurationTip(part.value_or(MVBarPart::Bar) != MVBarPart::Bar ? object->Serial() : 0);
     const bool isOnFold = object && hit->spot == MVLineSpot::Fold;
     GetView()->setToolTip(isOnFold ? GetFoldToolTip(lines_[hit->line].row)
@@ -406,7 +395,7 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
     double left = kTimelineCaptionWidth;
     if (SelectKeyAt(session_, line, scale_, x, pointer)) {
         gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
-    } else if (const auto part = HitBarPart(*object, scale_, hit.at.x); part && line.IsObjectRow()) {
+    } else if (const auto part = HitBarPart(GetBarExtent(*object, scale_), hit.at.x); part && line.IsObjectRow()) {
         const bool wasSelected = !SelectOnBarPress(session_, *object, pointer);
         trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();
         std::vector<int64_t> snapTimes = CollectSnapTimes();
@@ -520,7 +509,7 @@ void MVLayerPanel::ShowRowMenu(const Hit& hit) {
     const bool isOnTrack = hit.spot == MVLineSpot::Track;
     if (!object) return;
     if (line.row.kind == MVRowId::Object) {
-        const auto part = isOnTrack ? HitBarPart(*object, scale_, hit.at.x) : MVBarPart::Bar;
+        const auto part = isOnTrack ? HitBarPart(GetBarExtent(*object, scale_), hit.at.x) : MVBarPart::Bar;
         if (!part || part == MVBarPart::Media) return;
         const auto objects = session_.GetComposition()->Objects();
         const auto isUnfolded = [this](const MVObject& each) { return IsUnfolded({each.Serial()}); };
