@@ -101,6 +101,27 @@ TEST(Keyed, OutlinesAndGradients) {
     EXPECT_EQ(WithHandles(Between(many, few)).GetValueAtTime(500).stops.size(), 3u) << "on a curve the first one's";
 }
 
+TEST(Keyed, EqualKeysStandStill) {
+    const auto smooth = [](auto& value, auto still, auto middle) {
+        for (const double time : {0, 1000, 2000}) {
+            auto& key = value.SetKeyAtTime(time == 1000 ? middle : still, time);
+            key.Set(MVKey::Automatic);
+            value.UpdateKeyHandles(key);
+        }
+    };
+    MVKeyedValue<MVGradient> gradient;
+    smooth(gradient, Stripes(2, 0.5), Stripes(2, 0.5));
+    EXPECT_NEAR(gradient.GetValueAtTime(300).stops[0].color.red, 0.5, 1e-9);
+
+    MVKeyedValue<double> deleted, passed;
+    smooth(deleted, 7., 9.);
+    deleted.RemoveKey(deleted.Keys()[1]);
+    EXPECT_NEAR(deleted.GetValueAtTime(700), 7, 1e-9) << "nothing bends it any more";
+    smooth(passed, 7., 9.);
+    passed.RetimeKey(passed.Keys()[1], 3000);
+    EXPECT_EQ(passed.Keys()[0].next.value, 0) << "the next key is its equal now";
+}
+
 TEST(Keyed, KeysStayInOrder) {
     MVKeyedValue<double> value;
     for (const double time : {300, 100, 200}) value.SetKeyAtTime(time, time);

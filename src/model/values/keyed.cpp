@@ -130,12 +130,16 @@ struct Mix<MVGradient> {
         return result;
     }
 
-    static MVGradient Slope(const MVGradient&, const MVGradient& to, double parts) {
+    static MVGradient Slope(const MVGradient& from, const MVGradient& to, double parts) {
         MVGradient result = to;
+        Add(result, from, -1);
         Scale(result, 1 / parts);
         return result;
     }
-    static MVGradient Opposite(const MVGradient&) { return {}; }
+    static MVGradient Opposite(MVGradient slope) {
+        Scale(slope, -1);
+        return slope;
+    }
 };
 
 // Solves the time curve from 0 over its two handles to `end`: returns the parameter, 0 to 1, for a time.
@@ -266,6 +270,7 @@ template <class T>
 bool MVKeyedValue<T>::RetimeKey(const MVKey& key, double time) {
     const size_t index = IndexOf(key);
     if (index == keys_.size()) return false;
+    const MVKeyId id = key.id;
     keys_[index].time = time;
     const auto at = keys_.begin() + static_cast<ptrdiff_t>(index);
     const auto later = [](double t, const Key& other) { return t < other.time; };
@@ -273,6 +278,10 @@ bool MVKeyedValue<T>::RetimeKey(const MVKey& key, double time) {
         std::rotate(place, at, at + 1);
     } else {
         std::rotate(at, at + 1, std::upper_bound(at + 1, keys_.end(), time, later));
+    }
+    if (&keys_[index] != FindKey(id)) {  // it has passed others, which are neighbours now
+        for (size_t i = index > 0 ? index - 1 : 0; i < std::min(index + 2, keys_.size()); ++i)
+            SmoothKeyHandles(keys_[i]);
     }
     return true;
 }
@@ -283,14 +292,22 @@ bool MVKeyedValue<T>::RemoveKey(const MVKey& key) {
     if (index == keys_.size()) return false;
     if (keys_.size() == 1) constant = std::move(keys_[0].value);
     keys_.erase(keys_.begin() + static_cast<ptrdiff_t>(index));
+    for (size_t i = index > 0 ? index - 1 : 0; i < std::min(index + 1, keys_.size()); ++i) SmoothKeyHandles(keys_[i]);
     return true;
 }
 
 template <class T>
 bool MVKeyedValue<T>::RemoveSelectedKeys() {
     const auto isSelected = [](const Key& key) { return key.Has(MVKey::Selected); };
-    if (!keys_.empty() && std::ranges::all_of(keys_, isSelected)) constant = keys_.front().value;
-    return std::erase_if(keys_, isSelected) > 0;
+    if (std::ranges::none_of(keys_, isSelected)) return false;
+    if (std::ranges::all_of(keys_, isSelected)) {
+        constant = keys_.front().value;
+        keys_.clear();
+    }
+    for (size_t i = keys_.size(); i-- > 0;) {
+        if (isSelected(keys_[i])) RemoveKey(keys_[i]);
+    }
+    return true;
 }
 
 template <class T>
