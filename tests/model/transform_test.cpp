@@ -99,3 +99,32 @@ TEST(Transform, ParentsNeverGoInCircles) {
     EXPECT_EQ(middle.GetParentTransform(), nullptr) << "links to a destroyed parent go with it";
     EXPECT_EQ(low.GetParentTransform(), &middle);
 }
+
+TEST(Transform, ChildrenOfWhatGrowsFromNothingKeepTheirPlaces) {
+    MVTransform parent, child;
+    parent.GetScale().SetKeyAtTime({0, 0}, 0);
+    parent.GetScale().SetKeyAtTime({2, 2}, 1000);
+    child.GetPosition().constant = {1, 0};
+    child.LinkParent(&parent);
+    child.SetParent(nullptr, 0);
+    EXPECT_EQ(child.GetPosition().constant, (MVPoint{2, 0})) << "where it is seen later";
+    child.SetParent(&parent, 0);
+    EXPECT_EQ(child.GetPosition().constant, (MVPoint{1, 0}));
+
+    child.GetScale().SetKeyAtTime({0, 0}, 0);
+    child.GetScale().SetKeyAtTime({1, 1}, 1000);
+    const MVMatrix before = child.GetWorldMatrix(1000);
+    child.SetParent(nullptr, 0);
+    ExpectSame(child.GetWorldMatrix(1000), before, "once it has grown");
+}
+
+TEST(Transform, MirroredLimbsKeepTheirMotion) {
+    MVTransform mirrored, limb;
+    mirrored.GetScale().constant = {-1, 1};
+    limb.GetRotation().SetKeyAtTime(10, 0);
+    limb.GetRotation().SetKeyAtTime(70, 1000);
+    limb.LinkParent(&mirrored);
+    const MVMatrix before = limb.GetWorldMatrix(1000);
+    limb.SetParent(nullptr, 0);
+    ExpectSame(limb.GetWorldMatrix(1000), before, "at the other key, too");
+}

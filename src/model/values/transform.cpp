@@ -15,6 +15,39 @@ MVMatrix ScaleAndTurn(MVPoint scale, double degrees) {
 
 bool IsFlat(MVPoint scale) { return IsNearZero(scale.x) || IsNearZero(scale.y); }
 
+MVMatrix MakeMatrix(const MVTransform& transform, MVPoint scale, double time) {
+    const MVPoint anchor = transform.GetAnchor().GetValueAtTime(time);
+    MVMatrix matrix = ScaleAndTurn(scale, transform.GetRotation().GetValueAtTime(time));
+    const MVPoint origin = transform.GetPosition().GetValueAtTime(time) - matrix.mapOffset(anchor);
+    matrix.tx = origin.x;
+    matrix.ty = origin.y;
+    return matrix;
+}
+
+double GetFullScale(const MVPointParameter& scale, double MVPoint::*side, double time) {
+    const double now = scale.GetValueAtTime(time).*side;
+    if (!IsNearZero(now)) return now;
+    const MVAnimationKey<MVPoint>* nearest = nullptr;
+    for (const auto& key : scale.Keys()) {
+        if (IsNearZero(key.value.*side)) continue;
+        if (!nearest || std::abs(key.time - time) < std::abs(nearest->time - time)) nearest = &key;
+    }
+    return nearest ? nearest->value.*side : 1;
+}
+
+// The scale at that time. For what grows from nothing or shrinks to it, the scale at the nearest key where it can be
+// seen: nothing can keep its place in an object without size.
+MVPoint GetFullScale(const MVPointParameter& scale, double time) {
+    return {GetFullScale(scale, &MVPoint::x, time), GetFullScale(scale, &MVPoint::y, time)};
+}
+
+MVMatrix GetFullWorldMatrix(const MVTransform& transform, double time) {
+    MVMatrix matrix;
+    for (const MVTransform* each = &transform; each; each = each->GetParentTransform())
+        matrix = matrix * MakeMatrix(*each, GetFullScale(each->GetScale(), time), time);
+    return matrix;
+}
+
 }  // namespace
 
 MVTransform::MVTransform() : MVModelNode(MVNodeType::Transform, MVPropertyId::Transform) {
@@ -42,12 +75,7 @@ std::unique_ptr<MVModelNode> MVTransform::Clone(MVCopy copy) const {
 }
 
 MVMatrix MVTransform::GetLocalMatrix(double time) const {
-    const MVPoint anchor = GetAnchor().GetValueAtTime(time), position = GetPosition().GetValueAtTime(time);
-    MVMatrix matrix = ScaleAndTurn(GetScale().GetValueAtTime(time), GetRotation().GetValueAtTime(time));
-    const MVPoint origin = position - matrix.mapOffset(anchor);
-    matrix.tx = origin.x;
-    matrix.ty = origin.y;
-    return matrix;
+    return MakeMatrix(*this, GetScale().GetValueAtTime(time), time);
 }
 
 MVMatrix MVTransform::GetWorldMatrix(double time) const {
@@ -93,13 +121,13 @@ void MVTransform::LinkParent(MVTransform* parent) {
 
 void MVTransform::SetParent(MVTransform* parent, double time) {
     if (parent == this || (parent && parent->IsBelow(*this))) return;
-    if (parent_) ApplyMatrix(parent_->GetWorldMatrix(time), time);
-    if (parent) ApplyMatrix(parent->GetWorldMatrix(time).inverse(), time);
+    if (parent_) ApplyMatrix(GetFullWorldMatrix(*parent_, time), time);
+    if (parent) ApplyMatrix(GetFullWorldMatrix(*parent, time).inverse(), time);
     LinkParent(parent);
 }
 
 void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
-    const MVPoint scale = GetScale().GetValueAtTime(time);
+    const MVPoint scale = GetFullScale(GetScale(), time);
     const double rotation = GetRotation().GetValueAtTime(time);
 
     GetPosition().MapValues([&](MVPoint point) { return matrix.map(point); },
@@ -109,13 +137,15 @@ void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {
     const double angle = std::atan2(shape.b, shape.a);
     const double c = std::cos(angle), s = std::sin(angle);
     const MVPoint newScale = {shape.a * c + shape.b * s, shape.d * c - shape.c * s};
-    if (IsFlat(scale) || IsFlat(newScale)) return;
+    if (IsFlat(newScale)) return;
 
     // Rotates the shortest way, so that full turns between keys are kept.
     const double degrees = angle / kRadians;
     double turn = 360 * std::round((rotation - degrees) / 360) + degrees - rotation;
     turn -= 360 * std::round(turn / 360);
-    GetRotation().MapValues([&](double value) { return value + turn; }, [](double offset) { return offset; });
+    const double direction = matrix.determinant() < 0 ? -1 : 1;  // what is mirrored turns the other way
+    GetRotation().MapValues([&](double value) { return rotation + turn + direction * (value - rotation); },
+                            [&](double offset) { return direction * offset; });
 
     const MVPoint growth = {newScale.x / scale.x, newScale.y / scale.y};
     const auto grow = [&](MVPoint value) { return MVPoint{value.x * growth.x, value.y * growth.y}; };

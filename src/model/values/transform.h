@@ -25,6 +25,7 @@ public:
     const MVNumberParameter& GetRotation() const { return GetProperty<MVNumberParameter>(MVPropertyId::Rotation, 3); }
     const MVNumberParameter& GetOpacity() const { return GetProperty<MVNumberParameter>(MVPropertyId::Opacity, 4); }
 
+    MVMatrix GetLocalMatrix(double time) const;  // without parents
     MVMatrix GetWorldMatrix(double time) const;
     bool IsAnimated() const;  // the transform or one of its parents; ignores the opacity
 
@@ -40,7 +41,6 @@ public:
     void ApplyMatrix(const MVMatrix& matrix, double time);
 
 private:
-    MVMatrix GetLocalMatrix(double time) const;
     void Unlink();
 
     MVTransform* parent_ = nullptr;
