@@ -12,11 +12,11 @@ MVMask::MVMask() : MVModelNode(MVNodeType::Mask, MVPropertyId::Mask) {
     AppendChild(std::make_unique<MVNumberParameter>(MVPropertyId::MaskExpansion, Range{-100, 100}));
 }
 
-MVMask::MVMask(const MVMask& other, MVCopy copy) : MVModelNode(other, copy), enabled(other.enabled) {
-    if (copy == MVCopy::New) return;
-    name = other.name;
-    selected = other.selected;
-}
+MVMask::MVMask(const MVMask& other, MVCopy copy)
+    : MVModelNode(other, copy),
+      name(other.name),
+      selected(copy == MVCopy::Exact && other.selected),
+      enabled(other.enabled) {}
 
 std::unique_ptr<MVModelNode> MVMask::Clone(MVCopy copy) const { return std::make_unique<MVMask>(*this, copy); }
 

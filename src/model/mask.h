@@ -15,7 +15,7 @@ public:
     bool enabled = true;
 
     MVMask();
-    MVMask(const MVMask& other, MVCopy copy);  // a copy for the user isn't selected, and has a default name
+    MVMask(const MVMask& other, MVCopy copy);  // a copy for the user isn't selected
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
     static std::unique_ptr<MVMask> CreateRectangular(const MVRectangle& area, std::string name);
 

@@ -50,8 +50,7 @@ MVObject::MVObject(const MVObject& other, MVCopy copy)
       speed(other.speed),
       flags(other.flags),
       name_(other.name_) {
-    if (copy == MVCopy::New) return;
-    selected = other.selected;
+    selected = copy == MVCopy::Exact && other.selected;
     erasedDiscs = other.erasedDiscs;
     eraserSize = other.eraserSize;
     smoothsPixels = other.smoothsPixels;

@@ -76,9 +76,8 @@ TEST(Mask, Lists) {
     EXPECT_TRUE(list.HasAnimation());
 
     const auto copy = CloneNode(list);
-    EXPECT_EQ(copy->Masks()[1].name, "Маска");
+    EXPECT_EQ(copy->Masks()[1].name, "Маска 2");
     EXPECT_FALSE(copy->Masks()[1].selected);
-    EXPECT_EQ(CloneNode(list, MVCopy::Exact)->Masks()[1].name, "Маска 2");
     list.DeleteSelectedMasks();
     EXPECT_EQ(list.GetChildren().size(), 2u);
     EXPECT_FALSE(list.HasAnimation());
