@@ -1,6 +1,8 @@
 // Sets a property at the current time: writes a key if the property has keys, else its constant.
 #pragma once
 
+#include <algorithm>
+
 #include "editor/edit.h"
 #include "model/time_math.h"
 #include "model/values/parameter.h"
@@ -27,16 +29,23 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     }
 }
 
+// The object's own time at which it begins to be seen.
+inline double GetFirstSeenTime(const MVObject& object) {
+    return static_cast<double>(std::max(object.inPoint, -object.origin));
+}
+
 // True if a change at `time` (object time) can be animated from the start of the object. Before the start, the keys
 // would end with the old value.
-inline bool CanAnimateChange(double time) { return time > kTolerance; }
+inline bool CanAnimateChange(const MVObject& object, double time) {
+    return time > GetFirstSeenTime(object) + kTolerance;
+}
 
 // After the constant has changed at `time` (object time): animates the change with two keys, for the old value at the
-// start and for the new one at `time`.
+// start of the object and for the new one at `time`.
 template <class T>
-void AddKeysForChange(MVAnimatedValue<T>& parameter, const T& before, double time) {
+void AddKeysForChange(const MVObject& object, MVAnimatedValue<T>& parameter, const T& before, double time) {
     const T now = parameter.constant;
-    parameter.UpdateKeyHandles(parameter.SetKeyAtTime(before, 0));
+    parameter.UpdateKeyHandles(parameter.SetKeyAtTime(before, GetFirstSeenTime(object)));
     MVKey& key = parameter.SetKeyAtTime(now, time);
     parameter.UpdateKeyHandles(key);
     key.Set(MVKey::Selected);

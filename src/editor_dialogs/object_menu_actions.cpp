@@ -113,11 +113,7 @@ void AddPositionKey(const MVMenuTarget& target) {
 
 void CentreAnchor(const MVMenuTarget& target) {
     MVEdit edit(target.session, "Точка привязки центра");
-    MVObject& object = edit.Change(*target.Find());
-    MVKey* const key = object.CentreAnchor(target.GetLocalTime());
-    if (!key) return;
-    target.session.GetComposition()->DeselectAllKeys();
-    key->Set(MVKey::Selected);
+    edit.Change(*target.Find()).CentreAnchor(target.GetLocalTime());
 }
 
 void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {

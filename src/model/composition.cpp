@@ -138,6 +138,8 @@ MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t
     MVRectangle extent;
     bool isFirst = true;
     for (const MVObject& object : composition.Objects()) {
+        const MVRectangle own = object.GetBoundsAtTime(object.GetLocalTime(time));
+        if (own.width() == 0 && own.height() == 0) continue;  // a sound
         for (const MVPoint corner : object.GetQuadAtTime(object.GetLocalTime(time)).corners) {
             if (isFirst) extent = {corner.x, corner.y, corner.x, corner.y};
             isFirst = false;

@@ -107,6 +107,8 @@ public:
     MVObject* GetEditedObject() const { return FindObject(editedObject_); }
     MVObjectShape* GetEditedShape() const;  // null unless the path of a shape is being edited
     MVSelectionMode GetSelectionMode() const { return selectionMode_; }
+    // True while a path is edited whose object had its anchor elsewhere than in its middle before, as a limb has.
+    bool HasOwnAnchor() const { return hasOwnAnchor_; }
     MVModelNode* GetEditedPart() const;    // the selected effect or mask, or their list; null in other modes
     MVModelNode* GetSelectedPart() const;  // that of SelectPart; null if something else was selected since
     // The property that the curve editor shows: the last one that was changed or clicked.
@@ -154,6 +156,7 @@ private:
     MVSelectionMode selectionMode_ = MVSelectionMode::Object;
     MVSerial editedObject_ = 0, editedProperty_ = 0;
     bool isPartSelected_ = false;  // see SelectPart
+    bool hasOwnAnchor_ = false;
     std::shared_ptr<MVCompositionLink> link_ = std::make_shared<MVCompositionLink>(MVCompositionLink{this});
 
     friend class MVObjectComposition;

@@ -43,6 +43,11 @@ std::vector<MVObject*> MVSourceComposition::GetSelectedObjects() const {
 }
 
 void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMode mode) {
+    if (mode != MVSelectionMode::Vertices || !object) {
+        hasOwnAnchor_ = false;
+    } else if (selectionMode_ != mode || editedObject_ != object->Serial()) {
+        hasOwnAnchor_ = !object->IsAnchorCentred(object->GetLocalTime(currentTime));
+    }
     editedObject_ = object ? object->Serial() : 0;
     selectionMode_ = mode;
     isPartSelected_ = false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -89,23 +90,34 @@ MVPoint MVObject::WorldToLocal(MVPoint point, double time) const {
     return GetTransform().GetWorldMatrix(time).inverse().map(point);
 }
 
-MVKey* MVObject::CentreAnchor(double time) {
-    const MVRectangle seen = ClipBoundsToMasks(GetBoundsAtTime(time), time);
-    const MVPoint centre = seen.middle();
-    MVPoint position = LocalToWorld(centre, time);
+bool MVObject::IsAnchorCentred(double time) const {
+    const MVPointParameter &anchor = GetTransform().GetAnchor(), &position = GetTransform().GetPosition();
+    const bool isNew =
+        !anchor.HasKeys() && !position.HasKeys() && anchor.constant == MVPoint() && position.constant == MVPoint();
+    const MVPoint offset = ClipBoundsToMasks(GetBoundsAtTime(time), time).middle() - anchor.GetValueAtTime(time);
+    return isNew || (IsNearZero(offset.x) && IsNearZero(offset.y));
+}
+
+void MVObject::CentreAnchor(double time) {
     MVTransform& transform = GetTransform();
-    if (const MVTransform* parent = transform.GetParentTransform()) {
-        position = parent->GetWorldMatrix(time).inverse().map(position);
+    MVPointParameter &anchor = transform.GetAnchor(), &position = transform.GetPosition();
+    const MVPoint offset = ClipBoundsToMasks(GetBoundsAtTime(time), time).middle() - anchor.GetValueAtTime(time);
+    const auto getShift = [&](double at) { return transform.GetLocalMatrix(at).mapOffset(offset); };
+    const auto keepOffset = [](MVPoint handle) { return handle; };
+
+    // The position follows the anchor. Where the object turns or grows, it does so differently at each key.
+    std::set<double> times;
+    for (const double at : transform.GetRotation().CopyKeyTimes()) times.insert(at);
+    for (const double at : transform.GetScale().CopyKeyTimes()) times.insert(at);
+    if (times.empty()) {
+        position.MapValues([shift = getShift(time)](MVPoint place) { return place + shift; }, keepOffset);
+    } else {
+        for (const double at : position.CopyKeyTimes()) times.insert(at);
+        std::vector<std::pair<double, MVPoint>> places;
+        for (const double at : times) places.emplace_back(at, position.GetValueAtTime(at) + getShift(at));
+        for (const auto& [at, place] : places) position.SetKeyAtTime(place, at);
     }
-    if (!transform.GetAnchor().HasKeys() && !transform.GetPosition().HasKeys()) {
-        transform.GetAnchor().constant = centre;
-        transform.GetPosition().constant = position;
-        return nullptr;
-    }
-    transform.GetAnchor().SetKeyAtTime(centre, time).Set(MVKey::Selected);
-    MVKey& key = transform.GetPosition().SetKeyAtTime(position, time);
-    key.Set(MVKey::Selected);
-    return &key;
+    anchor.MapValues([=](MVPoint point) { return point + offset; }, keepOffset);
 }
 
 void MVObject::OffsetAnchorAndMasks(MVPoint offset) {

@@ -69,7 +69,8 @@ public:
     MVPoint LocalToWorld(MVPoint point, double time) const;
     MVPoint WorldToLocal(MVPoint point, double time) const;
 
-    MVKey* CentreAnchor(double time);  // without moving the object; returns the position's key, if it has keys
+    bool IsAnchorCentred(double time) const;  // true, too, if the anchor was never set
+    void CentreAnchor(double time);           // moves the anchor to the middle of the object, which stays where it is
     void OffsetAnchorAndMasks(MVPoint offset);
     void ChangeSpeed(double newSpeed);  // not 0; adapts the keys and the time span
 

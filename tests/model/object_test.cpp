@@ -33,7 +33,7 @@ TEST(Object, Copies) {
     object.AddEraserPoint({0, 0}, 5);
     const auto copy = CloneNode(object), exact = CloneNode(object, MVCopy::Exact);
     EXPECT_NE(copy->Serial(), object.Serial());
-    EXPECT_TRUE(!copy->selected && copy->erasedDiscs.empty());
+    EXPECT_TRUE(!copy->selected && copy->erasedDiscs.size() == 1);
     EXPECT_TRUE(exact->Serial() == object.Serial() && exact->selected && exact->erasedDiscs.size() == 1);
 }
 
@@ -53,13 +53,25 @@ TEST(Object, SeenThroughItsMasks) {
     clip.GetMasks().AppendChild(MVMask::CreateRectangular({0.1, 0.1, 0.2, 9}, ""));
     clip.GetMasks().AppendChild(std::make_unique<MVMask>());  // an empty mask doesn't count
     EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{0.2, 0.2, 0.4, 1}));
+}
 
-    const MVQuad before = clip.GetQuadAtTime(0);
-    clip.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
-    const MVKey* key = clip.CentreAnchor(500);
-    ASSERT_TRUE(key && key->Has(MVKey::Selected));
-    EXPECT_NEAR(clip.GetTransform().GetAnchor().GetValueAtTime(500).y, 0.3, 1e-12);
-    EXPECT_NEAR(clip.GetQuadAtTime(500).corners[2].y, before.corners[2].y, 1e-12) << "it stays where it is";
+TEST(Object, StaysInPlaceWhileItsAnchorMoves) {
+    for (const bool turns : {false, true}) {
+        Clip clip;
+        clip.GetMasks().AppendChild(MVMask::CreateRectangular({0.1, 0.1, 0.2, 9}, ""));
+        clip.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
+        clip.GetTransform().GetPosition().SetKeyAtTime({1, 2}, 1000);
+        if (turns) clip.GetTransform().GetRotation().SetKeyAtTime(90, 700);
+        constexpr double times[] = {0, 700, 1000};
+        std::vector<MVPoint> before;
+        for (const double time : times) before.push_back(clip.GetQuadAtTime(time).corners[2]);
+        clip.CentreAnchor(700);
+        EXPECT_TRUE(clip.IsAnchorCentred(700));
+        for (size_t i = 0; i < std::size(times); ++i) {
+            EXPECT_NEAR(clip.GetQuadAtTime(times[i]).corners[2].x, before[i].x, 1e-12);
+            EXPECT_NEAR(clip.GetQuadAtTime(times[i]).corners[2].y, before[i].y, 1e-12);
+        }
+    }
 }
 
 TEST(Object, SpeedMovesKeysAndTimes) {

@@ -37,8 +37,14 @@ bool HasChangedWithoutKeys(const Parameter& now, const Parameter& before) {
 }
 
 template <class Parameter>
-void AddKeys(Parameter& now, const Parameter& before, double time) {
-    if (HasChangedWithoutKeys(now, before)) AddKeysForChange(now, before.constant, time);
+void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, double time) {
+    if (HasChangedWithoutKeys(now, before)) AddKeysForChange(object, now, before.constant, time);
+}
+
+// Gives a parameter without keys one wherever `other` has one, so that a change at one time leaves the others alone.
+void FollowKeys(MVPointParameter& parameter, const MVPointParameter& other) {
+    if (parameter.HasKeys()) return;
+    for (const double time : other.CopyKeyTimes()) parameter.AddKeyAtTime(time);
 }
 
 }  // namespace
@@ -69,17 +75,18 @@ void MVTransformDrag::OfferKeys() {
     bool lacksKeys = false;
     ForEach([&](const MVObject& object, const Dragged& dragged, double time) {
         const MVTransform &now = object.GetTransform(), &before = *dragged.before;
-        lacksKeys |= CanAnimateChange(time) && (HasChangedWithoutKeys(now.GetPosition(), before.GetPosition()) ||
-                                                HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
-                                                HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
+        lacksKeys |=
+            CanAnimateChange(object, time) && (HasChangedWithoutKeys(now.GetPosition(), before.GetPosition()) ||
+                                               HasChangedWithoutKeys(now.GetScale(), before.GetScale()) ||
+                                               HasChangedWithoutKeys(now.GetRotation(), before.GetRotation()));
     });
     if (!lacksKeys || !AskEnableAnimation(view_.session) || !view_.session.GetComposition()) return;
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
-        if (!CanAnimateChange(time)) return;
+        if (!CanAnimateChange(object, time)) return;
         MVTransform& now = edit_.Change(object).GetTransform();
-        AddKeys(now.GetPosition(), dragged.before->GetPosition(), time);
-        AddKeys(now.GetScale(), dragged.before->GetScale(), time);
-        AddKeys(now.GetRotation(), dragged.before->GetRotation(), time);
+        AddKeys(object, now.GetPosition(), dragged.before->GetPosition(), time);
+        AddKeys(object, now.GetScale(), dragged.before->GetScale(), time);
+        AddKeys(object, now.GetRotation(), dragged.before->GetRotation(), time);
     });
 }
 
@@ -267,6 +274,8 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         const MVTransform& before = *dragged.before;
         MVTransform& now = object.GetTransform();
         const MVPoint offset = GetOffset(pointer.at);
+        FollowKeys(now.GetAnchor(), before.GetPosition());
+        FollowKeys(now.GetPosition(), before.GetAnchor());
         Write(object, now.GetPosition(),
               before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).inverse().mapOffset(offset));
         Write(object, now.GetAnchor(),

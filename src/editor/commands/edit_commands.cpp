@@ -209,11 +209,12 @@ void EndEditMode(MVEditorSession& session) {
     MVObject* const edited = composition ? composition->GetEditedObject() : nullptr;
     if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
     MVVertexPath* const path = FindEditedPath(*composition);
-    MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
-    if (path && path->GetVertexCount() < 2) {  // the user has drawn nothing
-        edit.ChangeComposition().DeleteObject(*edited);
+    if (path && path->GetVertexCount() < 2) {                         // the user has drawn nothing
+        if (session.GetUndoSteps().CanRedo()) return session.Undo();  // the drawing can still be redone
+        MVEdit(session, "Завершить редактирование фигуры").ChangeComposition().DeleteObject(*edited);
         return;
     }
+    MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
     if (session.GetUndoSteps().CanRedo()) {
         // Undo has led back into the editing. A new step would drop those that can be redone, so this changes only the
         // selection.
@@ -228,12 +229,12 @@ void EndEditMode(MVEditorSession& session) {
         return;
     }
     if (path) {
+        const double now = edited->GetLocalTime(composition->currentTime);
         const MVTransform& transform = edited->GetTransform();
-        // An object that turns or grows over time does so around its anchor. For a limb of a character, this is a
-        // joint.
-        const bool needsAnchor = transform.GetRotation().HasKeys() || transform.GetScale().HasKeys();
-        edit.Change(*edited);
-        if (!needsAnchor) edited->CentreAnchor(edited->GetLocalTime(composition->currentTime));
+        // What turns or grows over time does so around its anchor.
+        const bool keepsAnchor =
+            composition->HasOwnAnchor() || transform.GetRotation().HasKeys() || transform.GetScale().HasKeys();
+        if (!keepsAnchor) edit.Change(*edited).CentreAnchor(now);
         path->SelectAllVertices(false);
     }
     edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);

@@ -36,7 +36,8 @@ struct Property {
 // the old value and one with the new value.
 void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& line, const MVModelNode& before) {
     const Property changed(session, line);
-    if (!changed || changed.parameter->HasKeys() || !changed.parameter->allowsKeys || !CanAnimateChange(changed.time))
+    if (!changed || changed.parameter->HasKeys() || !changed.parameter->allowsKeys ||
+        !CanAnimateChange(*changed.object, changed.time))
         return;
     edit.Step();
     if (!AskEnableAnimation(session)) return;
@@ -45,7 +46,7 @@ void OfferKeys(MVEditorSession& session, MVEdit& edit, const MVTimelineLine& lin
     edit.Change(*property.object);
     VisitParameter(*property.parameter, [&](auto& parameter) {
         using Parameter = const std::remove_reference_t<decltype(parameter)>;
-        AddKeysForChange(parameter, static_cast<Parameter&>(before).constant, property.time);
+        AddKeysForChange(*property.object, parameter, static_cast<Parameter&>(before).constant, property.time);
     });
 }
 
