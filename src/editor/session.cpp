@@ -101,8 +101,10 @@ void MVEditorSession::SetTool(MVTool tool) {
 
 int MVEditorSession::RecordUndoStep(const std::string& name, const std::string& mergeKey) {
     const int64_t now = GetSteadyMilliseconds();
-    const bool joins =
-        !mergeKey.empty() && merging_.key == mergeKey && merging_.step == step_ && now - merging_.time <= kMergingPause;
+    std::vector<MVSerial> selected;
+    for (const MVObject* object : GetSelectedObjects()) selected.push_back(object->Serial());
+    const bool joins = !mergeKey.empty() && merging_.key == mergeKey && merging_.step == step_ &&
+                       merging_.selected == selected && now - merging_.time <= kMergingPause;
     if (!joins) {
         willRecord.Notify();
         ++step_;
@@ -113,7 +115,7 @@ int MVEditorSession::RecordUndoStep(const std::string& name, const std::string& 
         wasModified_ = std::exchange(isModified_, true);
         fileChanged.Notify();
     }
-    merging_ = {mergeKey, step_, now};
+    merging_ = {mergeKey, step_, now, std::move(selected)};
     return step_;
 }
 
@@ -132,9 +134,17 @@ void MVEditorSession::KeepForRecovery() {
 void MVEditorSession::Undo() { Restore(&MVManagerUndo::Undo); }
 void MVEditorSession::Redo() { Restore(&MVManagerUndo::Redo); }
 
-// Restores the project, but keeps the zoom of the canvas.
+// Restores the project, but the canvas keeps showing the same part of each composition.
 void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*)) {
-    const double zoom = GetComposition() ? GetComposition()->viewZoom : 1;
+    struct View {
+        MVPoint offset;
+        double zoom;
+        bool overlay;
+    };
+    std::map<MVSerial, View> views;
+    for (const auto& each : project_.compositions) {
+        views[each->Serial()] = {each->viewOffset, each->viewZoom, each->previousKeyOverlay};
+    }
     isRestoring_ = true;
     const bool isRestored = (undo_.*step)(project_, clipboard_, panes_);
     isRestoring_ = false;
@@ -142,9 +152,12 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         requests.Send(editor::ShowFailure{"Не удалось вернуться к другому состоянию проекта"});
         return;
     }
-    if (MVSourceComposition* composition = GetComposition(); composition && composition->viewZoom > 0) {
-        const double change = zoom / std::exchange(composition->viewZoom, zoom);
-        composition->viewOffset = composition->viewOffset * change;
+    for (const auto& each : project_.compositions) {
+        const auto view = views.find(each->Serial());
+        if (view == views.end()) continue;
+        each->viewOffset = view->second.offset;
+        each->viewZoom = view->second.zoom;
+        each->previousKeyOverlay = view->second.overlay;
     }
     ++step_;
     SetModified(true);

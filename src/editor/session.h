@@ -130,6 +130,7 @@ private:
         std::string key;
         int step = 0;
         int64_t time = 0;  // the time of the last edit, in milliseconds
+        std::vector<MVSerial> selected;
     };
 
     MVProject project_;
