@@ -224,10 +224,10 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
     MVSourceComposition* const composition = session.GetComposition();
     MVObject* const object = session.FindObject(options.object);
     if (!object || object->Has(MVObject::Locked)) return;
-    if (!object->selected) {
-        MVEdit edit(session, "Выбрать объект");
-        edit.ChangeComposition(MVChange::Selection).DeselectAllKeys();
-        composition->SelectObject(*object);
+    // In the timeline, the menu is always that of one object.
+    const bool isOneOfSeveral = options.place == Menu::Timeline && composition->GetSelectedObjects().size() > 1;
+    if (!object->selected || isOneOfSeveral) {
+        MVEdit(session, "Выбрать объект").ChangeComposition(MVChange::Selection).SelectObject(*object);
     }
     MVObjectMenu menu = options;
     if (composition->GetSelectedObjects().size() > 1) menu.object = 0;

@@ -166,20 +166,20 @@ void SetBlending(MVEditorSession& session, int mode) {
     edit.Change(*session.GetTargetObject()).blendMode = mode;
 }
 
-// Objects whose parent is rotated as well are skipped, since they follow the parent.
+bool HasSelectedForefather(const MVSourceComposition& composition, const MVObject& object) {
+    const MVObject* const parent = composition.FindParentObject(object);
+    return parent && (parent->selected || HasSelectedForefather(composition, *parent));
+}
+
+// Objects below a selected one are skipped, since they follow it.
 void RotateSelected(MVEditorSession& session, double degrees) {
     MVEdit edit(session, "Повернуть объект");
-    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Object);
-    composition.DeselectAllKeys();
+    MVSourceComposition& composition = *session.GetComposition();
     for (MVObject* object : composition.GetSelectedObjects()) {
-        const MVObject* const parent = composition.FindParentObject(*object);
-        if (parent && parent->selected) continue;
-        const double time = object->GetLocalTime(composition.currentTime);
+        if (object->Has(MVObject::Locked) || HasSelectedForefather(composition, *object)) continue;
         MVNumberParameter& rotation = object->GetTransform().GetRotation();
-        MoveKeyToCurrentTime(composition, *object, rotation);
-        if (MVKey* key = rotation.SetValueAtTime(rotation.GetValueAtTime(time) + degrees, time)) {
-            key->Set(MVKey::Selected);
-        }
+        const double now = rotation.GetValueAtTime(object->GetLocalTime(composition.currentTime));
+        WriteValue(edit, composition, *object, rotation, now + degrees);
     }
 }
 

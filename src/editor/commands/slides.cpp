@@ -302,7 +302,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (!object || IsNearZero(speed)) return;
     Arrangement slides = KeepAll(session);
     const auto slide = FindSlideFilledBy(session, *object, slides.before);
-    if (!slide) return MVEdit(session, undoName).Change(*object).ChangeSpeed(speed);
+    if (!slide) return ChangeSpeedInPlace(MVEdit(session, undoName).Change(*object), speed);
 
     double& length = slides.after[*slide].length;
     length = std::max(std::round(length * std::abs(object->speed / speed)), 1.0);
