@@ -19,8 +19,7 @@ constexpr LSize kThumbnail{640, 360};
 // At its current time.
 bool SaveThumbnail(const MVProject& project, const std::string& path) {
     const MVSourceComposition& scene = *project.GetActiveComposition();
-    MVMatrix view;
-    view.SetUnitsToPixels(kThumbnail, scene.GetAspect());
+    const MVMatrix view = GetUnitsToPixels(kThumbnail, scene.GetAspect());
     MVManagerRender render;
     render.SetEffectThreads(false);
     LPlainTaskContext task;
