@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "audio/core/convert.h"
+#include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
 #include "media/export.h"
 #include "media/nodes.h"
@@ -405,6 +406,21 @@ TEST(MediaReader, DamagedFiles) {
             ReadToItsEnd(path);
         }
     }
+}
+
+TEST(MediaReader, SoundThatSeemsToStartWeeksLate) {
+    std::string flv = *ReadWholeFile(TestVideo("video.flv", OptionsOf("video.flv")));
+    constexpr size_t kFileHeader = 13, kTagHeader = 15;
+    constexpr char kSoundTag = 8;
+    for (size_t tag = kFileHeader; tag + kTagHeader <= flv.size();) {
+        if (flv[tag] == kSoundTag) flv[tag + 7] = 0x7F;  // the highest byte of its time
+        tag += kTagHeader + LByteReader(std::string_view(flv).substr(tag + 1)).Big(3);
+    }
+    const std::string path = ScratchFolder() + "/late.flv";
+    ASSERT_TRUE(WriteWholeFile(path, flv));
+    const LSoundSource sound = OpenMediaSound(path);
+    EXPECT_NEAR(double(sound->GetLength()) / sound->GetSampleRate(), 10, 0.2);
+    EXPECT_GT(std::ranges::max(ReadAt(sound, sound->GetLength() / 2, sound->GetSampleRate())), 10000);
 }
 
 // An open video can still be read when its file is deleted. If the file is cut short, it can be read up to there.

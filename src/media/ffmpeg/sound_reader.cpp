@@ -15,6 +15,7 @@ constexpr int64_t kRunUp = kSecond / 2;
 // The greatest difference caused by frames that are stored in another order.
 constexpr int64_t kReordering = kSecond / 5;
 constexpr int64_t kTolerance = kSecond / 50;  // smaller gaps result from rounded times
+constexpr int64_t kFewBytesPerSecond = 1000;  // a file that is smaller for its length is damaged
 
 int32_t ToSample(float value) {
     constexpr float kLimit = kUnknownPeak;
@@ -73,6 +74,9 @@ public:
         const std::optional<LTimeSpan> known = hidesLength ? std::nullopt : GetTimeSpan(path, file);
         LTimeSpan span = known ? *known : MeasureTimeSpan(path, stream.index);
         isChain_ = span.restarts;
+        // In damaged files, the sound may seem to start days after the video.
+        const int64_t longestWait = ffmpeg.avio_size(file.pb) * (kSecond / kFewBytesPerSecond);
+        if (videoStart && std::abs(span.start - *videoStart) > longestWait) videoStart.reset();
         zero_ = videoStart.value_or(std::max<int64_t>(span.start, 0));
         if (known && !isRough && stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)
             span.end = std::min(span.end, ToMicroseconds(stream.start_time + stream.duration, stream.time_base));
@@ -112,7 +116,8 @@ public:
             if (frame_->best_effort_timestamp == AV_NOPTS_VALUE) break;
             if (start_ <= frame) return position_ = std::max<int64_t>(start_, 0);
         }
-        return Restart() ? 0 : -1;
+        if (!Restart() || !ReadSamples()) return -1;
+        return position_ = std::clamp<int64_t>(start_, 0, frame);  // the silence before the first samples is skipped
     }
 
 private:
