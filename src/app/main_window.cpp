@@ -29,6 +29,29 @@
 #include "panels/objects/composition_dialogs.h"
 #include "panels/record/record_audio_dialog.h"
 
+namespace {
+
+// Any command finishes a shape or text that is being drawn. The other tools last until one is chosen, and the eraser
+// and the fill tool also until objects get something new.
+bool EndsTool(int command, MVTool tool) {
+    const auto isFrom = [=](int first, int last) { return command >= first && command <= last; };
+    if (command == kCmdStop || command == kCmdSelectTool) return true;
+    switch (tool) {
+        case MVTool::Pencil:
+        case MVTool::Line: return false;
+        case MVTool::Eraser:
+        case MVTool::Restore:
+        case MVTool::Fill:
+            return command == kCmdNewMask || command == kCmdMaskButton ||
+                   isFrom(kCmdFirstVideoEffect, kCmdLastSoundEffect) || isFrom(kCmdFirstBlending, kCmdLastBlending) ||
+                   isFrom(kCmdFirstComposition, kCmdLastComposition);
+        default:  // the commands from the pencil on choose a tool or change its brush
+            return command != kCmdUndo && command != kCmdRedo && !isFrom(kCmdPencil, kCmdThickerBrush);
+    }
+}
+
+}  // namespace
+
 MainDialog::MainDialog() {
     recovery_.Attach(session_);
     recovery_.onNothingRecovered = [this] { startUp_.NothingRecovered(); };
@@ -146,9 +169,8 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    if (id == kCmdStop && isDragging_) id = kCmdUndo;                   // Escape takes a drag back
-    const bool isOfBrush = id >= kCmdPencil && id <= kCmdThickerBrush;  // these select a tool or keep the current one
-    if (id != kCmdUndo && id != kCmdRedo && !isOfBrush) session_.SetTool(MVTool::Select);
+    if (id == kCmdStop && isDragging_) id = kCmdUndo;  // Escape takes a drag back
+    if (EndsTool(id, session_.GetTool())) session_.SetTool(MVTool::Select);
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
 }
 

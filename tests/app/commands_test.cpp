@@ -118,9 +118,28 @@ TEST_F(CommandsTest, KeysWorkBesideThePanelOfATool) {
             user.key(key);
             user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetTool(), tool) << key; });
         }
+        const auto expectTool = [&](MVTool tool) {
+            user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetTool(), tool); });
+        };
+        user.key("Home");
+        expectTool(MVTool::Select);  // the rectangle is finished
+        user.key("P");
+        user.key("Home");
+        expectTool(MVTool::Pencil);
+        user.key("Escape");
+        expectTool(MVTool::Select);
+        user.onMain([&] {
+            MVSourceComposition& composition = *editor_->GetSession().GetComposition();
+            composition.SelectObject(*composition.ListObjects().front());
+        });
+        user.key("E");
+        Send(user, kCmdCopy);
+        expectTool(MVTool::Eraser);
+        Send(user, kCmdFirstVideoEffect);
+        expectTool(MVTool::Select);
         user.key("P");
         user.key("Ctrl+W");
-        user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetTool(), MVTool::Select); });
+        expectTool(MVTool::Select);
         EXPECT_NE(Title(), "closed");
     });
 }
