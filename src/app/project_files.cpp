@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "app/program/low_disk_space.h"
@@ -98,8 +99,13 @@ void MVProjectFiles::OpenRecentEntry(int index) {
 
 bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) {
     bool isOldLayout = false;
-    const auto open = [&](LTaskContext& task) { return session_.OpenProject(task, path, &isOldLayout); };
+    FileVersion version;
+    const auto open = [&](LTaskContext& task) {
+        version = GetFileVersion(path);  // before it is read, since it may change meanwhile
+        return session_.OpenProject(task, path, &isOldLayout);
+    };
     if (!RunOpening(path, open)) return false;
+    version_ = version;
     if (isOldLayout) KeepOldVersion(path);
     if (addToRecent) recentFiles_.AddRecentFile(path);
     LetSoundBeHeard();
@@ -157,7 +163,36 @@ void MVProjectFiles::ChooseSample() {
     sampleOpened();
 }
 
-bool MVProjectFiles::Save() { return FileExists(session_.GetPath()) ? SaveTo(session_.GetPath()) : SaveAs(); }
+MVProjectFiles::FileVersion MVProjectFiles::GetFileVersion(const std::string& path) {
+    struct stat info;
+    if (stat(path.c_str(), &info) != 0) return {};
+    return {info.st_size, info.st_mtim.tv_sec * int64_t{1'000'000'000} + info.st_mtim.tv_nsec, info.st_ino};
+}
+
+// Asks first if the file isn't the one that was opened or saved here: it may contain somebody else's work.
+bool MVProjectFiles::Save() {
+    const std::string path = session_.GetPath();
+    if (path.empty()) return SaveAs();
+    const FileVersion now = GetFileVersion(path);
+    if (now == version_) return SaveTo(path);
+
+    LMessageBox question{.message = "Файл проекта изменен не здесь",
+                         .detail = FormatString("Файл «%s» изменила другая программа или другой пользователь.\nЕсли "
+                                                "заменить его, эти изменения будут потеряны.",
+                                                GetFileName(path)),
+                         .buttons = {"Сохранить как...", "Отмена", "Заменить"},
+                         .style = LMessageBox::Warning};
+    if (now == FileVersion()) {
+        question.message = "Файл проекта не найден";
+        question.detail = "Файл был удален или перемещен:\n" + path;
+        question.buttons[2] = "Создать заново";
+    }
+    switch (question.DoModal(&window_)) {
+        case 1: return SaveAs();
+        case 3: return SaveTo(path);
+        default: return false;
+    }
+}
 
 bool MVProjectFiles::SaveAs() {
     LFilePanel panel{.title = "Выберите раположение файла проекта",
@@ -180,6 +215,7 @@ bool MVProjectFiles::SaveTo(const std::string& path) {
         case SaveLocation::ChooseOther: return SaveAs();
     }
     if (!session_.SaveProject(path)) return fail();
+    version_ = GetFileVersion(path);
     if (infoBar_.Offers(kCmdFreeDiskSpace)) infoBar_.Hide();
     recentFiles_.AddRecentFile(path);
     return true;

@@ -37,7 +37,13 @@ public:
 
 private:
     enum class SaveLocation { Good, Refused, ChooseOther };
+    struct FileVersion {  // differs after every change by another program, and is empty for a missing file
+        int64_t bytes = -1, changedAt = 0;
+        uint64_t number = 0;  // of the file on its disk
+        bool operator==(const FileVersion&) const = default;
+    };
 
+    static FileVersion GetFileVersion(const std::string& path);
     void StartNewProject();
     std::string GetProjectFolder() const;
     void ChooseProject();
@@ -61,5 +67,6 @@ private:
     LInfoBar& infoBar_;
     LRecentFileList& recentFiles_;
     const std::function<bool()> quit_;
+    FileVersion version_;              // of the project's file when it was opened or saved here
     bool fileCommandsEnabled_ = true;  // false while the editor works for another program of ours
 };

@@ -151,6 +151,51 @@ TEST_F(ProjectTest, AsksBeforeChangesAreLost) {
     Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), ""); });
 }
 
+// The choices are: save under another name, stay, and replace the file.
+TEST_F(ProjectTest, AsksBeforeTheWorkOfOthersIsReplaced) {
+    const std::string path = MakeProject(), own = JoinPath(folder_, "Своя.apj");
+    const struct {
+        std::function<void()> happen;
+        std::string told;
+    } cases[] = {
+        {[&] { EXPECT_TRUE(WriteWholeFile(path, "чужая работа")); }, "эти изменения будут потеряны"},
+        {[&] { last_write_time(std::filesystem::path(path), {}); }, "эти изменения будут потеряны"},  // a wrong clock
+        {[&] { std::filesystem::remove(path); }, "Файл был удален или перемещен"}};
+    Run({path}, [&](Driver& user) {
+        const auto isModified = [&] {
+            bool modified = false;
+            user.onMain([&] { modified = editor_->GetSession().IsModified(); });
+            return modified;
+        };
+        for (const auto& c : cases) {
+            user.key("Ctrl+A");
+            user.key("Ctrl+Backspace");
+            c.happen();
+            const std::optional<std::string> theirs = ReadWholeFile(path);
+            user.key("Ctrl+S");
+            EXPECT_THAT(user.tree({}), HasSubstr(c.told));
+            user.key("Escape");
+            EXPECT_EQ(ReadWholeFile(path), theirs);
+            EXPECT_TRUE(isModified());
+            user.key("Ctrl+S");
+            user.click({.tag = 3});
+            EXPECT_FALSE(isModified());
+            user.key("Ctrl+Z");
+            user.key("Ctrl+S");
+            EXPECT_FALSE(isModified()) << "it is ours again";
+        }
+        EXPECT_TRUE(WriteWholeFile(path, "чужая работа"));
+        user.key("Ctrl+Shift+Z");
+        user.key("Ctrl+Q");
+        user.key("Return");  // "Save"
+        user.key("Return");
+        ChooseFile(user, own);
+        EXPECT_EQ(Title(), "closed");
+    });
+    EXPECT_EQ(ReadWholeFile(path), "чужая работа");
+    EXPECT_TRUE(FileExists(own));
+}
+
 TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
     const std::string good = MakeProject(), cut = JoinPath(folder_, "Обрезан.apj");
     const std::string bytes = *ReadWholeFile(good);
