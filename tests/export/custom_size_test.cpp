@@ -75,14 +75,15 @@ TEST_F(CustomSizeTest, FrameRates) {
         const char* typed;
         bool constantOnly;
         double rate;
-    } cases[] = {{"23.976", false, 23.976}, {"12,5", true, 12.5}, {"200", true, 144}, {"0.5", false, 1}};
-    for (const auto& [typed, constantOnly, rate] : cases) {
+        int returns = 1;  // after a correction, the dialog stays open
+    } cases[] = {{"23.976", false, 23.976}, {"12,5", true, 12.5}, {"200", true, 144, 2}, {"0.5", false, 1, 2}};
+    for (const auto& [typed, constantOnly, rate, returns] : cases) {
         std::optional<LFrameRateChoice> choice;
         Drive([&] { choice = RunFrameRateDialog(&owner, 25, constantOnly); },
               [&](Driver& user) {
                   Type(user, kRate, typed);
                   if (!constantOnly) user.click({.tag = kIsConstant, .at = platform::Point{8, 10}});
-                  user.key("Return");
+                  for (int i = 0; i < returns; ++i) user.key("Return");
               });
         ASSERT_TRUE(choice) << typed;
         EXPECT_EQ(choice->rate, rate);
