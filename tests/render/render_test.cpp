@@ -107,9 +107,7 @@ TEST_F(Render, ShapesShowEveryChange) {
         [&] {
             path.constant[1].before = {0, -0.5};
         },
-        [&] {
-            path.figureEnds = {1};
-        },
+        [&] { path.figureEnds = {1}; },
         [&] { path.openPath = true; },
         [&] { path.flatLayout = true; },
         [&] { path.curveFlags = {1}; },

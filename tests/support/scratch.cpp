@@ -108,8 +108,8 @@ SmallDisk::SmallDisk(size_t bytes) {
     const auto hidesMounts = [] {  // from the rest of the machine; in a chroot, "/" isn't a mount that could be hidden
         return mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 || errno == EINVAL;
     };
-    isThere_ = unshare(CLONE_NEWNS) == 0 && hidesMounts() &&
-               mount("tmpfs", folder_.c_str(), "tmpfs", 0, size.c_str()) == 0;
+    isThere_ =
+        unshare(CLONE_NEWNS) == 0 && hidesMounts() && mount("tmpfs", folder_.c_str(), "tmpfs", 0, size.c_str()) == 0;
 }
 
 SmallDisk::~SmallDisk() {
