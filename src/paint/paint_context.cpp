@@ -7,9 +7,6 @@ namespace {
 
 constexpr double kRounding = 1;
 
-// Rectangles and paths are filled with the plain colour of a hatch brush. Other patterns have none.
-bool IsHatched(const LGuiBrush& brush) { return brush.kind == LGuiBrush::Pattern && brush.colour.a > 0; }
-
 platform::TextBox BoxFor(const LDrawTextFormat& format, double width, double height) {
     platform::TextBox box;
     box.width = width;
@@ -30,7 +27,6 @@ LPaintContext::LPaintContext(platform::Painter& painter, platform::Rect area)
 LSize LPaintContext::GetPaintSize() const { return {static_cast<int>(area_.w), static_cast<int>(area_.h)}; }
 
 void LPaintContext::FillRect(const LGuiBrush& brush, double x, double y, double width, double height) {
-    if (IsHatched(brush)) return FillRect(FromNativeColor(brush.colour), x, y, width, height);
     painter_.fill(platform::Rect{x, y, width, height}, brush);
 }
 
@@ -52,7 +48,6 @@ void LPaintContext::FillEllipse(const LGuiBrush& brush, double x, double y, doub
 }
 
 void LPaintContext::FillPath(const LGuiBrush& brush, const LPathBuilder& path) {
-    if (IsHatched(brush)) return FillPath(LGuiBrush::solid(brush.colour), path);
     painter_.fill(path.GetPath(), path.winding, brush);
 }
 

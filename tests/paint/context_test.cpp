@@ -1,3 +1,4 @@
+#include <functional>
 #include <thread>
 
 #include <gtest/gtest.h>
@@ -75,6 +76,26 @@ TEST(PaintContext, Gradients) {
     radial->FillRect(RadialGradientBrush({20.5, 20.5}, 20, 10, {{kRed, 0}, {kBlue, 1}}), 0, 0, 41, 41);
     EXPECT_GT(Pixel(round, 20, 20) & 255, 240u) << "position 1 is the centre";
     EXPECT_EQ(Pixel(round, 20, 2), 0xFFFF0000) << "outside the rim of the flatter axis";
+}
+
+TEST(PaintContext, HatchesEveryShape) {
+    const LGuiBrush hatch = HatchBrush(kRed);
+    LPathBuilder path;
+    path.AddRect(0, 0, 9, 6);
+    const std::function<void(LImagePainter&)> fills[] = {
+        [&](LImagePainter& paint) { paint->FillRect(hatch, 0, 0, 9, 6); },
+        [&](LImagePainter& paint) { paint->FillPath(hatch, path); },
+    };
+    for (const auto& fill : fills) {
+        LImageBuffer image = Canvas(9, 6);
+        {
+            LImagePainter paint(image);
+            fill(paint);
+        }
+        EXPECT_GT(Alpha(image, 0, 0), 200) << &fill - fills;
+        EXPECT_EQ(Alpha(image, 2, 2), 0) << &fill - fills << ": what lies below stays visible between the dots";
+        EXPECT_EQ(Pixel(image, 0, 0), Pixel(image, 6, 3)) << &fill - fills;
+    }
 }
 
 TEST(PaintContext, ClipResetKeepsTheTransform) {
