@@ -16,7 +16,7 @@ constexpr size_t kMostAhead = 8;       // photos that are read ahead for one fra
 constexpr int kMostNested = 10'000;    // the number may double with each level of a damaged project
 
 const LLineStyle kShapeStroke = {.cap = LLineStyle::Round, .join = LLineStyle::RoundJoin};
-const LLineStyle kTextStroke;
+const LLineStyle kTextStroke = {.join = LLineStyle::RoundJoin};
 
 // The time in the object's video or composition, at the object's speed. Backwards it starts from the end.
 double SourceTime(const MVObject& object, double time) {

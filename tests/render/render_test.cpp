@@ -98,6 +98,22 @@ TEST_F(Render, HalfTransparentStrokesShowNoFill) {
     EXPECT_EQ(Pixel(80, 45 + 26), 0xFF000080) << "the outer one";
 }
 
+TEST_F(Render, OutlinedTextsHaveNoHorns) {
+    const platform::App app("render_tests");
+    auto& text = composition.AppendChild(std::make_unique<MVObjectText>("", MVPoint{-0.2, -0.1}));
+    text.font.bold = true;
+    text.GetText().constant.SetText("М4");
+    text.GetStrokeColor().constant = kWhite;
+    text.GetStrokeWidth().constant = 2;  // hundredths
+    const MVMatrix view = GetUnitsToPixels({800, 450}, composition.GetAspect());
+    ASSERT_TRUE(render.RenderFrame(task, composition, 0, view, {800, 450}, frame));
+    const MVMatrix toPixels = text.GetTransform().GetWorldMatrix(0) * view;
+    const double top = toPixels.map({0, text.LayoutAtTime(0).GetPath().box().y / 100}).y;
+    const std::vector<uint32_t> pixels = Pixels(frame);
+    const auto first = std::ranges::find_if(pixels, [](uint32_t pixel) { return pixel != 0xFF000000; });
+    EXPECT_NEAR(static_cast<double>((first - pixels.begin()) / 800), top - 0.01 * 450, 1) << "half of the stroke";
+}
+
 // A frame reuses results that were computed for a shape, unless the shape has changed.
 TEST_F(Render, ShapesShowEveryChange) {
     MVObjectShape& shape = AddRectangle(kRed, 0.5, 0.5);
