@@ -36,6 +36,23 @@ void FillAll(MVDrawing& drawing, const LGuiBrush& brush) {
     drawing.AddFill({}, path, brush, true);
 }
 
+// Repeats the outermost pixels once.
+platform::Image WithEdges(const platform::Image& image) {
+    if (!image) return {};
+    const platform::PixelView inner = image.pixels();
+    const int width = inner.width + 2, height = inner.height + 2;
+    std::vector<uint32_t> pixels;
+    pixels.reserve(static_cast<size_t>(width) * static_cast<size_t>(height));
+    for (int y = 0; y < height; ++y) {
+        const auto* const row =
+            reinterpret_cast<const uint32_t*>(inner.data + std::clamp(y - 1, 0, inner.height - 1) * inner.stride);
+        pixels.push_back(row[0]);
+        pixels.insert(pixels.end(), row, row + inner.width);
+        pixels.push_back(row[inner.width - 1]);
+    }
+    return platform::Image({reinterpret_cast<uint8_t*>(pixels.data()), width, height, width * 4, inner.layout});
+}
+
 }  // namespace
 
 LGuiBrush TransparencyGrid(LSize size) {
@@ -221,19 +238,25 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
     const LSize size = image->GetPixels().GetSize();
     double scale = std::min(area.width(), area.height()) / kFullHDHeight;
     const double filling = std::max(area.width() / size.width, area.height() / size.height);
-    if (filling < 2 * scale) scale = std::max(scale, filling);
+    const bool fills = filling < 2 * scale;
+    if (fills) scale = std::max(scale, filling);
 
     const double shrunk = std::min(scale, 1.0);
-    if (backgroundImage_ != image || backgroundScale_ != shrunk) {
+    // The painter mixes the edges of enlarged tiles with the next ones, which would show as a line around the frame.
+    const int edge = fills && scale > 1 ? 1 : 0;
+    const auto toPixels = [&](int length) { return std::max(1, static_cast<int>(std::round(length * shrunk))); };
+    if (backgroundImage_ != image || backgroundScale_ != shrunk ||
+        backgroundTile_.size().w != toPixels(size.width) + 2 * edge) {
         backgroundImage_ = image;
         backgroundScale_ = shrunk;
         backgroundTile_ = MakeImage(image->GetPixels());
-        const auto toPixels = [&](int length) { return std::max(1, static_cast<int>(std::round(length * shrunk))); };
         if (shrunk < 1) backgroundTile_ = backgroundTile_.scaledTo(toPixels(size.width), toPixels(size.height));
+        if (edge) backgroundTile_ = WithEdges(backgroundTile_);
     }
     LGuiBrush tiles = PatternBrush(backgroundTile_);
     const double grown = scale / shrunk;
-    tiles.place = {.a = grown, .d = grown, .tx = std::round(area.left), .ty = std::round(area.top)};
+    tiles.place = {
+        .a = grown, .d = grown, .tx = std::round(area.left) - edge * grown, .ty = std::round(area.top) - edge * grown};
     FillAll(drawing, tiles);
 }
 

@@ -209,6 +209,20 @@ TEST_F(Render, LargeBackgroundImagesFillTheFrame) {
     for (int y = 0; y < 160; ++y) EXPECT_EQ(frame.Row<uint32_t>(y)[45], y < 80 ? 0xFF808080 : 0xFF00FF00) << y;
 }
 
+// The painter mixes the pixels of enlarged images, but not those of opposite edges.
+TEST_F(Render, EnlargedBackgroundImagesKeepTheirEdges) {
+    LImageBuffer image(PixelBGRA32, 1920, 1080);
+    image.Fill(0xFFFF0000);
+    for (int y = 540; y < 1080; ++y) std::fill_n(image.Row<uint32_t>(y), 1920, 0xFF0000FF);
+    composition.SetBackgroundImage(image);
+    composition.background = MVSourceComposition::Image;
+    const MVMatrix view = GetUnitsToPixels({3840, 2160}, composition.GetAspect());
+    for (const int top : {0, 2156}) {
+        ASSERT_TRUE(render.RenderFrame(task, composition, 0, view * MVMatrix{.ty = -1.0 * top}, {4, 4}, frame));
+        for (int y = 0; y < 4; ++y) EXPECT_EQ(frame.Row<uint32_t>(y)[0], top ? 0xFF0000FF : 0xFFFF0000) << top + y;
+    }
+}
+
 TEST_F(Render, BlendModesAreForObjectsAlone) {
     composition.backgroundColor = kWhite;
     AddRectangle(kGrey, 1, 1);
