@@ -23,11 +23,17 @@ bool HasParticles(const MVObject& object) {
                                [](const MVEffect& effect) { return IsParticleEffectId(effect.effectId); });
 }
 
+// True if an object shows a composition, and lasts longer.
+bool OutlastsComposition(const MVObject& object) {
+    return object.Type() == MVNodeType::CompositionObject &&
+           (object.inPoint < 0 || object.inPoint + object.duration > object.GetFullDuration());
+}
+
 // True if an object appears, disappears or fades without keys.
 bool Changes(const MVSourceComposition& composition) {
     return std::ranges::any_of(composition.GetVisibleObjects(), [&](const MVObject* object) {
         return object->GetStart() > 0 || object->GetEnd() < composition.duration ||
-               object->GetTransform().GetOpacity().HasKeys() || HasParticles(*object);
+               object->GetTransform().GetOpacity().HasKeys() || HasParticles(*object) || OutlastsComposition(*object);
     });
 }
 
@@ -75,6 +81,7 @@ private:
 bool LooksAlwaysTheSame(const MVObject& object) {
     if (object.IsAnimated() || HasParticles(object)) return false;
     if (object.Type() != MVNodeType::CompositionObject) return true;
+    if (OutlastsComposition(object)) return false;
     const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
     return !shown || std::ranges::none_of(shown->CollectCompositions(),
                                           [](const auto* composition) { return Changes(*composition); });
