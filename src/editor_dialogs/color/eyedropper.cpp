@@ -1,5 +1,6 @@
 #include "editor_dialogs/color/eyedropper.h"
 
+#include <limits>
 #include <utility>
 
 #include "gui/input/menu_lock.h"
@@ -24,15 +25,12 @@ constexpr Point kCursorTip{1, 22};
 constexpr int kPicked = 1, kLeft = 0;
 
 std::optional<LGuiColor> ColorAt(const Image& picture, Point at) {
-    for (const double scale : {2.0, 1.0}) {  // uses the sharper image if there is one
-        const platform::PixelView pixels = picture.pixels(scale);
-        const int x = static_cast<int>(at.x * scale), y = static_cast<int>(at.y * scale);
-        if (!pixels.data || pixels.width != static_cast<int>(picture.size().w * scale)) continue;
-        if (at.x < 0 || at.y < 0 || x >= pixels.width || y >= pixels.height) return {};
-        const uint8_t* const pixel = pixels.data + y * pixels.stride + x * 4;
-        return LGuiColor{pixel[2], pixel[1], pixel[0]};
-    }
-    return {};
+    const platform::PixelView pixels = picture.pixels(std::numeric_limits<double>::max());  // the sharpest ones
+    const platform::Size size = picture.size();
+    if (!pixels.data || at.x < 0 || at.y < 0 || at.x >= size.w || at.y >= size.h) return {};
+    const int x = static_cast<int>(at.x * pixels.width / size.w), y = static_cast<int>(at.y * pixels.height / size.h);
+    const uint8_t* const pixel = pixels.data + y * pixels.stride + x * 4;
+    return LGuiColor{pixel[2], pixel[1], pixel[0]};
 }
 
 class LTransparentOverlayWindow : public Window {
