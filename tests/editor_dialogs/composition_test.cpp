@@ -100,6 +100,17 @@ TEST_F(CompositionTest, AllOfItCanBeChanged) {
     EXPECT_THAT(recent.GetRatios(), testing::ElementsAre(LAspectRatio{8, 5}));
 }
 
+TEST_F(CompositionTest, AnotherFrameRateKeepsTheLength) {
+    const MVSourceComposition composition("Сцена", {16, 9}, 5500, 30);
+    const std::optional<MVCompositionSettings> edited = Edit(MVCompositionSettings(composition), [](Driver& user) {
+        TypeInto(user, kRate, "60");
+        PressReturn(user);
+    });
+    ASSERT_TRUE(edited);
+    EXPECT_EQ(edited->frameRate, 60);
+    EXPECT_EQ(edited->duration, 5500);
+}
+
 // Invalid values are reported and not stored, even if the user then cancels.
 TEST_F(CompositionTest, WhatIsWrongIsSaidAndNothingStored) {
     const MVSourceComposition composition("Сцена", {16, 9}, 5000, 30);

@@ -239,7 +239,7 @@ bool LCompositionVideoPage::OnOK() {
     const bool isOtherRate = GetDecimalValue(kRate) != shownRate_;
     const double rate = isOtherRate ? GetDecimalValue(kRate) : settings_.frameRate;
     const Duration shown = ReadDuration();
-    const bool isOtherDuration = isOtherRate || shown != shownDuration_;
+    const bool isOtherDuration = shown != shownDuration_;  // another rate alone keeps the length of the film
     const int64_t duration = isOtherDuration ? LimitTime(ToMilliseconds(shown, rate)) : settings_.duration;
     if (isOtherDuration && duration <= 0) {
         ShowBubbleTip(kFirstDuration, kNoDuration);
