@@ -97,7 +97,10 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
     const bool isShorter = duration < composition.duration;
     composition.duration = duration;
     composition.currentTime = std::min(composition.currentTime, duration);
-    for (MVObject& object : composition.Objects()) object.duration = std::min(object.duration, duration);
+    for (MVObject& object : composition.Objects()) {
+        const int64_t before = std::max<int64_t>(-object.GetStart(), 0);  // what lies before the composition's start
+        object.duration = std::min(object.duration, before + duration);
+    }
     if (!isShorter) return;
     for (const auto& other : project.compositions) {
         for (MVObject& object : other->Objects()) {

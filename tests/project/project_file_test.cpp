@@ -305,11 +305,15 @@ TEST(ProjectItems, ShorterCompositions) {
         shown.duration = c.duration;
     }
     within.duration = 9000;
+    MVObject& earlier = inner.AppendChild(std::make_unique<MVObjectNull>("Начата раньше"));
+    earlier.origin = -3000;
+    earlier.duration = 10'000;
     inner.currentTime = 7000;
     SetCompositionDuration(*project, inner, 4000);
     EXPECT_EQ(inner.duration, 4000);
     EXPECT_EQ(inner.currentTime, 4000);
     EXPECT_EQ(within.duration, 4000);
+    EXPECT_EQ(earlier.GetEnd(), 4000);
     for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(composition.Objects()[i + 1].duration, cases[i].shortened) << i;
     SetCompositionDuration(*project, inner, 8000);
