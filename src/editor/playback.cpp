@@ -129,6 +129,10 @@ void MVPlayback::ShowNextFrame() {
     const int64_t time = TimeOfFrame(nextFrame_, frameRate_);
     const double early = isRendering_ ? 0 : static_cast<double>(time) - GetTime();
     if (early > 0) return frame_.start(early / 1000);
+    if (-early > FrameLength(frameRate_)) {  // the next frames don't rush to make up for a slow one
+        time_ = static_cast<double>(time);
+        knownAt_ = Clock::now();
+    }
     if (runMode_ == MVPlaybackMode::ToLastKey ? time > range_.end : time >= range_.end) {
         if (isRendering_) return PlayCachedInRealTime();
         if (!CanLoop()) return End();

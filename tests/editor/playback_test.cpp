@@ -156,6 +156,17 @@ TEST_F(PlaybackTest, SomeModesLeaveNoFrameOut) {
     }
 }
 
+TEST_F(PlaybackTest, FramesDoNotRushAfterASlowOne) {
+    using Clock = std::chrono::steady_clock;
+    Composition().format.frameRate = 25;
+    Playback().mode = MVPlaybackMode::EveryFrame;
+    const auto resumed = Clock::now() + std::chrono::milliseconds(400);
+    Playback().isFrameShown = [&] { return times_.empty() || Clock::now() >= resumed; };
+    Playback().Play(Composition(), {.start = 0, .end = 320});
+    RunUntil([this] { return !Playback().IsPlaying(); });
+    EXPECT_GE(Clock::now() - resumed, std::chrono::milliseconds(200)) << "seven frames of 40 ms";
+}
+
 TEST_F(PlaybackTest, FramesAreRenderedFirstAndThenPlayedWithSound) {
     Composition().format.frameRate = 25;
     Playback().mode = MVPlaybackMode::FromMemory;
