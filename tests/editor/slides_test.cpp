@@ -110,6 +110,20 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
     }
 }
 
+// The right object has been dragged to the second slide, but begins a frame early.
+TEST_F(SlidesTest, DoNotShareAnObjectForAFrame) {
+    Composition().format.frameRate = 30;
+    for (const double start : {0, 1000, 2000}) position(0).SetKeyAtTime({}, start);
+    Object(0).duration = 3000;
+    Object(1).origin = 966;
+    Object(1).duration = 1000;
+    EXPECT_EQ(MoveSlide(task, session, 1, 2), LResult::Done);
+    EXPECT_EQ(Object(1).GetStart(), 2000);
+    session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 1), LResult::Done);
+    EXPECT_EQ(Names(), "левый");
+}
+
 TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;

@@ -108,11 +108,16 @@ struct Move {
 };
 
 // Objects move with the slides on which they are visible. Objects that are visible on all slides stay in place, and so
-// do sounds that play during several slides.
-Move PlanMove(const MVObject& object, const Arrangement& slides) {
+// do sounds that play during several slides. An object that reaches into a slide by no more than a frame isn't on it.
+Move PlanMove(const MVObject& object, const Arrangement& slides, double frameRate) {
     const std::vector<MVSlide>& before = slides.before;
     const auto start = static_cast<double>(object.GetStart()), end = static_cast<double>(object.GetEnd());
-    const auto isOn = [=](const MVSlide& slide) { return start < slide.end && end > slide.start; };
+    const double frame = FrameLength(frameRate) + 1;  // times are rounded to milliseconds
+    const auto isOn = [=](const MVSlide& slide) {
+        const double shared = std::min(end, slide.end) - std::max(start, slide.start);
+        return start < slide.end && end > slide.start &&
+               shared >= std::min({frame, (end - start) / 2, slide.GetLength() / 2});
+    };
     const auto first = std::ranges::find_if(before, isOn), last = std::find_if_not(first, before.end(), isOn);
     const auto count = static_cast<size_t>(last - first);
     const bool isBelow = IsSound(object) && count > 1;
@@ -167,7 +172,9 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     if (!composition || composition->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
     std::vector<Move> moves;
-    for (const MVObject& object : composition->Objects()) moves.push_back(PlanMove(object, slides));
+    for (const MVObject& object : composition->Objects()) {
+        moves.push_back(PlanMove(object, slides, composition->format.frameRate));
+    }
     const MVSerial serial = composition->Serial();
 
     MVEdit edit(session, undoName);
