@@ -7,6 +7,7 @@
 #include "corelib/text/format.h"
 #include "dialogs/wait_dialog.h"
 #include "editor/commands/time_commands.h"
+#include "editor/edit.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
@@ -27,6 +28,29 @@ constexpr int kFewestSlides = 5;  // on a page
 
 bool PlaysSlides() { return IsVariantOn("Playselslide"); }
 bool HasDeleteButton() { return IsVariantOn("Delslidestorybrd"); }
+
+// Otherwise Delete or a drag would change objects of another slide, which the user doesn't see.
+void DeselectOthers(MVEditorSession& session, const MVSlide& slide) {
+    const auto isOther = [&](const MVObject& object) {
+        return static_cast<double>(object.GetStart()) >= slide.end ||
+               static_cast<double>(object.GetEnd()) <= slide.start;
+    };
+    const MVSourceComposition& composition = *session.GetComposition();
+    const MVObject* const edited = composition.GetEditedObject();
+    const bool hasOthers =
+        std::ranges::any_of(composition.GetSelectedObjects(), [&](const MVObject* object) { return isOther(*object); });
+    if (!hasOthers && !(edited && isOther(*edited))) return;
+    MVEdit edit(session, "Снять выделение");
+    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& object) {
+        return object.selected && !isOther(object);
+    });
+}
+
+// The last frame on which the slide is seen. The next slide begins at its end.
+int64_t GetLastFrame(const MVSlide& slide, double frameRate) {
+    const auto start = static_cast<int64_t>(slide.start), end = static_cast<int64_t>(slide.end);
+    return std::max(TimeOfFrame(FrameSeenAt(end - 1, frameRate), frameRate), start);
+}
 
 }  // namespace
 
@@ -247,6 +271,7 @@ void MVStoryBoard::OnRButtonDown(Point at) {
     if (!session_.GetComposition()) return;
     if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) SelectSlide(spot.slide);
     if (!GetSelected()) return;
+    DeselectOthers(session_, *GetSelected());
     LMenu menu;
     const auto change = [this](Part part) {
         return [=, this] {
@@ -287,6 +312,7 @@ void MVStoryBoard::Change(const Spot& spot) {
         case Part::Length: {
             const bool wasSelected = spot.slide == selected_;
             SelectSlide(spot.slide);
+            if (const MVSlide* const selected = GetSelected()) DeselectOthers(session_, *selected);
             if (wasSelected) selected_ = -1;
             return;
         }
@@ -303,9 +329,14 @@ void MVStoryBoard::Change(const Spot& spot) {
             SelectSlide(spot.slide);
             const MVSlide* const selected = GetSelected();
             if (!selected) return;
-            const auto start = static_cast<int64_t>(selected->start);
-            return PlayRange(session_,
-                             {.start = start, .end = static_cast<int64_t>(selected->end), .loopStart = start});
+            const MVSlide slide = *selected;
+            DeselectOthers(session_, slide);
+            const auto start = static_cast<int64_t>(slide.start);
+            // A loop shows the last frame for its whole length, and never the one at its end.
+            const int64_t end = session_.GetPlayback().IsLooping()
+                                    ? static_cast<int64_t>(slide.end)
+                                    : GetLastFrame(slide, session_.GetComposition()->format.frameRate);
+            return PlayRange(session_, {.start = start, .end = end, .loopStart = start});
         }
         case Part::None: break;
     }
