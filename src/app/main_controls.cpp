@@ -78,7 +78,9 @@ void MVMainControls::ShowMediaBin() {
 bool MVMainControls::DeleteFromBin() {
     if (!hasBin_ || !bin_.IsCreated()) return false;
     const platform::View* const focus = bin_.GetView()->window()->focus();
-    return focus && GetWindowOfView(focus) == &bin_ && bin_.DeleteSelected();
+    if (!focus || GetWindowOfView(focus) != &bin_) return false;
+    bin_.DeleteSelected();
+    return true;
 }
 
 std::vector<MVCommand> MVMainControls::ListCommands() {

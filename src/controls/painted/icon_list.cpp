@@ -331,8 +331,8 @@ void LPaintListControl::SetHovered(int item) {
 
 bool LPaintListControl::OnKeyDown(LKey key) {
     if (OnKeyRepeat(key)) return true;
-    if (key == LKey::Delete && deleteCommand && CountSelectedItems() > 0) {
-        PostCommand(deleteCommand);
+    if (key == LKey::Delete && deleteCommand) {  // without a selection, too: the window would delete something else
+        if (CountSelectedItems() > 0) PostCommand(deleteCommand);
         return true;
     }
     if (key != LKey::Return || current_ < 0 || !clickCommand) return false;

@@ -238,10 +238,15 @@ void MVMediaBin::OnFilesDropped(const std::vector<std::string>& paths) {
 }
 
 bool MVMediaBin::DeleteSelected() {
-    const std::vector<int> selected = GetSelection();
-    if (selected.empty()) return false;
+    const std::vector<std::string>& files = session_.GetProject().mediaBin.GetPaths();
+    std::vector<int> places;
+    for (const std::string& path : GetSelectedPaths()) {  // some may be gone already, but are still shown
+        const auto found = std::ranges::find(files, path);
+        if (found != files.end()) places.push_back(static_cast<int>(found - files.begin()));
+    }
+    if (places.empty()) return false;
     MVEdit edit(session_, "Удалить файлы из медиа-корзины");
-    edit.ChangeProject().mediaBin.Remove(selected);
+    edit.ChangeProject().mediaBin.Remove(places);
     return true;
 }
 
