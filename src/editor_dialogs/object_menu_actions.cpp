@@ -33,9 +33,9 @@ void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
     if (!changed) return;
     MVEdit edit(target.session, kChangeColor);
     MVSourceComposition& composition = *target.session.GetComposition();
-    WriteValue(edit, composition, *changed, changed->GetFillColor(), MVColor::FromGuiColor(chosen));
     composition.SetEditedProperty(&changed->GetFillColor());
     composition.SelectObject(*changed, MVSelectionMode::Fill);
+    WriteValue(edit, composition, *changed, changed->GetFillColor(), MVColor::FromGuiColor(chosen));
 }
 
 }  // namespace

@@ -35,7 +35,7 @@ MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restor
 
 void MVErase::Move(const MVPointer& pointer) {
     const std::vector<MVObject*> selected = view_.session.GetSelectedObjects();
-    if (selected.empty()) return;
+    if (selected.empty() || selected.front()->Has(MVObject::Locked)) return;
     const double time = selected.front()->GetLocalTime(view_.session.GetComposition()->currentTime);
     const MVPoint from = selected.front()->WorldToLocal(view_.ViewToComposition(last_), time);
     const MVPoint way = selected.front()->WorldToLocal(view_.ViewToComposition(pointer.at), time) - from;

@@ -104,7 +104,10 @@ void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward)
     const MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter) return;
     const MVKeysAround keys = FindKeysAround(composition, *object, *parameter);
-    if (const auto& time = forward ? keys.next : keys.previous) session.SetCurrentTime(*time);
+    const auto& time = forward ? keys.next : keys.previous;
+    if (!time) return;
+    session.GetPlayback().Stop();
+    session.SetCurrentTime(*time);
 }
 
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {

@@ -110,7 +110,7 @@ MVPoint ChangePropertyNumber(MVPropertyEditor editor, const MVAnimationBase::Ran
     MVPoint after = before;
     if (editor == MVPropertyEditor::Rotation) {
         const double turns = std::trunc(before.x / kTurn);
-        after.x = index == 0 ? before.x + (number - turns) * kTurn : turns * kTurn + number;
+        after.x = index == 0 ? before.x + (std::round(number) - turns) * kTurn : turns * kTurn + number;
     } else {
         double &changed = index == 0 ? after.x : after.y, &other = index == 0 ? after.y : after.x;
         const double was = changed;

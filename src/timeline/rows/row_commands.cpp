@@ -262,7 +262,7 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
         if (!parameter) continue;
         for (MVKey& key : parameter->KeyList()) {
             const double x = kTimelineCaptionWidth + scale.ToX(static_cast<double>(object->origin) + key.time);
-            if (x < area.x || x >= area.right()) continue;
+            if (x + kKeyMarkWidth / 2 < area.x || x - kKeyMarkWidth / 2 >= area.right()) continue;  // its mark counts
             key.Set(MVKey::Selected);
             object->selected = true;
             if (caught.empty() || caught.back() != parameter) caught.push_back(parameter);
