@@ -1,6 +1,9 @@
 #include "timeline/storyboard/slide_layout.h"
 
-#include <gtest/gtest.h>
+#include "corelib/settings/variants.h"
+#include "gui/windows/window.h"
+#include "tests/editor/editor_test.h"
+#include "timeline/storyboard/storyboard.h"
 
 TEST(SlideLayout, StepsGoFromSlideToSlide) {
     const MVSlideLayout layout{.slides = {{0, 400}, {400, 1000}, {1000, 1500}}};
@@ -18,4 +21,54 @@ TEST(SlideLayout, StepsPassSlidesThatStartBetweenTwoMilliseconds) {
     EXPECT_EQ(layout.FindSlideAtTime(400), 1);
     EXPECT_EQ(layout.FindNextStart(400, true), 1000);
     EXPECT_EQ(layout.FindNextStart(400, false), 0);
+}
+
+// The left object is on all three slides, the right one only on the second.
+class StoryBoard : public EditorSessionTest {
+protected:
+    struct Control : MVStoryBoard {
+        using MVStoryBoard::MVStoryBoard;
+        using MVStoryBoard::OnLButtonDown;
+        using MVStoryBoard::OnLButtonUp;
+    };
+    StoryBoard() {
+        SetSplitVariant("MORVANEPlayselslideon", "MORVANEPlayselslideoff", true);
+        SetSplitVariant("MORVANEDelslidestorybrdon", "MORVANEDelslidestorybrdoff", false);
+        Composition().duration = Object(0).duration = 600;
+        Composition().format.frameRate = 25;
+        for (const double start : {0, 200, 400}) Object(0).GetTransform().GetPosition().SetKeyAtTime({}, start);
+        Object(1).origin = 200;
+        Object(1).duration = 199;
+        window_.CreateNativeWindow({600, 100}, platform::Window::Titled);
+        slides_.Attach(window_, 1);
+        window_.SetControlRect(1, {0, 0, 600, 100});
+        window_.ShowModeless(nullptr, LPlacement::OnScreen);
+        slides_.Refresh();
+    }
+    ~StoryBoard() override { window_.DestroyWindow(); }
+    void Click(int slide, platform::Point at) {
+        at.x += layout_.GetSlideX(slide);
+        slides_.OnLButtonDown(at);
+        slides_.OnLButtonUp(at);
+    }
+
+    LWindow window_;
+    MVSlideLayout layout_;
+    Control slides_{session, layout_};
+};
+
+TEST_F(StoryBoard, AClickDeselectsWhatIsNotOnTheSlide) {
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    Click(1, {5, 40});
+    EXPECT_EQ(Composition().GetSelectedObjects().size(), 2U);
+    Click(2, {5, 40});
+    EXPECT_THAT(Composition().GetSelectedObjects(), testing::ElementsAre(&Object(0)));
+}
+
+TEST_F(StoryBoard, ASlideIsPlayedUpToItsLastFrame) {
+    session.GetPlayback().onFrame = [this](int64_t time) { session.SetCurrentTime(time); };
+    Click(1, {layout_.GetSlideWidth() - 44, 24});  // the second button from the right
+    EXPECT_TRUE(session.GetPlayback().IsPlaying());
+    for (int i = 0; i < 1000 && session.GetPlayback().IsPlaying(); ++i) platform::runOnce(0.01);
+    EXPECT_EQ(Composition().currentTime, 360);
 }
