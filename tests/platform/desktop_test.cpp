@@ -72,11 +72,12 @@ TEST(Desktop, AddsTheProgram) {
               others + "x-scheme-handler/tessaly.morvane=morvane.desktop\n" + mine + "text/html=browser.desktop\n");
 
     EXPECT_TRUE(addToDesktop(second));
-    EXPECT_EQ(startLine(), "Exec=\"" + home + "/100%% \\\\$mine\" %U") << "the first one is still there";
+    EXPECT_EQ(startLine(), "Exec=\"" + home + "/100%% \\\\$mine\" %U\nTryExec=" + first)
+        << "the first one is still there";
     EXPECT_TRUE(addToDesktop(second, true));
-    EXPECT_EQ(startLine(), "Exec=" + second + " %U");
+    EXPECT_EQ(startLine(), "Exec=" + second + " %U\nTryExec=" + second);
     EXPECT_TRUE(addToDesktop(first));
-    EXPECT_EQ(startLine(), "Exec=\"" + home + "/100%% \\\\$mine\" %U") << "the second one has gone";
+    EXPECT_EQ(startLine(), "Exec=\"" + home + "/100%% \\\\$mine\" %U\nTryExec=" + first) << "the second one has gone";
     unsetenv("XDG_CONFIG_HOME");
     unsetenv("XDG_DATA_HOME");
 }

@@ -86,6 +86,13 @@ bool copyDesktopFile(const std::string& resources, const std::string& folder, co
     return addDesktopFile(text, folder, extension);
 }
 
+// With this line, the desktop hides the entry once the program has been deleted.
+std::string formatTryExec(const std::string& program) {
+    std::string line = "TryExec=";
+    for (const char c : program) line += c == '\\' ? std::string("\\\\") : std::string(1, c);
+    return line + '\n';
+}
+
 std::string autostartFile(const std::string& program) {
     return JoinPath(JoinPath(GetParentFolder(GetSettingsFolder()), "autostart"), GetFileName(program), ".desktop");
 }
@@ -152,9 +159,9 @@ bool addToDesktop(const std::string& program, bool replace) {
     const std::string resources = JoinPath(GetResourcesFolder(), "desktop");
     const std::string data = GetParentFolder(GetAppDataFolder()), types = JoinPath(data, "mime");
     std::string entry = ReadWholeFile(JoinPath(resources, kEntryName, ".desktop")).value_or("");
-    const std::string start = "Exec=morvane %U\n";
+    const std::string start = "Exec=morvane %U\nTryExec=morvane\n";
     if (entry.find(start) == entry.npos) return false;
-    entry.replace(entry.find(start), start.size(), FormatStartCommand(program, " %U"));
+    entry.replace(entry.find(start), start.size(), FormatStartCommand(program, " %U") + formatTryExec(program));
     if (!addDesktopFile(entry, JoinPath(data, "applications"), ".desktop") ||
         !copyDesktopFile(resources, JoinPath(data, "icons/hicolor/scalable/apps"), ".svg") ||
         !copyDesktopFile(resources, JoinPath(types, "packages"), ".xml")) {
