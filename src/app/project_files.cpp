@@ -195,7 +195,7 @@ bool MVProjectFiles::Save() {
 }
 
 bool MVProjectFiles::SaveAs() {
-    LFilePanel panel{.title = "Выберите раположение файла проекта",
+    LFilePanel panel{.title = "Выберите расположение файла проекта",
                      .folder = GetProjectFolder(),
                      .types = {kProjectFiles},
                      .extension = "apj"};
@@ -294,7 +294,7 @@ void MVProjectFiles::BackUpProject() {
     const LDateTime now = std::time(nullptr);
     const std::string folder = JoinPath(place, FormatDate(now) + " " + FormatTimeForFileName(now));
     if (!CreateFolderTree(folder)) {
-        return ShowError(&window_, FormatString("Не удается создать резервную копия папки проекта %s.", folder),
+        return ShowError(&window_, FormatString("Не удается создать резервную копию папки проекта %s.", folder),
                          kHeadline);
     }
     const std::string& path = session_.GetPath();

@@ -79,7 +79,7 @@ Answer CheckExtension(LWindow* owner, const FilePanel& panel, const LFilePanel& 
     for (const FileFilter& filter : panel.filters) offered += filter.extensions.size();
     if (offered > 1 || EqualNoCase(extension, WithDot(usual))) return Answer::GoOn;
     return Ask(
-        owner, "Вабран файл с другим расширением",
+        owner, "Выбран файл с другим расширением",
         FormatString("Вы выбрали файл с расширением \"%s\" хотя по умолчанию обычно \"%s\". Хотите выбрать заново?",
                      extension, usual),
         FormatString("Использовать %s", extension));

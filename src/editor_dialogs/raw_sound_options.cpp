@@ -29,7 +29,7 @@ std::vector<LSettingsRow> ListRows(LRawAudioSettings& s) {
              [&s] {
                  const bool isRight = s.matchSourceSampleRate || s.sampleRate == 0 ||
                                       (s.sampleRate >= kLeastRate && s.sampleRate <= kMostRate);
-                 return isRight ? "" : "Пожалуйста, выберите частоту дискретизации между 6000 и  196000.";
+                 return isRight ? "" : "Пожалуйста, выберите частоту дискретизации между 6000 и 196000.";
              }},
         {.caption = "Каналы:",
          .values = {s.matchSourceChannels, s.channels},

@@ -126,7 +126,7 @@ private:
 
 void LTextAnimationDialog::Build() {
     SetTitle("Шаблон текстовых анимаций");
-    CreateStaticText(kTitle, "Выбрать текстовую анимации");
+    CreateStaticText(kTitle, "Выбрать текстовую анимацию");
     SetControlFont(kTitle, LGuiFont::System(16, true));
     preview_.Attach(*this, kPreview);
     CreateStaticText(kDurationLabel, "Длительность анимации:");

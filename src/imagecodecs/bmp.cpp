@@ -143,7 +143,7 @@ LResult DecodeBmpImage(LTaskContext& task, std::string_view file, LImageBuffer& 
     const size_t pixelsAt = in.Little(4);
     BmpHeader header;
     if (!ReadBmpInfoHeader(in, header) || !IsKnownKind(header)) return LResult::Failed;
-    task.SetStatusLine("Декодирования образа DIB", 1);
+    task.SetStatusLine("Декодирование образа DIB", 1);
     const std::vector<uint32_t> palette = ReadBmpPalette(in, header);
     const size_t at = file.size() - in.Left();
     if (in.HasFailed() || (pixelsAt != 0 && pixelsAt < at)) return LResult::Failed;

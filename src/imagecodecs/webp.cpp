@@ -137,7 +137,7 @@ LResult TurnUpright(LImageBuffer& image, uint32_t orientation) {
 }  // namespace
 
 LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {
-    task.SetStatusLine("Декодирования изображения WebP");
+    task.SetStatusLine("Декодирование изображения WebP");
     std::string tiff;  // not compressed, since that would take most of the time
     const std::string still = TakeFirstFrame(file);
     LResult result = Convert(task, "dwebp", {"-mt", "-tiff"}, still.empty() ? file : std::string_view(still), tiff);
@@ -151,7 +151,7 @@ LResult DecodeWebpImage(LTaskContext& task, std::string_view file, LImageBuffer&
 
 LResult EncodeWebp(LTaskContext& task, const LImageBuffer& image, const LImageSaveSettings& settings,
                    std::string& file) {
-    task.SetStatusLine("Кодирования изображения WebP");
+    task.SetStatusLine("Кодирование изображения WebP");
     std::string png;
     const LResult result = EncodePng(task, image, settings, png);
     if (result != LResult::Done) return result;

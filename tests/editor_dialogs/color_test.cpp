@@ -68,8 +68,8 @@ TEST(ColorModel, HexTexts) {
         EXPECT_EQ(parsed, color) << text;
     }
     LGuiColor kept{1, 2, 3};
-    EXPECT_THAT(ParseHexColor("FF#8000", kept), testing::StartsWith("'#' не верное"));
-    EXPECT_THAT(ParseHexColor("12ж", kept), testing::StartsWith("'ж' не верное"));
+    EXPECT_THAT(ParseHexColor("FF#8000", kept), testing::StartsWith("'#' неверное"));
+    EXPECT_THAT(ParseHexColor("12ж", kept), testing::StartsWith("'ж' неверное"));
     EXPECT_EQ(kept, (LGuiColor{1, 2, 3}));
     EXPECT_EQ(FormatHexColor({255, 128, 0}), "ff8000");
 }

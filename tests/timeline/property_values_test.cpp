@@ -86,7 +86,7 @@ TEST_F(ValueEdits, ADragIsOneStepAndSetsAKeyOnceThereAreSome) {
     ASSERT_EQ(Transform().GetRotation().Keys().size(), 2U);
     EXPECT_EQ(Transform().GetRotation().GetValueAtTime(1000), 50);
     EXPECT_TRUE(Transform().GetRotation().Keys()[1].Has(MVKey::Selected));
-    EXPECT_THAT(UndoAll(), ElementsAre("Измененить параметра объекта", "Измененить параметра объекта"));
+    EXPECT_THAT(UndoAll(), ElementsAre("Изменить параметр объекта", "Изменить параметр объекта"));
     EXPECT_EQ(Transform().GetRotation().constant, 0);
 }
 

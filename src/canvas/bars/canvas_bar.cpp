@@ -44,7 +44,7 @@ struct Toggle {
 constexpr Toggle kToggles[] = {
     {kPreviousKey, LPicture::PreviousKeyOff, LPicture::PreviousKeyOn, "Показать предыдущий ключ в качестве наложения",
      "Скрыть предыдущий ключ в качестве наложения"},
-    {kSnapping, LPicture::CanvasSnappingOff, LPicture::CanvasSnappingOn, "Включить привязку к сетки холста",
+    {kSnapping, LPicture::CanvasSnappingOff, LPicture::CanvasSnappingOn, "Включить привязку к сетке холста",
      "Отключить привязку к сетке холста"},
     {kGrid, LPicture::CanvasGridOff, LPicture::CanvasGridOn, "Показать сетку", "Скрыть сетку"},
 };

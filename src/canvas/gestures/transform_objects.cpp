@@ -158,7 +158,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         case MVSelectionMode::Text: return false;
         default: break;
     }
-    MVEdit edit(view.session, "Измененить положение объекта", "nudge");
+    MVEdit edit(view.session, "Изменить положение объекта", "nudge");
     for (MVObject* object : composition->GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(*composition, *object)) continue;
         const double time = object->GetLocalTime(composition->currentTime);

@@ -38,7 +38,7 @@ constexpr std::string_view kMisplacedEndTag = "Misplaced </%s> which does not ma
 constexpr std::string_view kOpenTag = "Тег <%s> не имеет закрывающей '>'";
 constexpr std::string_view kStrayLess = "Потерявшаяся < без имени. Используйте &lt; вместо <, если нужно.";
 constexpr std::string_view kOpenEntity =
-    "Строки, начинающиеся с амперсанда (&) должны заканчиваться точкой и запятой (;). Либо замените '&' с '&amp;' "
+    "Строки, начинающиеся с амперсанда (&) должны заканчиваться точкой и запятой (;). Либо замените '&' на '&amp;' "
     "либо добавьте ';' в конце контрольной строки.";
 
 constexpr struct {

@@ -273,7 +273,7 @@ bool IsMediaBlank(LTaskContext& task, LDiscDrive& drive, const LDiscInfo& info) 
 }
 
 LBurnStatus EraseMedia(LTaskContext& task, LDiscDrive& drive, LBlanking blanking, uint32_t sectors) {
-    task.SetStatusLine(blanking == LBlanking::OpenLastSession ? "Открытие Диск" : "Стирание Диск");
+    task.SetStatusLine(blanking == LBlanking::OpenLastSession ? "Открытие диска" : "Стирание диска");
     task.SetStatusLine("Пожалуйста, подождите...", 1);
     const LMediaKind kind = drive.GetMedia();
     for (bool isSecond = false;; isSecond = true) {

@@ -30,7 +30,7 @@ void AddNestedComposition(MVEditorSession& session, int index) {
     const auto place = static_cast<size_t>(index);
     MVSourceComposition* const shown = place < all.size() ? all[place].get() : nullptr;
     if (!shown || shown->ContainsComposition(*session.GetComposition())) return;
-    MVEdit edit(session, "Добавить новые объект в композицию");
+    MVEdit edit(session, "Добавить новый объект в композицию");
     AddObject(edit, std::make_unique<MVObjectComposition>(shown)).duration = shown->duration;
 }
 

@@ -93,7 +93,7 @@ std::string ParseHexColor(std::string text, LGuiColor& color) {
         if (digit < 0) {
             const std::string character = text.substr(i, Utf8CharsToBytes(text.substr(i), 1));
             return FormatString(
-                "'%s' не верное шестнадцатеричное значение. Шестнадцатеричные числа включают цифры 0-9 "
+                "'%s' неверное шестнадцатеричное значение. Шестнадцатеричные числа включают цифры 0-9 "
                 "или латинские буквы A-F.",
                 character);
         }

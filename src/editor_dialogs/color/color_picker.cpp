@@ -378,7 +378,7 @@ void LColorPickerDialogAdvanced::ShowHelp() {
     const LColorAxes axes = GetColorAxes(strip_);
     ShowBubbleTip(kField, FormatString("Ползунок справа позволяет настраивать %s.\n"
                                        "Поле слева имеет %s по горизонтали и %s по вертикали.\n"
-                                       "Переключатели снизу определяют, какое значение управляется полузнком.",
+                                       "Переключатели снизу определяют, какое значение управляется ползунком.",
                                        NameOf(axes.strip), NameOf(axes.across), NameOf(axes.up)));
 }
 

@@ -221,7 +221,7 @@ bool LCloudSaveDialog::OnOK() {
     std::string name = CleanName();
     if (name.empty()) {
         LMessageBox{.message = "Правильного имени не предоставлено.",
-                    .detail = "Пожалуйста, ведите нормальное имя для сохраняемого файла"}
+                    .detail = "Пожалуйста, введите нормальное имя для сохраняемого файла"}
             .DoModal(this);
         return false;
     }

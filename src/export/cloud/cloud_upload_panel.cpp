@@ -123,7 +123,7 @@ bool LCloudUploadPanel::ValidateAndStore() {
     RefreshAuthorization();
     if (!FindWindow(self)) return false;
     if (!authorized_) {
-        ShowBubbleTip(kLink, FormatString("Вы должна сначала прицепить %s", service_.name));
+        ShowBubbleTip(kLink, FormatString("Вы должны сначала прицепить %s", service_.name));
         return false;
     }
     // Only the extension of another format is replaced: "Lesson 1.2" becomes "Lesson 1.2.mp4".

@@ -21,7 +21,7 @@ LSettingsRows ListCustomDvdRows(LOutputSettings::Dvd& s) {
             {.caption = "Аудио битрейт:",
              .values = {s.audioBitrate},
              .choices = ListNumbers(kMpegSoundBitrates),
-             .toolTip = "Это битрейт саундтрэка. Обычно значение 128-192 считается нормальным. Значение ниже вызовет "
+             .toolTip = "Это битрейт саундтрека. Обычно значение 128-192 считается нормальным. Значение ниже вызовет "
                         "заметные последствия, а значение больше будет едва заметно."},
             {.control = LSettingsRow::Check,
              .caption = "Кодирование в два прохода",
@@ -64,7 +64,7 @@ LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&) {
          .values = {s.quality},
          .choices = {{"Высокое качество (медленно кодируется и большого размера)",
                       {kHigh},
-                      "Этот вариант закодирует ваши фильмы, используя наивысшего качество. Это значит, что время "
+                      "Этот вариант закодирует ваши фильмы, используя наивысшее качество. Это значит, что время "
                       "кодирования будет дольше, размер файла больше, зато видео лучше. Используйте его для видео, где "
                       "много движения."}},
          .changed = setBitrates(9000, 4000)},
@@ -77,10 +77,11 @@ LSettingsRows ListDvdRows(LOutputSettings& settings, const LSourceSound&) {
          .changed = setBitrates(4000, 1150)},
         {.control = LSettingsRow::Radio,
          .values = {s.quality},
-         .choices = {{"Особые настройки (может привести к несовместимому DVD)",
-                      {kCustom},
-                      "Здесь вы можете настроить кодирование вашего видео,обратите особое внимание на опцию построчной "
-                      "развертки, если в вашем видео помехи."}}},
+         .choices =
+             {{"Особые настройки (может привести к несовместимому DVD)",
+               {kCustom},
+               "Здесь вы можете настроить кодирование вашего видео, обратите особое внимание на опцию построчной "
+               "развертки, если в вашем видео помехи."}}},
     };
     for (LSettingsRow& row : ListCustomDvdRows(s)) {
         row.isIndented = true;
@@ -96,7 +97,7 @@ LSettingsRows ListM2tsRows(LOutputSettings& settings, const LSourceSound&) {
     for (LSettingsRow& row : ListVideoQualityRows(s.video, false)) rows.push_back(std::move(row));
     rows.push_back({.control = LSettingsRow::Group, .caption = "Формат"});
     for (LSettingsChoice format : std::vector<LSettingsChoice>{
-             {"Прогрессивная развертка, 24 кадров в сек",
+             {"Прогрессивная развертка, 24 кадра в сек",
               {1},
               "23.976 кадров в секунду прогрессивный - лучше всего для фильмов"},
              {"Чересстрочная, 25 кадров в сек",

@@ -91,7 +91,7 @@ LSettingsRows ListFrameRows(LOutputSettings& settings, const LSourceSound&) {
         {.control = LSettingsRow::Check,
          .caption = "Изменить размер видео",
          .values = {s.resize},
-         .toolTip = "Отметьте этот пунк, чтобы изменить размер итогового видео (напр. изменить его разрешение)"},
+         .toolTip = "Отметьте этот пункт, чтобы изменить размер итогового видео (напр. изменить его разрешение)"},
         {.control = LSettingsRow::Number,
          .caption = "Ширина:",
          .toolTip = "Это новая ширина итогового видео.",
@@ -115,7 +115,7 @@ LSettingsRows ListFrameRows(LOutputSettings& settings, const LSourceSound&) {
          .caption = "Предельная частота кадров",
          .values = {s.changeFrameRate},
          .toolTip = s.frameRateChangeable
-                        ? "Отметьте этого пункт, чтоб изменить количество кадров в секунду, с которым играется видео "
+                        ? "Отметьте этот пункт, чтоб изменить количество кадров в секунду, с которым играется видео "
                           "(стандартное видео играет в 24 кадра в секунду)"
                         : onlyRate,
          .isEnabled = [&s] { return s.frameRateChangeable; }},

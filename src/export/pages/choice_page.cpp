@@ -18,7 +18,7 @@ constexpr MVExportChoice kWays[] = {
 };
 constexpr MVExportChoice kFiles[] = {
     {1100, "Видео файл...", "Экспорт в видеофайл", LPicture::LargeVideoFile, Computer},
-    {1101, "Переносное устройство", "Экспорт в видеофайл, воспроизводимым определенным портативным устройством",
+    {1101, "Переносное устройство", "Экспорт в видеофайл, воспроизводимый определенным портативным устройством",
      LPicture::LargePortableDevice, Portable},
     {1103, "Последовательность изображений...", "Экспорт в последовательность файлов изображений",
      LPicture::LargeImageSequence, ImageSequence},

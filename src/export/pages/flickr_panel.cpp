@@ -25,7 +25,7 @@ enum Control {
 };
 
 constexpr LWindowControls::ToolTip kToolTips[] = {
-    {kEverybody, "Кто-угодно сможет увидеть это видео"},
+    {kEverybody, "Кто угодно сможет увидеть это видео"},
     {kSelected, "Разрешить просмотр определенным группам"},
     {kFriends, "Ваши друзья смогут посмотреть это видео"},
     {kFamily, "Ваша семья сможет посмотреть это видео"},
@@ -82,7 +82,7 @@ void LFlickrUploadPage::BuildLayout() {
     constexpr Field kFields[] = {
         {kTitleLabel, "Заголовок (опционально):", kTitle, "Название видео, которое будет указано на Flickr"},
         {kDescriptionLabel, "Описание (опционально):", kDescription, "Описание видео, которое будет указано на Flickr"},
-        {kTagsLabel, "Теги (опционально):", kTags, "Добавить дополнительные теги к video"},
+        {kTagsLabel, "Теги (опционально):", kTags, "Добавить дополнительные теги к видео"},
         {kSafetyLabel, "Уровень безопасности:", kSafety,
          "Безопасно: Контент подходит для широкой публики, включая детей. Умеренно: все остальное."},
     };

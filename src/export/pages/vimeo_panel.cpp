@@ -89,7 +89,7 @@ void LVimeoUploadPanel::Build() {
     CreateEditView(kDescription);
     SetControlText(kDescription, video.description);
     CreatePullDownList(kPrivacy);
-    AddPullDownItems(kPrivacy, {"Кто-угодно", "Только я", "Люди, за которыми я слежу", "Те, у кого есть пароль"});
+    AddPullDownItems(kPrivacy, {"Кто угодно", "Только я", "Люди, за которыми я слежу", "Те, у кого есть пароль"});
     SetPullDownSelection(kPrivacy, video.privacy);
     CreateEdit(kPassword, {.password = true});
     CreateButton(kSignOut, "Выйти из Vimeo");

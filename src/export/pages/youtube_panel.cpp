@@ -261,7 +261,7 @@ bool LYouTubeUploadPage::StoreTexts() {
 bool LYouTubeUploadPage::StoreKeywords() {
     const std::string typed = GetEditText(kKeywords);
     if (typed.find_first_of("\"<>") != typed.npos) {
-        return Refuse(kKeywords, "Ключевые слова не могу включать в себя символы \", <, или >");
+        return Refuse(kKeywords, "Ключевые слова не могут включать в себя символы \", <, или >");
     }
     std::string keywords;
     for (std::string_view rest = typed; !rest.empty(); rest.remove_prefix(rest.empty() ? 0 : 1)) {

@@ -61,7 +61,7 @@ LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
         }
         job.isCopyKept = true;
         if (result == LResult::Cancelled) {
-            LMessageBox{.message = "Загрузку отменена",
+            LMessageBox{.message = "Загрузка отменена",
                         .detail = "Загрузка отменена. " + TellWhereCopyIs(job),
                         .style = LMessageBox::Warning}
                 .DoModal(owner);

@@ -36,7 +36,7 @@ struct Sizes {
 // With `sizes`, a smaller image may be enough.
 LResult DecodeImageByCodec(LTaskContext& task, const LImageCodec& codec, std::string_view file, LImageBuffer& image,
                            Sizes* sizes = nullptr) {
-    if (!codec.name.empty()) task.SetStatusLine(FormatString("Декодирования образа %s", codec.name));
+    if (!codec.name.empty()) task.SetStatusLine(FormatString("Декодирование образа %s", codec.name));
     LImageBuffer decoded;
     LResult result = LResult::Failed;
     if (sizes && codec.decodeSmaller) {

@@ -79,7 +79,7 @@ const LOAuth2Provider kMicrosoftSignIn = {
     .wantsScopes = true,
     .noCode = "Не удалось обработать ответный токен запроса авторизации.",
     .noReply = "Не удалось запросить маркер доступа.",
-    .noToken = "Не удалось интерпретировать маркер доступ из ответа сервера.",
+    .noToken = "Не удалось интерпретировать маркер доступа из ответа сервера.",
 };
 const LOAuth2Provider kDropboxSignIn = {
     .name = "Dropbox",
@@ -213,7 +213,7 @@ LResult LOAuth2Account::Refresh(LTaskContext& task, const LHttpClient& web, cons
     if (trouble) trouble->clear();
     const std::string refreshToken = ReadEncipheredSetting(section_, kRefreshToken);
     if (!HasScopes(scopes) || refreshToken.empty()) return LResult::Failed;
-    task.SetStatusLine("Получения маркера доступа...");
+    task.SetStatusLine("Получение маркера доступа...");
     Tokens tokens;
     LHttpReply reply;
     std::vector<LHttpHeader> fields = {{"grant_type", "refresh_token"}, {"refresh_token", refreshToken}};

@@ -52,7 +52,7 @@ LRedirectWaiter::~LRedirectWaiter() {
 
 LResult LRedirectWaiter::Wait(LTaskContext& task, std::string& answer) {
     task.BeginIndeterminateProgress();
-    task.SetStatusLine("Ожидание пере-адресации от веб браузера", 0);
+    task.SetStatusLine("Ожидание переадресации от веб-браузера", 0);
     task.SetStatusLine("Нажмите Отмена если возникла проблема с браузером.", 1);
     const LWait wait = task.WaitSignal(arrived_);
     task.SetStatusLine("", 1);

@@ -10,7 +10,7 @@ constexpr int kProgramTimeout = 60'000;  // the longest time to wait for any rea
 constexpr size_t kPipeBlock = 4096;      // the most bytes that a pipe accepts at once
 
 constexpr char kNoSendmail[] =
-    "Невозможно запустить unix нструмент \"sendmail\", чтобы отправить электронное письмо. Предлагаем попробовать "
+    "Невозможно запустить unix инструмент \"sendmail\", чтобы отправить электронное письмо. Предлагаем попробовать "
     "опцию SMTP email, используя настройки электронной почты.";
 
 LResult Wait(LTaskContext& task, int descriptor, short events) {

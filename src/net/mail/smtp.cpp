@@ -83,7 +83,7 @@ public:
         if (result == LResult::Cancelled) return result;
         if (result == LResult::Done) return Talk(request_.recipients, true);
         if (settings_.sendsDirectly) return SendDirectly();
-        return Fail("Невозможно присоединиться к почтовому серверу \"%s\" при отправки письма на \"%s\".",
+        return Fail("Невозможно присоединиться к почтовому серверу \"%s\" при отправке письма на \"%s\".",
                     settings_.relay, everybody_);
     }
 
@@ -141,7 +141,7 @@ private:
             }
         }
         if (settings_.relay.empty()) return Fail("Невозможно соединиться с почтовым сервером \"%s\".", domain);
-        return Fail("Невозможно соединиться ни к почтовому серверу \"%s\" ни к почтовому серверу \"%s\".",
+        return Fail("Невозможно соединиться ни с почтовым сервером \"%s\" ни с почтовым сервером \"%s\".",
                     settings_.relay, domain);
     }
 
@@ -196,11 +196,11 @@ private:
         if (reply.code == NotImplemented) {
             return Fail(
                 "Ошибка почтового сервера (HELO не принято, код ошибка 504) для адреса %s - обычно это значит, что "
-                "адрес электронной почты не верный.",
+                "адрес электронной почты неверный.",
                 everybody_);
         }
         if (reply.code != Accepted) {
-            return Fail("Ошиюка сервера мэйл-хоста (команда HELO не принята): %d emailto: %s", reply.code, everybody_);
+            return Fail("Ошибка сервера мэйл-хоста (команда HELO не принята): %d emailto: %s", reply.code, everybody_);
         }
         if (!settings_.usesTls || startsWithTls_) return LResult::Done;
         if (FindNoCase(reply.text, "STARTTLS") == std::string::npos) return FailInsecure();
@@ -305,7 +305,7 @@ private:
                 return Fail(
                     "Email сервер получателя не принял письмо по неуказанной причине. Попробуйте использовать SMTP "
                     "аккаунт для отправки писем на этот адрес.");
-            case TooLarge: return Fail("Письмо превышает ограничения по размеру. установленные для этого аккаунта.");
+            case TooLarge: return Fail("Письмо превышает ограничения по размеру, установленные для этого аккаунта.");
             case MailboxRefused:
                 return Fail(
                     "Email сервер получателя не позволяет получать письма таким образом. Пожалуйста, используйте SMTP "

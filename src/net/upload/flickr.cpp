@@ -57,7 +57,7 @@ LResult AskUser(LTaskContext& task, const std::string& token, std::string& verif
         answer = LParamMap(address.substr(std::min(address.find('?') + 1, address.size())));
     } while (answer.GetString("oauth_token") != token);
     verifier = answer.GetString("oauth_verifier");
-    if (verifier.empty()) return Fail(task, "Не удалось интерпретировать маркер доступ из ответа сервера.");
+    if (verifier.empty()) return Fail(task, "Не удалось интерпретировать маркер доступа из ответа сервера.");
     return LResult::Done;
 }
 
@@ -186,9 +186,9 @@ bool ReadFlickrReply(std::string_view reply, std::string_view element, std::stri
 
 const char* GetFlickrErrorText(int code) {
     switch (code) {
-        case 2: return "Никакиъ фотографий не указано";
+        case 2: return "Никаких фотографий не указано";
         case 3: return "Общая ошибка при загрузке";
-        case 4: return "Ращмер файла был равен нулю";
+        case 4: return "Размер файла был равен нулю";
         case 5: return "Незнакомый тип файла";
         case 6: return "Пользователь превысил загрузочный лимит";
         case 96: return "Неверная подпись";

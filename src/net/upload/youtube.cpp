@@ -120,7 +120,7 @@ LResult BeginUpload(LTaskContext& task, const LHttpClient& web, const YouTubeUpl
                         .body = DescribeVideo(request),
                         .lines = {.connecting = "Подключение к YouTube.",
                                   .sending = "Отправление запроса для загрузки.",
-                                  .receiving = "Получение  ответа от YouTube."}},
+                                  .receiving = "Получение ответа от YouTube."}},
                        reply);
     if (result == LResult::Cancelled) return result;
     address = reply.Header("Location");

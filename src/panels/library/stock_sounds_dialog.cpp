@@ -194,7 +194,7 @@ void LStockSoundsPage::DownloadSelected() {
         std::string path;
         const LResult result = FetchStockSound(task, library_, folder, name, path);
         if (result != LResult::Done) return result;
-        SetListItemText(kSounds, row, kStatus, isDecoded ? "Добавлено" : isKept ? "Скачены заново" : "Загружено");
+        SetListItemText(kSounds, row, kStatus, isDecoded ? "Добавлено" : isKept ? "Скачаны заново" : "Загружено");
         if (std::ranges::find(sounds, path) == sounds.end()) sounds.push_back(path);
         return result;
     };

@@ -84,7 +84,7 @@ void MVCurveEditor::PaintHint(LPaintContext& context, const MVAnimationBase* par
     switch (parameter ? parameter->Type() : MVNodeType::Number) {
         case MVNodeType::Text: hint += "\nНевозможно редактировать кривую для свойства строки."; break;
         case MVNodeType::VertexPath: hint += "\nНевозможно редактировать кривую для свойства пути."; break;
-        case MVNodeType::Gradient: hint += "\nНевозможно редактиировать кривую для свойства градиента."; break;
+        case MVNodeType::Gradient: hint += "\nНевозможно редактировать кривую для свойства градиента."; break;
         default: break;
     }
     context.SetTextColor(kHint);

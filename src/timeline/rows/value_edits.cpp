@@ -138,7 +138,7 @@ MVDragNumber::MVDragNumber(MVEditorSession& session, const MVTimelineLine& line,
       index_(index),
       pressedX_(x),
       onClick_(std::move(onClick)),
-      edit_(session, "Измененить параметра объекта") {
+      edit_(session, "Изменить параметр объекта") {
     const Property property(session, line);
     if (!property) return;
     before_ = property.parameter->Clone();

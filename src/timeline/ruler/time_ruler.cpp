@@ -35,7 +35,7 @@ private:
 class DragBookmark : public MVGesture {
 public:
     DragBookmark(MVTimeRuler& ruler, MVEditorSession& session, size_t index)
-        : ruler_(ruler), index_(index), edit_(session, "Изменение позицию закладки") {}
+        : ruler_(ruler), index_(index), edit_(session, "Изменение позиции закладки") {}
     void Move(const MVPointer& pointer) override {
         ruler_.MoveBookmark(edit_, index_, pointer.at.x, !pointer.Has(LKey::Shift));
     }

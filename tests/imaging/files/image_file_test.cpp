@@ -68,7 +68,7 @@ protected:
 
 TEST_F(ImageFile, LoadingTellsWhatItDoes) {
     EXPECT_TRUE(WriteWholeFile(folder + "a.DIGIT", "80FF0000"));
-    EXPECT_THAT(Load("a.DIGIT"), ElementsAre("0 Загрузка a.DIGIT", "1 Декодирования образа DIGITS", "1 ..."));
+    EXPECT_THAT(Load("a.DIGIT"), ElementsAre("0 Загрузка a.DIGIT", "1 Декодирование образа DIGITS", "1 ..."));
     EXPECT_EQ(image.Row<uint32_t>(0)[0], 0x80FF0000u);
 
     EXPECT_TRUE(WriteWholeFile(folder + "b.dig", "12"));

@@ -74,7 +74,7 @@ TEST_F(OneDriveTest, TellsWhyNobodyIsSignedIn) {
         const char *grant, *told;
     } cases[] = {{"", "Не удалось обработать ответный токен запроса авторизации."},
                  {"refused", "Не удалось запросить маркер доступа."},
-                 {"empty", "Не удалось интерпретировать маркер доступ из ответа сервера."}};
+                 {"empty", "Не удалось интерпретировать маркер доступа из ответа сервера."}};
     for (const auto& c : cases) {
         server_.grant = c.grant;
         task_.told.clear();

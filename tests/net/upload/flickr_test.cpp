@@ -62,7 +62,7 @@ TEST_F(FlickrTest, BringsVideosToTheUsersPage) {
 TEST_F(FlickrTest, TellsWhatWentWrong) {
     server_.grant = "";
     EXPECT_EQ(account_.Authorize(task_, web_), LResult::Failed);
-    EXPECT_EQ(task_.told, "Не удалось интерпретировать маркер доступ из ответа сервера.");
+    EXPECT_EQ(task_.told, "Не удалось интерпретировать маркер доступа из ответа сервера.");
     server_.grant = "wrong";
     EXPECT_EQ(account_.Authorize(task_, web_), LResult::Failed);
     EXPECT_THAT(task_.told, HasSubstr("Не удалось получить токен авторизации."));

@@ -45,7 +45,7 @@ TEST_F(YouTubeTest, BringsVideosToTheUsersChannel) {
     EXPECT_EQ(YouTubeRefreshToken(task_, web_, trouble), LResult::Failed);
     EXPECT_EQ(trouble, "") << "nobody is signed in";
     ASSERT_EQ(YouTubeSignIn(task_, web_), LResult::Done) << task_.told;
-    EXPECT_THAT(task_.shown, HasSubstr("Ожидание пере-адресации от веб браузера\nНажмите Отмена"));
+    EXPECT_THAT(task_.shown, HasSubstr("Ожидание переадресации от веб-браузера\nНажмите Отмена"));
     ASSERT_EQ(YouTubeRefreshToken(task_, web_, trouble), LResult::Done);
     const std::string video = MakeBytes(1'000'000), path = MakeFile(video);
     ASSERT_EQ(Upload({.path = path,
