@@ -247,7 +247,7 @@ inline constexpr LToolBar::ToolBarItem ToolBarButtons[] = {
     {LToolBar::ToggleButton, kCmdFreeform, LPicture::Freeform, "Произвольная форма",
      "Добавить в композицию новый объект произвольной формы"},
     {LToolBar::ToggleButton, kCmdSketch, LPicture::Sketch, "Эскиз", "Рисовать новый объект"},
-    {LToolBar::ToggleButton, kCmdPolyline, LPicture::Polyline, "Полилиния", "Создать полинию произвольной формы"},
+    {LToolBar::ToggleButton, kCmdPolyline, LPicture::Polyline, "Полилиния", "Создать полилинию произвольной формы"},
     {LToolBar::ToggleButton, kCmdBezier, LPicture::Bezier, "Кривая Безье",
      "Создать гладкую кривую линию с помощью контрольных точек"},
     {LToolBar::ToggleButton, kCmdText, LPicture::Text, "Текст", "Добавить в композицию новый текстовый объект"},

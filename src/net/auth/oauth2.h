@@ -36,7 +36,7 @@ struct LOAuth2Provider {
     bool wantsScopes = false;    // true if each request for a token must name the scopes and the redirect address
     // What to tell the user if the browser returned no code, if the request for a token failed, and if the reply has
     // none.
-    const char* noCode = "Не удалось интерпретировать маркер доступ из ответа сервера.";
+    const char* noCode = "Не удалось интерпретировать маркер доступа из ответа сервера.";
     const char* noReply = "Не удалось отправить запрос на авторизацию";
     const char* noToken = "Маркеры не действительны";
 
