@@ -55,7 +55,7 @@ std::string MoveInto(LTaskContext& task, const std::string& path, const std::str
     if (GetFileName(to) != name)
         task.SetStatus(FormatString("\"%s\" уже существует в этой папке. Он будет переименован в \"%s\"", name, to));
     if (MoveFile(path, to)) return to;
-    task.SetStatus(FormatString("Не удалось перенести \"%s\" вo \"%s\"", path, to));
+    task.SetStatus(FormatString("Не удалось перенести \"%s\" в \"%s\"", path, to));
     return path;
 }
 
