@@ -46,8 +46,10 @@ class Text extends SceneObject {
         for (const run of text) {
             font = run.font || font;
             isUnderlined = (run.underline ?? isUnderlined) > 0;
-            decodeURIComponent(run.subtext).split('\n').forEach((characters, i) => {
+            decodeURIComponent(run.subtext).split('\n').forEach((characters, i, parts) => {
                 if (i > 0) lines.push([]);
+                // Behind the last line break, the next run alone decides how high the line is.
+                if (i > 0 && i === parts.length - 1 && !characters) return;
                 const line = lines.at(-1);
                 line.push(new TextRun(context, characters, font, isUnderlined, line.at(-1)?.end || 0));
             });
