@@ -6,7 +6,13 @@ class Playback {
         this.element = element;
         this.firstSecond = firstTime / 1000;
         this.isWanted = false;
+        this.beforeSeek = () => {};
         playedMedia.push(this);
+    }
+
+    seek(seconds) {
+        this.beforeSeek();
+        this.element.currentTime = seconds;
     }
 
     // Called in each frame that shows or plays it.
@@ -15,7 +21,7 @@ class Playback {
         const element = this.element, seconds = time / 1000, late = seconds - element.currentTime;
         // Seeking can be seen and heard, so small differences are made up by playing a little faster or slower.
         const tolerance = player.isPlaying ? 0.2 : 0.001;
-        if (seconds < element.duration && Math.abs(late) > tolerance) element.currentTime = seconds;
+        if (seconds < element.duration && Math.abs(late) > tolerance) this.seek(seconds);
         if (Math.abs(late) < 0.01) {
             element.playbackRate = 1;
         } else if (Math.abs(late) > 0.03) {
@@ -28,7 +34,7 @@ class Playback {
         if (!this.isWanted || !player.isPlaying) this.element.pause();
         // Seeks to the start in time, so that the first frame is ready when the scene repeats.
         if (!this.isWanted && Math.abs(this.element.currentTime - this.firstSecond) > 0.001) {
-            this.element.currentTime = this.firstSecond;
+            this.seek(this.firstSecond);
         }
         this.isWanted = false;
     }
@@ -93,15 +99,32 @@ class Video extends SceneObject {
         this.element = document.getElementById(data.id);
         this.element.muted = true;  // its sound is an object of its own
         this.playback = new Playback(this.element, this.firstTime - this.start);
+        this.playback.beforeSeek = () => this.keepPicture();
         this.toUnits = data.sourceMatrix;
         this.isFullscreen = data.isFullscreen;
         if (data.isAlphaStacked) this.stacked = new StackedVideo(this.element);
     }
 
+    // What can be drawn now; nothing while the video loads or seeks.
+    takePicture() {
+        if (this.element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return null;
+        return this.stacked ? this.stacked.takePicture() : this.element;
+    }
+
+    // The last picture is shown until the video has found the next one.
+    keepPicture() {
+        const picture = this.takePicture();
+        if (!picture) return;
+        this.kept = this.kept || document.createElement('canvas');
+        this.kept.width = picture.videoWidth || picture.width;
+        this.kept.height = picture.videoHeight || picture.height;
+        this.kept.getContext('2d').drawImage(picture, 0, 0);
+    }
+
     paint(context, time, opacity) {
         this.playback.follow(time - this.start);
-        if (this.element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
-        const picture = this.stacked ? this.stacked.takePicture() : this.element;
+        const picture = this.takePicture() || this.kept;
+        if (!picture) return;
         context.globalAlpha = opacity;
         if (this.isFullscreen) {
             context.resetTransform();

@@ -7,14 +7,25 @@ const player = {
     isPlaying: false,
     startTime: 0,  // on the browser's clock
 
+    // The clock starts with the first frame: in a background tab, that is when the page is first seen.
     start() {
         this.isPlaying = true;
-        this.startTime = performance.now();
-        requestAnimationFrame(showNextFrame);
+        requestAnimationFrame((now) => {
+            this.startTime = now;
+            showNextFrame(now);
+        });
     },
 };
 
+// In a frame of another page, the canvas takes all the room.
+if (window !== window.parent) {
+    document.body.style.margin = 0;
+    document.body.style.fontSize = 0;  // otherwise the line that the canvas stands in is higher
+    canvas.style.border = 'none';
+}
+
 function drawFrame(time) {
+    fitCanvas();
     scene.paintBackground(screen2d);
     scene.paint(screen2d, time, 1);
     for (const media of playedMedia) media.endFrame();
@@ -24,10 +35,19 @@ function showNextFrame(now) {
     const passed = Math.max(now - player.startTime, 0);
     if (project.loops > 0 && passed >= project.loops * scene.duration) {
         player.isPlaying = false;
-        return drawFrame(scene.duration - 1);
+        return showLastFrame();
     }
     drawFrame(passed % scene.duration);
     requestAnimationFrame(showNextFrame);
+}
+
+// Videos seek to it first, so it is painted again when they are there.
+function showLastFrame() {
+    const paint = () => drawFrame(scene.duration - 1);
+    paint();
+    for (const {element} of playedMedia) {
+        if (element.seeking) element.addEventListener('seeked', paint, {once: true});
+    }
 }
 
 const kLongestWait = 5000;  // milliseconds; some browsers load nothing before playback starts
@@ -47,9 +67,9 @@ function loadElement(element) {
     });
 }
 
-// Browsers may refuse to make a sound before the user has clicked anywhere.
+// Browsers may refuse to make a sound before the user has clicked anywhere. Some allow it at volume 0.
 async function isSoundRefused(element) {
-    element.volume = 0;
+    element.volume = 0.001;
     try {
         await element.play();
     } catch (error) {

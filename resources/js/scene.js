@@ -4,6 +4,23 @@
 // in: that needs no matrices, and holds on any canvas.
 
 const canvas = document.getElementById('mainCanvas');
+const pageWidth = canvas.width, pageHeight = canvas.height;
+
+const kMostPixels = 1 << 23;  // larger canvases are slow, and some browsers refuse them
+let density = 1;              // pixels of the canvas for each pixel of the page
+
+// Gives the canvas as many pixels as the screen has in its place. That changes when the user enlarges the page.
+function fitCanvas() {
+    const most = Math.sqrt(kMostPixels / (pageWidth * pageHeight));
+    const wanted = Math.max(Math.min(window.devicePixelRatio, most), 1);
+    if (wanted === density) return;
+    density = wanted;
+    canvas.style.width = `${pageWidth}px`;
+    canvas.style.height = `${pageHeight}px`;
+    canvas.width = Math.round(pageWidth * density);
+    canvas.height = Math.round(pageHeight * density);
+    layers.contexts = [];
+}
 
 // Canvases as large as the page's, for parts that are painted separately. Give them back in reverse order.
 const layers = {
@@ -85,7 +102,7 @@ class SceneObject {
 
     // Sets the canvas to the object's own units.
     place(context) {
-        if (!this.position) return context.resetTransform();
+        if (!this.position) return context.setTransform(density, 0, 0, density, 0, 0);
         this.composition.place(context);
         this.transform(context, this.composition.time);
     }

@@ -133,10 +133,11 @@ class Mask {
         this.expansion = new KeyedValue(data.expansion);
     }
 
-    // Adds whole pixels, since parts of the object would stay visible in others. Feather and expansion are in pixels.
+    // Adds whole pixels, since parts of the object would stay visible in others. Feather and expansion are in pixels
+    // of the page.
     addArea(layer, time, {a, b, c, d, e, f}) {
         const box = this.outline.boxAt(time, 0);
-        const margin = 2 + 2 * this.feather.numberAt(time) + Math.abs(this.expansion.numberAt(time));
+        const margin = 2 + density * (2 * this.feather.numberAt(time) + Math.abs(this.expansion.numberAt(time)));
         const x = (box[0] + box[2]) / 2, y = (box[1] + box[3]) / 2;
         const middleX = a * x + c * y + e, middleY = b * x + d * y + f;
         const halfWidth = (box[2] - box[0]) / 2, halfHeight = (box[3] - box[1]) / 2;
@@ -148,7 +149,7 @@ class Mask {
 
     // Paints the area that the mask lets through.
     paint(layer, object, time, operation) {
-        const feather = this.feather.numberAt(time), expansion = this.expansion.numberAt(time);
+        const feather = density * this.feather.numberAt(time), expansion = density * this.expansion.numberAt(time);
         const opacity = Math.min(Math.max(this.opacity.numberAt(time), 0), 1);
         if (feather > 1) layer.filter = this.blurFor(feather);
         if (expansion === 0) {

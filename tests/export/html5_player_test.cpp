@@ -153,6 +153,19 @@ TEST_F(Html5PlayerTest, TextsLookLikeOurFrames) {
     ExpectSameLook(project, {0.5}, 0.08);  // browsers align lines of text to whole pixels
 }
 
+TEST_F(Html5PlayerTest, LinesBelowALargerOne) {
+    MVProject project;
+    auto& text = AddScene(project, 300).AppendChild(std::make_unique<MVObjectText>("Текст"));
+    MVString& string = text.GetText().constant;
+    string.AddCommand(LTextFormat::Size, 60);
+    string.AppendText("Имя\n");
+    string.AddCommand(LTextFormat::Size, 24);
+    string.AppendText("должность\nгород");
+    text.font.face = "Arial";
+    text.GetTransform().GetPosition().constant = {-0.6, -0.4};
+    ExpectSameLook(project, {0.5}, 0.02);
+}
+
 TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
     MVProject project;
     MVSourceComposition& scene = AddScene(project, 4000);
@@ -260,6 +273,29 @@ TEST_F(Html5PlayerTest, PlaysAsOftenAsSet) {
     EXPECT_EQ(Browse(Export(project), "'" + WaitUntil("player.isPlaying") + "' '" + WaitUntil("!player.isPlaying") +
                                           "' 'performance.now() - player.startTime >= 600'"),
               "true\ntrue\ntrue\n");
+}
+
+TEST_F(Html5PlayerTest, VideosKeepTheirPictureWhileTheySeek) {
+    MVProject project;
+    MVSourceComposition& scene = AddScene(project, 600);
+    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetVertexPath().SetRectangle(-0.5, -0.3, 1, 0.6);
+    shape.blendMode = 1;
+    settings.loopCount = 1;
+    const char* const countPictures =
+        "(() => { let drawn = 0; screen2d.drawImage = () => ++drawn; drawFrame(100); "
+        "return [drawn, document.querySelector(\"video\").seeking]; })()";
+    EXPECT_EQ(Browse(Export(project), "'" + WaitUntil("player.isPlaying") + "' '" + WaitUntil("!player.isPlaying") +
+                                          "' '" + countPictures + "'"),
+              "true\ntrue\n[1, true]\n");
+}
+
+TEST_F(Html5PlayerTest, IsSharpOnDenseScreens) {
+    MVProject project;
+    AddScene(project, 300);
+    EXPECT_EQ(Browse(Export(project), "'" + WaitUntil("player.isPlaying") +
+                                          "' 'devicePixelRatio = 2; drawFrame(0); [canvas.width, canvas.clientWidth]'"),
+              "true\n[1280, 640]\n");
 }
 
 TEST_F(Html5PlayerTest, WaitsForAClickWhenSoundIsRefused) {

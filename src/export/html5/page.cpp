@@ -52,7 +52,8 @@ bool WriteFile(const std::string& folder, const char* name, std::string_view tex
     return WriteWholeFile(JoinPath(folder, name), text, -1, false);
 }
 
-std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, bool startsWithIntro) {
+std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, std::string_view title,
+                           bool startsWithIntro) {
     std::string page;
     const auto line = [&](std::string_view format, const auto&... args) {
         AppendFormat(page, format, args...);
@@ -66,13 +67,18 @@ std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSetting
         const char* const type = object.type == MVNodeType::VideoObject ? "video/mp4"
                                  : object.fileName.ends_with(".wav")    ? "audio/wav"
                                                                         : "audio/mpeg";
-        line("<%s id=\"%d\" width=\"0\" height=\"0\" >", tag, object.id);
+        // Some phones play videos on the whole screen unless the page asks for its own place.
+        const char* const place = object.type == MVNodeType::SoundObject ? "" : "playsinline";
+        line("<%s id=\"%d\" width=\"0\" height=\"0\" %s>", tag, object.id, place);
         line("   <source src=\"%s\" type='%s'>", object.fileName, type);
         line("</%s>", tag);
     };
     line("<!DOCTYPE html>");
     line("<html>");
     line("<meta charset=\"utf-8\">");
+    page += "<title>";
+    AppendHtmlEscaped(page, title);
+    line("</title>");
     line("<link rel=\"icon\" href=\"data:,\">");  // otherwise browsers request an icon from the server
     line("<body>");
     line("<canvas id=\"mainCanvas\" width=\"%d\" height=\"%d\" style = \"border:1px solid #d3d3d3;\">",
@@ -114,5 +120,6 @@ bool WriteHtml5Page(const MVHtml5Scene& scene, const MVHtml5ExportSettings& sett
     const std::string player = WritePlayerScript(features);
     return !player.empty() && WriteFile(folder, "data.js", WriteHtml5DataScript(scene, settings)) &&
            WriteFile(folder, "script.js", player) &&
-           WriteFile(folder, "index.html", WriteIndexHtml(scene, settings, settings.usePressToPlay && features.sound));
+           WriteFile(folder, "index.html",
+                     WriteIndexHtml(scene, settings, GetFileName(folder), settings.usePressToPlay && features.sound));
 }
