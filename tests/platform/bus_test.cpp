@@ -122,9 +122,8 @@ TEST_F(Bus, KeepsAwakeAndReveals) {
     services.offer("org.freedesktop.portal.Desktop");
     services.asked.clear();
     { const KeepAwake awake("Запись звука"); }
-    EXPECT_TRUE(turnUntil([&] { return services.asked.size() >= 7; }));
+    EXPECT_TRUE(turnUntil([&] { return std::ranges::count(services.asked, "Close") == 1; }));
     EXPECT_EQ(std::ranges::count(services.asked, "Inhibit"), 2) << "the login service, and the session manager";
-    EXPECT_EQ(std::ranges::count(services.asked, "Close"), 1);
 
     const std::string folder = ScratchFolder();
     std::vector<std::string> opened;

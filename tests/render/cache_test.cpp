@@ -212,7 +212,7 @@ TEST(RenderCache, PhotosAreReadAhead) {
     MVManagerRender render(std::make_unique<MVPainterBitmap>(), {}, cache);
     const MVMatrix view = GetUnitsToPixels({160, 90}, composition.GetAspect());
     const auto isRead = [&] {
-        return cache->GetFile(path, false)->Ask(0, {160, 90}, cache->GetFrame())->isRead.load();
+        return cache->GetFile(path, false)->Ask(0, {1, 1}, cache->GetFrame())->isRead.load();  // at any size
     };
     render.ReadAhead(composition, 2000, view, {160, 90});
     EXPECT_FALSE(isRead()) << "not shown then";
