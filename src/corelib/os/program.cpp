@@ -43,10 +43,14 @@ void InitProgram(int argumentCount, const char* const* given) {
 const std::vector<std::string>& GetArguments() { return Arguments(); }
 
 std::string GetExecutablePath() {
-    constexpr std::string_view kReplaced = " (deleted)";  // added when a newer version has replaced the program
-    std::error_code error;
-    std::string path = std::filesystem::read_symlink("/proc/self/exe", error);
-    if (path.ends_with(kReplaced)) path.resize(path.size() - kReplaced.size());
+    // Read once, as the system tells another path after the process has changed its mounts.
+    static const std::string path = [] {
+        constexpr std::string_view kReplaced = " (deleted)";  // added when a newer version has replaced the program
+        std::error_code error;
+        std::string link = std::filesystem::read_symlink("/proc/self/exe", error);
+        if (link.ends_with(kReplaced)) link.resize(link.size() - kReplaced.size());
+        return link;
+    }();
     return path;
 }
 
