@@ -369,7 +369,7 @@ void MVLayerPanel::PressFold(const MVTimelineLine& line) {
     if (!object || object->Has(MVObject::Locked)) return;
     const bool unfolds = !IsUnfolded(line.row);
     if (line.row.kind == MVRowId::Object && object->selected != unfolds) {
-        ClickLine(session_, line, {.modifiers = unfolds ? 0 : LKey::Command});
+        ClickLine(session_, line, {.modifiers = unfolds ? 0U : uint32_t{LKey::Command}});
     }
     Unfold(line.row, unfolds);
     if (!unfolds) return;
