@@ -51,15 +51,22 @@ protected:
     LTaskContext& inner_;
 };
 
-// A step of a larger operation. Its progress fills a part of the whole, and its status lines are shown one line lower.
-class LRangeTaskContext : public LQuietTaskContext {
+// A part of an operation. Its progress fills a part of the whole, and it uses the same status lines.
+class LShareTaskContext : public LQuietTaskContext {
 public:
-    LRangeTaskContext(LTaskContext& inner, double offset, double scale)
+    LShareTaskContext(LTaskContext& inner, double offset, double scale)
         : LQuietTaskContext(inner), offset_(offset), scale_(scale) {}
 
-    void SetStatusLine(const std::string& text, unsigned line) override { inner_.SetStatusLine(text, line + 1); }
     void SetProgress(double fraction) override { inner_.SetProgress(offset_ + fraction * scale_); }
 
 private:
     double offset_, scale_;
+};
+
+// A step of a larger operation, whose status lines are shown one line lower.
+class LRangeTaskContext : public LShareTaskContext {
+public:
+    using LShareTaskContext::LShareTaskContext;
+
+    void SetStatusLine(const std::string& text, unsigned line) override { inner_.SetStatusLine(text, line + 1); }
 };

@@ -9,7 +9,7 @@
 #include "corelib/text/strings.h"
 #include "corelib/threads/failure.h"
 #include "corelib/threads/queued_notify.h"
-#include "corelib/threads/share_task_context.h"
+#include "corelib/threads/task_context.h"
 #include "corelib/threads/thread.h"
 #include "dialogs/wait_dialog.h"
 #include "export/pages/upload_panel.h"

@@ -11,7 +11,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
-#include "corelib/threads/share_task_context.h"
+#include "corelib/threads/task_context.h"
 #include "net/auth/oauth2.h"
 #include "net/auth/services.h"
 #include "net/cloud/storage.h"

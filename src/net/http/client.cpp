@@ -10,7 +10,7 @@
 #include "corelib/files/file.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
-#include "corelib/threads/share_task_context.h"
+#include "corelib/threads/task_context.h"
 #include "net/http/reply_reader.h"
 #include "net/http/url.h"
 #include "net/transport/secure_socket.h"

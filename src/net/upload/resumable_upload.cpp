@@ -4,7 +4,7 @@
 
 #include "corelib/files/file.h"
 #include "corelib/text/format.h"
-#include "corelib/threads/share_task_context.h"
+#include "corelib/threads/task_context.h"
 
 namespace {
 

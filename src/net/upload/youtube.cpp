@@ -10,7 +10,7 @@
 #include "corelib/text/numbers.h"
 #include "corelib/text/strings.h"
 #include "corelib/threads/failure.h"
-#include "corelib/threads/share_task_context.h"
+#include "corelib/threads/task_context.h"
 #include "net/auth/oauth2.h"
 #include "net/auth/services.h"
 #include "net/upload/resumable_upload.h"
