@@ -15,5 +15,4 @@ struct MVToolSettings {
     MVObjectShape::Fill fillKind = MVObjectShape::Solid;
     MVColor fillColor = {0, 0.5, 0};
     MVGradient fillGradient;
-    double fillOpacity = 1;
 };

@@ -21,8 +21,7 @@ LGuiBrush SolidBrush(LGuiColorAlpha color);
 LGuiBrush LinearGradientBrush(platform::Point from, platform::Point to, const std::vector<LGradientStop>& stops);
 // Position 0 lies on the edge of the ellipse, 1 in its centre.
 LGuiBrush RadialGradientBrush(platform::Point centre, double rx, double ry, const std::vector<LGradientStop>& stops);
-LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);  // in radians
-// A pattern of dots in ellipses and polygons, a plain colour in other shapes.
-LGuiBrush HatchBrush(LGuiColorAlpha color);
+LGuiBrush PatternBrush(const platform::Image& image, double angle = 0);    // in radians
+LGuiBrush HatchBrush(LGuiColorAlpha color);                                // a pattern of dots
 LGuiBrush CheckerboardBrush(int cell, LGuiColor first, LGuiColor second);  // shown behind transparent images
 LGuiBrush TransparencyBrush();                                             // the checkerboard that all controls use

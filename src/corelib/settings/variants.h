@@ -1,5 +1,6 @@
 // Some features have two variants. The variant of a user is drawn at random when it is first needed, and then stored.
-// The environment variable SPLIT_VARIANTS=on or off overrides this, for example in tests.
+// With the environment variable SPLIT_VARIANTS=on or off, nothing is left to chance: it decides the draw, but doesn't
+// change what is stored already. Tests start with empty settings, so it decides everything there.
 #pragma once
 
 #include <string_view>

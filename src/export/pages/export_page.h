@@ -10,9 +10,8 @@
 struct MVExportSource {
     LSize size;  // the composition fitted into 1920 x 1080
     double frameRate = 30;
-    bool keepsFrameRate = false;     // true if the frame rate of templates is ignored
-    int64_t duration = 0;            // milliseconds
-    bool canExportLossless = false;  // true if the video can be copied without encoding
+    bool keepsFrameRate = false;  // true if the frame rate of templates is ignored
+    int64_t duration = 0;         // milliseconds
 };
 
 struct MVExportContext {

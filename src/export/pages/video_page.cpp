@@ -361,7 +361,7 @@ void LVideoFileExportPage::EditEncoder() {
     if (!settings_.changeFrameRate) settings_.frameRate = source_.frameRate;
     settings_.resize = settings_.changeFrameRate = true;
     SettingsChanged();
-    if (export_.lossless != kLosslessWanted || source_.canExportLossless) return;
+    if (export_.lossless != kLosslessWanted) return;
     export_.lossless = kLosslessImpossible;
     LMessageBox question{.message = "Видео без потерь",
                          .detail =

@@ -12,8 +12,9 @@ enum class LScaleMode { Nearest = 0, Smooth = 1 };  // Nearest only works with p
 bool ScaleImage(LImageBuffer& target, const LImageBuffer& source);
 
 // Creates a new target. With `keepAspect`, it gets the largest size within `size` that keeps the proportions; ScaleTo
-// rounds that size to nearest, ScaleImageRect rounds it down. Resolution, pixel shape and alpha are those of the
-// source. The target is empty after a failure, and if the task was cancelled.
+// rounds that size to nearest, ScaleImageRect rounds it down. A side that would vanish gets 1 pixel, and the other one
+// is then longer than in `size`: 1000 x 10 becomes 100 x 1 within 50 x 50. Resolution, pixel shape and alpha are those
+// of the source. The target is empty after a failure, and if the task was cancelled.
 bool ScaleTo(const LImageBuffer& source, LImageBuffer& target, LSize size, bool keepAspect,
              LScaleMode mode = LScaleMode::Smooth);
 bool ScaleImageRect(const LImageBuffer& source, const LRectangle& area, LImageBuffer& target, LSize size,

@@ -17,7 +17,6 @@ constexpr int64_t kMaxSide = 16384;
 constexpr int kMaxChannels = 64, kMaxSampleRate = 10'000'000;  // damaged files may claim to have more
 constexpr int64_t kMaxThreads = 8, kPixelsPerThread = 640 * 360;
 constexpr int kMaxErrorsAtEnd = 1000;
-constexpr int64_t kFewBytesPerSecond = 1000;
 constexpr int64_t kLateStart = AV_TIME_BASE;
 constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged packets may claim to be longer
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};

@@ -27,6 +27,8 @@ int64_t ToMicroseconds(int64_t time, AVRational base);
 
 bool IsOgg(const AVFormatContext& file);
 
+constexpr int64_t kFewBytesPerSecond = 1000;  // a file that is smaller for its length is damaged
+
 // Returns the start and the end of the file, or nothing if this would require reading all packets.
 struct LTimeSpan {
     int64_t start = 0, end = 0;

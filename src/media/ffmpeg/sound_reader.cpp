@@ -15,7 +15,6 @@ constexpr int64_t kRunUp = kSecond / 2;
 // The greatest difference caused by frames that are stored in another order.
 constexpr int64_t kReordering = kSecond / 5;
 constexpr int64_t kTolerance = kSecond / 50;  // smaller gaps result from rounded times
-constexpr int64_t kFewBytesPerSecond = 1000;  // a file that is smaller for its length is damaged
 
 int32_t ToSample(float value) {
     constexpr float kLimit = kUnknownPeak;
