@@ -1,5 +1,5 @@
-# resources/pictures/312_new_project.svg becomes resources/png/312.png and 312@2x.png beside the program. A file without
-# a number keeps its name.
+# resources/pictures/312_new_project.svg becomes resources/png/312.png, 312@2x.png and 312@3x.png beside the program.
+# A file without a number keeps its name.
 file(GLOB pictures CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/pictures/*.svg)
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 set(made "")
@@ -8,9 +8,10 @@ foreach(picture IN LISTS pictures)
   string(REGEX REPLACE "^([0-9]+)_.*" "\\1" stem ${stem})
   set(png ${PROJECT_BINARY_DIR}/resources/png/${stem})
   add_custom_command(
-    OUTPUT ${png}.png ${png}@2x.png
+    OUTPUT ${png}.png ${png}@2x.png ${png}@3x.png
     COMMAND ${RSVG_CONVERT} -o ${png}.png ${picture}
     COMMAND ${RSVG_CONVERT} --zoom 2 -o ${png}@2x.png ${picture}
+    COMMAND ${RSVG_CONVERT} --zoom 3 -o ${png}@3x.png ${picture}
     DEPENDS ${picture}
     COMMENT "Painting ${stem}.svg"
     VERBATIM)

@@ -1,5 +1,5 @@
-// Geometry in points, as doubles; y grows downwards. On a screen, a point is `scale` pixels wide: a whole number, at
-// least 1.
+// Geometry in points, as doubles; y grows downwards. On a screen, a point is `scale` pixels wide: at least 1, and
+// not always a whole number.
 #pragma once
 
 namespace platform {

@@ -28,7 +28,7 @@ class Image {
 public:
     Image();
     explicit Image(const PixelView& pixels, double scale = 1);  // copies the pixels
-    // Also loads "name@2x.png" for "name.png", if it exists; empty if the file can't be read.
+    // Also loads "name@2x.png" and "name@3x.png" for "name.png", if they exist; empty if the file can't be read.
     static Image load(const std::string& path);
     void addSize(const Image& other);
 

@@ -54,7 +54,7 @@ Image RecoloredSize(const PixelView& from, double scale, float opacity, Recolor 
 template <class Recolor>
 Image Recolored(const Image& image, float opacity, Recolor recolor) {
     Image result;
-    for (const double scale : {1.0, 2.0}) {
+    for (const double scale : {1.0, 2.0, 3.0}) {
         const PixelView pixels = image.pixels(scale);
         if (!pixels.data || pixels.width != image.size().w * scale) continue;  // the image doesn't have this size
         result.addSize(RecoloredSize(pixels, scale, opacity, recolor));

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "corelib/files/file.h"
+#include "corelib/text/format.h"
 #include "platform/codecs/codecs.h"
 #include "platform/raster/image_impl.h"
 
@@ -28,6 +29,8 @@ Image Image::Impl::make(const QImage& pixels, double scale) {
 }
 
 const Image::Impl::Size& Image::Impl::at(double scale) const {
+    // For a scale such as 1.5, an image is sharpest if it is made from one of twice that size.
+    if (scale > 1 && scale != std::floor(scale)) scale = std::min(scale * 2, sizes.back().scale);
     const auto fits = std::find_if(sizes.begin(), sizes.end(), [&](const Size& s) { return s.scale >= scale; });
     return fits == sizes.end() ? sizes.back() : *fits;
 }
@@ -58,7 +61,8 @@ Image Image::load(const std::string& path) {
     };
     Image image = read(path, 1);
     const size_t dot = std::min(path.rfind('.'), path.size());
-    image.addSize(read(path.substr(0, dot) + "@2x" + path.substr(dot), 2));
+    for (const int scale : {2, 3})
+        image.addSize(read(path.substr(0, dot) + FormatString("@%dx", scale) + path.substr(dot), scale));
     return image;
 }
 

@@ -16,7 +16,7 @@ struct Image::Impl {
     };
     std::vector<Size> sizes;  // smallest scale first
 
-    const Size& at(double scale) const;  // the smallest size with at least that scale, otherwise the largest one
+    const Size& at(double scale) const;  // the best size to be drawn at that scale
     static Image make(const QImage& pixels, double scale);
 };
 
