@@ -250,6 +250,7 @@ void LListView::pushed(Row row, int column) {
 bool LListView::dragRows(const std::vector<Row>& rows, std::vector<platform::DragItem>& out) {
     if (!onRowsDropped) return LOutlineView::dragRows(rows, out);
     out.emplace_back();  // an empty item, since the rows are only dragged within the list
+    if (onRowDragBegan) onRowDragBegan();
     return true;
 }
 

@@ -58,6 +58,7 @@ public:
     std::function<void(int row, int column)> onButtonPressed;
 
     // If onRowsDropped is set, rows are dragged within the list, and DragStart isn't sent. `at` is in the window.
+    std::function<void()> onRowDragBegan;  // the dragged rows are selected
     std::function<void(platform::Point at)> onRowsMoved;
     std::function<void(int row, platform::Point at)> onRowsDropped;  // the rows were dropped before `row`
 

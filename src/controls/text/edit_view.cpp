@@ -73,6 +73,7 @@ LEditView::LEditView(const LEditFlags& flags)
       maximumLength(flags.singleLine ? kLongestLine : std::numeric_limits<int>::max()),
       flags_(flags) {
     setWrap(flags.wrap && !flags.singleLine);
+    setScrollable(!flags.singleLine);
     setEditable(!flags.readOnly);
     setBordered(flags.border);
     isRich = flags.richText;
@@ -268,6 +269,12 @@ void LEditView::SetSelectionStyle(unsigned parts, const TextStyle& style) {
     } else {
         setTyping(parts, style);
     }
+}
+
+bool LEditView::IsSelectionSameCharProperties() const {
+    Range run;
+    styleAt(selection().start, &run);
+    return run.end() >= selection().end();
 }
 
 void LEditView::SetAlignment(int align) {
