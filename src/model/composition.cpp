@@ -18,6 +18,15 @@ bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject
                                [&](const MVObject& object) { return object.Has(MVObject::Solo) && test(object); });
 }
 
+bool IsThere(const MVObject& object, int64_t moment) {
+    return object.GetStart() <= moment && moment < object.GetEnd();
+}
+
+// The last moment of all shows the objects that are there just before it.
+int64_t GetShownMoment(const MVSourceComposition& composition, int64_t time) {
+    return time > 0 && time == GetLastEnd(composition) ? time - 1 : time;
+}
+
 }  // namespace
 
 MVSourceComposition::MVSourceComposition(std::string itemName, LAspectRatio shape, int64_t length, double frameRate)
@@ -100,10 +109,14 @@ std::vector<MVObject*> MVSourceComposition::GetVisibleObjects() const {
     return visible;
 }
 
+bool MVSourceComposition::IsObjectThere(const MVObject& object, int64_t time) const {
+    return IsThere(object, GetShownMoment(*this, time));
+}
+
 std::vector<MVObject*> MVSourceComposition::GetVisibleObjectsAt(int64_t time) const {
     std::vector<MVObject*> visible = GetVisibleObjects();
-    std::erase_if(visible,
-                  [=](const MVObject* object) { return time < object->GetStart() || time > object->GetEnd(); });
+    const int64_t moment = GetShownMoment(*this, time);
+    std::erase_if(visible, [=](const MVObject* object) { return !IsThere(*object, moment); });
     std::ranges::reverse(visible);
     return visible;
 }
@@ -132,6 +145,12 @@ bool MVSourceComposition::UsesItem(const MVProjectItem& item) const {
         return source == &item || (object.Type() == MVNodeType::VideoObject &&
                                    static_cast<const MVVideoSource*>(source)->sound.get() == &item);
     });
+}
+
+int64_t GetLastEnd(const MVSourceComposition& composition) {
+    int64_t end = 0;
+    for (const MVObject& object : composition.Objects()) end = std::max(end, object.GetEnd());
+    return std::min(end, composition.duration);
 }
 
 MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t time) {

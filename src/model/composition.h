@@ -84,7 +84,10 @@ public:
     // If any object is solo, only solo objects are visible and audible.
     bool IsObjectVisible(const MVObject& object) const;
     bool IsObjectAudible(const MVObject& object) const;
-    std::vector<MVObject*> GetVisibleObjects() const;                // from the front to the back
+    std::vector<MVObject*> GetVisibleObjects() const;  // from the front to the back
+    // An object is there from its start up to its end, where the next one may begin. Only the moment at which playback
+    // stops, the last end of all, still shows what ends there.
+    bool IsObjectThere(const MVObject& object, int64_t time) const;
     std::vector<MVObject*> GetVisibleObjectsAt(int64_t time) const;  // in painting order, from back to front
 
     bool ContainsComposition(const MVSourceComposition& other) const;  // at any depth; a composition contains itself
@@ -161,6 +164,8 @@ private:
 
     friend class MVObjectComposition;
 };
+
+int64_t GetLastEnd(const MVSourceComposition& composition);  // the end of the last object; 0 if there are no objects
 
 // The bounds of all objects at that time, including hidden ones.
 MVRectangle ComputeObjectsExtent(const MVSourceComposition& composition, int64_t time);

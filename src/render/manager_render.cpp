@@ -262,7 +262,9 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
 
 void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
                                   const View& view) {
-    const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(RoundToInteger(time));
+    int64_t moment = RoundToInteger(time);
+    if (view.speed < 0 && moment > 0) --moment;  // backwards, objects come at their ends and go at their starts
+    const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(moment);
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
     if (isBlended) {
         // A layer of its own, so that blend modes don't affect objects below the composition.

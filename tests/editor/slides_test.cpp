@@ -80,26 +80,26 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
         return text;
     };
     add({"a", "b"});
-    EXPECT_EQ(times(), "a 0-4999 b 5000-10000 песня 0-10000 ");
+    EXPECT_EQ(times(), "a 0-5000 b 5000-10000 песня 0-10000 ");
     EXPECT_EQ(Object(1).GetTransform().GetScale().constant.x, 5) << "as high as the frame";
     add({"c", "d"});
     const std::string before = times();
-    EXPECT_EQ(before, "a 0-4999 b 5000-9999 песня 0-17000 c 10000-14999 d 15000-20000 песня 0-17000 ");
+    EXPECT_EQ(before, "a 0-5000 b 5000-10000 песня 0-17000 c 10000-15000 d 15000-20000 песня 0-17000 ");
 
     const struct {
         std::function<LResult()> change;
         const char* times;
     } changes[] = {
         {[&] { return MoveSlide(task, session, 2, 0); },
-         "a 5000-9999 b 10000-14999 песня 0-17000 c 0-4999 d 15000-20000 песня 0-17000 "},
+         "a 5000-10000 b 10000-15000 песня 0-17000 c 0-5000 d 15000-20000 песня 0-17000 "},
         {[&] { return MoveSlide(task, session, 3, 2); },
-         "a 0-4999 b 5000-9999 песня 0-17000 c 15000-20000 d 10000-14999 песня 0-17000 "},
+         "a 0-5000 b 5000-10000 песня 0-17000 c 15000-20000 d 10000-15000 песня 0-17000 "},
         {[&] { return SetSlideLength(task, session, 0, 1000); },
-         "a 0-999 b 1000-5999 песня 0-16000 c 6000-10999 d 11000-16000 песня 0-16000 "},
+         "a 0-1000 b 1000-6000 песня 0-16000 c 6000-11000 d 11000-16000 песня 0-16000 "},
         {[&] { return DuplicateSlide(task, session, 1); },
-         "a 0-4999 b 1 10000-14999 b 5000-9999 песня 0-17000 c 15000-19999 d 20000-25000 песня 0-17000 "},
+         "a 0-5000 b 1 10000-15000 b 5000-10000 песня 0-17000 c 15000-20000 d 20000-25000 песня 0-17000 "},
         {[&] { return DeleteSlide(task, session, 1); },
-         "a 0-4999 песня 0-15000 c 5000-9999 d 10000-15000 песня 0-15000 "},
+         "a 0-5000 песня 0-15000 c 5000-10000 d 10000-15000 песня 0-15000 "},
     };
     for (const auto& each : changes) {
         EXPECT_EQ(each.change(), LResult::Done);
@@ -142,15 +142,15 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
         return text;
     };
     const std::string before = times();
-    EXPECT_EQ(before, "0-4000 4000-8000 a 0-3999 b 4000-8000 ");
+    EXPECT_EQ(before, "0-4000 4000-8000 a 0-4000 b 4000-8000 ");
     const struct {
         size_t video;
         double speed;
         const char* times;
     } changes[] = {
-        {0, 2, "0-2000 2000-6000 a 0-1999 b 2000-6000 "},
-        {0, -0.5, "0-8000 8000-12000 a 0-7998 b 8000-12000 "},
-        {1, 4, "0-4000 4000-5000 a 0-3999 b 4000-5000 "},
+        {0, 2, "0-2000 2000-6000 a 0-2000 b 2000-6000 "},
+        {0, -0.5, "0-8000 8000-12000 a 0-8000 b 8000-12000 "},
+        {1, 4, "0-4000 4000-5000 a 0-4000 b 4000-5000 "},
     };
     for (const auto& [video, speed, expected] : changes) {
         SetObjectSpeed(session, Object(video).Serial(), speed);
@@ -160,7 +160,7 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
         EXPECT_EQ(times(), before);
     }
     SetObjectDuration(session, Object(0).Serial(), 1500);
-    EXPECT_EQ(times(), "0-1500 1500-5500 a 0-1499 b 1500-5500 ");
+    EXPECT_EQ(times(), "0-1500 1500-5500 a 0-1500 b 1500-5500 ");
 }
 
 // After any operations on random slides, each slide still looks the same.

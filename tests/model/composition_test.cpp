@@ -1,5 +1,6 @@
 #include "model/composition.h"
 
+#include <map>
 #include <random>
 
 #include <gmock/gmock.h>
@@ -10,7 +11,6 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 
-using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -242,11 +242,37 @@ TEST_F(Composition, SoloObjectsHideAndMuteOthers) {
     loud.flags = MVObject::Muted;
     check("ab", "c");
 
-    loud.origin = 100;
-    loud.inPoint = 50;
-    for (const int64_t time : {150, 1150}) EXPECT_THAT(composition.GetVisibleObjectsAt(time), Contains(&loud));
-    for (const int64_t time : {149, 1151}) EXPECT_THAT(composition.GetVisibleObjectsAt(time), Not(Contains(&loud)));
     EXPECT_THAT(composition.GetVisibleObjectsAt(500), ElementsAre(&loud, &silent)) << "the last one is in front";
+}
+
+TEST_F(Composition, ObjectsEndWhereTheNextOnesBegin) {
+    Add("abc");
+    const struct {
+        const char* name;
+        int64_t origin, inPoint, duration;
+    } objects[] = {{"a", 0, 0, 1000}, {"b", 900, 100, 1000}, {"c", 3000, 0, 1000}};
+    for (const auto& [name, origin, inPoint, duration] : objects) {
+        MVObject& object = (*this)[*name];
+        object.origin = origin;
+        object.inPoint = inPoint;
+        object.duration = duration;
+    }
+    const auto check = [&](std::map<int64_t, std::string> expected) {
+        for (const auto& [time, names] : expected) {
+            std::string seen;
+            for (const MVObject* object : composition.GetVisibleObjectsAt(time)) seen += object->GetName();
+            EXPECT_EQ(seen, names) << time;
+            for (const MVObject& object : composition.Objects()) {
+                EXPECT_EQ(composition.IsObjectThere(object, time), names.find(object.GetName()) != names.npos) << time;
+            }
+        }
+    };
+    composition.duration = 5000;
+    check({{-1, ""}, {0, "a"}, {999, "a"}, {1000, "b"}, {1999, "b"}, {2000, ""}, {3000, "c"}, {4000, "c"}, {4001, ""}});
+    composition.duration = 3000;
+    check({{2000, ""}, {3000, ""}});
+    composition.duration = 2000;
+    check({{2000, "b"}});
 }
 
 TEST_F(Composition, CompositionsWithinEachOther) {

@@ -84,8 +84,8 @@ TEST_F(Render, ObjectsLieAboveEachOther) {
     front.duration = 500;
     EXPECT_EQ(Pixel(80, 45, 999), 0xFFFF0000);
     EXPECT_EQ(Pixel(80, 45, 1000), 0xFF7F0080);
-    EXPECT_EQ(Pixel(80, 45, 1500), 0xFF7F0080);
-    EXPECT_EQ(Pixel(80, 45, 1501), 0xFFFF0000);
+    EXPECT_EQ(Pixel(80, 45, 1499), 0xFF7F0080);
+    EXPECT_EQ(Pixel(80, 45, 1500), 0xFFFF0000);
 }
 
 TEST_F(Render, HalfTransparentStrokesShowNoFill) {

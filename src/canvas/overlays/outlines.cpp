@@ -114,8 +114,9 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
 }
 
 void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {
-    const int64_t time = view.session.GetComposition()->currentTime;
-    if (time < object.GetStart() || time > object.GetEnd()) return;
+    const MVSourceComposition& composition = *view.session.GetComposition();
+    const int64_t time = composition.currentTime;
+    if (!composition.IsObjectThere(object, time)) return;
     const MVQuad quad = TransformQuad(view.GetMatrix(), object.GetQuadAtTime(object.GetLocalTime(time)));
     const auto length = [&](int from, int to) {
         const MVPoint side = quad.corners[to] - quad.corners[from];

@@ -13,8 +13,6 @@
 namespace {
 
 constexpr double kFirstLength = 1000;  // in milliseconds
-// Objects are still visible at their end time, so they end this much before the next slide.
-constexpr int64_t kSlideGap = 1;
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
 struct Look {
@@ -131,15 +129,14 @@ Move PlanMove(const MVObject& object, const Arrangement& slides, double frameRat
         return move;
     }
     const double lead = std::max(start - first->start, 0.0);
-    const double rest = last[-1].end - end > kSlideGap ? last[-1].end - end : 0;
+    const double rest = last[-1].end - end >= frame ? last[-1].end - end : 0;
     double time = slides.GetBegin();
     for (const NewSlide& slide : slides.after) {
         const double from = std::exchange(time, time + slide.length);
         const MVSlide& source = before[slide.source];
         if (!isOn(source)) continue;
-        const double gap = &slide == &slides.after.back() ? 0 : kSlideGap;
         const Span span{RoundToInteger(from + (source == *first ? lead : 0)),
-                        RoundToInteger(time - (source == last[-1] ? std::max(rest, gap) : gap))};
+                        RoundToInteger(time - (source == last[-1] ? rest : 0))};
         if (move.spans.empty() || move.isOnOneSlide) {
             move.spans.push_back(span);
         } else {
@@ -354,7 +351,7 @@ void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
             sounds.push_back(object.get());
             continue;
         }
-        for (MVObject* const before : last) SetSpan(*before, {before->GetStart(), end - kSlideGap});
+        for (MVObject* const before : last) SetSpan(*before, {before->GetStart(), end});
         last = {object.get()};
         object->origin = std::exchange(end, end + object->duration);
         MVTransform& transform = object->GetTransform();

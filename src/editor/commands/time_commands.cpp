@@ -114,12 +114,6 @@ MVCommand MakePlayCommand(int id, double speed) {
 
 }  // namespace
 
-int64_t GetLastEnd(const MVSourceComposition& composition) {
-    int64_t end = 0;
-    for (const MVObject& object : composition.Objects()) end = std::max(end, object.GetEnd());
-    return std::min(end, composition.duration);
-}
-
 void GoToTime(MVEditorSession& session, int64_t time) {
     session.GetPlayback().Stop();
     session.SetCurrentTime(std::clamp<int64_t>(time, 0, GetLastEnd(*session.GetComposition())));

@@ -5,7 +5,6 @@
 
 std::vector<MVCommand> ListTimeCommands();
 
-int64_t GetLastEnd(const MVSourceComposition& composition);  // the end of the last object; 0 if there are no objects
 // Stops playback; the time is limited to the end of the last object.
 void GoToTime(MVEditorSession& session, int64_t time);
 void PlayRange(MVEditorSession& session, MVPlaybackRange range);  // in the chosen playback mode
