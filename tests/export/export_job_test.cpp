@@ -305,6 +305,7 @@ TEST_F(ExportJobTest, ABlurayDiscPlaysTheVideo) {
                 HasSubstr("chapters:   1 angles:  1 clips:   1 (playlist: 00000.mpls) V:1 A:1 "));
     RunTool("bd_splice -p 0 " + settings.disc.imagePath + " " + video + " 2>&1");
     EXPECT_NEAR(std::stod(ProbeVideo(video, "format=duration")), 0.3, 0.05);
+    EXPECT_THAT(ProbeVideo(video, "stream=r_frame_rate", "-select_streams v"), HasSubstr("30000/1001"));
     RunTool("ffmpeg -v error -i " + video + " -frames:v 1 " + frame);
     LImageBuffer image;
     ASSERT_TRUE(LoadImageFile(image, frame));

@@ -43,6 +43,10 @@ LResult LDiscBurnJob::Run(LTaskContext& task) {
     } else if (options_.bootable && !options_.bootImage.empty() && !ReadBootImage(plan.bootImage)) {
         status_ = Refuse(task, LBurnCode::FileMissing,
                          FormatString("Невозможно открыть источник ISO файла \"%s\".", options_.bootImage));
+    } else if (plan.bootImage.size() > LDiscPlanOptions::kMaxBootImage) {
+        status_ = Refuse(task, LBurnCode::CannotMakeFileSystem,
+                         FormatString("Загрузочный образ \"%s\" слишком большой. Он может занимать не более 32 МБ.",
+                                      options_.bootImage));
     } else if (task.ShouldStop()) {
         status_ = {LBurnCode::Cancelled};
     } else {

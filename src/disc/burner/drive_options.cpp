@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr char kSection[] = "CDRecorder", kDriveKey[] = "CDDrive", kLoadEjectKey[] = "CDLoadEject";
+constexpr char kSection[] = "CDRecorder", kDriveKey[] = "CDDrive";
 
 constexpr struct {
     const char* key;
@@ -15,7 +15,7 @@ constexpr struct {
 } kSwitches[] = {
     {"EraseCDRW", &LDiscDriveOptions::eraseRewritable},
     {"Overburn", &LDiscDriveOptions::overburn},
-    {kLoadEjectKey, &LDiscDriveOptions::loadEject},
+    {"CDLoadEject", &LDiscDriveOptions::loadEject},
     {"VerifyBurn", &LDiscDriveOptions::verify},
     {"SAO", &LDiscDriveOptions::sessionAtOnce},
     {"CDTEXT", &LDiscDriveOptions::cdText},
@@ -38,7 +38,6 @@ void LDiscDriveOptions::Load() {
         const std::vector<LDiscDriveRecord> drives = ScanDrives(silent);
         const auto writer = std::ranges::find_if(drives, [](const auto& record) { return record.caps.cd; });
         if (writer != drives.end()) drive = writer->number;
-        loadEject = drive != kNoDrive;
     }
     for (const auto& [key, value] : kSwitches) {
         const std::string text = ReadSetting(kSection, key);

@@ -9,7 +9,7 @@ struct LDiscDriveOptions {
     bool eraseRewritable = false;  // erases rewritable discs that aren't empty
     bool overburn = false;         // writes without checking the free space
     int drive = kNoDrive;
-    bool loadEject = false;  // closes the tray before burning, and opens it afterwards
+    bool loadEject = true;  // closes the tray before burning, and opens it afterwards
     bool verify = true;
     int copies = 1;
     double speed = -1;      // a multiple of the disc's single speed; -1 for the highest speed

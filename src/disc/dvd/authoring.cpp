@@ -70,7 +70,8 @@ LResult LDvdVmgWriter::MakeFiles(LTaskContext& task) {
     if (result == LResult::Done && !isWhole) result = LResult::Failed;
     if (result != LResult::Done) return result;
 
-    BuildTitleLinks(!ReadSetting("Settings", "LoopedDVD", "0").starts_with('0'));
+    const std::string looped = ReadSetting("Settings", "LoopedDVD");
+    BuildTitleLinks(!looped.empty() && looped[0] != '0');
     result = RenderMenus(task);
     if (result == LResult::Done) result = EncodeVideos(task, folder);
     if (result == LResult::Done) result = WriteIfos(task, folder);

@@ -14,7 +14,6 @@ namespace {
 
 constexpr uint32_t kPathTablesBesideUdf = 70;
 constexpr size_t kMaxFolders = 0xFFFF;  // path tables have 16-bit numbers for folders
-constexpr size_t kMaxBootImage = size_t{0xFFFF} * 512;
 
 void ListFiles(const LDiscFileNode& folder, std::vector<LDiscFilePlace>& files) {
     for (const auto& child : folder.children) {
@@ -75,7 +74,10 @@ void MakeTail(const LDiscTypeInfo& info, const LDiscPlanOptions& options, bool i
 LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscType type,
                         const LDiscPlanOptions& options, LDiscImagePlan& plan) {
     const LDiscTypeInfo& info = GetDiscTypeInfo(type);
+    const bool isBootable = info.iso && !options.bootImage.empty();
     if (!info.iso && !info.udf) return LBurnCode::CannotMakeFileSystem;
+    if (isBootable && options.bootImage.size() > LDiscPlanOptions::kMaxBootImage)
+        return LBurnCode::CannotMakeFileSystem;
     plan = {};
     std::vector<LDiscFilePlace>& files = plan.files;
     ListFiles(disc.Root(), files);
@@ -94,7 +96,6 @@ LBurnCode PlanDiscImage(LTaskContext& task, const LDiscCompilation& disc, LDiscT
     if (udf && !udf->CanRecord()) return LBurnCode::CannotMakeUdf;
     if (task.ShouldStop()) return LBurnCode::Cancelled;
 
-    const bool isBootable = iso && !options.bootImage.empty() && options.bootImage.size() <= kMaxBootImage;
     const DescriptorSectors descriptors(info, isBootable);
     // If there is room, the path tables lie before UDF's anchor. The folders follow after it.
     const auto placePathTables = [&](uint32_t sector) {

@@ -18,6 +18,8 @@ struct LDiscImagePlan {
 };
 
 struct LDiscPlanOptions {
+    static constexpr size_t kMaxBootImage = size_t{0xFFFF} * 512;  // the disc holds its size as a 16-bit number
+
     uint32_t sectorsPerBlock = 16;  // the size of the image is a multiple of this
     std::string bootImage = {};     // the content of an image from which computers can start
 };

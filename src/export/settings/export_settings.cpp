@@ -10,7 +10,7 @@
 namespace {
 
 constexpr char kFolderKey[] = "DefaultFolder", kUntitled[] = "фильм";
-constexpr double kNtscRate = 30000 / 1001.0, kCinemaRate = 24000 / 1001.0;
+constexpr double kNtscRate = 30000 / 1001.0;
 
 // Visits all paths of the settings with their keys.
 template <class Settings, class Field>
@@ -123,13 +123,14 @@ void ApplyDvd(const MVExportSettings::DiscVideo& disc, LOutputSettings& output, 
                        : MakeFormat(disc.wideScreen ? 1024 : 768, 576, 25);
 }
 
-// Takes the quality from the disc page, if the user has changed it.
+// Takes the quality from the disc page, if the user has changed it. The frame rate of the composition is kept, since
+// that of the disc may be chosen by it.
 void ApplyBluray(const LOutputSettings& chosen, LOutputSettings& output, LMediaVideoFormat& format) {
     output.SelectProfile(LOutputKind::M2ts, output.profile);
-    output.resize = output.changeFrameRate = true;
+    output.resize = true;
+    output.changeFrameRate = false;
     output.width = 1920;
     output.height = 1080;
-    output.frameRate = kCinemaRate;
     output.m2ts.bdav = output.m2ts.wideScreen = true;
     output.m2ts.videoCodec = LCodec::H264;
     output.m2ts.audioCodec = LCodec::BlurayPcm;
@@ -141,7 +142,7 @@ void ApplyBluray(const LOutputSettings& chosen, LOutputSettings& output, LMediaV
         output.m2ts.video = chosen.m2ts.video;
         output.m2ts.frameRateIndex = chosen.m2ts.frameRateIndex;
     }
-    format = MakeFormat(output.width, output.height, output.frameRate);
+    format.SetSize({output.width, output.height});
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
+#include "corelib/settings/settings.h"
 #include "disc/burner/drive_list.h"
 #include "disc/image/udf.h"
 #include "tests/support/fake_drive.h"
@@ -211,6 +212,25 @@ TEST_F(BurnJobTest, ChecksAndEjectsAsTheOptionsSay) {
         EXPECT_EQ(status.code, code) << BurnErrorText(status.code) << status.text;
         EXPECT_EQ(disc.log, steps);
     }
+}
+
+TEST_F(BurnJobTest, RefusesBootImagesThatAreTooLarge) {
+    options.bootable = true;
+    options.bootImage = ScratchFolder() + "/boot.img";
+    ASSERT_TRUE(WriteWholeFile(options.bootImage, "boot"));
+    EXPECT_EQ(Burn(), LResult::Done);
+    ASSERT_EQ(truncate(options.bootImage.c_str(), 40'000'000), 0);
+    EXPECT_EQ(Burn(), LResult::Failed);
+    EXPECT_THAT(task.told, HasSubstr("boot.img\" слишком большой"));
+}
+
+// The drive may be connected after the options were stored.
+TEST(DriveOptions, EjectDiscsEvenIfThereIsNoDrive) {
+    DeleteSettingSection("CDRecorder");
+    const FakeDrives none({});
+    LDiscDriveOptions options;
+    options.Load();
+    EXPECT_TRUE(options.loadEject);
 }
 
 TEST_F(BurnJobTest, CanBeCancelledAtEveryStage) {

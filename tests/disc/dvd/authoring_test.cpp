@@ -190,6 +190,7 @@ TEST_F(Dvd, HasItsFilesWherePlayersCountThem) {
 
 TEST_F(Dvd, PlaysOneTitleAfterTheOther) {
     for (int i = 1; i <= 3; ++i) AddVideo(i, 1000);
+    WriteSetting("Settings", "LoopedDVD", "");
     ASSERT_EQ(dvd.Run(task), LResult::Done) << dvd.error;
     EXPECT_EQ(Player(dvd.imagePath).Play(), "1.1 2.1 3.1 stop");
 
