@@ -2,9 +2,9 @@
 // a handle changes the shape of the curve up to the next key.
 #pragma once
 
+#include "editor/drag_start.h"
 #include "editor/gesture.h"
 #include "timeline/curves/curves.h"
-#include "timeline/drag_start.h"
 #include "timeline/keys/key_drag.h"
 
 class MVCurveDrag : public MVGesture {

@@ -3,8 +3,8 @@
 
 #include <functional>
 
+#include "editor/drag_start.h"
 #include "editor/gesture.h"
-#include "timeline/drag_start.h"
 #include "timeline/keys/key_drag.h"
 #include "timeline/time_scale.h"
 

@@ -4,9 +4,9 @@
 #include <functional>
 #include <optional>
 
+#include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
-#include "timeline/drag_start.h"
 #include "timeline/time_scale.h"
 
 struct MVBarExtent;
