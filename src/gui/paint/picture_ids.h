@@ -122,6 +122,7 @@ struct LPicture {
         Fill = 465,
         Line = 466,
         Pencil = 468,
+        CursorFill = 469,
         BinAsList = 485,
         BinAsPictures = 486,
         BinAdd = 488,

@@ -24,6 +24,7 @@ constexpr HotSpot kHotSpots[] = {
     {LPicture::CursorPencil, {3, 21}},     {LPicture::CursorRotate, {12, 12}},
     {LPicture::CursorSlipMedia, {12, 12}}, {LPicture::CursorResizeDiagonally, {12, 12}},
     {LPicture::CursorBusy, {12, 12}},      {LPicture::CursorResizeUpwards, {12, 12}},
+    {LPicture::CursorFill, {20, 20}},
 };
 
 using Channels = std::array<float, 3>;  // from 0 to 1; not premultiplied
