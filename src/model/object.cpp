@@ -160,15 +160,6 @@ void MVObject::RestoreEraserPoints(MVPoint point) {
     });
 }
 
-LPathBuilder MVObject::BuildErasedPath() const {
-    LPathBuilder path;
-    path.winding = true;  // the discs overlap
-    for (const ErasedDisc& disc : erasedDiscs) {
-        path.AddEllipse(disc.centre.x - disc.radius, disc.centre.y - disc.radius, 2 * disc.radius, 2 * disc.radius);
-    }
-    return path;
-}
-
 void LinkCopiedParents(std::span<MVObject* const> originals, std::span<MVObject* const> copies, int64_t time) {
     std::unordered_map<const MVTransform*, MVTransform*> copyOf;
     for (size_t i = 0; i < copies.size(); ++i) copyOf[&originals[i]->GetTransform()] = &copies[i]->GetTransform();

@@ -25,6 +25,7 @@ public:
     struct ErasedDisc {
         MVPoint centre;
         double radius;
+        bool operator==(const ErasedDisc&) const = default;
     };
 
     int64_t inPoint = 0, origin = 0, duration = 5000;  // milliseconds
@@ -76,7 +77,6 @@ public:
 
     void AddEraserPoint(MVPoint point, double pixels);
     void RestoreEraserPoints(MVPoint point);  // within the eraser's radius
-    LPathBuilder BuildErasedPath() const;
 
 protected:
     MVObject(MVNodeType type, std::string name);

@@ -82,7 +82,7 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, do
                               .isLayer = isLayer,
                               .opacity = isLayer ? view.opacity : 1};
     draw(*group.content);
-    if (!object.erasedDiscs.empty()) group.outside = object.BuildErasedPath().GetPath();
+    if (!object.erasedDiscs.empty()) group.outside = MVObjectLook::Of(object).GetErased(object.erasedDiscs);
     drawing.AddGroup(place, std::move(group));
 }
 
@@ -146,10 +146,12 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
                                     return true;
                                 }});
     }
-    for (const MVObject::ErasedDisc& disc : object.erasedDiscs) {
-        const MVPoint centre = toUnits.inverse().map(disc.centre);
-        const double radius = disc.radius * kErasedPixels;
-        group.outside.addEllipse({centre.x - radius, centre.y - radius, 2 * radius, 2 * radius});
+    if (!object.erasedDiscs.empty()) {
+        std::vector<MVObject::ErasedDisc> discs = object.erasedDiscs;
+        for (MVObject::ErasedDisc& disc : discs) {
+            disc = {toUnits.inverse().map(disc.centre), disc.radius * kErasedPixels};
+        }
+        group.outside = MVObjectLook::Of(object).GetErased(std::move(discs));
     }
     drawing.AddGroup(place, std::move(group));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "model/values/gradient_brush.h"
 
@@ -11,6 +12,10 @@ namespace {
 // curves are approximated for the scale, and a frame must not depend on the frames before it.
 constexpr double kRounding = 1e-6;
 constexpr size_t kMostStrokes = 100;  // of an object, since its composition may be shown in several sizes
+
+// Erased discs that are this close, in radii, look like a band.
+constexpr double kLeastGap = 0.5;
+constexpr double kBandRadius = 100, kBandTolerance = 1;  // the size in which the outline of a band is made
 
 // Returns true if the value has changed.
 template <class T>
@@ -35,6 +40,25 @@ platform::Path MakeStroke(const LPathBuilder& outline, const LLineStyle& style, 
     }
     stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
     return stroke;
+}
+
+// The eraser leaves many discs on its way. One band for all of them is painted much faster.
+void AddBand(platform::Path& path, std::span<const MVObject::ErasedDisc> discs) {
+    const MVPoint first = discs.front().centre;
+    const double radius = discs.front().radius, scale = radius / kBandRadius;
+    if (std::ranges::all_of(discs, [&](const auto& disc) { return disc.centre == first; })) {
+        path.addEllipse({first.x - radius, first.y - radius, 2 * radius, 2 * radius});
+        return;
+    }
+    MVVertexPath middle;
+    for (const MVObject::ErasedDisc& disc : discs) {
+        const MVPoint at = (disc.centre - first) / scale;
+        middle.constant.push_back({at, at, at});
+    }
+    middle.SmoothStroke(kBandTolerance);
+    const platform::Stroke stroke = {
+        .width = 2 * kBandRadius, .cap = platform::Stroke::RoundCap, .join = platform::Stroke::RoundJoin};
+    path.add(middle.BuildPathAtTime(0).GetPath().stroked(stroke), {scale, 0, 0, scale, first.x, first.y});
 }
 
 }  // namespace
@@ -101,4 +125,21 @@ MVDrawing::FillRef MVObjectLook::GetStroke(const LPathBuilder& outline, const LL
         found->fill = std::make_shared<const MVDrawing::Fill>(found->fill->path, SolidBrush(color), true);
     }
     return found->fill;
+}
+
+const platform::Path& MVObjectLook::GetErased(std::vector<MVObject::ErasedDisc> discs) {
+    if (discs_ == discs) return erased_;
+    discs_ = std::move(discs);
+    erased_.clear();
+    const auto isApart = [](const MVObject::ErasedDisc& a, const MVObject::ErasedDisc& b) {
+        const MVPoint way = b.centre - a.centre;
+        return a.radius != b.radius || !(std::hypot(way.x, way.y) <= kLeastGap * a.radius);
+    };
+    for (auto first = discs_.begin(); first != discs_.end();) {
+        const auto last = std::adjacent_find(first, discs_.end(), isApart);
+        const auto end = last == discs_.end() ? last : last + 1;
+        AddBand(erased_, {first, end});
+        first = end;
+    }
+    return erased_;
 }

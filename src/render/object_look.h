@@ -19,6 +19,8 @@ public:
     MVDrawing::FillRef GetStroke(const LPathBuilder& outline, const LLineStyle& style, double width, double scale,
                                  LGuiColorAlpha color, uint64_t shownBy);
 
+    const platform::Path& GetErased(std::vector<MVObject::ErasedDisc> discs);  // the area of all of them
+
 private:
     struct Stroke {
         platform::Path outline;
@@ -39,4 +41,7 @@ private:
     double strokeWidth_ = 0;
 
     std::vector<Stroke> strokes_;  // the last one is the newest
+
+    std::vector<MVObject::ErasedDisc> discs_;
+    platform::Path erased_;
 };

@@ -40,7 +40,7 @@ TEST(Object, Copies) {
 TEST(Object, ErasedAreas) {
     MVObjectNull object("a");
     for (const double x : {0.0, 0.02, 0.0201}) object.AddEraserPoint({x, 0}, 5);
-    EXPECT_EQ(object.BuildErasedPath().GetBounds().left, -0.01);
+    EXPECT_EQ(object.erasedDiscs.at(0).radius, 0.01);
     object.RestoreEraserPoints({0, 0});
     ASSERT_EQ(object.erasedDiscs.size(), 1u);
     EXPECT_EQ(object.erasedDiscs[0].centre.x, 0.0201);

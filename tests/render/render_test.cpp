@@ -291,6 +291,19 @@ TEST_F(Render, MasksAndErasers) {
     shape.erasedDiscs = {{{0.2, 0}, 0.1}, {{0.25, 0}, 0.1}};
     EXPECT_EQ(Pixel(100, 45), 0xFF000000) << "erased twice is erased, too";
     EXPECT_EQ(Pixel(80, 45), 0xFFFFFFFF);
+
+    // The discs of a stroke with a corner, which are painted as one band.
+    shape.erasedDiscs.clear();
+    const auto at = [&](MVPoint place) {
+        return Pixel(static_cast<int>(80 + 90 * place.x), static_cast<int>(45 + 90 * place.y));
+    };
+    for (int i = -20; i <= 20; ++i) shape.erasedDiscs.push_back({{0.3 - std::abs(i) * 0.01, i * 0.01}, 0.05});
+    for (const MVPoint place : {MVPoint{0.1, -0.2}, {0.3, 0}, {0.2, 0.1}, {0.1, 0.24}, {0.13, -0.13}}) {
+        EXPECT_EQ(at(place), 0xFF000000) << place.x;
+    }
+    for (const MVPoint place : {MVPoint{0.1, 0}, {0.4, 0}, {0.1, 0.28}, {0.3, 0.15}}) {
+        EXPECT_EQ(at(place), 0xFFFFFFFF) << place.x;
+    }
 }
 
 // A nested composition can look different later even if its object has no keys.
