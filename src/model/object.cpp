@@ -69,9 +69,11 @@ MVRectangle MVObject::UniteBounds(std::vector<double> times) const {
 }
 
 MVRectangle MVObject::ClipBoundsToMasks(const MVRectangle& bounds, double time) const {
-    if (GetMasks().GetChildren().empty()) return bounds;
+    if (std::ranges::none_of(GetMasks().Masks(), &MVMask::enabled)) return bounds;
     MVRectangle masks;
-    for (const MVMask& mask : GetMasks().Masks()) masks = Unite(masks, mask.GetVertexPath().GetBoxAtTime(time));
+    for (const MVMask& mask : GetMasks().Masks()) {
+        if (mask.enabled) masks = Unite(masks, mask.GetVertexPath().GetBoxAtTime(time));
+    }
     if (masks.empty()) masks = {};
     return {std::max(bounds.left, masks.left), std::max(bounds.top, masks.top), std::min(bounds.right, masks.right),
             std::min(bounds.bottom, masks.bottom)};

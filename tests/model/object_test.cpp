@@ -53,6 +53,8 @@ TEST(Object, SeenThroughItsMasks) {
     clip.GetMasks().AppendChild(MVMask::CreateRectangular({0.1, 0.1, 0.2, 9}, ""));
     clip.GetMasks().AppendChild(std::make_unique<MVMask>());  // an empty mask doesn't count
     EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{0.2, 0.2, 0.4, 1}));
+    for (MVMask& mask : clip.GetMasks().Masks()) mask.enabled = false;
+    EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{-1, -1, 1, 1}));
 }
 
 TEST(Object, StaysInPlaceWhileItsAnchorMoves) {
