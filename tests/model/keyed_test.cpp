@@ -92,6 +92,8 @@ TEST(Keyed, OutlinesAndGradients) {
     EXPECT_EQ(path.GetValueAtTime(500), MVVertices(4, {{0, 0}, {2, 2}, {2, 2}}));
     path.SetKeyHandleMode(path.Keys()[0], MVHandleMode::Automatic);
     EXPECT_EQ(path.GetValueAtTime(500).size(), 4u) << "a handle on one side only";
+    path.Keys()[0].next.value.resize(2);
+    EXPECT_EQ(path.GetValueAtTime(500).size(), 4u) << "a handle for some vertices";
 
     const auto few = Stripes(2, 1), many = Stripes(3, 0.5);
     MVGradient half = Between(few, many).GetValueAtTime(500);

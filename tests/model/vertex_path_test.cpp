@@ -240,6 +240,9 @@ TEST(VertexPath, HitsAndBoxes) {
     EXPECT_EQ(path.HitTestSegment({100, 2}, view, 0, 3), 0);
     EXPECT_EQ(path.HitTestSegment({12, 50}, view, 0, 3), 3) << "the way back to the first vertex";
     EXPECT_EQ(path.HitTestSegment({100, 50}, view, 0, 3), -1);
+    path.openPath = true;
+    EXPECT_EQ(path.HitTestSegment({12, 50}, view, 0, 3), -1);
+    path.openPath = false;
     EXPECT_EQ(path.InsertVertex({0, 0.5}, 3, 0), 0u);
     EXPECT_EQ(path.FindNearestVertex({0.1, 0.6}, 0), 0);
     EXPECT_EQ(path.FindNearestVertex({1, 0}, 0), 1) << "the first of equally near ones";
@@ -291,9 +294,7 @@ TEST(VertexPath, PencilStrokes) {
         EXPECT_LT(path.constant.size(), 20U) << points;
         EXPECT_EQ(path.constant.front().point, hand.front());
         EXPECT_EQ(path.constant.back().point, hand.back());
-        for (const MVPoint& point : hand) {
-            if (point != hand.back()) EXPECT_GE(path.HitTestSegment(point, {}, 0, 2.5), 0) << point.x;
-        }
+        for (const MVPoint& point : hand) EXPECT_GE(path.HitTestSegment(point, {}, 0, 2.5), 0) << point.x;
         for (size_t i = 1; i + 1 < path.constant.size(); ++i) {
             const auto& [before, at, after] = path.constant[i];
             const MVPoint in = at - before, out = after - at;

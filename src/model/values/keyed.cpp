@@ -62,7 +62,7 @@ struct Mix<int32_t> {
     static int32_t Opposite(int32_t slope) { return -slope; }
 };
 
-// Outlines are mixed vertex by vertex, up to the shorter one. Handles without vertices are ignored.
+// Outlines are mixed vertex by vertex, up to the shorter one. Vertices that a handle lacks have no offset there.
 template <>
 struct Mix<MVVertices> {
     static bool IsNoOffset(const MVVertices& offset) { return offset.empty(); }
@@ -76,16 +76,13 @@ struct Mix<MVVertices> {
     }
     static MVVertices Curve(const MVAnimationKey<MVVertices>& a, const MVAnimationKey<MVVertices>& b,
                             const CurveWeights& weights) {
-        size_t count = std::min(a.value.size(), b.value.size());
-        for (const MVVertices* offset : {&a.next.value, &b.previous.value}) {
-            if (!offset->empty()) count = std::min(count, offset->size());
-        }
-        MVVertices result(count);
-        for (size_t i = 0; i < count; ++i) {
+        const MVVertices &after = a.next.value, &before = b.previous.value;
+        MVVertices result(std::min(a.value.size(), b.value.size()));
+        for (size_t i = 0; i < result.size(); ++i) {
             result[i] = a.value[i] * (weights.first + weights.afterFirst) +
                         b.value[i] * (weights.beforeSecond + weights.second);
-            if (!a.next.value.empty()) result[i] = result[i] + a.next.value[i] * weights.afterFirst;
-            if (!b.previous.value.empty()) result[i] = result[i] + b.previous.value[i] * weights.beforeSecond;
+            if (i < after.size()) result[i] = result[i] + after[i] * weights.afterFirst;
+            if (i < before.size()) result[i] = result[i] + before[i] * weights.beforeSecond;
         }
         return result;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <utility>
 
 #include "model/time_math.h"
@@ -95,8 +96,8 @@ void MVVertexPath::SetEllipse(MVPoint c, double radiusX, double radiusY) {
 }
 
 size_t MVVertexPath::GetVertexCount() const {
-    MVVertices blend;
-    return GetValueAtTime(0, blend).size();
+    if (!HasKeys()) return constant.size();
+    return std::ranges::max(Keys() | std::views::transform([](const Key& key) { return key.value.size(); }));
 }
 
 std::optional<MVPoint> MVVertexPath::GetVertexPoint(size_t index, double time) const {
@@ -205,13 +206,16 @@ int MVVertexPath::FindNearestVertex(MVPoint point, double time) const {
 int MVVertexPath::HitTestSegment(MVPoint point, const MVMatrix& toPoint, double time, double distance) const {
     MVVertices blend;
     const MVVertices& vertices = GetValueAtTime(time, blend);
+    const LLineStyle withEnds = {.cap = LLineStyle::Round};
     int hit = -1;
-    ForEachSegment(vertices.size(), [&](const Segment& segment) {
-        if (hit >= 0) return;
-        const auto [p0, p1, p2, p3] = segment.In(vertices);
-        LPathBuilder path;
-        path.AddBezier(toPoint.map(p0), toPoint.map(p1), toPoint.map(p2), toPoint.map(p3));
-        if (path.HitTestStroke(nullptr, point, 2 * distance)) hit = static_cast<int>(segment.start);
+    ForEachFigure(vertices.size(), [&](size_t first, size_t end, bool isOpen) {
+        ForEachSegment(first, end, [&](const Segment& segment) {
+            if (hit >= 0 || (isOpen && segment.IsWayBack())) return;
+            const auto [p0, p1, p2, p3] = segment.In(vertices);
+            LPathBuilder path;
+            path.AddBezier(toPoint.map(p0), toPoint.map(p1), toPoint.map(p2), toPoint.map(p3));
+            if (path.HitTestStroke(&withEnds, point, 2 * distance)) hit = static_cast<int>(segment.start);
+        });
     });
     return hit;
 }
@@ -463,7 +467,7 @@ void MVVertexPath::ConvertFlatLayout() {
     selection_.resize(GetVertexCount());
     KeepElements(selection_, kept, selection_.size());
 
-    bool closed = true;  // true if start and end are equal in every key
+    bool closed = GetVertexCount() > 0;  // true if start and end are equal in every key
     EditArrays([&](MVVertices& vertices, bool isOffset) {
         if (vertices.empty()) return;
         MVVertices converted = {Corner(vertices[0].point)};
@@ -481,6 +485,7 @@ void MVVertexPath::ConvertFlatLayout() {
             vertices.front().before = vertices.back().before;
             vertices.pop_back();
         });
+        selection_.front() |= selection_.back();
     }
     openPath = !closed;
     flatLayout = smoothedStroke = false;
