@@ -110,8 +110,6 @@ public:
     MVObject* GetEditedObject() const { return FindObject(editedObject_); }
     MVObjectShape* GetEditedShape() const;  // null unless the path of a shape is being edited
     MVSelectionMode GetSelectionMode() const { return selectionMode_; }
-    // True while a path is edited whose object had its anchor elsewhere than in its middle before, as a limb has.
-    bool HasOwnAnchor() const { return hasOwnAnchor_; }
     MVModelNode* GetEditedPart() const;    // the selected effect or mask, or their list; null in other modes
     MVModelNode* GetSelectedPart() const;  // that of SelectPart; null if something else was selected since
     // The property that the curve editor shows: the last one that was changed or clicked.
@@ -155,11 +153,12 @@ public:
 
 private:
     void MoveObject(const MVObject& object, const MVObject& anchor, bool behind);
+    void FinishPath(MVObjectShape& shape) const;  // after its path was edited
 
     MVSelectionMode selectionMode_ = MVSelectionMode::Object;
     MVSerial editedObject_ = 0, editedProperty_ = 0;
     bool isPartSelected_ = false;  // see SelectPart
-    bool hasOwnAnchor_ = false;
+    bool hasOwnAnchor_ = false;    // the edited shape's anchor was not in its middle before, like that of a limb
     std::shared_ptr<MVCompositionLink> link_ = std::make_shared<MVCompositionLink>(MVCompositionLink{this});
 
     friend class MVObjectComposition;

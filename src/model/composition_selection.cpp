@@ -43,6 +43,8 @@ std::vector<MVObject*> MVSourceComposition::GetSelectedObjects() const {
 }
 
 void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMode mode) {
+    MVObjectShape* const shape = GetEditedShape();
+    if (shape && (shape != object || mode != MVSelectionMode::Vertices)) FinishPath(*shape);
     if (mode != MVSelectionMode::Vertices || !object) {
         hasOwnAnchor_ = false;
     } else if (selectionMode_ != mode || editedObject_ != object->Serial()) {
@@ -51,6 +53,14 @@ void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMod
     editedObject_ = object ? object->Serial() : 0;
     selectionMode_ = mode;
     isPartSelected_ = false;
+}
+
+void MVSourceComposition::FinishPath(MVObjectShape& shape) const {
+    shape.GetVertexPath().SelectAllVertices(false);
+    // What turns or grows over time does so around its anchor.
+    const bool keepsAnchor =
+        hasOwnAnchor_ || shape.GetTransform().GetRotation().HasKeys() || shape.GetTransform().GetScale().HasKeys();
+    if (!keepsAnchor) shape.CentreAnchor(shape.GetLocalTime(currentTime));
 }
 
 void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {

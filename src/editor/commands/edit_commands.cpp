@@ -216,9 +216,7 @@ void EndEditMode(MVEditorSession& session) {
     }
     MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
     if (session.GetUndoSteps().CanRedo()) {
-        // Undo has led back into the editing. A new step would drop those that can be redone, so this changes only the
-        // selection.
-        if (path) path->SelectAllVertices(false);
+        // Undo has led back into the editing. A new step would drop those that can be redone.
         composition->SelectObject(*edited);
         session.Notify({MVChange::Selection, edited->Serial()});
         return;
@@ -228,15 +226,7 @@ void EndEditMode(MVEditorSession& session) {
         edit.ChangeComposition().DeleteObject(*edited);
         return;
     }
-    if (path) {
-        const double now = edited->GetLocalTime(composition->currentTime);
-        const MVTransform& transform = edited->GetTransform();
-        // What turns or grows over time does so around its anchor.
-        const bool keepsAnchor =
-            composition->HasOwnAnchor() || transform.GetRotation().HasKeys() || transform.GetScale().HasKeys();
-        if (!keepsAnchor) edit.Change(*edited).CentreAnchor(now);
-        path->SelectAllVertices(false);
-    }
+    if (path) edit.Change(*edited);
     edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);
 }
 
