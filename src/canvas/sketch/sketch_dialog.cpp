@@ -128,6 +128,11 @@ bool LSketchDialog::OnKeyDown(LKey key) {
     return HandleStandardShortcut(*this, key, SketchKeyTable) || LTabbedToolBarDialog::OnKeyDown(key);
 }
 
+bool LSketchDialog::CanCancel() {
+    return !isDrawnOn_ ||
+           ConfirmBox(this, "Вы уверены, что хотите закрыть эскиз? Рисунок будет потерян.", "Закрыть эскиз", "Закрыть");
+}
+
 void LSketchDialog::ChooseTool(LSketchBrush::Tool tool) {
     tool_ = tool;
     TakeBrush();

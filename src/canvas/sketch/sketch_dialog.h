@@ -46,6 +46,7 @@ public:
     bool OnMessage(const LWindowMessage& message) override;
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override { return OnKeyDown(key); }
+    bool CanCancel() override;
 
 private:
     void ChooseTool(LSketchBrush::Tool tool);

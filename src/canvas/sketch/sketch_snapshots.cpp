@@ -1,29 +1,63 @@
 #include "canvas/sketch/sketch_snapshots.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <optional>
+#include <vector>
 
 #include "corelib/files/file.h"
-#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
-#include "corelib/files/temporary.h"
+#include "corelib/os/folders.h"
 #include "corelib/text/format.h"
 
-LSketchSnapshots::LSketchSnapshots() : folder_(MakeTemporaryFolder()) {}
+namespace {
 
-LSketchSnapshots::~LSketchSnapshots() {
-    if (!folder_.empty()) DeleteFolderTree(folder_);
+// Pixels that follow each other, also over the end of a row, and differ by the same bits. A change leads to the next
+// state and back.
+struct Run {
+    uint32_t length, change;
+};
+
+std::vector<Run> Compare(const LImageBuffer& a, const LImageBuffer& b) {
+    std::vector<Run> runs;
+    for (int y = 0; y < a.GetHeight(); ++y) {
+        const auto *const from = a.Row<uint32_t>(y), *const to = b.Row<uint32_t>(y);
+        for (int x = 0; x < a.GetWidth(); ++x) {
+            const uint32_t change = from[x] ^ to[x];
+            if (runs.empty() || runs.back().change != change) runs.push_back({0, change});
+            ++runs.back().length;
+        }
+    }
+    return runs;
 }
 
-std::string LSketchSnapshots::GetPath(int number) const { return JoinPath(folder_, FormatString("%i.dat", number)); }
+void Apply(const std::vector<Run>& runs, LImageBuffer& image) {
+    int x = 0, y = 0;
+    for (const Run& run : runs) {
+        for (uint32_t i = 0; i < run.length && y < image.GetHeight(); ++i) {
+            image.Row<uint32_t>(y)[x] ^= run.change;
+            if (++x == image.GetWidth()) x = 0, ++y;
+        }
+    }
+}
+
+}  // namespace
+
+LSketchSnapshots::LSketchSnapshots() : folder_(GetCachesFolder()) {}
+
+std::string LSketchSnapshots::GetPath(int number) const {
+    return JoinPath(folder_.GetPath(), FormatString("%i.dat", number));
+}
 
 bool LSketchSnapshots::Save(const LImageBuffer& image) {
-    if (folder_.empty() || !image.HasPixels()) return false;
-    LSaveFile file;
-    if (!file.Open(GetPath(current_ + 1), 0600)) return false;
-    for (int y = 0; y < image.GetHeight(); ++y) {
-        file.Write({image.Row<char>(y), image.GetFormat().PlaneRowBytes(0)});
+    if (folder_.GetPath().empty() || !image.HasPixels()) return false;
+    if (current_ > 0) {
+        const std::vector<Run> runs = Compare(state_, image);
+        const std::string_view data(reinterpret_cast<const char*>(runs.data()), runs.size() * sizeof(Run));
+        if (!WriteWholeFile(GetPath(current_ + 1), data, 0600, false)) return false;
     }
-    if (!file.Commit(false)) return false;
+    if (!state_.CopyFrom(image)) return false;
     ++current_;
     for (; last_ > current_; --last_) std::remove(GetPath(last_).c_str());
     last_ = current_;
@@ -32,14 +66,12 @@ bool LSketchSnapshots::Save(const LImageBuffer& image) {
 
 bool LSketchSnapshots::Step(int distance, LImageBuffer& image) {
     const int wanted = current_ + distance;
-    LFile file;
-    LImageBuffer restored(image.GetFormat());
-    if (wanted < 1 || wanted > last_ || !restored.HasPixels() || !file.Open(GetPath(wanted), LFile::Read)) return false;
-    for (int y = 0; y < restored.GetHeight(); ++y) {
-        const size_t bytes = restored.GetFormat().PlaneRowBytes(0);
-        if (file.ReadBytes(restored.Row(y), bytes) != bytes) return false;
-    }
-    image = std::move(restored);
+    if (wanted < 1 || wanted > last_) return false;
+    const std::optional<std::string> data = ReadWholeFile(GetPath(std::max(current_, wanted)));
+    if (!data || !image.CopyFrom(state_)) return false;
+    std::vector<Run> runs(data->size() / sizeof(Run));
+    std::memcpy(runs.data(), data->data(), runs.size() * sizeof(Run));
+    Apply(runs, state_);
     current_ = wanted;
-    return true;
+    return image.CopyPixels(state_);
 }

@@ -1,16 +1,14 @@
-// The undo steps of a sketch. They are stored in temporary files, since each takes several megabytes.
+// The undo steps of a sketch. They are stored in temporary files, which a killed program leaves to the next start.
 #pragma once
 
 #include <string>
 
+#include "corelib/files/unfinished_folder.h"
 #include "imaging/core/image_buffer.h"
 
 class LSketchSnapshots {
 public:
     LSketchSnapshots();
-    ~LSketchSnapshots();
-    LSketchSnapshots(const LSketchSnapshots&) = delete;
-    LSketchSnapshots& operator=(const LSketchSnapshots&) = delete;
 
     bool Save(const LImageBuffer& image);  // adds a state after the current one, and drops the states for redo
     // -1 for undo, 1 for redo; false, without any change, if there is no such state.
@@ -19,6 +17,7 @@ public:
 private:
     std::string GetPath(int number) const;
 
-    const std::string folder_;
+    LUnfinishedFolder folder_;
+    LImageBuffer state_;          // the current state; a file holds only what each stroke has changed
     int current_ = 0, last_ = 0;  // 0 if no state was saved yet
 };

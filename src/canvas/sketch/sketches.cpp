@@ -18,9 +18,11 @@
 
 namespace {
 
+constexpr char kFolder[] = "SketchFolder";
+
 // Creates a folder with the first unused number.
 std::string MakeRunFolder() {
-    const std::string all = MakeAppDataSubfolder("SketchFolder");
+    const std::string all = MakeAppDataSubfolder(kFolder);
     int number = 0;
     while (FileExists(JoinPath(all, FormatString("%d", number)))) ++number;
     const std::string folder = JoinPath(all, FormatString("%d", number));
@@ -31,7 +33,11 @@ std::string MakeRunFolder() {
 }  // namespace
 
 MVSketchContainer::MVSketchContainer(MVEditorSession& session, LWindow& window)
-    : session_(session), window_(window), saving_(session.fileChanged.Connect([this] { KeepSaved(); })) {}
+    : session_(session), window_(window), saving_(session.fileChanged.Connect([this] { KeepSaved(); })) {
+    opening_ = session.changed.Connect([this](const MVChange& change) {
+        if (change.kind == MVChange::Replaced) SmoothSketches();
+    });
+}
 
 MVSketchContainer::~MVSketchContainer() {
     for (const std::string& file : files_) std::remove(file.c_str());
@@ -52,6 +58,16 @@ void MVSketchContainer::KeepSaved() {
 
 void MVSketchContainer::KeepUsed() {
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) files_.erase(item->path);
+}
+
+void MVSketchContainer::SmoothSketches() {
+    const std::string all = JoinPath(GetAppDataFolder(), kFolder) + "/";
+    for (const auto& composition : session_.GetProject().compositions) {
+        for (MVObject& object : composition->Objects()) {
+            const auto* const source = object.Type() == MVNodeType::ImageObject ? object.GetSource() : nullptr;
+            if (source) object.smoothsPixels = static_cast<const MVMediaSource*>(source)->path.starts_with(all);
+        }
+    }
 }
 
 void MVSketchContainer::Draw() {
@@ -79,6 +95,7 @@ bool MVSketchContainer::AddSketch(const LImageBuffer& image) {
     }
     MVEdit edit(session_, "Добавить эскиз в проект");
     MVObject& object = AddObject(edit, picture->CreateObject());
+    object.smoothsPixels = true;
     const double width = session_.GetComposition()->GetAspect();
     object.GetTransform().GetScale().constant = {width, width};  // the image is one unit wide
     return true;

@@ -24,6 +24,7 @@ public:
 private:
     std::string Save(const LImageBuffer& image);  // "" on failure
     void KeepSaved();
+    void SmoothSketches();  // after the project was replaced, since it doesn't store this
     void Draw();
 
     MVEditorSession& session_;
@@ -31,5 +32,5 @@ private:
     std::string folder_;           // the folder of this run; created for the first sketch
     int next_ = 1;                 // number of the next file
     std::set<std::string> files_;  // files that no saved project uses
-    LConnection saving_;
+    LConnection saving_, opening_;
 };
