@@ -167,7 +167,7 @@ TEST_F(CharacterObjects, StandAsInThePreview) {
 TEST_F(CharacterObjects, HangTogether) {
     Object(0).SetName("Голова");  // renamed by the user
     AddCharacter(session, LCharacter());
-    EXPECT_EQ(Composition().GetSelectedObjects(), std::vector{&Find("Мужчина")});
+    EXPECT_EQ(Composition().GetSelectedObjects().size(), Composition().ListObjects().size() - 2) << "the whole figure";
     EXPECT_EQ(PathOf(*Composition().ListObjects().back()), "правый");
     EXPECT_EQ(PathOf(*Composition().ListObjects().end()[-2]), "Голова");
     EXPECT_EQ(PathOf(Find("Палец левой руки")),

@@ -75,5 +75,8 @@ void AddCharacter(MVEditorSession& session, const LCharacter& character) {
         AddActiveComposition(edit.ChangeProject(), MakeComposition(session.GetProject()));
     }
     MVSourceComposition& composition = edit.ChangeComposition();
-    composition.SelectObject(CreateCharacterObjects(composition, character));
+    const MVObject& figure = CreateCharacterObjects(composition, character);
+    composition.SelectObjects([&](const MVObject& object) {
+        return &object == &figure || object.GetTransform().IsBelow(figure.GetTransform());
+    });
 }
