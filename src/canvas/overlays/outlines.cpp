@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "canvas/motion_path.h"
 #include "canvas/overlays/grips.h"
@@ -110,7 +111,12 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
     if (withHandles.size() != 1 || withHandles[0]->Has(MVObject::Locked)) return;
     const platform::Image picture = LoadResourceImage(LPicture::TurnHandle);
     const Point at = PlaceHandle(view, {withHandles[0], MVHandle::Turn});
-    context.DrawImage(picture, std::round(at.x - picture.size().w / 2), std::round(at.y - picture.size().h / 2));
+    const Point anchor = PlaceHandle(view, {withHandles[0], MVHandle::Anchor});
+    context.PushTransform();
+    context.Translate(std::round(at.x), std::round(at.y));
+    context.Rotate(std::atan2(at.x - anchor.x, anchor.y - at.y) * 180 / std::numbers::pi);  // 0 above the anchor
+    context.DrawImage(picture, -picture.size().w / 2, -picture.size().h / 2);
+    context.PopTransform();
 }
 
 void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {
