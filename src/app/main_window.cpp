@@ -31,8 +31,8 @@
 
 namespace {
 
-// Any command finishes a shape or text that is being drawn. The other tools last until one is chosen, and the eraser
-// and the fill tool also until objects get something new.
+// Any command finishes a shape or text that is being drawn, but for those that take a part of it back. The other tools
+// last until one is chosen, and the eraser and the fill tool also until objects get something new.
 bool EndsTool(int command, MVTool tool) {
     const auto isFrom = [=](int first, int last) { return command >= first && command <= last; };
     if (command == kCmdStop || command == kCmdSelectTool) return true;
@@ -46,7 +46,8 @@ bool EndsTool(int command, MVTool tool) {
                    isFrom(kCmdFirstVideoEffect, kCmdLastSoundEffect) || isFrom(kCmdFirstBlending, kCmdLastBlending) ||
                    isFrom(kCmdFirstComposition, kCmdLastComposition);
         default:  // the commands from the pencil on choose a tool or change its brush
-            return command != kCmdUndo && command != kCmdRedo && !isFrom(kCmdPencil, kCmdThickerBrush);
+            return command != kCmdUndo && command != kCmdRedo && command != kCmdDelete &&
+                   !isFrom(kCmdPencil, kCmdThickerBrush);
     }
 }
 
@@ -170,7 +171,10 @@ void MainDialog::AddCommands() {
 
 void MainDialog::OnCommand(int id, int notifyCode) {
     if (id == kCmdStop && isDragging_) id = kCmdUndo;  // Escape takes a drag back
-    if (EndsTool(id, session_.GetTool())) session_.SetTool(MVTool::Select);
+    if (EndsTool(id, session_.GetTool())) {
+        if (DrawsPaths(session_.GetTool())) EndEditMode(session_);
+        session_.SetTool(MVTool::Select);
+    }
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);
 }
 

@@ -19,7 +19,8 @@ MVCanvas::MVCanvas(MVEditorSession& session)
       display_(session),
       bar_(session),
       textEditor_(session),
-      toolPanel_(session) {
+      toolPanel_(session),
+      drawnShape_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     bar_.onTyped = [this] { TakeKeyboard(); };
     display_.onReleased = [this] { textEditor_.TakeKeyboard(); };

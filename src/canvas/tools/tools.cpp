@@ -44,8 +44,6 @@ std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& 
     return std::make_unique<MVAddVertex>(view, pointer, tool);
 }
 
-Cursor ShowPencil(const MVCanvasView&, const MVPointer&) { return GetResourceCursor(LPicture::CursorPencil); }
-
 // Returns "" if the selection can be erased.
 const char* GetEraserDisabledReason(const MVEditorSession& session) {
     const std::vector<MVObject*> selected = session.GetSelectedObjects();
@@ -84,10 +82,13 @@ Cursor Always(const MVCanvasView&, const MVPointer&) {
     return shape;
 }
 
-// Ends the path that is being drawn, unless the new tool can continue it.
+template <LPicture::Id picture>
+Cursor ShowPicture(const MVCanvasView&, const MVPointer&) {
+    return GetResourceCursor(picture);
+}
+
 void ChooseTool(MVEditorSession& session, MVTool tool) {
-    const bool drawsPaths = tool == MVTool::Freeform || tool == MVTool::Polyline || tool == MVTool::Bezier;
-    if (!drawsPaths) EndEditMode(session);
+    EndEditMode(session);
     session.SetTool(tool);
 }
 
@@ -116,18 +117,20 @@ std::span<const MVToolRow> GetTools() {
         {MVTool::Ellipse, kCmdEllipse, "Эллипс",
          "Нажмите на холст и перетащите курсор для добавления фигуры.\nУдерживайте Shift, чтобы добавить круг.",
          Always<Cursor::Cross>, Start<MVDrawShape, MVTool::Ellipse, DrawEllipse, kAddEllipse>},
-        {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPencil, AddVertex<MVTool::Freeform>},
+        {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPicture<LPicture::CursorPencil>,
+         AddVertex<MVTool::Freeform>},
         {MVTool::Polyline, kCmdPolyline, "Полилиния", kPathHint, Always<Cursor::Cross>, AddVertex<MVTool::Polyline>},
-        {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPencil, AddVertex<MVTool::Bezier>},
+        {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPicture<LPicture::CursorPencil>,
+         AddVertex<MVTool::Bezier>},
         {MVTool::Text, kCmdAddText, "Текст", "Нажмите на холст для добавления текста.", Always<Cursor::IBeam>,
          PressWithTextTool},
         {MVTool::AnimatedText, kCmdAnimatedText, "Анимированный текст", "Нажмите на холст для добавления текста.",
          Always<Cursor::IBeam>, PressWithAnimatedTextTool},
-        {MVTool::Pencil, kCmdPencil, "Карандаш", "", ShowPencil, Start<MVDrawLine, true>},
+        {MVTool::Pencil, kCmdPencil, "Карандаш", "", ShowPicture<LPicture::CursorPencil>, Start<MVDrawLine, true>},
         {MVTool::Line, kCmdLine, "Линия", "", Always<Cursor::Cross>, Start<MVDrawLine, false>},
         {MVTool::Eraser, kCmdEraser, "Ластик", "", ShowEraser, PressWithEraser},
         {MVTool::Restore, 0, "", "", ShowEraser, Start<MVErase, true>},
-        {MVTool::Fill, kCmdFill, "Заполнить", "", Always<Cursor::Hand>, PressWithFillTool},
+        {MVTool::Fill, kCmdFill, "Заполнить", "", ShowPicture<LPicture::CursorFill>, PressWithFillTool},
     };
     return kTools;
 }
@@ -136,6 +139,8 @@ const MVToolRow& FindTool(MVTool tool) {
     const auto found = std::ranges::find(GetTools(), tool, &MVToolRow::tool);
     return found == GetTools().end() ? GetTools().front() : *found;
 }
+
+bool DrawsPaths(MVTool tool) { return tool == MVTool::Freeform || tool == MVTool::Polyline || tool == MVTool::Bezier; }
 
 std::vector<MVCommand> ListToolCommands() {
     std::vector<MVCommand> commands;

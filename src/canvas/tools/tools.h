@@ -20,6 +20,7 @@ struct MVToolRow {
 
 std::span<const MVToolRow> GetTools();
 const MVToolRow& FindTool(MVTool tool);
+bool DrawsPaths(MVTool tool);  // with several clicks
 
 std::vector<MVCommand> ListToolCommands();
 
