@@ -71,9 +71,8 @@ void MVCanvasTips::ShowShapePathTip() {
     const double time = object.GetLocalTime(composition.currentTime);
     std::optional<Point> lowest;
     for (const MVVertexPath* path : ListEditedPaths(composition)) {
-        for (size_t i = 0; i < path->GetVertexCount(); ++i) {
-            const Point at =
-                view_.CompositionToView(object.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time));
+        for (const MVPathVertex& vertex : path->GetValueAtTime(time)) {
+            const Point at = view_.CompositionToView(object.LocalToWorld(vertex.point, time));
             if (!lowest || at.y > lowest->y) lowest = at;
         }
     }

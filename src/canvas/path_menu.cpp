@@ -16,36 +16,26 @@ namespace {
 constexpr double kReach = UnitX(0.5);
 constexpr char kChangeVertex[] = "Change vertex", kSetHandles[] = "Установить контрольные точки по умолчанию";
 
-// Marks the segments at the vertex as curves or lines, for paths that store this for each segment.
-void MarkSegments(MVVertexPath& path, size_t vertex, bool areCurves) {
-    if (!path.flatLayout && path.curveFlags.empty()) return;
-    path.curveFlags.resize(path.GetVertexCount());
-    if (vertex > 0) path.curveFlags[vertex - 1] = areCurves;
-    path.curveFlags[vertex] = areCurves;
-    path.smoothedStroke = true;
-}
-
 void ConvertVertex(MVVertexPath& path, size_t vertex, bool toCurve, double time) {
-    if (!toCurve) {
-        path.ClearHandles(vertex);
-    } else {
-        const bool takesNext = vertex < 2 && vertex + 1 < path.GetVertexCount();
-        const size_t neighbour = takesNext ? vertex + 1 : vertex - 1;
-        const std::optional<MVPoint> at = path.GetVertexPoint(vertex, time), to = path.GetVertexPoint(neighbour, time);
-        if (!at || !to) return;
-        path.SetMirroredHandles(vertex, (*at + *to) / 2, time);
-    }
-    MarkSegments(path, vertex, toCurve);
+    if (!toCurve) return path.ClearHandles(vertex);
+    const bool takesNext = vertex < 2 && vertex + 1 < path.GetVertexCount();
+    const size_t neighbour = takesNext ? vertex + 1 : vertex - 1;
+    const std::optional<MVPoint> at = path.GetVertexPoint(vertex, time), to = path.GetVertexPoint(neighbour, time);
+    if (at && to) path.SetMirroredHandles(vertex, (*at + *to) / 2, time);
 }
 
-// Calls `change` for each edited path, if there still are any, as one undo step.
+// Calls `change` for each edited path, if there still are any, as one undo step. The paths get the usual layout, in
+// which all handles bend them.
 template <class Change>
 void ChangePaths(MVEditorSession& session, const char* undoName, Change change) {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition || ListEditedPaths(*composition).empty()) return;
     MVEdit edit(session, undoName);
     const double time = edit.Change(*composition->GetEditedObject()).GetLocalTime(composition->currentTime);
-    for (MVVertexPath* path : ListEditedPaths(*composition)) change(*path, time);
+    for (MVVertexPath* path : ListEditedPaths(*composition)) {
+        path->ConvertFlatLayout();
+        change(*path, time);
+    }
 }
 
 template <class Change>
@@ -59,8 +49,7 @@ void ChangeSelectedVertices(MVEditorSession& session, const char* undoName, Chan
 
 void ClosePaths(MVEditorSession& session) {
     ChangePaths(session, kChangeVertex, [](MVVertexPath& path, double) {
-        path.openPath = path.flatLayout = path.smoothedStroke = false;
-        path.curveFlags.clear();
+        path.openPath = false;
         std::ranges::replace(path.figureEnds, char{MVPathLayout::Open}, char{MVPathLayout::Closed});
     });
 }

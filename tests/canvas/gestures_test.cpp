@@ -5,6 +5,7 @@
 #include "canvas/gestures/transform_objects.h"
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
+#include "canvas/tools/drawn_shape.h"
 #include "canvas/tools/select_tool.h"
 #include "canvas/tools/text_tool.h"
 #include "canvas/tools/tools.h"
@@ -196,6 +197,23 @@ TEST_F(Gestures, CurvesCanBeCorrectedWhileTheyAreDrawn) {
     EXPECT_EQ(shape.GetVertexPath().GetVertexCount(), 3U) << "the tool goes on";
 }
 
+TEST_F(Gestures, DrawingsEndWhenSomethingElseIsSelected) {
+    const MVDrawnShape drawing(session);
+    session.commands.Add(ListToolCommands());
+    session.commands.Run(session, kCmdPolyline);
+    for (const MVPoint place : {MVPoint{-0.2, 0.2}, MVPoint{0.2, 0.2}, MVPoint{0, 0.4}}) Drag(place, {});
+    session.commands.Run(session, kCmdPolyline);
+    MVObject& drawn = Object(0);
+    EXPECT_TRUE(drawn.IsAnchorCentred(0));
+    Drag({0.5, 0.4}, {});
+    EXPECT_EQ(Names(), "Форма 2, Форма 1, левый, правый") << "the same tool begins another shape";
+
+    Composition().SelectObject(drawn);
+    session.Notify({MVChange::Selection});
+    EXPECT_EQ(Names(), "Форма 1, левый, правый") << "nobody would see a single vertex";
+    EXPECT_TRUE(session.GetTool() == MVTool::Select);
+}
+
 TEST_F(Gestures, TheNearestVertexIsTaken) {
     auto& shape = dynamic_cast<MVObjectShape&>(Object(1));
     shape.GetVertexPath().SetRectangle(0, 0, 0.004, 0.004);  // all within reach of each other
@@ -264,6 +282,68 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     EXPECT_EQ(Names(), "левый, правый");
     EndEditMode(session);
     EXPECT_TRUE(shape.selected);
+}
+
+TEST_F(Gestures, ATremblingHandMovesNoVertex) {
+    auto& shape = static_cast<MVObjectShape&>(Object(1));
+    shape.GetVertexPath().SetRectangle(0, 0, 0.2, 0.2);
+    StartEditing(session, shape);
+    const MVPoint corner = shape.LocalToWorld({}, 0);
+    const auto get = [&] { return shape.LocalToWorld(*shape.GetVertexPath().GetVertexPoint(0, 0), 0); };
+    Drag(corner, {corner + MVPoint{0.002, 0}});
+    EXPECT_EQ(get(), corner);
+    Drag(corner, {{0.2, 0}, corner});
+    EXPECT_NEAR(get().x, corner.x, 1e-9) << "back where it was";
+}
+
+TEST_F(Gestures, VerticesOfALaterKeyCanBeMoved) {
+    auto& shape = static_cast<MVObjectShape&>(Object(1));
+    MVVertexPath& path = shape.GetVertexPath();
+    path.SetRectangle(0, 0, 0.2, 0.2);
+    MVVertices more = path.constant;
+    more.push_back({{-0.1, 0.1}, {-0.1, 0.1}, {-0.1, 0.1}});
+    path.SetKeyAtTime(path.constant, 0);
+    path.SetKeyAtTime(more, 1000);
+    session.SetCurrentTime(1000);
+    StartEditing(session, shape);
+    Drag({0.3, 0.1}, {{0.2, 0.1}});
+    EXPECT_NEAR(path.GetVertexPoint(4, 1000)->x, -0.2, 0.003);
+    RemoveSelected(session);
+    EXPECT_EQ(path.GetValueAtTime(1000).size(), 4U);
+    EXPECT_EQ(path.Keys().size(), 2U);
+}
+
+TEST_F(Gestures, HandlesBendLines) {
+    session.SetTool(MVTool::Polyline);
+    Drag({-0.2, 0.2}, {});
+    Drag({0.2, 0.2}, {{0.2, 0.3}});
+    auto& drawn = static_cast<MVObjectShape&>(Object(0));
+    EXPECT_GT(drawn.GetBoundsAtTime(0).height(), 0.02) << "while it is drawn";
+    EndEditMode(session);
+
+    // A closed line, as older projects have it. The last vertex lies on the first.
+    MVVertexPath& path = drawn.GetVertexPath();
+    path.SetRectangle(-0.1, 0.1, 0.2, 0.2);
+    path.flatLayout = true;
+    path.AddVertex({-0.1, 0.1});
+    session.SetTool(MVTool::Select);
+    StartEditing(session, drawn);
+    const MVRectangle before = drawn.GetBoundsAtTime(0);
+    const MVPoint corner = drawn.LocalToWorld({-0.1, 0.1}, 0);
+    Drag(corner, {corner + MVPoint{-0.1, 0.1}}, LKey::Command);
+    EXPECT_LT(drawn.GetBoundsAtTime(0).left, before.left - 0.01);
+    EXPECT_EQ(path.GetVertexCount(), 4U);
+}
+
+TEST_F(Gestures, VerticesOfMasksFollowTheArrowKeys) {
+    MVVertexPath& path =
+        Object(1).GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 0.1, 0.1}, "")).GetVertexPath();
+    StartEditing(session, Object(1));
+    EXPECT_FALSE(NudgeSelection(view, 9, 0)) << "no vertex is chosen";
+    Drag({0.45, 0.05}, {{0.3, -0.1}});
+    EXPECT_TRUE(path.IsVertexSelected(0) && !path.IsVertexSelected(2));
+    EXPECT_TRUE(NudgeSelection(view, 9, 0));
+    EXPECT_NEAR(path.GetVertexPoint(0, 0)->x, 0.01, 1e-9);
 }
 
 TEST_F(Gestures, EndingAnEditAfterUndoKeepsLaterSteps) {
@@ -511,6 +591,11 @@ TEST_F(Gestures, AnAreaSelectsWhatItTouches) {
     EXPECT_TRUE(Object(1).selected && Object(0).selected);
     Drag({0.1, 0.3}, {{0.35, -0.3}, {0.2, 0.2}});
     EXPECT_TRUE(Composition().GetSelectedObjects().empty());
+
+    StartEditing(session, Object(1));
+    const MVVertexPath& path = static_cast<MVObjectShape&>(Object(1)).GetVertexPath();
+    Drag({0.2, 0.2}, {{0.6, -0.2}, {0.6, 0.05}});
+    EXPECT_THAT(path.GetSelection(), ElementsAre(0, 0, 1, 0)) << "it lets go what it has left";
 }
 
 TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {

@@ -40,6 +40,15 @@ MVPoint ToObject(const MVCanvasView& view, const MVObject& object, MVPoint place
     return object.WorldToLocal(place, object.GetLocalTime(view.session.GetComposition()->currentTime));
 }
 
+// Only in the usual layout all handles bend the path. It may have fewer vertices: returns the new index of `vertex`.
+size_t PrepareHandles(MVVertexPath& path, size_t vertex, double time) {
+    const std::optional<MVPoint> place = path.GetVertexPoint(vertex, time);
+    const size_t count = path.GetVertexCount();
+    path.ConvertFlatLayout();
+    if (!place || path.GetVertexCount() == count) return vertex;
+    return static_cast<size_t>(path.FindNearestVertex(*place, time));
+}
+
 void SelectKey(MVSourceComposition& composition, MVVertexPath& path, double time) {
     if (MVKey* const key = path.FindKeyAtTime(time); key && !key->Has(MVKey::Selected)) {
         composition.DeselectAllKeys();
@@ -54,6 +63,7 @@ void SelectKey(MVSourceComposition& composition, MVVertexPath& path, double time
 MVMoveVertices::MVMoveVertices(const MVCanvasView& view, const MVPointer& pressed, const MVVertexHit& hit)
     : view_(view),
       pressedAt_(pressed.at),
+      start_(pressed.at),
       path_(hit.path->Serial()),
       vertex_(hit.vertex),
       part_(hit.part),
@@ -68,12 +78,14 @@ MVMoveVertices::MVMoveVertices(const MVCanvasView& view, const MVPointer& presse
 void MVMoveVertices::Move(const MVPointer& pointer) {
     MVSourceComposition* const composition = view_.session.GetComposition();
     MVVertexPath* const path = FindPath(composition, path_);
-    if (!path || pointer.at == pressedAt_) return;
+    if (!path || !start_.HasBegun(pointer.at)) return;
+    const bool isFirst = !edit_.HasChanged();
     MVObject& object = edit_.Change(*composition->GetEditedObject());
     for (MVVertexPath* each : ListEditedPaths(*composition)) {
         if (each == path || each->HasSelectedVertices()) MoveKeyToCurrentTime(*composition, object, *each);
     }
     const double time = object.GetLocalTime(composition->currentTime);
+    if (isFirst && (pullsHandles_ || part_ != MVVertexHit::Vertex)) vertex_ = PrepareHandles(*path, vertex_, time);
     const MVPoint at = ToObject(view_, object, view_.ViewToComposition(pointer.at));
     if (pullsHandles_) {
         path->SetMirroredHandles(vertex_, at, time);
@@ -93,7 +105,7 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
 
 MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVTool tool)
     : view_(view),
-      pressedAt_(pressed.at),
+      start_(pressed.at),
       tool_(tool),
       edit_(view.session,
             view.session.GetComposition()->GetEditedShape() ? "Добавить вершину" : "Добавить произвольную фигуру") {
@@ -105,8 +117,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
             created->fillKind = MVObjectShape::None;
             created->GetStrokeWidth().constant = kThinLine;
         }
-        created->GetVertexPath().openPath = tool == MVTool::Bezier;
-        created->GetVertexPath().flatLayout = tool == MVTool::Polyline;
+        created->GetVertexPath().openPath = tool != MVTool::Freeform;
         shape = created.get();
         AddObject(edit_, std::move(created));
         composition.SelectObject(*shape, MVSelectionMode::Vertices);
@@ -143,8 +154,7 @@ void MVAddVertex::PullHandles(MVPoint to) {
 }
 
 void MVAddVertex::Move(const MVPointer& pointer) {
-    if (!closes_ && tool_ != MVTool::Polyline && pointer.at != pressedAt_)
-        PullHandles(view_.ViewToComposition(pointer.at));
+    if (!closes_ && start_.HasBegun(pointer.at)) PullHandles(view_.ViewToComposition(pointer.at));
 }
 
 void MVAddVertex::Finish(const MVPointer& pointer) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "canvas/edited_paths.h"
+#include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
 
@@ -17,8 +18,9 @@ public:
 private:
     const MVCanvasView& view_;
     const platform::Point pressedAt_;
+    MVDragStart start_;
     const MVSerial path_;
-    const size_t vertex_;
+    size_t vertex_;
     const MVVertexHit::Part part_;
     const bool pullsHandles_;
     MVPoint moved_;  // the total movement, in the object's units
@@ -39,7 +41,7 @@ private:
     void PullHandles(MVPoint to);  // `to` is in composition units
 
     const MVCanvasView& view_;
-    const platform::Point pressedAt_;
+    MVDragStart start_;
     const MVTool tool_;
     MVEdit edit_;
     bool closes_ = false, hasHandles_ = false;

@@ -3,6 +3,7 @@
 MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pressed, const MVMotionPoint& point)
     : view_(view),
       pressedAt_(pressed.at),
+      start_(pressed.at),
       part_(point.part),
       edit_(view.session, point.part == MVMotionPoint::Key ? "Изменить позицию ключей анимации"
                                                            : "Изменить позицию контрольной точки") {
@@ -26,7 +27,7 @@ MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pr
 
 void MVMovePathPoints::Move(const MVPointer& pointer) {
     const MVSourceComposition* const composition = view_.session.GetComposition();
-    if (!composition || pointer.at == pressedAt_) return;
+    if (!composition || !start_.HasBegun(pointer.at)) return;
     const MVPoint offset = view_.ViewToComposition(pointer.at) - view_.ViewToComposition(pressedAt_);
     for (const Moved& moved : moved_) {
         MVObject* const object = composition->FindObject(moved.object);

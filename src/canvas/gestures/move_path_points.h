@@ -2,6 +2,7 @@
 #pragma once
 
 #include "canvas/motion_path.h"
+#include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
 
@@ -21,6 +22,7 @@ private:
 
     const MVCanvasView& view_;
     const platform::Point pressedAt_;
+    MVDragStart start_;
     const MVMotionPoint::Part part_;
     std::vector<Moved> moved_;
     MVEdit edit_;

@@ -19,6 +19,9 @@ MVSelectArea::MVSelectArea(const MVCanvasView& view, const MVPointer& pressed)
     : view_(view), pressedAt_(pressed.at), at_(pressed.at), adds_(pressed.Has(LKey::Shift)) {
     if (!adds_) return;
     for (const MVObject* object : view.session.GetSelectedObjects()) selectedBefore_.push_back(object->Serial());
+    for (const MVVertexPath* path : ListEditedPaths(*view.session.GetComposition())) {
+        verticesBefore_[path->Serial()] = path->GetSelection();
+    }
 }
 
 void MVSelectArea::Move(const MVPointer& pointer) {
@@ -35,8 +38,10 @@ void MVSelectArea::Select(const MVRectangle& area) {
     for (MVVertexPath* path : paths) {
         const MVObject& edited = *composition.GetEditedObject();
         const double time = edited.GetLocalTime(composition.currentTime);
-        for (size_t i = 0; i < path->GetVertexCount(); ++i) {
-            const MVPoint at = edited.LocalToWorld(path->GetVertexPoint(i, time).value_or(MVPoint()), time);
+        const MVVertices vertices = path->GetValueAtTime(time);
+        path->SetSelection(verticesBefore_[path->Serial()]);
+        for (size_t i = 0; i < vertices.size(); ++i) {
+            const MVPoint at = edited.LocalToWorld(vertices[i].point, time);
             if (at.x >= area.left && at.x <= area.right && at.y >= area.top && at.y <= area.bottom) {
                 path->SelectVertex(i);
             }

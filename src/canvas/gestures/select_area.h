@@ -2,6 +2,8 @@
 // the selection.
 #pragma once
 
+#include <map>
+
 #include "canvas/canvas_view.h"
 #include "editor/gesture.h"
 
@@ -21,4 +23,5 @@ private:
     platform::Point at_;
     const bool adds_;
     std::vector<MVSerial> selectedBefore_;
+    std::map<MVSerial, std::vector<char>> verticesBefore_;  // the selection of each edited path
 };

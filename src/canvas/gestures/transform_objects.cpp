@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr double kLeastMove = 3;  // in points; the hand may tremble during a click
 constexpr double kDegrees = 180 / std::numbers::pi;
 constexpr double kFlat = 1e-5;  // frames and scales this small have no direction
 constexpr double kLeastScale = 2e-5;
@@ -50,7 +49,7 @@ void FollowKeys(MVPointParameter& parameter, const MVPointParameter& other) {
 }  // namespace
 
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
-    : view_(view), pressedAt_(pressedAt), edit_(view.session, name) {
+    : view_(view), pressedAt_(pressedAt), start_(pressedAt), edit_(view.session, name) {
     const MVSourceComposition& composition = *view.session.GetComposition();
     for (const MVObject* object : composition.GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(composition, *object)) continue;
@@ -61,8 +60,7 @@ MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point press
 }
 
 void MVTransformDrag::Move(const MVPointer& pointer) {
-    const double distance = std::hypot(pointer.at.x - pressedAt_.x, pointer.at.y - pressedAt_.y);
-    if (!view_.session.GetComposition() || (!edit_.HasChanged() && distance < kLeastMove)) return;
+    if (!view_.session.GetComposition() || !start_.HasBegun(pointer.at)) return;
     DragTo(pointer);
     edit_.Step();
 }
@@ -136,7 +134,8 @@ static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
     const MVSourceComposition& composition = *view.session.GetComposition();
     const std::vector<MVVertexPath*> paths = ListEditedPaths(composition);
     if (std::ranges::none_of(paths, &MVVertexPath::HasSelectedVertices)) return false;
-    MVEdit edit(view.session, "Переместить вершину фигуры", "nudge");
+    const bool areMasks = composition.GetSelectionMode() == MVSelectionMode::Masks;
+    MVEdit edit(view.session, areMasks ? "Переместить вершину маски" : "Переместить вершину фигуры", "nudge");
     MVObject& object = edit.Change(*composition.GetEditedObject());
     const double time = object.GetLocalTime(composition.currentTime);
     const MVPoint local = object.GetTransform().GetWorldMatrix(time).inverse().mapOffset(offset);
@@ -153,8 +152,8 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     if (!composition || view.session.GetSelectedObjects().empty()) return false;
     const MVPoint offset = view.ViewToComposition({1.0 * x, 1.0 * y}) - view.ViewToComposition({});
     switch (composition->GetSelectionMode()) {
-        case MVSelectionMode::Vertices: return NudgeVertices(view, offset);
-        case MVSelectionMode::Masks:
+        case MVSelectionMode::Vertices:
+        case MVSelectionMode::Masks: return NudgeVertices(view, offset);
         case MVSelectionMode::Text: return false;
         default: break;
     }

@@ -4,6 +4,7 @@
 
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
+#include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
 
@@ -40,6 +41,7 @@ protected:
 
     const MVCanvasView& view_;
     const platform::Point pressedAt_;
+    MVDragStart start_;
     MVEdit edit_;
     std::vector<Dragged> dragged_;
 
