@@ -1,6 +1,7 @@
 #include "canvas/canvas_frame.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "model/time_math.h"
 
@@ -56,12 +57,12 @@ void MVCanvasFrame::Update(const MVSourceComposition& composition, const MVRende
     }
     isChanged_ = false;
     begun_ = what;
-    if (!what.previousKey) {
-        if (auto known = render_.FindPreview(composition, what.time, area.toPixels, area.size)) {
-            image_ = std::move(known);
-            shown_ = what;
-            return;
-        }
+    const bool hasOverlay = composition.previousKeyOverlay;
+    if (std::exchange(hasOverlay_, hasOverlay) != hasOverlay) render_.Frames().Clear();
+    if (auto known = render_.FindPreview(composition, what.time, area.toPixels, area.size)) {
+        image_ = std::move(known);
+        shown_ = what;
+        return;
     }
 
     job_ = render_.BeginPreview(composition, what.time, area.toPixels, area.size, what.previousKey);

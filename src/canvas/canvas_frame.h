@@ -46,6 +46,7 @@ private:
     std::shared_ptr<const LImageBuffer> image_;
     What shown_, begun_;  // `begun_` stays set even if rendering has failed
     bool isChanged_ = true;
+    bool hasOverlay_ = false;          // of the cached frames
     std::shared_ptr<MVFrameJob> job_;  // null if nothing is being rendered
     std::chrono::steady_clock::time_point begin_;
     std::chrono::steady_clock::duration lastTook_{};  // after a slow frame, Update doesn't wait for the next one

@@ -127,8 +127,8 @@ std::shared_ptr<MVFrameJob> MVManagerRender::BeginPreview(const MVSourceComposit
         job->drawing_.AddGroup({}, std::move(now));
     } else {
         DrawComposition(job->drawing_, composition, time, {view}, grid);
-        if (!usesThreads_) job->final_ = {composition.Serial(), time, view};
     }
+    if (!usesThreads_) job->final_ = {composition.Serial(), time, view};
     return job;
 }
 

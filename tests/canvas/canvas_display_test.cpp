@@ -238,6 +238,14 @@ TEST_F(CanvasDisplay, ThePreviousKeyShinesThrough) {
     EXPECT_TRUE(Shows(0xFFCC0033, then));
     Composition().currentTime = 500;
     EXPECT_TRUE(Shows(0xFF0000FF, then)) << "there is no key before it";
+
+    // Playing from memory needs these frames, too.
+    session.GetRender().SetEffectThreads(false);
+    Composition().currentTime = 1500;
+    EXPECT_TRUE(Shows(0xFFCC0033, then));
+    EXPECT_THAT(session.GetRender().Frames().GetTimes(Composition().Serial()), testing::Contains(1500));
+    Composition().previousKeyOverlay = false;
+    EXPECT_TRUE(Shows(0xFFFF0000, then)) << "no cached frame with the overlay";
 }
 
 TEST_F(CanvasDisplay, SlowFramesDontHoldUpTheProgram) {
