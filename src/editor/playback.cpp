@@ -105,6 +105,7 @@ double MVPlayback::GetTime() {
 }
 
 void MVPlayback::Tick() {
+    if (platform::modalWindow()) return Stop();  // a film behind a dialog could neither be stopped nor watched
     if (isRendering_ || runMode_ == MVPlaybackMode::EveryFrame || runMode_ == MVPlaybackMode::ToLastKey) {
         ShowNextFrame();
     } else {
