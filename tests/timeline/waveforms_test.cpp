@@ -1,5 +1,7 @@
 #include "timeline/rows/waveforms.h"
 
+#include <filesystem>
+
 #include <gtest/gtest.h>
 
 #include "audio/files/wave.h"
@@ -30,6 +32,9 @@ protected:
     // Returns the start and the end of the loud part of the waveform, in milliseconds of composition time.
     std::pair<int, int> FindLoud() {
         MVRowWaveforms waves(cache_, [] {});
+        return FindLoud(waves);
+    }
+    std::pair<int, int> FindLoud(MVRowWaveforms& waves) {
         waves.Update(composition_, {composition_.ListObjects()[0]->Serial()});
         scale_.SetDuration(composition_.duration, 25);
         std::pair<int, int> loud{-1, -1};
@@ -77,6 +82,17 @@ TEST_F(WaveformsTest, ShowWhatIsHeardAtEachTime) {
         EXPECT_NEAR(from, row.from, 120) << row.speed;
         EXPECT_NEAR(to, row.to, 120) << row.speed;
     }
+}
+
+TEST_F(WaveformsTest, FollowAChangedFile) {
+    const std::string path = SaveBurst(4, 10);
+    composition_.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(path, kRate, 1, 10 * kRate)));
+    MVRowWaveforms waves(cache_, [] {});
+    EXPECT_NEAR(FindLoud(waves).first, 4000, 120);
+    std::filesystem::rename(SaveBurst(7, 10), path);
+    int from = 0;  // the old waveform is shown until the new one is read
+    for (int i = 0; i < 400 && std::abs(from - 7000) > 120; ++i) from = FindLoud(waves).first;
+    EXPECT_NEAR(from, 7000, 120);
 }
 
 }  // namespace

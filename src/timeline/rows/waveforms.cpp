@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <filesystem>
 
 #include "corelib/base/geometry.h"
 #include "imaging/core/pixel_view.h"
@@ -32,7 +33,10 @@ void DescribeSound(MVModelWriter& writer, const MVObject& object) {
     writer.file.WriteInt64(2, object.inPoint);
     writer.file.WriteInt64(3, object.duration);
     if (const auto* media = dynamic_cast<const MVMediaSource*>(object.GetSource())) {
+        std::error_code missing;
+        const auto changedAt = std::filesystem::last_write_time(media->path, missing);
         writer.file.WriteString(4, media->path);
+        writer.file.WriteInt64(8, missing ? 0 : changedAt.time_since_epoch().count());
     }
     writer.file.WriteContainer(5, [&] { WriteEffectList(writer, object.GetEffects()); });
     WriteParameterChunk(writer, 6, object.GetVolume());
