@@ -47,6 +47,10 @@ TEST_F(CurveEditor, AClickAddsAKeyWhereThereIsNone) {
     EXPECT_TRUE(Rotation().Keys()[0].Has(MVKey::Selected) && !Rotation().Keys()[1].Has(MVKey::Selected));
     EXPECT_THAT(curves_.CollectSnapTimes(), testing::IsSupersetOf({1000, 3000, 500}));
 
+    Rotation().allowsKeys = false;
+    Click(2000);
+    EXPECT_EQ(Rotation().Keys().size(), 2U);
+    Rotation().allowsKeys = true;
     Object(0).flags |= MVObject::Locked;
     Click(2000);
     EXPECT_EQ(Rotation().Keys().size(), 2U);

@@ -37,7 +37,7 @@ MVCurveEditor::Shown MVCurveEditor::FindShown() const {
 }
 
 bool MVCurveEditor::CanEdit(const Shown& shown) const {
-    return shown.parameter && !shown.object->Has(MVObject::Locked) &&
+    return shown.parameter && shown.parameter->allowsKeys && !shown.object->Has(MVObject::Locked) &&
            VisitParameter(*shown.parameter, [](auto& typed) { return kHasHandles<decltype(typed.constant)>; });
 }
 
