@@ -22,6 +22,10 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     EXPECT_EQ(Composition().currentTime, 1233);
     GoToKey(session, Line(), true);
     EXPECT_EQ(Composition().currentTime, 1233) << "there is none behind";
+    Rotation().SetKeyAtTime(40, Composition().duration + 500);
+    GoToKey(session, Line(), true);
+    EXPECT_EQ(Composition().currentTime, 1233) << "the next one lies after the end of the composition";
+    Rotation().RemoveKey(Rotation().Keys().back());
 
     ToggleKey(session, Line());
     EXPECT_THAT(Rotation().CopyKeyTimes(), testing::ElementsAre(500)) << "both lay in the frame";
@@ -43,6 +47,18 @@ TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
         EXPECT_EQ(Rotation().Keys()[0].Has(MVKey::Selected), time == 1233);
         EXPECT_EQ(Rotation().Keys()[1].Has(MVKey::Selected), time == 2000);
     }
+}
+
+TEST_F(KeyCommands, AStepLeadsInItsDirection) {
+    Composition().duration = 20'000;
+    for (MVObject& object : Composition().Objects()) object.duration = 5000;
+    session.SetCurrentTime(18'000);
+    StepFrames(session, 1);
+    EXPECT_EQ(Composition().currentTime, 18'033);
+    StepFrames(session, 100);
+    EXPECT_EQ(Composition().currentTime, 20'000);
+    StepFrames(session, -1);
+    EXPECT_EQ(Composition().currentTime, 19'966);
 }
 
 TEST_F(KeyCommands, TheMenuAddsWhereItWasOpenedAndClears) {

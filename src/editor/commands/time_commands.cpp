@@ -136,7 +136,10 @@ void PlayRange(MVEditorSession& session, MVPlaybackRange range) {
 void StepFrames(MVEditorSession& session, int frames) {
     const MVSourceComposition& composition = *session.GetComposition();
     const double rate = composition.format.frameRate;
-    GoToTime(session, TimeOfFrame(FrameAt(static_cast<double>(composition.currentTime), rate) + frames, rate));
+    const int64_t time = TimeOfFrame(FrameAt(static_cast<double>(composition.currentTime), rate) + frames, rate);
+    session.GetPlayback().Stop();
+    // Unlike GoToTime, also after the end of the last object: a step forward never leads back.
+    session.SetCurrentTime(std::clamp<int64_t>(time, 0, composition.duration));
 }
 
 int GetWindingStep(int64_t heldMilliseconds) {

@@ -86,6 +86,7 @@ MVKeysAround FindKeysAround(const MVSourceComposition& composition, const MVObje
     for (const double keyTime : parameter.CopyKeyTimes()) {
         const int64_t frame = GetFrame(composition, object, keyTime);
         const int64_t time = TimeOfFrame(frame, composition.format.frameRate);
+        if (time < 0 || time > composition.duration) continue;  // the current time can't go there
         if (frame < now) {
             around.previous = time;
         } else if (frame == now) {
