@@ -116,6 +116,24 @@ TEST_F(BarDrag, BeginsAwayFromThePressAndStaysInTheComposition) {
     EXPECT_GT(object.GetStart(), Composition().duration - 50);
 }
 
+TEST_F(BarDrag, TrimmingLeavesAFrameInTheComposition) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVObject& object = Object(0);
+    object.selected = true;
+    const auto trim = [&](int64_t start, int64_t end, MVBarPart part, double way) {
+        object.origin = start;
+        object.duration = end - start;
+        MVBarDrag(session, scale, object.Serial(), part, 500, {}).Move({{500 + way, 0}});
+    };
+    const int64_t duration = Composition().duration;
+    trim(-3000, 2000, MVBarPart::End, -400);
+    EXPECT_GT(object.GetEnd(), 0);
+    EXPECT_EQ(object.GetStart(), -3000);
+    trim(duration - 2000, duration + 3000, MVBarPart::Start, 400);
+    EXPECT_LT(object.GetStart(), duration);
+    EXPECT_EQ(object.GetEnd(), duration + 3000);
+}
+
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     for (MVObject& object : Composition().Objects()) object.selected = true;

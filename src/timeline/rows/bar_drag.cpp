@@ -23,15 +23,20 @@ MVDraggedBar Remember(const MVObject& object) {
     return bar;
 }
 
-// Limits the way of moved bars, so that at least one frame of each stays within the composition. Bars that were outside
+// Limits the way of the bars, so that at least one frame of each stays within the composition. Bars that were outside
 // can come back.
-int64_t LimitMove(std::span<const MVDraggedBar> bars, int64_t offset, const MVSourceComposition& composition) {
+int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t offset,
+                    const MVSourceComposition& composition) {
     const int64_t frame = RoundToInteger(FrameLength(composition.format.frameRate));
     int64_t least = -kFarthestTime, most = kFarthestTime;
     for (const MVDraggedBar& bar : bars) {
         const int64_t start = bar.timing.GetStart();
-        least = std::max(least, frame - start - bar.timing.duration);
-        most = std::min(most, composition.duration - frame - start);
+        if (part == MVBarPart::Bar || part == MVBarPart::End) {
+            least = std::max(least, frame - start - bar.timing.duration);
+        }
+        if (part == MVBarPart::Bar || part == MVBarPart::Start) {
+            most = std::min(most, composition.duration - frame - start);
+        }
     }
     return std::clamp(offset, std::min<int64_t>(least, 0), std::max<int64_t>(most, 0));
 }
@@ -118,13 +123,14 @@ void MVBarDrag::Move(const MVPointer& pointer) {
     if (!composition || !start_.HasBegun({pointer.at.x, 0})) return;
     int64_t offset = scale_.ToTime(pointer.at.x) - pressedTime_;
     if (!pointer.Has(LKey::Shift) && IsSnappingEnabled()) offset += Snap(offset);
-    if (part_ == MVBarPart::Bar) offset = LimitMove(bars_, offset, *composition);
+    if (part_ == MVBarPart::Bar) offset = LimitOffset(bars_, part_, offset, *composition);  // bars keep their distances
     if (offset == offset_) return;
     offset_ = offset;
     for (const MVDraggedBar& bar : bars_) {
         MVObject* const object = composition->FindObject(bar.object);
         if (!object) continue;
-        const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, offset, composition->format.frameRate);
+        const int64_t way = LimitOffset({&bar, 1}, part_, offset, *composition);
+        const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, way, composition->format.frameRate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
         if (part_ == MVBarPart::Start) {  // keeps the keys at the same composition time
