@@ -61,9 +61,7 @@ struct AskWhetherUnfolded {
     bool* answer = nullptr;
 };
 struct ShowPartValues {  // unfolds an effect or a mask, with the rows above it
-    MVSerial object = 0;
-    int index = 0;  // of the effect or mask within its object
-    bool isMask = false;
+    MVSerial object = 0, part = 0;
 };
 
 struct ShowAnimationHint {};  // explains at the current time how a first key leads to animation

@@ -31,6 +31,48 @@ TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
     EXPECT_TRUE(IsRowSelected(Composition(), rows.GetLines().back().row));
 }
 
+TEST_F(LayerPanel, UnfoldedPartsStaySoWhereverTheyAre) {
+    RegisterEffects();
+    MVEffectList& effects = Object(0).GetEffects();
+    for (const int id : {EffectSepia, EffectPixelate, EffectSnow}) effects.AppendChild(CloneEffectParams(id));
+    MVTimeScale scale;
+    MVLayerPanel rows(session, scale);
+    const MVSerial object = Object(0).Serial();
+    const auto show = [&](size_t effect) {
+        session.requests.Send(editor::ShowPartValues{object, effects.GetChildren()[effect]->Serial()});
+    };
+    const auto listUnfolded = [&] {
+        rows.Rebuild();
+        std::vector<std::string> unfolded;
+        for (const MVTimelineLine& line : rows.GetLines()) {
+            if (line.IsRow() && line.row.part && rows.IsUnfolded(line.row)) unfolded.push_back(line.caption);
+        }
+        return unfolded;
+    };
+    show(1);
+    effects.InsertChild(2, effects.TakeChild(*effects.GetChildren()[1]));
+    EXPECT_THAT(listUnfolded(), testing::ElementsAre("Пикселизация"));
+    effects.TakeChild(*effects.GetChildren()[0]);
+    EXPECT_THAT(listUnfolded(), testing::ElementsAre("Пикселизация"));
+
+    // Undo replaces the effects, and reads the state that was stored before.
+    LChunkFile file(1, 1);
+    file.WriteContainer(1, [&] { rows.WriteState(file); });
+    LChunkReader stored;
+    ASSERT_TRUE(stored.Open(file.Finish(), 1));
+    show(0);
+    effects.RemoveChildren();
+    for (const int id : {EffectSnow, EffectPixelate}) effects.AppendChild(CloneEffectParams(id));
+    for (const LChunk& state : stored.Root()) rows.ReadState(state);
+    EXPECT_THAT(listUnfolded(), testing::ElementsAre("Снег", "Пикселизация"));
+
+    Object(0).flags |= MVObject::Locked;
+    rows.Rebuild();
+    Object(0).flags = 0;
+    EXPECT_THAT(listUnfolded(), testing::IsEmpty()) << "locking folds the whole object";
+    EXPECT_FALSE(rows.IsUnfolded({object}));
+}
+
 // Particles belong to a transparent image that has the composition's size, whatever its proportions.
 TEST_F(LayerPanel, ParticlesCoverTheComposition) {
     RegisterEffects();

@@ -13,7 +13,7 @@ TEST(TimelineLines, FollowWhatIsUnfolded) {
     MVObject& text = composition.AppendChild(std::make_unique<MVObjectText>("Титр"));
     composition.AppendChild(std::make_unique<MVObjectNull>("Родитель"));
     text.GetEffects().AppendChild(CloneEffectParams(EffectPixelate));
-    text.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска 1"));
+    const MVMask& mask = text.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска 1"));
 
     MVUnfoldedRows unfolded;
     const auto captions = [&] {
@@ -26,15 +26,13 @@ TEST(TimelineLines, FollowWhatIsUnfolded) {
     EXPECT_THAT(captions(), ElementsAre("Титр", "Родитель"));
     unfolded.insert({text.Serial()});
     unfolded.insert({text.Serial(), MVRowId::Masks});
-    unfolded.insert({text.Serial(), MVRowId::Mask, 0});
+    unfolded.insert({text.Serial(), MVRowId::Mask, mask.Serial()});
     EXPECT_THAT(captions(),
                 ElementsAre("Титр", " Привязка", " Позиция", " Масштаб", " Вращение", " Прозрачность",
                             " Текст источника", " Цвет", " Контур", " Толщина", " Эффекты", " Маски", "  Маска 1",
                             "   Путь", "   Перо", "   Прозрачность", "   Развернуть", "Родитель"));
-    text.flags = MVObject::Locked;
-    EXPECT_THAT(captions(), ElementsAre("Титр", "Родитель"));
 
-    EXPECT_EQ(FindRowNode(composition, {text.Serial(), MVRowId::Mask, 0}), text.GetMasks().GetChildren()[0].get());
+    EXPECT_EQ(FindRowNode(composition, {text.Serial(), MVRowId::Mask, mask.Serial()}), &mask);
     EXPECT_EQ(FindRowNode(composition, {text.Serial(), MVRowId::Effect, 1}), nullptr);
     EXPECT_EQ(FindRowNode(composition, {-5}), nullptr);
 }

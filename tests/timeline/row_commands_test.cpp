@@ -15,17 +15,17 @@ protected:
     }
     void Click(const MVRowId& row) { ClickLine(session, {row}, {}); }
     MVMask& Mask(size_t index) { return Object(0).GetMasks().Masks()[static_cast<std::ptrdiff_t>(index)]; }
-    MVRowId RowOf(MVRowId::Kind kind, int index = 0) { return {Object(0).Serial(), kind, index}; }
+    MVRowId RowOf(MVRowId::Kind kind) { return {Object(0).Serial(), kind}; }
+    MVRowId RowOf(const MVMask& mask) { return {Object(0).Serial(), MVRowId::Mask, mask.Serial()}; }
 };
 
 TEST_F(RowCommands, AClickSelectsOneMaskOrAllOfThem) {
-    Click(RowOf(MVRowId::Mask, 1));
+    Click(RowOf(Mask(1)));
     EXPECT_TRUE(!Mask(0).selected && Mask(1).selected);
-    EXPECT_TRUE(IsRowSelected(Composition(), RowOf(MVRowId::Mask, 1)) &&
-                !IsRowSelected(Composition(), RowOf(MVRowId::Masks)));
-    Click(RowOf(MVRowId::Mask, 1));
+    EXPECT_TRUE(IsRowSelected(Composition(), RowOf(Mask(1))) && !IsRowSelected(Composition(), RowOf(MVRowId::Masks)));
+    Click(RowOf(Mask(1)));
     Mask(1).GetVertexPath().SelectAllVertices(true);
-    Click(RowOf(MVRowId::Mask, 1));
+    Click(RowOf(Mask(1)));
     EXPECT_FALSE(Mask(1).GetVertexPath().HasSelectedVertices());
     Click(RowOf(MVRowId::Masks));
     EXPECT_TRUE(Mask(0).selected && Mask(1).selected);
@@ -39,7 +39,7 @@ TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {
     RegisterEffects();
     for (const int id : {EffectSepia, EffectPixelate}) Object(0).GetEffects().AppendChild(CloneEffectParams(id));
     Object(0).GetTransform().GetRotation().InsertKey(1, 0).Set(MVKey::Selected);
-    RemoveEffects(session, RowOf(MVRowId::Effect, 0));
+    RemoveEffects(session, {Object(0).Serial(), MVRowId::Effect, Object(0).GetEffects().GetChildren()[0]->Serial()});
     ASSERT_EQ(Object(0).GetEffects().GetChildren().size(), 1U);
     EXPECT_EQ(Object(0).GetEffects().Effects()[0].effectId, EffectPixelate);
     RemoveEffects(session, RowOf(MVRowId::Effects));
@@ -49,9 +49,9 @@ TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {
 }
 
 TEST_F(RowCommands, MasksAndObjectsAreRenamed) {
-    RenameRow(session, RowOf(MVRowId::Mask, 1), "Окно");
+    RenameRow(session, RowOf(Mask(1)), "Окно");
     RenameRow(session, RowOf(MVRowId::Object), "Дом");
-    RenameRow(session, RowOf(MVRowId::Mask, 7), "?");
+    RenameRow(session, {Object(0).Serial(), MVRowId::Mask, 7}, "?");
     EXPECT_EQ(Mask(1).name, "Окно");
     EXPECT_EQ(Object(0).GetName(), "Дом");
     EXPECT_THAT(UndoAll(), ElementsAre("Переименовать объект", "Переименовать маску"));

@@ -75,10 +75,14 @@ TEST_F(RowDrops, EffectsStayInTheirObject) {
     const auto line = [&](const MVRowId& row) {
         return static_cast<double>(std::ranges::find(lines_, row, &MVTimelineLine::row) - lines_.begin());
     };
-    const MVDraggedRows drag = *DragRow(session, {first, MVRowId::Effect, 2});
+    const auto effect = [&](size_t object, size_t index) {
+        const MVSerial part = Object(object).GetEffects().GetChildren()[index]->Serial();
+        return MVRowId{Object(object).Serial(), MVRowId::Effect, part};
+    };
+    const MVDraggedRows drag = *DragRow(session, effect(0, 2));
     EXPECT_EQ(GetDraggedNames(session, drag, lines_), "Снег ");
-    EXPECT_FALSE(Drop(drag, line({second, MVRowId::Effect, 0})));
-    EXPECT_TRUE(Drop(drag, line({first, MVRowId::Effect, 0}) + 0.2));
+    EXPECT_FALSE(Drop(drag, line(effect(1, 0))));
+    EXPECT_TRUE(Drop(drag, line(effect(0, 0)) + 0.2));
     EXPECT_EQ(Object(0).GetEffects().Effects()[0].effectId, EffectSnow);
     EXPECT_EQ(Object(0).GetEffects().Effects()[2].effectId, EffectPixelate);
     EXPECT_THAT(UndoAll(), testing::ElementsAre("Изменить порядок эффектов", "Выбрать эффект"));

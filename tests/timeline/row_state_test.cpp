@@ -28,8 +28,11 @@ protected:
             for (int i = 0; i < 2; ++i) object.GetEffects().AppendChild(CloneEffectParams(EffectSepia));
             object.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска"));
         }
-        first = composition.GetChildren()[0]->Serial();
-        second = composition.GetChildren()[1]->Serial();
+        const auto objects = composition.ListObjects();
+        first = objects[0]->Serial();
+        second = objects[1]->Serial();
+        effect = objects[0]->GetEffects().GetChildren()[1]->Serial();
+        mask = objects[1]->GetMasks().GetChildren()[0]->Serial();
     }
 
     MVUnfoldedRows Read(const std::string& file, const std::set<MVSerial>& except = {}) {
@@ -41,20 +44,22 @@ protected:
     }
 
     MVSourceComposition composition;
-    MVSerial first = 0, second = 0;
+    MVSerial first = 0, second = 0, effect = 0, mask = 0;
     LChunkFile file{1, 1};
 };
 
 TEST_F(RowState, ComesBack) {
     const MVUnfoldedRows unfolded = {{first},
                                      {first, MVRowId::Effects},
-                                     {first, MVRowId::Effect, 1},
+                                     {first, MVRowId::Effect, effect},
                                      {second, MVRowId::Masks},
-                                     {second, MVRowId::Mask, 0}};
+                                     {second, MVRowId::Mask, mask}};
     file.WriteContainer(kRows, [&] { WriteRowState(file, composition, unfolded); });
     const std::string stored = file.Finish();
     EXPECT_EQ(Read(stored), unfolded);
-    EXPECT_EQ(Read(stored, {first}), MVUnfoldedRows({{second, MVRowId::Masks}, {second, MVRowId::Mask, 0}}));
+    EXPECT_EQ(
+        Read(stored, {first}),
+        MVUnfoldedRows({{first, MVRowId::Effect, effect}, {second, MVRowId::Masks}, {second, MVRowId::Mask, mask}}));
     composition.TakeChild(*composition.GetChildren()[1]);
     EXPECT_EQ(Read(stored).size(), 3U) << "a row too many";
 }

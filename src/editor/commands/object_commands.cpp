@@ -43,9 +43,10 @@ void AddMask(MVEditorSession& session) {
     MVMaskList& masks = object.GetMasks();
     const MVRectangle area = object.GetBoundsAtTime(object.GetLocalTime(composition.currentTime));
     for (MVMask& other : masks.Masks()) other.selected = false;
-    masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName())).selected = true;
+    MVMask& mask = masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName()));
+    mask.selected = true;
     composition.SelectObject(object, MVSelectionMode::Masks);
-    const editor::ShowPartValues added{object.Serial(), static_cast<int>(masks.GetChildren().size()) - 1, true};
+    const editor::ShowPartValues added{object.Serial(), mask.Serial()};
     edit.End();
     session.requests.Send(added);
 }
@@ -69,8 +70,7 @@ void AppendEffect(MVObject& object, int effectId) {
 // Selects the object's effects and unfolds the new one. Ends the edit.
 void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.GetComposition()->SelectObject(object, MVSelectionMode::Effects);
-    const auto count = static_cast<int>(object.GetEffects().GetChildren().size());
-    const editor::ShowPartValues added{object.Serial(), count - 1};
+    const editor::ShowPartValues added{object.Serial(), object.GetEffects().GetChildren().back()->Serial()};
     edit.End();
     session.requests.Send(added);
 }

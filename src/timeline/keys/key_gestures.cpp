@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "paint/paint_context.h"
+#include "timeline/rows/row_layout.h"
 
 void MVDragKeys::Move(const MVPointer& pointer) {
     if (!start_.HasBegun({pointer.at.x, 0})) return;
@@ -14,13 +15,15 @@ void MVDragKeys::Move(const MVPointer& pointer) {
 }
 
 void MVCatchKeys::Move(const MVPointer& pointer) {
-    area_ = {std::min(pointer.at.x, pressedAt_.x), std::min(pointer.at.y, pressedAt_.y),
-             std::abs(pointer.at.x - pressedAt_.x), std::abs(pointer.at.y - pressedAt_.y)};
+    const double pressedX = scale_.ToX(pressedTime_);  // the track may have been scrolled since then
+    area_ = {std::min(pointer.at.x, pressedX), std::min(pointer.at.y, pressedY_), std::abs(pointer.at.x - pressedX),
+             std::abs(pointer.at.y - pressedY_)};
     select_(area_);
 }
 
 void MVCatchKeys::Paint(LPaintContext& context) const {
     constexpr LGuiColor kBand{43, 107, 227};
-    context.FillRect(LGuiColorAlpha(kBand, 40), area_.x, area_.y, area_.w, area_.h);
-    context.FrameRect(SolidBrush(kBand), nullptr, area_.x, area_.y, area_.w, area_.h, 1);
+    const double x = kTimelineCaptionWidth + area_.x;
+    context.FillRect(LGuiColorAlpha(kBand, 40), x, area_.y, area_.w, area_.h);
+    context.FrameRect(SolidBrush(kBand), nullptr, x, area_.y, area_.w, area_.h, 1);
 }

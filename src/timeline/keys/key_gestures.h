@@ -1,4 +1,5 @@
-// Mouse gestures for the keys in the track: dragging them in time, and selecting them with a rectangle.
+// Mouse gestures for the keys in the track: dragging them in time, and selecting them with a rectangle. Their x counts
+// from the start of the track.
 #pragma once
 
 #include <functional>
@@ -10,7 +11,6 @@
 
 class MVDragKeys : public MVGesture {
 public:
-    // `x` counts from the start of the track.
     MVDragKeys(MVEditorSession& session, const MVTimeScale& scale, double x)
         : scale_(scale),
           pressedTime_(scale.ToTime(x)),
@@ -33,14 +33,19 @@ private:
 // Draws the selection rectangle. `select` is called with it, and selects the keys inside.
 class MVCatchKeys : public MVGesture {
 public:
-    MVCatchKeys(platform::Point at, std::function<void(platform::Rect area)> select)
-        : pressedAt_(at), select_(std::move(select)), area_{at.x, at.y, 0, 0} {}
+    MVCatchKeys(const MVTimeScale& scale, platform::Point at, std::function<void(platform::Rect area)> select)
+        : scale_(scale),
+          pressedTime_(static_cast<double>(scale.ToTime(at.x))),
+          pressedY_(at.y),
+          select_(std::move(select)),
+          area_{at.x, at.y, 0, 0} {}
 
     void Move(const MVPointer& pointer) override;
     void Paint(LPaintContext& context) const override;
 
 private:
-    const platform::Point pressedAt_;
+    const MVTimeScale& scale_;
+    const double pressedTime_, pressedY_;
     const std::function<void(platform::Rect)> select_;
     platform::Rect area_;
 };

@@ -68,8 +68,10 @@ MVLayerPanel::MVLayerPanel(MVEditorSession& session, MVTimeScale& scale)
         if (session_.GetComposition() && target.Find()) AssignParent(target, hit ? lines_[hit->line].row.object : 0);
     });
     drops_.onLeave = [this] { ShowDrop({}); };
-    showingParts_ = session.requests.Take<editor::ShowPartValues>([this](const editor::ShowPartValues& part) {
-        ShowPart({part.object, part.isMask ? MVRowId::Mask : MVRowId::Effect, part.index});
+    showingParts_ = session.requests.Take<editor::ShowPartValues>([this](const editor::ShowPartValues& added) {
+        const MVObject* const object = session_.FindObject(added.object);
+        const MVModelNode* const part = object ? object->FindBySerial(added.part) : nullptr;
+        if (part) ShowPart({added.object, As<MVMask>(part) ? MVRowId::Mask : MVRowId::Effect, added.part});
     });
 }
 
@@ -77,7 +79,13 @@ MVLayerPanel::MVLayerPanel(MVEditorSession& session, MVTimeScale& scale)
 
 void MVLayerPanel::Rebuild() {
     const MVSourceComposition* const composition = session_.GetComposition();
-    lines_ = composition ? ListTimelineLines(*composition, unfolded_) : std::vector<MVTimelineLine>();
+    lines_.clear();
+    if (composition) {
+        for (const MVObject& object : composition->Objects()) {
+            if (object.Has(MVObject::Locked)) unfolded_.erase({object.Serial()});
+        }
+        lines_ = ListTimelineLines(*composition, unfolded_);
+    }
     tops_.assign(1, 0);
     for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
     SetContentSize({0, tops_.back()});
@@ -392,7 +400,6 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
     if (!object || object->Has(MVObject::Locked)) return;
     const double x = hit.at.x - kTimelineCaptionWidth;
     std::unique_ptr<MVGesture> gesture;
-    double left = kTimelineCaptionWidth;
     if (SelectKeyAt(session_, line, scale_, x, pointer)) {
         gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
     } else if (const auto part = HitBarPart(GetBarExtent(*object, scale_), hit.at.x); part && line.IsObjectRow()) {
@@ -401,18 +408,18 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
         std::vector<int64_t> snapTimes = CollectSnapTimes();
         const MVSourceComposition& composition = *session_.GetComposition();
         for (const LTimeLineBookmark& bookmark : composition.bookmarks) snapTimes.push_back(bookmark.time);
+        // The end of the composition, not its last frame: a bar that ended there would leave this frame empty.
         snapTimes.insert(snapTimes.end(), {0, composition.duration, composition.currentTime});
         auto drag = std::make_unique<MVBarDrag>(session_, scale_, object->Serial(), *part, x, std::move(snapTimes));
         if (wasSelected) drag->onClick = [=, this] { ClickLine(session_, line, pointer); };
         gesture = std::move(drag);
     } else {
         if (!pointer.Has(LKey::Shift)) DeselectAll(session_);
-        left = 0;
         catchesKeys_ = true;
         gesture = std::make_unique<MVCatchKeys>(
-            pointer.at, [this](Rect area) { SelectKeysIn(session_, lines_, tops_, scale_, area); });
+            scale_, Point{x, pointer.at.y}, [this](Rect area) { SelectKeysIn(session_, lines_, tops_, scale_, area); });
     }
-    StartGesture(std::move(gesture), left);
+    StartGesture(std::move(gesture), kTimelineCaptionWidth);
 }
 
 void MVLayerPanel::ShowDurationTip(MVSerial serial) {
@@ -547,12 +554,36 @@ void MVLayerPanel::ReadState(const LChunk& state) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     std::set<MVSerial> shown;  // objects whose rows are visible; undo keeps them unfolded
-    for (const MVTimelineLine& line : lines_) shown.insert(line.row.object);
+    std::vector<MVTimelineLine> parts;
+    for (const MVTimelineLine& line : lines_) {
+        shown.insert(line.row.object);
+        if (line.IsRow() && line.row.part) parts.push_back(line);
+    }
     std::optional<int64_t> scrolled;
     for (const LChunk& field : state) {
         if (field.tag == kRows) ReadRowState(field, *composition, shown, unfolded_);
         if (field.tag == kScrolled) scrolled = field.Integer();
     }
     Rebuild();
+    KeepPartsUnfolded(std::move(parts));
     if (shown.empty()) ScrollTo({0, static_cast<double>(scrolled.value_or(0))});
+}
+
+// Undo makes effects and masks anew. They are recognized by their names.
+void MVLayerPanel::KeepPartsUnfolded(std::vector<MVTimelineLine> parts) {
+    if (parts.empty()) return;
+    for (const MVTimelineLine& line : lines_) {
+        const auto before = std::ranges::find_if(parts, [&](const MVTimelineLine& part) {
+            return line.IsRow() && part.row.object == line.row.object && part.row.kind == line.row.kind &&
+                   part.caption == line.caption;
+        });
+        if (before == parts.end()) continue;
+        if (IsUnfolded(before->row)) {
+            unfolded_.insert(line.row);
+        } else {
+            unfolded_.erase(line.row);
+        }
+        parts.erase(before);
+    }
+    Rebuild();
 }

@@ -76,6 +76,7 @@ private:
     double GetTop(size_t line) const { return tops_[line]; }
     void FindMissingFiles();
     void ShowPart(const MVRowId& part);  // unfolds an effect or a mask, and scrolls to it
+    void KeepPartsUnfolded(std::vector<MVTimelineLine> parts);
     void ShowTime();
     void ShowSelection();  // scrolls to an object that was selected in another pane
     void PaintHint(LPaintContext& context) const;

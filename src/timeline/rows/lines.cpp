@@ -69,7 +69,7 @@ public:
 
     void AddObject(const MVObject& object) {
         const MVRowId row{object.Serial()};
-        if (!AddRow(row, 1, object.GetName()) || object.Has(MVObject::Locked)) return;
+        if (!AddRow(row, 1, object.GetName())) return;
         const bool isSound = object.Type() == MVNodeType::SoundObject;
         if (!isSound) AddProperties(row, object.GetTransform(), kTransform);
         if (const auto* shape = As<MVObjectShape>(&object)) AddShape(row, *shape);
@@ -118,9 +118,8 @@ private:
     void AddEffects(const MVObject& object) {
         const auto effects = object.GetEffects().Effects();
         if (effects.empty() || !AddRow({object.Serial(), MVRowId::Effects}, 2, "Эффекты")) return;
-        int index = 0;
         for (const MVEffect& effect : effects) {
-            const MVRowId row{object.Serial(), MVRowId::Effect, index++};
+            const MVRowId row{object.Serial(), MVRowId::Effect, effect.Serial()};
             const char* const name = effect.effectId == EffectColorAdjust ? "Яркость" : GetEffectName(effect.effectId);
             if (!AddRow(row, 3, name)) continue;
             for (const auto& parameter : effect.GetChildren()) {
@@ -134,9 +133,8 @@ private:
     void AddMasks(const MVObject& object) {
         const auto masks = object.GetMasks().Masks();
         if (masks.empty() || !AddRow({object.Serial(), MVRowId::Masks}, 2, "Маски")) return;
-        int index = 0;
         for (const MVMask& mask : masks) {
-            const MVRowId row{object.Serial(), MVRowId::Mask, index++};
+            const MVRowId row{object.Serial(), MVRowId::Mask, mask.Serial()};
             if (AddRow(row, 3, mask.name)) AddProperties(row, mask, kMask);
         }
     }
@@ -146,11 +144,6 @@ private:
     const MVUnfoldedRows& unfolded_;
     std::vector<MVTimelineLine> lines_;
 };
-
-MVModelNode* GetChildAt(const MVModelNode& list, int index) {
-    const auto& children = list.GetChildren();
-    return index >= 0 && index < std::ssize(children) ? children[static_cast<size_t>(index)].get() : nullptr;
-}
 
 }  // namespace
 
@@ -167,9 +160,9 @@ MVModelNode* FindRowNode(const MVSourceComposition& composition, const MVRowId& 
         case MVRowId::Object:
         case MVRowId::Sound: return object;
         case MVRowId::Effects: return &object->GetEffects();
-        case MVRowId::Effect: return GetChildAt(object->GetEffects(), row.index);
         case MVRowId::Masks: return &object->GetMasks();
-        case MVRowId::Mask: return GetChildAt(object->GetMasks(), row.index);
+        case MVRowId::Effect:
+        case MVRowId::Mask: return object->FindBySerial(row.part);
     }
     return nullptr;
 }

@@ -12,12 +12,12 @@
 
 #include "model/composition.h"
 
-// Identifies a row. Undo replaces all objects, but serial numbers and indexes stay the same.
+// Identifies a row.
 struct MVRowId {
     enum Kind { Object, Sound, Effects, Effect, Masks, Mask };  // Effects and Masks are the rows above the single ones
     MVSerial object = 0;
     Kind kind = Object;
-    int index = 0;  // of the effect or mask within its object
+    MVSerial part = 0;  // the effect or mask; undo gives it a new number, unlike the object
 
     auto operator<=>(const MVRowId&) const = default;
 };
@@ -58,7 +58,7 @@ inline bool IsNumber(MVPropertyEditor editor) {
     return editor >= MVPropertyEditor::Point && editor <= MVPropertyEditor::Integer;
 }
 
-using MVUnfoldedRows = std::set<MVRowId>;  // all other rows are folded; locked objects can't be unfolded
+using MVUnfoldedRows = std::set<MVRowId>;  // all other rows are folded
 
 std::vector<MVTimelineLine> ListTimelineLines(const MVSourceComposition& composition, const MVUnfoldedRows& unfolded);
 

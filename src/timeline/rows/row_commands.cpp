@@ -261,7 +261,7 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
         MVAnimationBase* const parameter = FindParameter(object, lines[i]);
         if (!parameter) continue;
         for (MVKey& key : parameter->KeyList()) {
-            const double x = kTimelineCaptionWidth + scale.ToX(static_cast<double>(object->origin) + key.time);
+            const double x = scale.ToX(static_cast<double>(object->origin) + key.time);
             if (x + kKeyMarkWidth / 2 < area.x || x - kKeyMarkWidth / 2 >= area.right()) continue;  // its mark counts
             key.Set(MVKey::Selected);
             object->selected = true;

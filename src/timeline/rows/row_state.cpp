@@ -1,6 +1,7 @@
 #include "timeline/rows/row_state.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -39,9 +40,8 @@ private:
             WriteRow({object.Serial(), group},
                      !parts.empty() && std::ranges::all_of(parts, [](const auto& part) { return part.selected; }));
             file_.WriteContainer(isEffects ? kEffectRows : kMaskRows, [&] {
-                int index = 0;
                 for (const auto& part : parts) {
-                    const MVRowId row{object.Serial(), isEffects ? MVRowId::Effect : MVRowId::Mask, index++};
+                    const MVRowId row{object.Serial(), isEffects ? MVRowId::Effect : MVRowId::Mask, part.Serial()};
                     file_.WriteContainer(kRow, [&] { WriteRow(row, part.selected); });
                 }
             });
@@ -64,16 +64,18 @@ void ReadRow(const LChunk& fields, const MVRowId& row, MVUnfoldedRows& unfolded,
     }
 }
 
-void ReadObject(const LChunk& fields, MVSerial object, MVUnfoldedRows& unfolded) {
-    ReadRow(fields, {object}, unfolded, [&](const LChunk& group) {
+void ReadObject(const LChunk& fields, const MVObject& object, MVUnfoldedRows& unfolded) {
+    const MVSerial serial = object.Serial();
+    ReadRow(fields, {serial}, unfolded, [&](const LChunk& group) {
         if (group.tag != kEffects && group.tag != kMasks) return;
         const bool isEffects = group.tag == kEffects;
-        ReadRow(group, {object, isEffects ? MVRowId::Effects : MVRowId::Masks}, unfolded, [&](const LChunk& rows) {
+        const auto& parts = isEffects ? object.GetEffects().GetChildren() : object.GetMasks().GetChildren();
+        ReadRow(group, {serial, isEffects ? MVRowId::Effects : MVRowId::Masks}, unfolded, [&](const LChunk& rows) {
             if (rows.tag != kEffectRows && rows.tag != kMaskRows) return;
-            int index = 0;
+            auto part = parts.begin();
             for (const LChunk& row : rows) {
-                if (row.tag != kRow) continue;
-                ReadRow(row, {object, isEffects ? MVRowId::Effect : MVRowId::Mask, index++}, unfolded,
+                if (row.tag != kRow || part == parts.end()) continue;
+                ReadRow(row, {serial, isEffects ? MVRowId::Effect : MVRowId::Mask, (*part++)->Serial()}, unfolded,
                         [](const LChunk&) {});
             }
         });
@@ -92,7 +94,9 @@ void ReadRowState(const LChunk& rows, const MVSourceComposition& composition, co
     size_t place = 0;
     for (const LChunk& row : rows) {
         if (row.tag != kRow || place == composition.GetChildren().size()) continue;
-        const MVSerial object = composition.GetChildren()[place++]->Serial();
-        if (!except.contains(object)) ReadObject(row, object, unfolded);
+        MVUnfoldedRows stored;
+        ReadObject(row, static_cast<const MVObject&>(*composition.GetChildren()[place++]), stored);
+        std::ranges::copy_if(stored, std::inserter(unfolded, unfolded.end()),
+                             [&](const MVRowId& each) { return each.part || !except.contains(each.object); });
     }
 }

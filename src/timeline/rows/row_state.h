@@ -8,6 +8,6 @@
 void WriteRowState(LChunkFile& file, const MVSourceComposition& composition, const MVUnfoldedRows& unfolded);
 
 // Rows that aren't stored are folded, and stored rows that no longer exist are ignored. Objects in `except` keep their
-// current state.
+// current state; that of their effects and masks is read, since undo makes them anew.
 void ReadRowState(const LChunk& rows, const MVSourceComposition& composition, const std::set<MVSerial>& except,
                   MVUnfoldedRows& unfolded);

@@ -56,6 +56,7 @@ private:
     double paintedMarkerX_ = 0;
     MVEdgeScroll edgeScroll_{scale_, [this] {
                                  MoveGesture(draggedTo_);
+                                 ShowTip(draggedTo_);
                                  if (onScaleChanged) onScaleChanged();
                              }};
     LToolTip tip_;
