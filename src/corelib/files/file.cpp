@@ -68,7 +68,7 @@ std::string FromUtf16(std::string_view bytes, bool bigEndian) {
     return Utf16ToUtf8(units);
 }
 
-// Deletes files that killed saves have left behind. This happens only on disks that don't support unnamed files.
+// Deletes files that killed saves have left behind.
 void RemoveUnfinishedSaves(const std::string& folder) {
     for (LDirectoryIterator entry(folder, std::string(kUnfinished) + "????????"); entry.Next();) {
         struct stat info;
@@ -276,8 +276,8 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
 
     // The unfinished file is in the same folder, since rename can't move files to another disk. Its name is short,
     // since the target's name may already have the maximum length.
+    RemoveUnfinishedSaves(GetFolder());
     if (!file_.OpenUnnamed(GetFolder(), permissions)) {
-        RemoveUnfinishedSaves(GetFolder());
         temporary_ = file_.OpenUnique(GetFolder() + kUnfinished, {}, permissions);
     }
     if (!file_.IsOpen()) return false;

@@ -122,6 +122,15 @@ TEST(SaveFile, OldFileStaysUntilTheNewOneIsWhole) {
     EXPECT_EQ(Permissions(path), 0640);
 }
 
+TEST(SaveFile, WhatKilledSavesHaveLeftGoesAway) {
+    const std::string folder = ScratchFolder(), left = folder + "/.save-0123abcd", running = folder + "/.save-4567abcd";
+    ASSERT_TRUE(WriteWholeFile(left, "half") && WriteWholeFile(running, "half"));
+    last_write_time(std::filesystem::path(left),
+                    std::filesystem::file_time_type::clock::now() - std::chrono::hours(30));
+    EXPECT_TRUE(WriteWholeFile(folder + "/a", "whole"));
+    EXPECT_THAT(Entries(folder), testing::UnorderedElementsAre("a", ".save-4567abcd"));
+}
+
 TEST(SaveFile, LinksAndDevices) {
     const std::string folder = ScratchFolder(), name = folder + "/" + std::string(255, 'n');
     ASSERT_TRUE(WriteWholeFile(name, "old")) << "the longest name there is";
