@@ -39,17 +39,18 @@ MVManagerFileCache::MVManagerFileCache(std::string folder) : folder_(std::move(f
 }
 
 MVManagerFileCache::~MVManagerFileCache() {
-    for (const MVCacheFile& file : begun_) unlink(file.cachedFile.c_str());
-    files_.remove_if(
-        [](const MVCacheFile& file) { return !FileExists(file.cachedFile) || !FileExists(file.mediaFile); });
+    begun_.clear();
+    // The files of missing media stay, up to the limit, since the media may be on a disk that comes back.
+    files_.remove_if([](const MVCacheFile& file) { return !FileExists(file.cachedFile); });
     const int megabytes = ReadSettingInt("Settings", "KeptCacheSize", kUsualCacheMegabytes);
     int64_t bytes = 0;
-    auto end = std::ranges::find_if(files_, [&](const MVCacheFile& file) {
+    const auto end = std::ranges::find_if(files_, [&](const MVCacheFile& file) {
         bytes += VersionOf(file.cachedFile).bytes;
         return bytes >> 20 >= megabytes;
     });
     if (!WriteIndex(end)) return;
-    for (; end != files_.end(); ++end) unlink(end->cachedFile.c_str());
+    files_.erase(end, files_.end());
+    DeleteUnlisted();
 }
 
 std::string MVManagerFileCache::Find(const std::string& mediaFile, MVCacheKind kind) {
@@ -110,7 +111,11 @@ void MVManagerFileCache::Forget(const std::string& mediaFile) {
 
 int MVManagerFileCache::ClearCache() {
     const std::lock_guard guard(lock_);
-    if (!WriteIndex(files_.end())) return 0;
+    files_.remove_if([](const MVCacheFile& file) { return !FileExists(file.mediaFile); });
+    return WriteIndex(files_.end()) ? DeleteUnlisted() : 0;
+}
+
+int MVManagerFileCache::DeleteUnlisted() const {
     int deleted = 0;
     for (LDirectoryIterator entry(folder_); entry.Next();) {
         if (entry.IsFolder() || !IsOurs(entry.Path())) continue;
@@ -150,7 +155,7 @@ void MVManagerFileCache::ReadIndex() {
         }
         // The index may be damaged or forged, and its files are deleted some day: accept only our own.
         const bool isKnown = file.kind >= MVCacheKind::Sound && IsOurs(file.cachedFile);
-        if (isKnown && FileExists(file.cachedFile) && FileExists(file.mediaFile)) files_.push_back(std::move(file));
+        if (isKnown && FileExists(file.cachedFile)) files_.push_back(std::move(file));
     }
 }
 

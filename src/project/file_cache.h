@@ -19,7 +19,7 @@ public:
     static std::string GetCacheFolder();  // a folder within the one of the settings
 
     explicit MVManagerFileCache(std::string folder = GetCacheFolder());
-    ~MVManagerFileCache();  // deletes the least recently used files beyond the limit
+    ~MVManagerFileCache();  // deletes the least recently used files beyond the limit, and what killed runs have left
     MVManagerFileCache(const MVManagerFileCache&) = delete;
     MVManagerFileCache& operator=(const MVManagerFileCache&) = delete;
 
@@ -36,21 +36,23 @@ public:
 
     void Forget(const std::string& mediaFile);  // it is to be read in another way
 
-    int ClearCache();  // deletes files that aren't in the index, and returns their number
-
-private:
-    struct Version {  // of a media file
+    struct Version {  // of a media file; differs after every change, and is empty for a missing file
         int64_t bytes = -1, changedAt = 0;
         bool operator==(const Version&) const = default;
     };
+    static Version VersionOf(const std::string& path);
+
+    int ClearCache();  // deletes files of media that are gone, and files that aren't in the index; returns their number
+
+private:
     struct MVCacheFile {
         std::string mediaFile, cachedFile;
         MVCacheKind kind{-1};
         Version version;
     };
 
-    static Version VersionOf(const std::string& path);
     bool IsOurs(const std::string& path) const;  // true for files directly in the cache folder
+    int DeleteUnlisted() const;
     void ReadIndex();
     bool WriteIndex(std::list<MVCacheFile>::const_iterator end) const;  // lists the files before `end`
 

@@ -59,6 +59,26 @@ TEST_F(FileCache, FilesOutliveAKilledProgram) {
     EXPECT_EQ(MVManagerFileCache(folder).Find(path, MVCacheKind::Sound), sound);
 }
 
+TEST_F(FileCache, DeletedMediaFilesCountForTheLimit) {
+    const std::string deleted = AddMedia("a.mp4"), kept = AddMedia("b.mp4"), newer = AddMedia("c.mp4");
+    std::string sound;
+    {
+        MVManagerFileCache cache(folder);
+        sound = AddSound(cache, deleted, 600 << 10);
+        std::filesystem::remove(deleted);
+    }
+    EXPECT_EQ(MVManagerFileCache(folder).Find(deleted, MVCacheKind::Sound), sound) << "its disk may come back";
+    EXPECT_TRUE(WriteWholeFile(folder + "/0killed.wav", "half"));
+    SetKeptCacheSize(1);
+    {
+        MVManagerFileCache cache(folder);
+        AddSound(cache, kept, 600 << 10);
+        AddSound(cache, newer, 300 << 10);
+    }
+    EXPECT_EQ(FilesIn(folder).size(), 3u) << "two sounds and the index";
+    EXPECT_FALSE(FileExists(sound));
+}
+
 TEST_F(FileCache, ChangedMediaFilesAreReadAnew) {
     const std::string path = AddMedia("a.mp4");
     std::string sound;
