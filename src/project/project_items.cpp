@@ -27,6 +27,40 @@ void KeepSize(MVProjectItem& item, LSize before) {
     if (before != now && before.width > 0 && HaveSameProportions(before, now)) item.format.SetSize(before);
 }
 
+// If a photo was turned or cropped, its pixels stay as large in the scene, and objects attached to it stay in place.
+void KeepPixelSize(MVTransform& transform, LSize before, LSize now) {
+    const bool isTurnedOrCropped = std::max(now.width, now.height) <= std::max(before.width, before.height);
+    if (before == now || !isTurnedOrCropped) return;
+    const double factor = GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a;
+    const auto multiply = [](MVPointParameter& points, double by) {
+        const auto multiplied = [by](MVPoint point) { return MVPoint{by * point.x, by * point.y}; };
+        points.MapValues(multiplied, multiplied);
+    };
+    multiply(transform.GetScale(), factor);
+    multiply(transform.GetAnchor(), 1 / factor);
+    for (MVTransform* child : transform.GetChildTransforms()) {
+        multiply(child->GetPosition(), 1 / factor);
+        multiply(child->GetScale(), 1 / factor);
+    }
+}
+
+void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
+    if (auto* const video = As<MVVideoSource>(&item)) {
+        const auto& sound = static_cast<const MVVideoSource&>(file).sound;
+        if (sound && video->sound) {
+            UpdateSound(*video->sound, *sound);
+        } else {
+            video->sound = sound ? CloneNode(*sound) : nullptr;
+        }
+    } else if (auto* const audio = As<MVAudioSource>(&item)) {
+        UpdateSound(*audio, static_cast<const MVAudioSource&>(file));
+    }
+    item.duration = file.duration;
+    const LSize before = item.format.GetSize();
+    item.format = file.format;
+    KeepSize(item, before);
+}
+
 }  // namespace
 
 std::string MakeDefaultCompositionName(const MVProject& project) {
@@ -163,22 +197,15 @@ bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource
 }
 
 void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
-    for (MVMediaSource* item : CollectMediaItems(project)) {
-        if (item->path != file.path || item->Type() != file.Type()) continue;
-        if (auto* const video = As<MVVideoSource>(item)) {
-            const auto& sound = static_cast<const MVVideoSource&>(file).sound;
-            if (sound && video->sound) {
-                UpdateSound(*video->sound, *sound);
-            } else {
-                video->sound = sound ? CloneNode(*sound) : nullptr;
+    for (const auto& composition : project.compositions) {
+        for (MVObject& object : composition->Objects()) {
+            auto* const item = dynamic_cast<MVMediaSource*>(object.GetSource());
+            if (!item || item->path != file.path || item->Type() != file.Type()) continue;
+            const LSize before = item->format.GetSize();
+            UpdateMediaItem(*item, file);
+            if (item->Type() == MVNodeType::ImageItem) {
+                KeepPixelSize(object.GetTransform(), before, item->format.GetSize());
             }
-        } else if (auto* const audio = As<MVAudioSource>(item)) {
-            UpdateSound(*audio, static_cast<const MVAudioSource&>(file));
         }
-        item->duration = file.duration;
-
-        const LSize before = item->format.GetSize();
-        item->format = file.format;
-        KeepSize(*item, before);
     }
 }

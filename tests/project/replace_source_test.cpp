@@ -89,6 +89,30 @@ TEST(UpdateMediaFile, TellsObjectsTheNewLength) {
     EXPECT_FALSE(object.HasSound());
 }
 
+TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedAndCroppedPhotos) {
+    MVProject project;
+    project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
+    const auto picture = [](int width, int height) {
+        return MVImageSource("/photo.png", LImageFormat(PixelBGRA32, width, height));
+    };
+    MVObject& photo = project.compositions[0]->AppendChild(picture(600, 400).CreateObject());
+    MVObject& hat = project.compositions[0]->AppendChild(std::make_unique<MVObjectShape>("шляпа"));
+    photo.GetTransform().GetScale().SetKeyAtTime({2, 2}, 0);
+    hat.GetTransform().LinkParent(&photo.GetTransform());
+    hat.GetTransform().GetPosition().constant = {0.1, 0.2};
+    const auto getPixel = [&] {
+        return (GetImageSourceMatrix(photo.GetSourceFormat().GetSize()) * photo.GetTransform().GetWorldMatrix(0)).a;
+    };
+    const MVMatrix place = hat.GetTransform().GetWorldMatrix(0);
+    const double pixel = getPixel();
+    for (const LSize size : {LSize{400, 600}, LSize{300, 600}, LSize{300, 100}}) {
+        UpdateMediaFile(project, picture(size.width, size.height));
+        EXPECT_NEAR(getPixel(), pixel, 1e-9) << size.width << "x" << size.height;
+        EXPECT_NEAR(hat.GetTransform().GetWorldMatrix(0).a, place.a, 1e-9);
+        EXPECT_NEAR(hat.GetTransform().GetWorldMatrix(0).ty, place.ty, 1e-9);
+    }
+}
+
 TEST(UpdateMediaFile, KeepsTheSizeAtAnotherResolution) {
     MVProject project;
     project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
