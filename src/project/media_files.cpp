@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include <unistd.h>
 
@@ -31,10 +32,13 @@ constexpr int32_t kHighestRate = 192000;           // of cached sound; studio re
 constexpr uint64_t kLargeFileBytes = 500'000'000;  // needed to decode a photo of 50 megapixels, or a 4K video
 constexpr auto kPause = std::chrono::milliseconds(10);
 
-// Files with unknown extensions are judged by their content.
+// Files with unknown extensions are judged by their content, and so are PNG files, since they may be animated.
 bool MayBeVideo(const std::string& path) {
     if (IsVideoExtension(path)) return true;
-    return !IsAudioExtension(path) && !FileTypeFromExtension(PathExtension(path)) && HoldsVideoOrSound(path);
+    const std::string extension = PathExtension(path);
+    const bool isKnown =
+        IsAudioExtension(path) || (FileTypeFromExtension(extension) && !EqualNoCase(extension, ".png"));
+    return !isKnown && HoldsVideoOrSound(path);
 }
 
 bool IsPhoto(const std::string& path) { return FileTypeFromExtension(PathExtension(path)) && !IsVideoExtension(path); }
@@ -61,8 +65,13 @@ bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
     return thumbnail.HasPixels() && SaveImageFile(thumbnail, file);
 }
 
-bool HasSingleFrame(const MVMediaSource& video) {
-    return static_cast<double>(video.duration) * video.format.frameRate <= 1000;
+// GIF and PNG files may be images or videos.
+bool HasSingleFrame(LTaskContext& task, const MVMediaSource& video) {
+    const double frames = static_cast<double>(video.duration) * video.format.frameRate / 1000;
+    if (frames >= 3) return false;  // the duration of shorter ones isn't exact enough
+    const LMediaSourceRef reader = OpenMediaSource(video.path);
+    LVideoFrame frame;
+    return !reader->ReadFrame(task, frame) || !reader->ReadFrame(task, frame);
 }
 
 // Drops the readers' messages, since the report has the reasons.
@@ -134,20 +143,24 @@ LResult MVManagerMediaFile::LoadFiles(LTaskContext& task, const std::vector<std:
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, const std::string& path) {
     const auto refuse = [&](const std::string& reason) {
-        const std::lock_guard guard(reportLock_);
+        const std::lock_guard guard(lock_);
         report_[path] = reason;
         return nullptr;
     };
-    if (!FileExists(path)) return refuse("Файл не найден.");
+    const MVManagerFileCache::Version version = MVManagerFileCache::VersionOf(path);  // first, since it may change now
+    if (version == MVManagerFileCache::Version()) return refuse("Файл не найден.");
     if (EqualNoCase(PathExtension(path), ".apj")) return refuse("Игнорируемый файл проекта.");
 
-    std::unique_ptr<MVMediaSource> item = LoadVideo(task, path);
-    if (item && static_cast<double>(item->duration) <= item->format.frameRate) item = nullptr;
-    if (item && HasSingleFrame(*item)) {  // GIF files may be images or videos
+    const bool mayBeVideo = MayBeVideo(path);
+    std::unique_ptr<MVMediaSource> item;
+    if (mayBeVideo) item = LoadVideo(task, path);
+    if (item && HasSingleFrame(task, *item)) {
         if (auto image = LoadImage(task, path)) item = std::move(image);
     }
-    if (!item && !task.ShouldStop()) item = LoadAudio(task, path);
-    if (!item && !task.ShouldStop()) item = LoadImage(task, path);
+    // Some video files have sound only, and ".raw" is a sound or a photo.
+    const auto mayBeSound = [&] { return mayBeVideo || IsAudioExtension(path) || FindRawAudioKind(path); };
+    if (!item && !task.ShouldStop() && mayBeSound()) item = LoadAudio(task, path);
+    if (!item && !task.ShouldStop()) item = LoadImage(task, path, !mayBeVideo);
     if (!item && task.ShouldStop()) return nullptr;
     if (!item) {
         const std::string missing = DescribeMissingPart(path);
@@ -158,12 +171,21 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
         return refuse("Не удалось загрузить медиафайл.");
     }
     if (!locker_.Lock(path)) return refuse("Не удалось получить эксклюзивный доступ к медиафайлу.");
+    const std::lock_guard guard(lock_);
+    versions_[path] = version;
     return item;
+}
+
+bool MVManagerMediaFile::HasChanged(const std::string& path, const MVManagerFileCache::Version& now) {
+    if (now == MVManagerFileCache::Version()) return false;  // a missing file may come back unchanged
+    const std::lock_guard guard(lock_);
+    return std::exchange(versions_.try_emplace(path, now).first->second, now) != now;
 }
 
 void MVManagerMediaFile::Clear() {
     locker_.UnlockAll();
     ClearReport();
+    versions_.clear();
 }
 
 // Returns the cached stereo samples of a file. If they can't be stored, for example on a full disk, the original sound
@@ -178,7 +200,7 @@ LSoundSource MVManagerMediaFile::CacheSound(LTaskContext& task, const std::strin
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task, const std::string& path) {
-    if (!MayBeVideo(path) || !EnsureFFmpegComponent()) return nullptr;
+    if (!EnsureFFmpegComponent()) return nullptr;
     LMediaInfoRecord info;
     const std::string known = cache_.Find(path, MVCacheKind::MediaInfo);
     if (known.empty() || !ReadMediaInfo(known, info)) {
@@ -211,8 +233,6 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadVideo(LTaskContext& task,
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task, const std::string& path) {
-    // Some video files have sound only, and ".raw" is a sound or a photo.
-    if (!IsAudioExtension(path) && !MayBeVideo(path) && !FindRawAudioKind(path)) return nullptr;
     const LSoundSource sound = CacheSound(task, path, OpenSound);
     if (!sound->IsUsable()) return nullptr;
     cache_.FindOrMake(path, MVCacheKind::Thumbnail, [&](const std::string& made) {
@@ -222,9 +242,9 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadAudio(LTaskContext& task,
     return std::make_unique<MVAudioSource>(path, sound->GetSampleRate(), sound->GetChannels(), sound->GetLength());
 }
 
-std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task, const std::string& path) {
+std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadImage(LTaskContext& task, const std::string& path,
+                                                             bool keepsInfo) {
     // Large photos take half a second to decode, and opening a project loads all of them.
-    const bool keepsInfo = !MayBeVideo(path);  // else LoadVideo keeps its own
     const std::string known = keepsInfo ? cache_.Find(path, MVCacheKind::MediaInfo) : std::string();
     LMediaInfoRecord info;
     if (!known.empty() && !cache_.Find(path, MVCacheKind::Thumbnail).empty() && ReadMediaInfo(known, info)) {

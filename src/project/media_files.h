@@ -29,6 +29,10 @@ public:
     // Null: see the report.
     std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path);
 
+    // Returns true if another program has saved the file since it was loaded here, or since the last call. `now` is its
+    // current version.
+    bool HasChanged(const std::string& path, const MVManagerFileCache::Version& now);
+
     // The reasons why files can't be used, by path.
     const std::map<std::string, std::string>& GetReport() const { return report_; }
     void Forget(const std::string& path) { cache_.Forget(path); }  // it is to be read in another way
@@ -38,13 +42,15 @@ public:
 private:
     std::unique_ptr<MVMediaSource> LoadVideo(LTaskContext& task, const std::string& path);
     std::unique_ptr<MVMediaSource> LoadAudio(LTaskContext& task, const std::string& path);
-    std::unique_ptr<MVMediaSource> LoadImage(LTaskContext& task, const std::string& path);
+    // `keepsInfo`: in the cache, unless it has that of a video already.
+    std::unique_ptr<MVMediaSource> LoadImage(LTaskContext& task, const std::string& path, bool keepsInfo = false);
 
     using OpenSoundFunction = LSoundSource (*)(LTaskContext& task, const std::string& path);
     LSoundSource CacheSound(LTaskContext& task, const std::string& path, OpenSoundFunction open);
 
     MVManagerFileCache& cache_;
     LFileLocker locker_;
-    std::mutex reportLock_;  // while several threads load files
+    std::mutex lock_;  // for the members below, since several threads load files
     std::map<std::string, std::string> report_;
+    std::map<std::string, MVManagerFileCache::Version> versions_;  // of the loaded files
 };

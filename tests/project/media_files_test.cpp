@@ -132,11 +132,33 @@ TEST_F(MediaFiles, AreKnownByWhatTheyHold) {
     EXPECT_EQ(seen->Type(), MVNodeType::VideoItem);
     EXPECT_EQ(heard->Type(), MVNodeType::AudioItem);
 
+    const std::string photo = folder + "/photo.png", unnamed = folder + "/Фото";
+    ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), photo));
+    ASSERT_EQ(rename(photo.c_str(), unnamed.c_str()), 0);
+    const auto shown = files.LoadFile(task, unnamed);
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->Type(), MVNodeType::ImageItem);
+
     std::string text = "%!PS-Adobe-3.0\n";
     while (text.size() < 2000) text += "0 0 moveto 100 100 lineto stroke\n";
     for (const char* name : {"/page.ps", "/page.nfo", "/page"}) {
         ASSERT_TRUE(WriteWholeFile(folder + name, text));
         EXPECT_EQ(Reason(folder + name), "Не удалось загрузить медиафайл.") << name;
+    }
+}
+
+TEST_F(MediaFiles, ShortAnimationsMove) {
+    const std::string frames = "ffmpeg -v error -f lavfi -i testsrc=r=20:s=64x48 -frames:v ", folder = ScratchFolder();
+    RunTool(frames + "2 " + folder + "/two.gif");
+    RunTool(frames + "2 -f apng " + folder + "/two.png");
+    RunTool("ffmpeg -v error -f lavfi -i testsrc=r=50:s=64x48 -frames:v 2 " + folder + "/fast.gif");
+    RunTool(frames + "1 " + folder + "/one.gif");
+    RunTool(frames + "1 -f apng " + folder + "/one.png");
+    for (const char* name : {"/two.gif", "/two.png", "/fast.gif", "/one.gif", "/one.png"}) {
+        const auto item = files.LoadFile(task, folder + name);
+        ASSERT_TRUE(item) << name;
+        const bool moves = std::string_view(name).find("one") == std::string_view::npos;
+        EXPECT_EQ(item->Type(), moves ? MVNodeType::VideoItem : MVNodeType::ImageItem) << name;
     }
 }
 

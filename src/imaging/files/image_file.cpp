@@ -21,6 +21,7 @@ constexpr struct {
     size_t at;
     std::string_view bytes, extension;
 } kSignatures[] = {{0, "\x89PNG\r\n", "png"}, {0, "\xFF\xD8\xFF", "jpg"}, {0, "GIF8", "gif"}, {8, "WEBPVP8", "webp"}};
+constexpr size_t kSignatureBytes = 16;  // at the start of a file
 
 const LImageCodec* FindCodecByContent(std::string_view file) {
     for (const auto& [at, bytes, extension] : kSignatures) {
@@ -61,7 +62,7 @@ LResult Load(LTaskContext& task, LImageBuffer& image, const std::string& path, S
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetStatusLine(FormatString("Загрузка %s", EllipsizeMiddle(GetFileName(path), kShownName)));
     if (!FileExists(path)) return Fail(task, "Файл не найден.");
-    const LImageCodec* codec = FileTypeFromExtension(PathExtension(path));
+    const LImageCodec* codec = FindImageCodec(path);
     if (!codec) return Fail(task, kUnknownType);
     const std::optional<std::string> file = ReadWholeFile(path);
     if (!file) return Fail(task, "Не удалось открыть файл.");
@@ -180,6 +181,15 @@ const LImageCodec* FileTypeFromExtension(std::string_view extension) {
         }
     }
     return nullptr;
+}
+
+const LImageCodec* FindImageCodec(const std::string& path) {
+    if (const LImageCodec* const codec = FileTypeFromExtension(PathExtension(path))) return codec;
+    LFile file;
+    std::string start(kSignatureBytes, 0);
+    if (!file.Open(path, LFile::Read)) return nullptr;
+    start.resize(file.ReadBytes(start.data(), start.size()));
+    return FindCodecByContent(start);
 }
 
 void SetImageCodecs(std::span<const LImageCodec> all) { codecs = all; }

@@ -1,4 +1,5 @@
-// Loads and saves image files. Their extension decides the format; the codecs are in imagecodecs/.
+// Loads and saves image files. Their extension decides the format, or else their content; the codecs are in
+// imagecodecs/.
 #pragma once
 
 #include <span>
@@ -67,4 +68,6 @@ struct LImageCodec {
 };
 // Accepts "png" and ".PNG"; null if the extension is unknown.
 const LImageCodec* FileTypeFromExtension(std::string_view extension);
+// The same for a file, which is judged by its content if the extension is unknown or missing.
+const LImageCodec* FindImageCodec(const std::string& path);
 void SetImageCodecs(std::span<const LImageCodec> codecs);  // call it at the start of the program; `codecs` isn't copied
