@@ -1,5 +1,5 @@
-// Keeps the current state of the project on the disk, for recovery after a crash. A separate thread writes it, and
-// skips states that are outdated by the time it gets to them.
+// Keeps the current state of the project on the disk, for recovery after a crash. A separate thread writes it, at most
+// once a second, and skips states that are outdated by then.
 #pragma once
 
 #include <functional>
@@ -15,21 +15,27 @@ class MVRecoveryFile {
 public:
     // Returns the last of the files "000.apj", "001.apj" and so on; "": there is none.
     static std::string Find(const std::string& folder);
+    // Returns the path of the project file to which this state belongs; "" if the project was never saved.
+    static std::string GetProjectPath(const std::string& file);
 
     // Files of an earlier run stay until the first state is written.
     explicit MVRecoveryFile(std::string folder) : folder_(std::move(folder)) {}
     ~MVRecoveryFile();  // deletes the file, since the program ends normally
 
-    void Write(MVSnapshot state);
+    void Write(MVSnapshot state, const std::string& projectPath);
     void Delete();  // if there is nothing to recover any more
-    void Finish();  // waits until the disk has the last state
+    void Finish();  // writes the last state at once, and waits until the disk has it
 
     // Called once if writing fails, with a message for the user. On the main thread.
     std::function<void(const std::string& message)> onFailure;
 
 private:
-    bool TakeNext(MVSnapshot& state);
-    void WriteNow(const MVSnapshot& state);
+    struct State {
+        MVSnapshot snapshot;
+        std::string projectPath;
+    };
+    bool TakeNext(State& state);
+    void WriteNow(const State& state);
     void TellFailure(int error);
 
     const std::string folder_;
@@ -37,7 +43,7 @@ private:
     bool isFailing_ = false;
 
     std::mutex lock_;
-    MVSnapshot next_;
+    State next_;
     bool isWriting_ = false;
     LQueuedNotifyDataHandler mainThread_;
     LThread writer_;

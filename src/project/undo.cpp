@@ -57,7 +57,7 @@ bool MVManagerUndo::KeepState(const MVProject& project, const MVProjectUi* ui) {
         --position_;
         return false;
     }
-    recovery_.Write(now);
+    recovery_.Write(now, projectPath);
     SetPresent(std::move(now));
     return true;
 }
@@ -99,6 +99,6 @@ bool MVManagerUndo::Restore(size_t position, MVProject& project, MVClipboard& cl
     if (!RestoreProject(states_[position].snapshot.GetBytes(), project, ui)) return false;
     clipboard.RestoreCompositionLinks(project);
     position_ = position;
-    recovery_.Write(states_[position].snapshot);
+    recovery_.Write(states_[position].snapshot, projectPath);
     return true;
 }

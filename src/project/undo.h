@@ -18,6 +18,8 @@ public:
     static std::string GetSnapshotFolder();
     // The file with the state after the last edit, undo or redo; "" if there is none, or if the user has saved it.
     static std::string FindLatestSnapshot(const std::string& folder = GetSnapshotFolder());
+    // The file of the project that the snapshot shows; "" if it was never saved.
+    static std::string GetProjectPath(const std::string& snapshot) { return MVRecoveryFile::GetProjectPath(snapshot); }
 
     explicit MVManagerUndo(const std::string& folder = GetSnapshotFolder());
 
@@ -37,6 +39,8 @@ public:
 
     // Called once if the recovery file can't be written, with a message for the user. On the main thread.
     std::function<void(const std::string& message)> recoveryFails;
+
+    std::string projectPath;  // the project's file, which is kept with the recovery file; "" if it was never saved
 
     // The limit for all states together. Beyond it the oldest ones are dropped.
     size_t mostBytes = size_t{1} << 30;

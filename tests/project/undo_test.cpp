@@ -191,7 +191,17 @@ TEST(UndoFolder, FullDisk) {
     composition.backgroundImage = std::make_shared<MVEmbeddedImage>(std::string(200'000, 'x'));
     edit();
     EXPECT_THAT(told, testing::HasSubstr("не осталось места"));
+    EXPECT_EQ(StateOf(MVManagerUndo::FindLatestSnapshot(disk.Folder() + "/autosave")), 3) << "better than none";
     for (int i = 0; i < 4; ++i) EXPECT_TRUE(undo.Undo(project, clipboard, nullptr)) << "it needs no disk";
+    told.clear();
+    {
+        MVManagerUndo first(disk.Folder() + "/first");  // it has no older state that could make room
+        first.Reset();
+        first.recoveryFails = undo.recoveryFails;
+        first.KeepState(project, nullptr);
+        first.FinishWriting();
+    }
+    EXPECT_THAT(told, testing::HasSubstr("не осталось места"));
     SetMainThreadHooks({});
 }
 
@@ -205,9 +215,12 @@ TEST(UndoFolder, LatestSnapshot) {
     {
         MVManagerUndo undo(folder);
         EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(folder), folder + "/001.apj") << "until there is a new one";
+        undo.projectPath = "/home/anna/Фильм.apj";
         undo.KeepState(project, nullptr);
         undo.FinishWriting();
-        EXPECT_NE(ReadWholeFile(MVManagerUndo::FindLatestSnapshot(folder)), "");
+        const std::string latest = MVManagerUndo::FindLatestSnapshot(folder);
+        EXPECT_EQ(LoadProject(task, latest, project), LResult::Done);
+        EXPECT_EQ(MVManagerUndo::GetProjectPath(latest), undo.projectPath);
         EXPECT_FALSE(FileExists(folder + "/000.apj") || FileExists(folder + "/003.apj")) << "they are older";
     }
     EXPECT_FALSE(FileExists(folder)) << "a normal end leaves nothing behind";
