@@ -159,12 +159,15 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         each->viewZoom = view->second.zoom;
         each->previousKeyOverlay = view->second.overlay;
     }
+    for (const auto& change : kept_) change(project_);
     ++step_;
     SetModified(true);
     Notify({MVChange::Replaced});
 }
 
 // The document as a file
+
+void MVEditorSession::SetPath(const std::string& path) { path_ = undo_.projectPath = path; }
 
 void MVEditorSession::SetModified(bool modified) {
     isModified_ = modified;
@@ -181,7 +184,7 @@ void MVEditorSession::CloseProject() {
     project_.ReplaceWith(empty);
     Forget();
     mediaFiles_->Clear();
-    path_.clear();
+    SetPath("");
     SetModified(false);
     Notify({MVChange::Replaced});
 }
@@ -197,7 +200,7 @@ LResult MVEditorSession::OpenProject(LTaskContext& task, const std::string& path
     Forget();
     if (MVSourceComposition* composition = GetComposition()) composition->previousKeyOverlay = false;
     EndEditing(project_);
-    path_ = path;
+    SetPath(path);
     SetModified(isOld);
     Notify({MVChange::Replaced});
     undo_.KeepFirstState(project_, panes_);
@@ -208,7 +211,7 @@ LResult MVEditorSession::OpenSample(LTaskContext& task, const std::string& path)
     const LResult result = OpenProject(task, path);
     if (result != LResult::Done) return result;
     TranslateSampleNames(project_);
-    path_.clear();
+    SetPath("");
     SetModified(false);
     Notify({MVChange::Replaced});
     return result;
@@ -226,7 +229,7 @@ LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& s
 bool MVEditorSession::SaveProject(const std::string& path) {
     const bool isMoved = !path_.empty() && FollowRenamedFolder(project_, path_, path);
     if (!::SaveProject(path, project_, {.ui = panes_, .relativePaths = true})) return false;
-    path_ = path;
+    SetPath(path);
     ++step_;  // the next edit begins a new undo step, and marks the project as modified
     undo_.ProjectSaved();
     SetModified(false);
@@ -243,6 +246,7 @@ void MVEditorSession::Forget() {
     ++step_;
     hoveredObject_ = 0;
     undo_.Reset();
+    kept_.clear();
     clipboard_.Clear();
     render_.Clear();
     PostToMainThread(ReleaseUnusedMemory);  // posted, since the old project is destroyed later

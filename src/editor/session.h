@@ -9,8 +9,10 @@
 //   session.Undo();
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "corelib/base/notifier.h"
 #include "editor/command_table.h"
@@ -87,6 +89,9 @@ public:
     const MVManagerUndo& GetUndoSteps() const { return undo_; }
     void Undo();
     void Redo();
+    // For changes outside the undo steps, such as what is new about the project's media files: undo and redo restore
+    // older states, and then call `change` again.
+    void KeepThroughUndo(std::function<void(MVProject& project)> change) { kept_.push_back(std::move(change)); }
     bool IsRestoring() const { return isRestoring_; }  // true while undo or redo replaces the project
     void EndMerging() { merging_ = {}; }  // the next edit becomes a new undo step, even with the same merge key
     void KeepForRecovery();  // call it before the program exits abruptly; waits until the last edit is on disk
@@ -124,7 +129,8 @@ private:
     int RecordUndoStep(const std::string& name, const std::string& mergeKey);
     void Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboard&, MVProjectUi*));
     void KeepState();  // stores the state after an edit, for recovery after a crash
-    void Forget();     // drops everything that belongs to the previous project
+    void SetPath(const std::string& path);
+    void Forget();  // drops everything that belongs to the previous project
 
     struct Merging {
         std::string key;
@@ -151,6 +157,7 @@ private:
     MVSerial hoveredObject_ = 0;
     MVTool tool_ = MVTool::Select;
     std::map<MVTool, MVToolSettings::Brush> brushes_;
-    int step_ = 0;  // increases with each recorded or restored state
+    std::vector<std::function<void(MVProject&)>> kept_;  // see KeepThroughUndo
+    int step_ = 0;                                       // increases with each recorded or restored state
     Merging merging_;
 };

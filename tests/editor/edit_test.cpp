@@ -8,6 +8,7 @@
 #include "effects/records/object_effects.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
+#include "project/project_items.h"
 #include "tests/editor/editor_test.h"
 #include "tests/support/scratch.h"
 
@@ -29,6 +30,22 @@ TEST_F(MVEditTest, IsAStepOnceSomethingChanges) {
     EXPECT_TRUE(session.IsModified());
     EXPECT_THAT(UndoAll(), ElementsAre("Назвать"));
     EXPECT_EQ(Names(), "левый, правый");
+}
+
+// Undo doesn't bring back the paths of missing files that the user has located.
+TEST_F(MVEditTest, UndoKeepsWhatIsNoStep) {
+    const LImageFormat format(PixelBGRA32, 4, 4);
+    Composition().AppendChild(MVImageSource("/missing.png", format).CreateObject());
+    { MVEdit(session, "Назвать").Change(Object(0)).SetName("раз"); }
+    const auto locate = [format](MVProject& project) {
+        MVImageSource found("/found.png", format);
+        ReplaceMediaFile(project, "/missing.png", found);
+    };
+    locate(session.GetProject());
+    session.KeepThroughUndo(locate);
+    session.Undo();
+    EXPECT_EQ(CollectMediaItems(session.GetProject()).at(0)->path, "/found.png");
+    EXPECT_EQ(Object(0).GetName(), "левый");
 }
 
 TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
