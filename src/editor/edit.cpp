@@ -3,6 +3,23 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/commands/slides.h"
+
+namespace {
+
+// While slides are shown, changes belong to a whole slide: a key at any other time would divide it in two.
+void GoToStartOfSlide(MVEditorSession& session) {
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!session.showsStoryboard || !composition) return;
+    const std::vector<MVSlide> slides = ListSlides(*composition);
+    const int64_t time = composition->currentTime;
+    if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
+    session.GetPlayback().Stop();
+    session.SetCurrentTime(static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start));
+}
+
+}  // namespace
+
 MVEdit::MVEdit(MVEditorSession& session, std::string name, std::string mergeKey)
     : session_(session), name_(std::move(name)), mergeKey_(std::move(mergeKey)) {
     // The changed objects no longer exist. The session notifies the panes of the new project.
@@ -23,6 +40,7 @@ MVProject& MVEdit::ChangeProject() {
 }
 
 void MVEdit::Record(const MVChange& change) {
+    if (!hasChanged_ && change.kind >= MVChange::Object) GoToStartOfSlide(session_);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     news_ = std::max(news_.value_or(MVChange::View), change.kind);

@@ -93,7 +93,10 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
         if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;
         session_.GetPlayback().PlayFrameSound(*session_.GetComposition());
     };
-    slideTimes_.onTimeSet = ruler_.onTimeSet;
+    slideTimes_.onTimeSet = [this] {
+        ruler_.onTimeSet();
+        storyboard_.DeselectOtherSlides();
+    };
     slideTimes_.onPageChanged = storyboard_.onPageChanged = [this] { ShowSlidePage(); };
     slideDrops_.Accept<MVDraggedMedia>([&session](const MVDraggedMedia& media, platform::Point) {
         session.requests.Send(editor::AddFiles{media.paths});
@@ -325,6 +328,7 @@ void MVTimelinePane::StepTime(int frames) {
     if (!session_.showsStoryboard || slides_.slides.empty() || !composition) return StepFrames(session_, frames);
     GoToTime(session_,
              static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(composition->currentTime), frames > 0)));
+    storyboard_.DeselectOtherSlides();
 }
 
 void MVTimelinePane::MoveSelectedObject(bool up) {

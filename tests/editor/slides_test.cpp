@@ -4,6 +4,7 @@
 #include <random>
 
 #include "corelib/text/format.h"
+#include "editor/write_value.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"
 
@@ -20,6 +21,18 @@ protected:
         std::vector<double> times;
         for (const MVSlide& slide : ListSlides(Composition())) times.push_back(slide.start);
         return times;
+    }
+    std::string times() {
+        std::string text;
+        for (const MVObject& each : Composition().Objects()) {
+            text += FormatString("%s %d-%d ", each.GetName(), each.GetStart(), each.GetEnd());
+        }
+        return text;
+    }
+    MVObject* find(const std::string& name) {
+        const std::vector<MVObject*> objects = Composition().ListObjects();
+        const auto found = std::ranges::find(objects, name, &MVObject::GetName);
+        return found == objects.end() ? nullptr : *found;
     }
     LPlainTaskContext task;
 };
@@ -72,13 +85,6 @@ TEST_F(SlidesTest, TakeTheirPicturesAlong) {
         PlaceOnSlides(edit.ChangeProject(), Composition(), objects);
         for (auto& object : objects) Composition().AppendChild(std::move(object));
     };
-    const auto times = [&] {
-        std::string text;
-        for (const MVObject& each : Composition().Objects()) {
-            text += FormatString("%s %d-%d ", each.GetName(), each.GetStart(), each.GetEnd());
-        }
-        return text;
-    };
     add({"a", "b"});
     EXPECT_EQ(times(), "a 0-5000 b 5000-10000 песня 0-10000 ");
     EXPECT_EQ(Object(1).GetTransform().GetScale().constant.x, 5) << "as high as the frame";
@@ -124,6 +130,215 @@ TEST_F(SlidesTest, DoNotShareAnObjectForAFrame) {
     EXPECT_EQ(Names(), "левый");
 }
 
+TEST_F(SlidesTest, GetTheChangesThatAreMadeInTheirMiddle) {
+    for (const double start : {0, 1000, 2000}) position(0).SetKeyAtTime({}, start);
+    session.showsStoryboard = true;
+    session.SetCurrentTime(1400);
+    {
+        MVEdit edit(session, "Переместить объект");
+        WriteValue(edit, Composition(), Object(0), position(0), MVPoint{1, 2});
+    }
+    EXPECT_THAT(starts(), ElementsAre(0, 1000, 2000));
+    EXPECT_EQ(position(0).GetValueAtTime(1000), (MVPoint{1, 2}));
+}
+
+// A show of four photos. The second one fades in, so that it fills two slides; it has a caption. The third one has
+// words that last somewhat longer. A title and music last for the whole show.
+class SlideShow : public SlidesTest {
+protected:
+    SlideShow() {
+        Composition().RemoveChildren();
+        Composition().duration = 16'000;
+        Add<MVObjectShape>("титул", 0, 16'000);
+        Add<MVObjectShape>("подпись", 4500, 7500);
+        for (int i = 0; i < 4; ++i) {
+            photo_.name = std::string(1, static_cast<char>('a' + i));
+            MVObject& photo = Composition().AppendChild(photo_.CreateObject());
+            photo.origin = 4000 * i;
+            photo.duration = 4000;
+            photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        }
+        opacity().SetKeyAtTime(0, 0);
+        opacity().SetKeyAtTime(1, 1000);
+        Composition().AppendChild(MVAudioSource("/слова.wav", 1000, 1, 4600).CreateObject()).origin = 8000;
+        Composition().AppendChild(MVAudioSource("/песня.wav", 1000, 1, 17'000).CreateObject()).duration = 16'000;
+    }
+    template <class T>
+    void Add(const char* name, int64_t start, int64_t end) {
+        T& object = Composition().AppendChild(std::make_unique<T>(name));
+        object.origin = start;
+        object.duration = end - start;
+    }
+    MVNumberParameter& opacity() { return find("b")->GetTransform().GetOpacity(); }
+    MVImageSource photo_{"/a.png"};
+};
+
+TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
+    const std::string before = times();
+    ASSERT_EQ(before,
+              "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
+              "слова 8000-12600 песня 0-16000 ");
+    ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 8000, 12'000));
+    const struct {
+        std::function<LResult()> change;
+        const char* times;
+    } changes[] = {
+        {[&] { return MoveSlide(task, session, 2, 0); },
+         "титул 0-16000 подпись 500-3500 a 4000-8000 b 0-4000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+        {[&] { return MoveSlide(task, session, 0, 1); },
+         "титул 0-16000 подпись 500-3500 a 4000-8000 b 0-4000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+        {[&] { return MoveSlide(task, session, 1, 2); }, before.c_str()},
+        {[&] { return MoveSlide(task, session, 3, 0); },
+         "титул 0-16000 подпись 8500-11500 a 4000-8000 b 8000-12000 c 0-4000 d 12000-16000 слова 0-4600 "
+         "песня 0-16000 "},
+        {[&] { return MoveSlide(task, session, 3, 4); },
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 слова 12000-16600 "
+         "песня 0-16000 "},
+        {[&] { return DeleteSlide(task, session, 0); },
+         "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 "},
+        {[&] { return DeleteSlide(task, session, 3); },
+         "титул 0-12000 подпись 4500-7500 a 0-4000 b 4000-8000 d 8000-12000 песня 0-12000 "},
+        {[&] { return DuplicateSlide(task, session, 0); },
+         "титул 0-20000 подпись 8500-11500 a 1 4000-8000 a 0-4000 b 8000-12000 c 12000-16000 d 16000-20000 "
+         "слова 12000-16600 песня 0-17000 "},
+        {[&] { return SetSlideLength(task, session, 3, 2000); },
+         "титул 0-14000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-10000 d 10000-14000 слова 8000-12600 "
+         "песня 0-14000 "},
+    };
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        EXPECT_EQ(changes[i].change(), LResult::Done);
+        EXPECT_EQ(times(), changes[i].times) << i;
+        EXPECT_EQ(opacity().GetValueAtTime(500), 0.5) << i;
+        EXPECT_EQ(opacity().GetValueAtTime(3000), 1) << i;
+        if (times() != before) session.Undo();
+        ASSERT_EQ(times(), before);
+    }
+}
+
+TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
+    std::vector<std::unique_ptr<MVObject>> added;
+    added.push_back(photo_.CreateObject());
+    EXPECT_EQ(PlaceOnSlides(session.GetProject(), Composition(), added), 1U);
+    EXPECT_EQ(added[0]->GetStart(), 16'000);
+    EXPECT_EQ(times(),
+              "титул 0-21000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
+              "слова 8000-12600 песня 0-17000 ");
+}
+
+TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
+    const struct {
+        const char* name;
+        int64_t start, length;
+        std::function<LResult()> change;
+        int64_t newStart, newEnd;
+    } sounds[] = {
+        {"words for two photos", 4000, 8000, [&] { return MoveSlide(task, session, 1, 0); }, 0, 8000},
+        {"from the start", 0, 9000, [&] { return MoveSlide(task, session, 0, 4); }, 0, 9000},
+        {"until the end", 8000, 8000, [&] { return MoveSlide(task, session, 0, 4); }, 4000, 16'000},
+        {"its photo becomes the last one", 4000, 12'000, [&] { return MoveSlide(task, session, 1, 4); }, 12'000,
+         16'000},
+        {"its photo is deleted", 8000, 8000, [&] { return DeleteSlide(task, session, 3); }, 8000, 12'000},
+    };
+    const auto music = [&]() -> MVObject& { return Object(7); };
+    for (const auto& [name, start, length, change, newStart, newEnd] : sounds) {
+        music().origin = start;
+        music().duration = length;
+        EXPECT_EQ(change(), LResult::Done);
+        EXPECT_EQ(find("песня")->GetStart(), newStart) << name;
+        EXPECT_EQ(find("песня")->GetEnd(), newEnd) << name;
+        session.Undo();
+    }
+}
+
+// Each photo has a caption and words, and every second one a fade. Whatever is done to the slides, all of that stays
+// with its photo, and the photos follow each other without a gap.
+TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
+    Composition().RemoveChildren();
+    session.showsStoryboard = true;
+    std::mt19937 random(7);
+    const auto any = [&](size_t count) { return random() % count; };
+    int last = 0;
+    const auto addPhoto = [&] {
+        const std::string name = std::to_string(++last);
+        std::vector<std::unique_ptr<MVObject>> added;
+        added.push_back(MVImageSource(name + ".png").CreateObject());
+        MVObject& photo = *added[0];
+        MVEdit edit(session, "Добавить файл в проект");
+        const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added);
+        if (last % 2 == 0) {
+            photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+            photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+        }
+        const int64_t start = photo.GetStart();
+        Composition().InsertChild(place, std::move(added[0]));
+        MVObject& caption = Composition().InsertChild(place, std::make_unique<MVObjectShape>("подпись " + name));
+        caption.origin = start + 500;
+        caption.duration = 4000;
+        MVObject& words =
+            Composition().AppendChild(MVAudioSource("слова " + name + ".wav", 1000, 1, 4600).CreateObject());
+        words.origin = start;
+    };
+    for (int i = 0; i < 12; ++i) addPhoto();
+    Composition().AppendChild(MVAudioSource("песня.wav", 1000, 1, 600'000).CreateObject()).duration =
+        Composition().duration;
+    Composition().InsertChild(0, std::make_unique<MVObjectShape>("титул")).duration = Composition().duration;
+
+    const auto isPhoto = [](const MVObject& object) { return object.Type() == MVNodeType::ImageObject; };
+    const auto photosInOrder = [&] {
+        std::vector<MVObject*> photos;
+        for (MVObject& object : Composition().Objects()) {
+            if (isPhoto(object)) photos.push_back(&object);
+        }
+        std::ranges::sort(photos, {}, &MVObject::GetStart);
+        return photos;
+    };
+    for (int step = 0; step < 150; ++step) {
+        const std::vector<MVSlide> slides = ListSlides(Composition());
+        const size_t slide = any(slides.size());
+        const size_t what = any(10);
+        if (what < 5) {
+            (void)MoveSlide(task, session, slide, any(slides.size()));
+        } else if (what == 5 && last < 60) {
+            addPhoto();
+        } else if (what == 6 && photosInOrder().size() > 4) {
+            (void)DeleteSlide(task, session, slide);
+        } else if (what == 7) {
+            (void)SetSlideLength(task, session, slide, 4000.0 + static_cast<double>(any(6000)));
+        } else if (what == 8) {
+            SetObjectDuration(session, photosInOrder()[any(photosInOrder().size())]->Serial(),
+                              4000 + static_cast<int64_t>(any(6000)));
+        } else {
+            session.Undo();
+            if (any(2)) session.Redo();
+        }
+        int64_t time = 0;
+        for (MVObject* const photo : photosInOrder()) {
+            const std::string& name = photo->GetName();
+            const MVObject* const caption = find("подпись " + name);
+            const MVObject* const words = find("слова " + name);
+            ASSERT_TRUE(caption && words) << step << " " << name;
+            ASSERT_EQ(photo->GetStart(), time) << step << " " << name;
+            time = photo->GetEnd();
+            ASSERT_GE(caption->GetStart(), photo->GetStart()) << step << " " << name;
+            ASSERT_LE(caption->GetEnd(), photo->GetEnd()) << step << " " << name;
+            ASSERT_GE(caption->duration, photo->duration / 3) << step << " " << name;
+            ASSERT_EQ(words->GetStart(), photo->GetStart()) << step << " " << name;
+            ASSERT_EQ(words->duration, 4600) << step << " " << name;
+            MVNumberParameter& opacity = photo->GetTransform().GetOpacity();
+            const double first = static_cast<double>(photo->inPoint),
+                         end = first + static_cast<double>(photo->duration);
+            ASSERT_EQ(opacity.GetValueAtTime(first), std::stoi(name) % 2) << step << " " << name;
+            ASSERT_EQ(opacity.GetValueAtTime(end - 1), 1) << step << " " << name;
+        }
+        ASSERT_EQ(Composition().duration, time) << step;
+        ASSERT_EQ(find("титул")->GetEnd(), time) << step;
+        ASSERT_EQ(find("песня")->GetEnd(), time) << step;
+        ASSERT_EQ(Composition().GetChildren().size(), photosInOrder().size() * 3 + 2) << step;
+    }
+}
+
 TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;
@@ -133,15 +348,12 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     }
     PlaceOnSlides(session.GetProject(), Composition(), videos);
     for (auto& video : videos) Composition().AppendChild(std::move(video));
-    const auto times = [&] {
+    const auto all = [&] {
         std::string text;
         for (const MVSlide& slide : ListSlides(Composition())) text += FormatString("%g-%g ", slide.start, slide.end);
-        for (const MVObject& each : Composition().Objects()) {
-            text += FormatString("%s %d-%d ", each.GetName(), each.GetStart(), each.GetEnd());
-        }
-        return text;
+        return text + times();
     };
-    const std::string before = times();
+    const std::string before = all();
     EXPECT_EQ(before, "0-4000 4000-8000 a 0-4000 b 4000-8000 ");
     const struct {
         size_t video;
@@ -154,13 +366,13 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     };
     for (const auto& [video, speed, expected] : changes) {
         SetObjectSpeed(session, Object(video).Serial(), speed);
-        EXPECT_EQ(times(), expected);
+        EXPECT_EQ(all(), expected);
         EXPECT_THAT(session.GetUndoSteps().GetUndoCaption(), testing::EndsWith("Изменить скорость объекта"));
         session.Undo();
-        EXPECT_EQ(times(), before);
+        EXPECT_EQ(all(), before);
     }
     SetObjectDuration(session, Object(0).Serial(), 1500);
-    EXPECT_EQ(times(), "0-1500 1500-5500 a 0-1500 b 1500-5500 ");
+    EXPECT_EQ(all(), "0-1500 1500-5500 a 0-1500 b 1500-5500 ");
 }
 
 // After any operations on random slides, each slide still looks the same.

@@ -28,8 +28,10 @@ class StoryBoard : public EditorSessionTest {
 protected:
     struct Control : MVStoryBoard {
         using MVStoryBoard::MVStoryBoard;
+        using MVStoryBoard::OnKeyDown;
         using MVStoryBoard::OnLButtonDown;
         using MVStoryBoard::OnLButtonUp;
+        using MVStoryBoard::OnMouseMove;
     };
     StoryBoard() {
         SetSplitVariant("MORVANEPlayselslideon", "MORVANEPlayselslideoff", true);
@@ -63,6 +65,17 @@ TEST_F(StoryBoard, AClickDeselectsWhatIsNotOnTheSlide) {
     EXPECT_EQ(Composition().GetSelectedObjects().size(), 2U);
     Click(2, {5, 40});
     EXPECT_THAT(Composition().GetSelectedObjects(), testing::ElementsAre(&Object(0)));
+}
+
+TEST_F(StoryBoard, EscapeTakesADragBack) {
+    for (const bool escapes : {true, false}) {
+        slides_.OnLButtonDown({layout_.GetSlideX(0) + 5, 40});
+        slides_.OnMouseMove({layout_.GetSlideX(2), 40});
+        if (escapes) EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Escape)));
+        slides_.OnLButtonUp({layout_.GetSlideX(2), 40});
+        EXPECT_EQ(Object(1).GetStart(), escapes ? 200 : 0);
+    }
+    EXPECT_EQ(Composition().currentTime, 200) << "it shows the slide that was moved";
 }
 
 TEST_F(StoryBoard, ASlideIsPlayedUpToItsLastFrame) {

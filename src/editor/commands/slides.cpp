@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <optional>
+#include <map>
+#include <span>
 #include <utility>
 
 #include "editor/edit.h"
@@ -36,30 +37,157 @@ struct NewSlide {
 
 struct Arrangement {
     std::vector<MVSlide> before;
+    std::vector<MVSlideRange> groups;  // see GroupSlides
     std::vector<NewSlide> after;
+    MVSlideRange copied;      // those of `before` that are there twice
     bool hasAllKeys = false;  // adds keys even for properties without any; needed if there were no slides
 
-    double GetBegin() const { return before.empty() ? 0 : before.front().start; }
-    double GetEnd() const {
-        double end = GetBegin();
-        for (const NewSlide& slide : after) end += slide.length;
-        return end;
+    double GetBegin() const { return before.front().start; }
+    double GetEnd() const { return GetStart(after.size()); }
+    double GetStart(size_t slide) const {  // of a new slide
+        double time = GetBegin();
+        for (size_t i = 0; i < slide; ++i) time += after[i].length;
+        return time;
     }
 };
 
+struct Span {
+    double start, end;  // in composition time
+};
+
+Span GetSpan(const MVObject& object) {
+    return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd())};
+}
+
+// An object, or a copy of it, on slides that follow each other in the new arrangement.
+struct Piece {
+    Span from, to;  // what is shown of the object, and when
+    std::vector<NewSlide> slides;
+    double begin;         // of these slides, in the new arrangement
+    bool isKept = false;  // true if they were together before, with the same lengths: the object needs no new keys
+};
+
+struct Move {
+    MVSerial object;
+    std::vector<Piece> pieces;  // empty if the slides of the object are deleted
+};
+
+bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
+bool IsPicture(const MVObject& object) {
+    return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
+}
+
+int64_t GetLongest(const MVObject& object) {  // the longest time that the object can be shown or played
+    const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
+    return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
+}
+
+// Differences of up to a frame don't count. Times are rounded to milliseconds.
+double GetTolerance(const MVSourceComposition& composition) { return FrameLength(composition.format.frameRate) + 1; }
+
+// The slides on which something is visible during that time.
+MVSlideRange FindSlides(const std::vector<MVSlide>& slides, const Span& span, double tolerance) {
+    const auto isOn = [&](const MVSlide& slide) {
+        const double shared = std::min(span.end, slide.end) - std::max(span.start, slide.start);
+        return shared > 0 && shared >= std::min({tolerance, (span.end - span.start) / 2, slide.GetLength() / 2});
+    };
+    const auto first = std::ranges::find_if(slides, isOn), last = std::find_if_not(first, slides.end(), isOn);
+    return {static_cast<size_t>(first - slides.begin()), static_cast<size_t>(last - slides.begin())};
+}
+
+// The slides that the object fills; an empty range if it begins or ends within one.
+MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVObject& object, double tolerance) {
+    const Span span = GetSpan(object);
+    const MVSlideRange range = FindSlides(slides, span, tolerance);
+    const bool isFilled = range.Count() > 0 && std::abs(slides[range.first].start - span.start) < tolerance &&
+                          std::abs(slides[range.last - 1].end - span.end) < tolerance;
+    return isFilled ? range : MVSlideRange();
+}
+
+// An object moves with the slides on which it is visible. If they are no longer neighbours, each part gets a copy of
+// it. What is visible on all slides lasts for all of them again.
+std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides, double tolerance) {
+    const std::vector<MVSlide>& before = slides.before;
+    const Span span = GetSpan(object);
+    const MVSlideRange range = FindSlides(before, span, tolerance);
+    if (range.Count() == 0) return {{span, span, {}, slides.GetBegin(), true}};
+    const MVSlideRange& copied = slides.copied;
+    const bool isCopied = range.first >= copied.first && range.last <= copied.last && range.Count() < before.size();
+
+    std::vector<Piece> pieces;
+    double time = slides.GetBegin();
+    bool goesOn = false;  // true if the object is on the slide before, too
+    for (const NewSlide& slide : slides.after) {
+        const double begin = std::exchange(time, time + slide.length);
+        const bool wasOn = std::exchange(goesOn, range.Has(slide.source));
+        if (!goesOn) continue;
+        const bool continues = wasOn && !(isCopied && slide.source == range.first);
+        const MVSlide& source = before[slide.source];
+        const double pace = slide.length / source.GetLength();
+        const Span from{std::max(span.start, source.start), source.end - span.end < tolerance ? source.end : span.end};
+        const Span to{begin + (from.start - source.start) * pace, begin + (from.end - source.start) * pace};
+        if (!continues) pieces.push_back({from, to, {}, begin, before.size() > 1});
+        Piece& piece = pieces.back();
+        piece.isKept &= IsSame(pace, 1) && (!continues || piece.slides.back().source + 1 == slide.source);
+        piece.from.end = from.end;
+        piece.to.end = to.end;
+        piece.slides.push_back(slide);
+    }
+    // The first slide may begin later than the composition.
+    const bool isEarly = span.start < slides.GetBegin() && !pieces.empty() && pieces[0].begin <= slides.GetBegin();
+    if (isEarly) pieces[0].from.start = pieces[0].to.start = span.start;
+    return pieces;
+}
+
+// A sound stays with the slide at which it begins, at its full length. Music that begins with the film stays in place.
+std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides, double tolerance) {
+    const std::vector<MVSlide>& before = slides.before;
+    const Span span = GetSpan(object);
+    const double length = span.end - span.start, end = before.back().end;
+    const Piece all{span, span, slides.after, slides.GetBegin(), before.size() > 1};
+    const auto next = std::ranges::upper_bound(before, span.start + tolerance, {}, &MVSlide::start);
+    if (next == before.begin() || span.start >= end) return {all};
+
+    const auto home = static_cast<size_t>(next - before.begin()) - 1;
+    const MVSlideRange& picture = slides.groups[home];
+    const bool isLast = picture.last == before.size(), reachesEnd = span.end > end - tolerance;
+    const bool lastsForAll = home == 0 && reachesEnd;
+    // Words may last longer than their picture, but not through the next one. What begins with the film may be music.
+    const bool isMostlyOn = isLast || before[picture.last - 1].end - span.start >= 0.75 * length;
+    const double nextEnd = isLast ? end : before[slides.groups[picture.last].last - 1].end;
+    const bool isShort = !lastsForAll && (isMostlyOn || (home > 0 && span.end < nextEnd - tolerance));
+    const auto place = [&](double start) {
+        Piece piece = all;
+        piece.to = {start, !isShort && reachesEnd ? slides.GetEnd() : start + length};
+        return piece;
+    };
+    if (home == 0 && !isShort) {
+        Piece piece = place(span.start);
+        piece.to.end = std::min(piece.to.end, slides.GetEnd());
+        return {piece};
+    }
+    std::vector<Piece> pieces;
+    double time = slides.GetBegin();
+    for (const NewSlide& slide : slides.after) {
+        const double begin = std::exchange(time, time + slide.length);
+        if (slide.source != home || (!isShort && !pieces.empty())) continue;
+        const double lead = std::max(span.start - before[home].start, 0.0);
+        pieces.push_back(place(begin + lead * slide.length / before[home].GetLength()));
+    }
+    if (pieces.empty() && !isShort) pieces.push_back(place(before[home].start));  // it begins with the next slide
+    return pieces;
+}
+
 template <class T>
-void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState) {
+void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& piece, bool isState) {
     using Key = MVAnimationKey<T>;
     const MVKeyedValue<T> old = value;
+    const bool isKeyed = !piece.isKept && (old.HasKeys() || isState || slides.hasAllKeys);
+    if (!old.HasKeys() && !isKeyed) return;
     std::vector<Key> keys;
-    double time = slides.GetBegin();
-    for (const Key& key : old.Keys()) {
-        if (key.time < 0) keys.push_back(key);
-    }
-    for (const NewSlide& slide : slides.after) {
-        const double from = slides.before.empty() ? 0 : slides.before[slide.source].start;
+    const auto copyKey = [&](double from, double to, bool isNeeded) {
         const auto found = std::ranges::find_if(old.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
-        if (!old.HasKeys() && !isState && !slides.hasAllKeys) break;
+        if (found == old.Keys().end() && !isNeeded) return;
         Key key;
         if (found != old.Keys().end()) {
             key = *found;
@@ -67,110 +195,97 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, bool isState)
             key.value = old.GetValueAtTime(from);
             key.flags = old.userData & MVKey::Automatic;
         }
-        key.time = time;
+        key.time = to;
         key.Set(MVKey::Selected, false);
         keys.push_back(std::move(key));
+    };
+    const auto hasKeys = [&](double from, double to) {
+        return std::ranges::any_of(old.Keys(), [=](const Key& key) { return key.time >= from && key.time < to; });
+    };
+    constexpr double kEver = 2.0 * kFarthestTime;
+
+    for (const Key& key : old.Keys()) {
+        if (key.time < 0 && piece.begin <= slides.GetBegin()) keys.push_back(key);
+    }
+    double time = piece.begin;
+    for (const NewSlide& slide : piece.slides) {
+        const double start = slides.before[slide.source].start;
+        copyKey(start, time, isKeyed || (time <= piece.begin && hasKeys(-kEver, start)));
         time += slide.length;
     }
-    // Keys after the last slide move along with it.
-    const double end = slides.before.empty() ? 0 : slides.before.back().end;
-    const bool keepsEnd = !slides.after.empty() && slides.after.back().source + 1 == slides.before.size();
-    for (const Key& key : old.Keys()) {
-        if (slides.before.empty() || key.time < end || !keepsEnd) continue;
-        keys.push_back(key);
-        keys.back().time += time - end;
+    // Keys after the last slide move along with it. After another slide, one is enough to end the way to the next key.
+    const size_t last = piece.slides.empty() ? 0 : piece.slides.back().source;
+    const double end = slides.before[last].end;
+    if (last + 1 < slides.before.size()) {
+        copyKey(end, time, hasKeys(end, kEver));
+    } else if (!piece.slides.empty()) {
+        for (const Key& key : old.Keys()) {
+            if (key.time < end) continue;
+            keys.push_back(key);
+            keys.back().time += time - end;
+        }
     }
 
-    if (keys.empty() && old.HasKeys()) value.DropKeys(slides.GetBegin());
+    if (keys.empty() && old.HasKeys()) value.DropKeys(piece.from.start);
     if (keys.empty()) return;
     value.ReplaceKeys(std::move(keys));
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
-bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
-
-int64_t GetLongest(const MVObject& object) {  // the longest time that the object can be shown or played
-    const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
-    return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
+void SetSpan(MVObject& object, int64_t start, int64_t end) {
+    object.origin = start - object.inPoint;
+    object.duration = std::clamp<int64_t>(end - start, 1, GetLongest(object));
 }
 
-// When an object is visible, in composition time.
-struct Span {
-    int64_t start, end;
-};
-
-struct Move {
-    MVSerial object;
-    bool isOnOneSlide;
-    std::vector<Span> spans;  // one for each copy of the object's only slide; empty if the slide is deleted
-};
-
-// Objects move with the slides on which they are visible. Objects that are visible on all slides stay in place, and so
-// do sounds that play during several slides. An object that reaches into a slide by no more than a frame isn't on it.
-Move PlanMove(const MVObject& object, const Arrangement& slides, double frameRate) {
-    const std::vector<MVSlide>& before = slides.before;
-    const auto start = static_cast<double>(object.GetStart()), end = static_cast<double>(object.GetEnd());
-    const double frame = FrameLength(frameRate) + 1;  // times are rounded to milliseconds
-    const auto isOn = [=](const MVSlide& slide) {
-        const double shared = std::min(end, slide.end) - std::max(start, slide.start);
-        return start < slide.end && end > slide.start &&
-               shared >= std::min({frame, (end - start) / 2, slide.GetLength() / 2});
-    };
-    const auto first = std::ranges::find_if(before, isOn), last = std::find_if_not(first, before.end(), isOn);
-    const auto count = static_cast<size_t>(last - first);
-    const bool isBelow = IsSound(object) && count > 1;
-    Move move{object.Serial(), count == 1 && before.size() > 1, {}};
-    if (count == before.size() || isBelow) {
-        move.spans = {{object.GetStart(), RoundToInteger(slides.GetEnd())}};
-        return move;
-    }
-    if (count == 0) {
-        move.spans = {{object.GetStart(), object.GetEnd()}};
-        return move;
-    }
-    const double lead = std::max(start - first->start, 0.0);
-    const double rest = last[-1].end - end >= frame ? last[-1].end - end : 0;
-    double time = slides.GetBegin();
-    for (const NewSlide& slide : slides.after) {
-        const double from = std::exchange(time, time + slide.length);
-        const MVSlide& source = before[slide.source];
-        if (!isOn(source)) continue;
-        const Span span{RoundToInteger(from + (source == *first ? lead : 0)),
-                        RoundToInteger(time - (source == last[-1] ? rest : 0))};
-        if (move.spans.empty() || move.isOnOneSlide) {
-            move.spans.push_back(span);
-        } else {
-            move.spans[0] = {std::min(move.spans[0].start, span.start), std::max(move.spans[0].end, span.end)};
-        }
-    }
-    return move;
-}
-
-void SetSpan(MVObject& object, const Span& span) {
-    object.origin = span.start - object.inPoint;
-    object.duration = std::clamp<int64_t>(span.end - span.start, 1, GetLongest(object));
-}
-
-void ArrangeKeys(MVObject& object, const Arrangement& slides, int64_t newOrigin) {
+void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
+    if (piece.slides.empty() && piece.isKept) return;  // on none of the slides
+    const int64_t inPoint = RoundToInteger(piece.from.start) - object.origin;
+    const int64_t origin = RoundToInteger(piece.to.start) - inPoint;
     for (const Look& look : kLooks) {
         MVAnimationBase* const parameter = FindParameter(object, look.id);
         if (!parameter) continue;
         parameter->MapKeyTimes(static_cast<double>(-object.origin), 1);
-        VisitParameter(*parameter, [&](auto& value) { Arrange(value, slides, look.isState); });
-        parameter->MapKeyTimes(static_cast<double>(newOrigin), 1);
+        VisitParameter(*parameter, [&](auto& value) { Arrange(value, slides, piece, look.isState); });
+        parameter->MapKeyTimes(static_cast<double>(origin), 1);
     }
+    object.inPoint = inPoint;
+    SetSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
 }
+
+// Copies of objects that are attached to each other are attached to each other, too.
+class Copies {
+public:
+    void Add(const MVObject& original, size_t piece, MVObject& copy) {
+        copyOf_[{&original.GetTransform(), piece}] = &copy.GetTransform();
+    }
+    void LinkParents() {
+        for (const auto& [original, copy] : copyOf_) {
+            const auto parent = copyOf_.find({copy->GetParentTransform(), original.second});
+            if (parent != copyOf_.end()) copy->LinkParent(parent->second);
+        }
+    }
+
+private:
+    std::map<std::pair<const MVTransform*, size_t>, MVTransform*> copyOf_;
+};
 
 using ChangeFirst = std::function<void(MVEdit& edit)>;  // called before the objects are moved
 
-LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, const char* undoName = kUndoName,
+LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, const char* undoName,
               const ChangeFirst& changeFirst = {}) {
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition || composition->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
+    const double tolerance = GetTolerance(*composition);
     std::vector<Move> moves;
     for (const MVObject& object : composition->Objects()) {
-        moves.push_back(PlanMove(object, slides, composition->format.frameRate));
+        Move& move = moves.emplace_back(Move{object.Serial(), {}});
+        if (slides.after.empty()) {  // without slides, the objects stay
+            move.pieces = {{GetSpan(object), GetSpan(object), {}, slides.GetBegin()}};
+        } else {
+            move.pieces =
+                IsSound(object) ? PlaceSound(object, slides, tolerance) : PlaceObject(object, slides, tolerance);
+        }
     }
     const MVSerial serial = composition->Serial();
 
@@ -178,42 +293,65 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     if (changeFirst) changeFirst(edit);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
+    Copies copies;
     for (const Move& move : moves) {
         if (task.ShouldStop()) return LResult::Cancelled;
         MVSourceComposition* const current = session.GetComposition();
         MVObject* const object = current && current->Serial() == serial ? current->FindObject(move.object) : nullptr;
         if (!object) continue;
         edit.Change(*object);
-        if (move.spans.empty()) {
+        if (move.pieces.empty()) {
             edit.ChangeComposition().DeleteObject(*object);
             continue;
         }
-        if (!move.isOnOneSlide) ArrangeKeys(*object, slides, move.spans[0].start - object->inPoint);
-        for (size_t i = 1; i < move.spans.size(); ++i) {
+        for (size_t i = 1; i < move.pieces.size(); ++i) {
             MVObject& copy = edit.ChangeComposition().InsertChild(current->IndexOfChild(*object), CloneNode(*object));
             copy.SetName(current->MakeUniqueObjectName(object->GetName()));
-            SetSpan(copy, move.spans[i]);
+            Place(copy, slides, move.pieces[i]);
+            copies.Add(*object, i, copy);
         }
-        if (duration > 0) SetSpan(*object, move.spans[0]);
+        Place(*object, slides, move.pieces[0]);
     }
+    copies.LinkParents();
     return LResult::Done;
 }
 
+// Afterwards that new slide is shown.
+LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, size_t shown) {
+    const LResult result = Apply(task, session, slides, kUndoName);
+    if (result == LResult::Done) session.SetCurrentTime(static_cast<int64_t>(slides.GetStart(shown)));
+    return result;
+}
+
+auto At(std::vector<NewSlide>& slides, size_t index) { return slides.begin() + static_cast<ptrdiff_t>(index); }
+
 Arrangement KeepAll(const MVEditorSession& session) {
     Arrangement slides;
-    if (session.GetComposition()) slides.before = ListSlides(*session.GetComposition());
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return slides;
+    slides.before = ListSlides(*composition);
+    slides.groups = GroupSlides(*composition, slides.before);
     for (size_t i = 0; i < slides.before.size(); ++i) slides.after.push_back({i, slides.before[i].GetLength()});
     return slides;
 }
 
-// Returns nothing if the object is visible on several slides, or only during part of one, or if no slides are shown.
-std::optional<size_t> FindSlideFilledBy(const MVEditorSession& session, const MVObject& object,
-                                        const std::vector<MVSlide>& slides) {
-    const auto found = std::ranges::find(slides, static_cast<double>(object.GetStart()), &MVSlide::start);
-    if (!session.showsStoryboard || found == slides.end()) return std::nullopt;
-    const double gap = found->end - static_cast<double>(object.GetEnd());
-    const bool isFilled = gap >= 0 && gap < FrameLength(session.GetComposition()->format.frameRate);
-    return isFilled ? std::optional(static_cast<size_t>(found - slides.begin())) : std::nullopt;
+// The slides whose lengths follow the object; an empty range if no slides are shown.
+MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const std::vector<MVSlide>& slides) {
+    if (!session.showsStoryboard) return {};
+    return FindFilledSlides(slides, object, GetTolerance(*session.GetComposition()));
+}
+
+// The longest slide takes the difference, so that fades keep their lengths, unless too little would remain of it.
+void SetLength(std::span<NewSlide> slides, double length) {
+    NewSlide& longest = *std::ranges::max_element(slides, {}, &NewSlide::length);
+    double before = 0;
+    for (const NewSlide& slide : slides) before += slide.length;
+    const double rest = longest.length + length - before;
+    if (rest >= longest.length / 4) {
+        longest.length = rest;
+    } else {
+        for (NewSlide& slide : slides) slide.length = std::max(std::round(slide.length * length / before), 1.0);
+    }
 }
 
 // The object keeps its start, and so do the keys at its start, which make the slide.
@@ -258,37 +396,76 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     return slides;
 }
 
+size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds) {
+    const auto start = [](const MVSlide& slide) { return std::floor(slide.start); };
+    const auto after = std::ranges::upper_bound(slides, milliseconds, {}, start);
+    return after == slides.begin() ? 0 : static_cast<size_t>(after - slides.begin()) - 1;
+}
+
+std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    // Of several pictures on a slide, the one with the fewest slides counts: the others are its background.
+    std::vector<MVSlideRange> pictures(slides.size(), {0, slides.size()}), groups;
+    for (const MVObject& object : composition.Objects()) {
+        if (!IsPicture(object)) continue;
+        const MVSlideRange filled = FindFilledSlides(slides, object, GetTolerance(composition));
+        for (size_t i = filled.first; i < filled.last; ++i) {
+            if (filled.Count() < pictures[i].Count()) pictures[i] = filled;
+        }
+    }
+    for (size_t i = 0; i < slides.size(); ++i) groups.push_back({i, i + 1});
+    for (const MVSlideRange& picture : pictures) {
+        if (picture.Count() == slides.size()) continue;
+        for (size_t i = picture.first; i < picture.last; ++i) {
+            if (picture.Count() > groups[i].Count()) groups[i] = picture;
+        }
+    }
+    return groups;
+}
+
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     Arrangement slides = KeepAll(session);
     if (!slides.before.empty()) return DuplicateSlide(task, session, slides.before.size() - 1);
+    if (!session.GetComposition()) return LResult::Failed;
+    slides.before = {{0, static_cast<double>(std::max<int64_t>(session.GetComposition()->duration, 1))}};
+    slides.groups = {{0, 1}};
     slides.after = {{0, kFirstLength}};
     slides.hasAllKeys = true;
-    return Apply(task, session, slides);
+    return ApplyAndShow(task, session, slides, 0);
 }
 
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
     Arrangement slides = KeepAll(session);
     if (slide >= slides.before.size()) return LResult::Failed;
-    const auto place = slides.after.begin() + static_cast<ptrdiff_t>(slide);
     slides.hasAllKeys = slide + 1 == slides.before.size();
-    slides.after.insert(place + 1, NewSlide(*place));
-    return Apply(task, session, slides);
+    slides.copied = slides.groups[slide];
+    const auto& [first, last] = slides.copied;
+    const std::vector<NewSlide> copies(At(slides.after, first), At(slides.after, last));
+    slides.after.insert(At(slides.after, last), copies.begin(), copies.end());
+    return ApplyAndShow(task, session, slides, last);
 }
 
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
     Arrangement slides = KeepAll(session);
     if (slide >= slides.before.size()) return LResult::Failed;
-    slides.after.erase(slides.after.begin() + static_cast<ptrdiff_t>(slide));
-    return Apply(task, session, slides);
+    const MVSlideRange deleted = slides.groups[slide];
+    slides.after.erase(At(slides.after, deleted.first), At(slides.after, deleted.last));
+    return ApplyAndShow(task, session, slides,
+                        std::min(deleted.first, slides.after.empty() ? 0 : slides.after.size() - 1));
 }
 
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to) {
     Arrangement slides = KeepAll(session);
     if (std::max(from, to) >= slides.before.size() || from == to) return LResult::Failed;
-    const NewSlide moved = slides.after[from];
-    slides.after.erase(slides.after.begin() + static_cast<ptrdiff_t>(from));
-    slides.after.insert(slides.after.begin() + static_cast<ptrdiff_t>(to), moved);
-    return Apply(task, session, slides);
+    const MVSlideRange moved = slides.groups[from], target = slides.groups[to];
+    if (moved.Has(to)) return LResult::Done;
+    const auto first = At(slides.after, moved.first), last = At(slides.after, moved.last);
+    if (from < to) {
+        std::rotate(first, last, At(slides.after, std::max(target.last, moved.last)));
+    } else {
+        std::rotate(At(slides.after, std::min(target.first, moved.first)), first, last);
+    }
+    const auto shown = std::ranges::find(slides.after, from, &NewSlide::source);
+    return ApplyAndShow(task, session, slides, static_cast<size_t>(shown - slides.after.begin()));
 }
 
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds) {
@@ -297,7 +474,7 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     const auto length = static_cast<double>(std::min(RoundToInteger(milliseconds), kFarthestTime));
     if (IsSame(slides.after[slide].length, length)) return LResult::Done;
     slides.after[slide].length = length;
-    return Apply(task, session, slides);
+    return ApplyAndShow(task, session, slides, slide);
 }
 
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
@@ -305,10 +482,10 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
     Arrangement slides = KeepAll(session);
-    const auto slide = FindSlideFilledBy(session, *object, slides.before);
-    if (!slide) return ChangeSpeedInPlace(MVEdit(session, undoName).Change(*object), speed);
+    const MVSlideRange own = FindOwnSlides(session, *object, slides.before);
+    if (own.Count() != 1) return ChangeSpeedInPlace(MVEdit(session, undoName).Change(*object), speed);
 
-    double& length = slides.after[*slide].length;
+    double& length = slides.after[own.first].length;
     length = std::max(std::round(length * std::abs(object->speed / speed)), 1.0);
     LPlainTaskContext task;
     (void)Apply(task, session, slides, undoName,
@@ -320,39 +497,51 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     MVObject* const object = session.FindObject(serial);
     if (!object || duration == object->duration) return;
     // Texts and shapes may be shorter than the image on their slide.
-    const bool isMedia = object->Type() == MVNodeType::ImageObject || object->Type() == MVNodeType::VideoObject;
     Arrangement slides = KeepAll(session);
-    const auto slide = isMedia ? FindSlideFilledBy(session, *object, slides.before) : std::nullopt;
-    if (!slide) {
+    const MVSlideRange own = IsPicture(*object) ? FindOwnSlides(session, *object, slides.before) : MVSlideRange();
+    if (own.Count() == 0) {
         MVEdit(session, undoName).Change(*object).duration = duration;
         return;
     }
-    slides.after[*slide].length = static_cast<double>(duration);
+    SetLength(std::span(slides.after).subspan(own.first, own.Count()), static_cast<double>(duration));
     LPlainTaskContext task;
     (void)Apply(task, session, slides, undoName);
 }
 
-void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
-                   std::span<const std::unique_ptr<MVObject>> added) {
-    std::vector<MVObject*> sounds, last;  // the objects that last until the end of the composition
+size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
+                     std::span<const std::unique_ptr<MVObject>> added) {
+    const double tolerance = GetTolerance(composition);
+    const int64_t before = composition.duration;
+    const auto lastsForAll = [&](const MVObject& object) {
+        const Span span = GetSpan(object);
+        return span.start < tolerance && span.end > static_cast<double>(before) - tolerance;
+    };
+    // With a single picture, nothing tells a title or a background from what belongs to the picture.
+    const bool isShow = std::ranges::any_of(
+        composition.Objects(), [&](const MVObject& object) { return IsPicture(object) && !lastsForAll(object); });
+    std::vector<MVObject*> lasting;
     MVObject* shown = nullptr;
+    size_t place = 0;
     for (MVObject& object : composition.Objects()) {
-        if (object.GetEnd() >= composition.duration) (IsSound(object) ? sounds : last).push_back(&object);
-        if (!IsSound(object)) shown = &object;
+        if ((isShow || IsSound(object)) && lastsForAll(object)) {
+            lasting.push_back(&object);
+            if (!IsSound(object) && !shown) place = composition.IndexOfChild(object) + 1;
+        } else if (!IsSound(object)) {
+            shown = &object;
+            if (object.GetEnd() > before) object.duration = std::max<int64_t>(before - object.GetStart(), 1);
+        }
     }
     // The existing content becomes the first slide.
     if (shown && ListSlides(composition).empty()) {
         shown->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(shown->inPoint));
     }
 
-    int64_t end = shown ? composition.duration : 0;
+    int64_t end = shown ? before : 0;
     for (const auto& object : added) {
         if (IsSound(*object)) {
-            sounds.push_back(object.get());
+            lasting.push_back(object.get());
             continue;
         }
-        for (MVObject* const before : last) SetSpan(*before, {before->GetStart(), end});
-        last = {object.get()};
         object->origin = std::exchange(end, end + object->duration);
         MVTransform& transform = object->GetTransform();
         transform.GetPosition().AddKeyAtTime(0);
@@ -362,5 +551,6 @@ void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         transform.GetScale().constant = {scale, scale};
     }
     if (end > 0) SetCompositionDuration(project, composition, end);
-    for (MVObject* const sound : sounds) SetSpan(*sound, {sound->GetStart(), composition.duration});
+    for (MVObject* const object : lasting) SetSpan(*object, object->GetStart(), composition.duration);
+    return place;
 }

@@ -1,6 +1,5 @@
 // The storyboard shows a composition as a row of slides. A new slide begins wherever a visible property has a key.
-// Slides aren't stored: these functions move the keys, and change the duration of the composition. Objects that are
-// visible on only one slide move with it.
+// Slides aren't stored: these functions move the objects and their keys, and change the duration of the composition.
 #pragma once
 
 #include "corelib/base/result.h"
@@ -13,13 +12,25 @@ struct MVSlide {
     bool operator==(const MVSlide&) const = default;
 };
 
-std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);  // in order of time
+// Slides that follow each other, without the last one.
+struct MVSlideRange {
+    size_t first = 0, last = 0;
+    size_t Count() const { return last - first; }
+    bool Has(size_t slide) const { return slide >= first && slide < last; }
+};
 
-// Each call is one undo step. If the task is stopped, the changes made so far remain. `slide` is an index.
+std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);          // in order of time
+size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds);  // the first one if it is too early
+// An image or video with keys of its own, for example for a fade, fills several slides. They are moved, copied and
+// deleted together. Returns for each slide the ones that it belongs to.
+std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
+
+// Each call is one undo step, and shows the slide that it has changed or made. If the task is stopped, the changes made
+// so far remain. `slide` is an index.
 LResult AddSlide(LTaskContext& task, MVEditorSession& session);  // repeats the last slide, or creates the first one
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
-LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);
+LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 
 // If the storyboard is shown and the object fills a slide, the slide gets the object's new length. A new duration only
@@ -28,6 +39,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
-// end. Sounds play below all slides.
-void PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
-                   std::span<const std::unique_ptr<MVObject>> added);
+// end. Sounds play below all slides. Returns the place of the new objects among the others: behind a title that is
+// visible on all slides.
+size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
+                     std::span<const std::unique_ptr<MVObject>> added);

@@ -202,8 +202,13 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
                              std::make_unique<MVSourceComposition>(name, LAspectRatio{16, 9}, duration));
     }
     MVSourceComposition& composition = edit.ChangeComposition();
+    size_t place = 0;
+    std::optional<int64_t> firstSlide;  // the first new one, which is shown
     if (isSlideShow) {
-        PlaceOnSlides(session_.GetProject(), composition, objects);
+        place = PlaceOnSlides(session_.GetProject(), composition, objects);
+        const auto picture =
+            std::ranges::find_if(objects, [](const auto& object) { return object->Type() != MVNodeType::SoundObject; });
+        if (picture != objects.end()) firstSlide = (*picture)->GetStart();
     } else if (duration > composition.duration) {
         SetCompositionDuration(session_.GetProject(), composition, duration);
     }
@@ -211,9 +216,10 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
     for (auto& object : objects) {
         object->SetName(MakeFreeObjectName(composition, object->GetName()));
         object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
-        composition.InsertChild(0, std::move(object));
+        composition.InsertChild(place, std::move(object));
     }
     edit.End();
+    if (firstSlide) session_.SetCurrentTime(*firstSlide);
     if (hasSound) OfferToHearSound();
 }
 

@@ -17,8 +17,7 @@ int MVSlideLayout::FindSlideAt(double x) const {
 }
 
 int MVSlideLayout::FindSlideAtTime(double milliseconds) const {
-    const auto after = std::ranges::upper_bound(slides, milliseconds, {}, GetStart);
-    return slides.empty() ? -1 : std::max(static_cast<int>(after - slides.begin()) - 1, 0);
+    return slides.empty() ? -1 : static_cast<int>(::FindSlideAtTime(slides, milliseconds));
 }
 
 double MVSlideLayout::ToX(double milliseconds) const {
@@ -27,6 +26,13 @@ double MVSlideLayout::ToX(double milliseconds) const {
     const MVSlide& slide = slides[static_cast<size_t>(found)];
     const double share = slide.GetLength() > 0 ? (milliseconds - slide.start) / slide.GetLength() : 0;
     return GetSlideX(found) + std::clamp(share, 0.0, 1.0) * GetSlideWidth();
+}
+
+double MVSlideLayout::ToTime(double x) const {
+    const int found = FindSlideAt(x);
+    if (found < 0) return 0;
+    const MVSlide& slide = slides[static_cast<size_t>(found)];
+    return slide.start + std::clamp((x - GetSlideX(found)) / GetSlideWidth(), 0.0, 1.0) * slide.GetLength();
 }
 
 double MVSlideLayout::FindNextStart(double milliseconds, bool forward) const {

@@ -20,6 +20,7 @@ struct MVSlideLayout {
     int FindSlideAt(double x) const;  // the nearest slide if there is none at x; -1 if there are no slides
     int FindSlideAtTime(double milliseconds) const;  // the nearest slide, or -1
     double ToX(double milliseconds) const;           // lies outside the page for times that aren't visible
+    double ToTime(double x) const;                   // that of the nearest slide; 0 if there are no slides
     // The start of the next or previous slide, or the end of the last one.
     double FindNextStart(double milliseconds, bool forward) const;
 

@@ -24,27 +24,12 @@ constexpr LGuiColor kBackground{244, 245, 247}, kSelected{221, 230, 248}, kFrame
 constexpr LGuiColor kText{31, 35, 41}, kQuietText{99, 107, 120}, kAccent{43, 107, 227}, kCursor{237, 59, 31};
 constexpr LGuiColor kButton{255, 255, 255}, kHovered{221, 230, 248};
 constexpr double kMargin = 8, kLabelHeight = 22, kButtonSide = 24, kAddSide = 56, kDragDistance = 4;
-constexpr int kFewestSlides = 5;  // on a page
+constexpr double kEdge = 24;       // points at both ends of the row that scroll it
+constexpr int kScrollPause = 300;  // milliseconds
+constexpr int kFewestSlides = 5;   // on a page
 
 bool PlaysSlides() { return IsVariantOn("Playselslide"); }
 bool HasDeleteButton() { return IsVariantOn("Delslidestorybrd"); }
-
-// Otherwise Delete or a drag would change objects of another slide, which the user doesn't see.
-void DeselectOthers(MVEditorSession& session, const MVSlide& slide) {
-    const auto isOther = [&](const MVObject& object) {
-        return static_cast<double>(object.GetStart()) >= slide.end ||
-               static_cast<double>(object.GetEnd()) <= slide.start;
-    };
-    const MVSourceComposition& composition = *session.GetComposition();
-    const MVObject* const edited = composition.GetEditedObject();
-    const bool hasOthers =
-        std::ranges::any_of(composition.GetSelectedObjects(), [&](const MVObject* object) { return isOther(*object); });
-    if (!hasOthers && !(edited && isOther(*edited))) return;
-    MVEdit edit(session, "Снять выделение");
-    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& object) {
-        return object.selected && !isOther(object);
-    });
-}
 
 // The last frame on which the slide is seen. The next slide begins at its end.
 int64_t GetLastFrame(const MVSlide& slide, double frameRate) {
@@ -66,15 +51,14 @@ void MVStoryBoard::Refresh() {
     const MVSerial serial = composition ? composition->Serial() : 0;
     if (std::exchange(shown_, serial) != serial) {
         pictures_.Clear();
-        selected_ = -1;
+        isSelected_ = false;
     }
     std::vector<MVSlide> slides = composition ? ListSlides(*composition) : std::vector<MVSlide>();
-    if (slides != layout_.slides) {  // slides may change during a drag, for example by undo
-        pressed_ = {};
-        isDragging_ = false;
-    }
+    const bool isOther = slides != layout_.slides;
+    if (isOther) EndDrag();  // slides may change during a drag, for example by undo
     layout_.slides = std::move(slides);
-    selected_ = std::min(selected_, layout_.CountSlides() - 1);
+    if (isOther && composition)
+        layout_.ScrollTo(layout_.FindSlideAtTime(static_cast<double>(composition->currentTime)));
     layout_.first = std::clamp(layout_.first, 0, std::max(layout_.CountSlides() + 1 - layout_.perPage, 0));
     if (onPageChanged) onPageChanged();
     Invalidate();
@@ -142,19 +126,25 @@ void MVStoryBoard::Paint(LPaintContext& context) {
     const int end = layout_.first + layout_.perPage;
     for (int i = layout_.first; i < std::min(end, layout_.CountSlides()); ++i) PaintSlide(context, *composition, i);
     if (end > layout_.CountSlides()) PaintAddBox(context);
-    if (isDragging_) {
-        const int place = FindDropPlace(draggedX_);
-        const double x = layout_.GetSlideX(place + (place > pressed_.slide)) - MVSlideLayout::kGap / 2;
-        context.FillRect(kAccent, std::floor(x) - 1, 0, 3, GetHeight());
-    }
+    if (isDragging_) PaintDropPlace(context, *composition);
     const double x = std::floor(layout_.ToX(static_cast<double>(composition->currentTime)));
     if (layout_.CountSlides() > 0 && x >= 0 && x < GetWidth()) context.FillRect(kCursor, x, 0, 1, GetHeight());
+}
+
+void MVStoryBoard::PaintDropPlace(LPaintContext& context, const MVSourceComposition& composition) {
+    const int place = FindDropPlace(draggedX_);
+    const std::vector<MVSlideRange> groups = GroupSlides(composition, layout_.slides);
+    if (groups[static_cast<size_t>(pressed_.slide)].Has(static_cast<size_t>(place))) return;  // it would stay there
+    const MVSlideRange& target = groups[static_cast<size_t>(place)];
+    const double x = layout_.GetSlideX(static_cast<int>(place > pressed_.slide ? target.last : target.first));
+    context.FillRect(kAccent, std::floor(x - MVSlideLayout::kGap / 2) - 1, 0, 3, GetHeight());
 }
 
 void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition& composition, int index) {
     const MVSlide& slide = layout_.slides[static_cast<size_t>(index)];
     const Rect all = GetRect({Part::Picture, index});
-    if (index == selected_) {
+    const bool isSelected = index == FindSelected();
+    if (isSelected) {
         context.FillRect(kSelected, all.x - MVSlideLayout::kGap / 2, 0, layout_.GetPitch(), GetHeight());
     }
     const double aspect = composition.GetAspect(), width = std::min(all.w, all.h * aspect), height = width / aspect;
@@ -167,8 +157,8 @@ void MVStoryBoard::PaintSlide(LPaintContext& context, const MVSourceComposition&
     } else {
         context.FillRect(kBlank, place.x, place.y, place.w, place.h);
     }
-    context.FrameRect(SolidBrush(index == selected_ ? kAccent : kFrame), nullptr, place.x - 0.5, place.y - 0.5,
-                      place.w + 1, place.h + 1, 1);
+    context.FrameRect(SolidBrush(isSelected ? kAccent : kFrame), nullptr, place.x - 0.5, place.y - 0.5, place.w + 1,
+                      place.h + 1, 1);
     const Rect label = GetRect({Part::Length, index});
     context.SetTextColor(kText);
     context.DrawTextFormatted(FormatString("%.3f sec", slide.GetLength() / 1000),
@@ -227,7 +217,29 @@ void MVStoryBoard::OnMouseMove(Point at) {
     if (pressed_.part != Part::Picture) return;
     draggedX_ = at.x;
     isDragging_ = isDragging_ || std::abs(at.x - pressedX_) > kDragDistance;
-    if (isDragging_) Invalidate();
+    if (!isDragging_) return;
+    Invalidate();
+    const bool isAtEnd = at.x < kEdge || at.x >= GetWidth() - kEdge;
+    if (isAtEnd != std::exchange(isAtEnd_, isAtEnd)) isAtEnd ? SetTimer(0, kScrollPause) : KillAllTimers();
+}
+
+void MVStoryBoard::OnTimer(int) {
+    if (!isDragging_ || !isAtEnd_) return;
+    Scroll(draggedX_ < kEdge ? -1 : 1);
+    SetTimer(0, kScrollPause);
+}
+
+void MVStoryBoard::EndDrag() {
+    pressed_ = {};
+    isDragging_ = isAtEnd_ = false;
+    KillAllTimers();
+    Invalidate();
+}
+
+bool MVStoryBoard::OnKeyDown(LKey key) {
+    if (key != LKey(LKey::Escape) || !isDragging_) return false;
+    EndDrag();
+    return true;
 }
 
 void MVStoryBoard::OnLButtonDown(Point at) {
@@ -244,20 +256,14 @@ void MVStoryBoard::OnLButtonDblClk(Point at) {
     OnLButtonDown(at);
 }
 
-void MVStoryBoard::OnCaptureLost() {
-    pressed_ = {};
-    isDragging_ = false;
-    Invalidate();
-}
-
 void MVStoryBoard::OnLButtonUp(Point at) {
     if (!HasCapture()) return;
-    const int from = pressed_.slide, to = std::exchange(isDragging_, false) ? FindDropPlace(at.x) : from;
-    const Spot pressed = std::exchange(pressed_, {});
+    const Spot pressed = pressed_;
+    const int from = pressed.slide, to = isDragging_ ? FindDropPlace(at.x) : from;
     ReleaseMouseCapture();
-    Invalidate();
+    EndDrag();
     if (to != from) {
-        Apply("Добавление слайда раскадровки...", "Добавление объектов", to, [=, this](LTaskContext& task) {
+        Apply("Добавление слайда раскадровки...", "Добавление объектов", [=, this](LTaskContext& task) {
             return MoveSlide(task, session_, static_cast<size_t>(from), static_cast<size_t>(to));
         });
     } else if (HitTest(at) == pressed) {
@@ -271,38 +277,69 @@ void MVStoryBoard::OnRButtonDown(Point at) {
     if (!session_.GetComposition()) return;
     if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) SelectSlide(spot.slide);
     if (!GetSelected()) return;
-    DeselectOthers(session_, *GetSelected());
+    DeselectOtherSlides();
     LMenu menu;
     const auto change = [this](Part part) {
         return [=, this] {
-            if (GetSelected()) Change({part, selected_});
+            if (GetSelected()) Change({part, FindSelected()});
         };
     };
     menu.Add("Удалить этот слайд", change(Part::Delete));
     menu.Add("Дублировать этот слайд", change(Part::Duplicate));
-    menu.Add("Длительность этого слайда...", [this] { EditLength(selected_); });
+    menu.Add("Длительность этого слайда...", [this] { EditLength(FindSelected()); });
     menu.ShowPopupMenuAtMouse(*this);
 }
 
 bool MVStoryBoard::OnMouseWheel(Point, int delta) {
-    const int last = std::max(layout_.CountSlides() + 1 - layout_.perPage, 0);
-    const int first = std::clamp(layout_.first - (delta > 0 ? 1 : -1), 0, last);
-    if (std::exchange(layout_.first, first) != first && onPageChanged) onPageChanged();
+    Scroll(delta > 0 ? -1 : 1);
     return true;
+}
+
+void MVStoryBoard::Scroll(int slides) {
+    const int last = std::max(layout_.CountSlides() + 1 - layout_.perPage, 0);
+    const int first = std::clamp(layout_.first + slides, 0, last);
+    if (std::exchange(layout_.first, first) != first && onPageChanged) onPageChanged();
 }
 
 // Changes
 
+int MVStoryBoard::FindSelected() const {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!isSelected_ || !composition) return -1;
+    return layout_.FindSlideAtTime(static_cast<double>(composition->currentTime));
+}
+
 const MVSlide* MVStoryBoard::GetSelected() const {
-    return selected_ >= 0 && selected_ < layout_.CountSlides() ? &layout_.slides[static_cast<size_t>(selected_)]
-                                                               : nullptr;
+    const int selected = FindSelected();
+    return selected < 0 ? nullptr : &layout_.slides[static_cast<size_t>(selected)];
 }
 
 void MVStoryBoard::SelectSlide(int slide) {
-    selected_ = std::min(slide, layout_.CountSlides() - 1);
-    if (layout_.ScrollTo(selected_) && onPageChanged) onPageChanged();
-    if (const MVSlide* selected = GetSelected()) GoToTime(session_, static_cast<int64_t>(selected->start));
+    const int selected = std::min(slide, layout_.CountSlides() - 1);
+    isSelected_ = selected >= 0;
+    if (!isSelected_) return;
+    if (layout_.ScrollTo(selected) && onPageChanged) onPageChanged();
+    GoToTime(session_, static_cast<int64_t>(layout_.slides[static_cast<size_t>(selected)].start));
     Invalidate();
+}
+
+void MVStoryBoard::DeselectOtherSlides() {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || layout_.slides.empty()) return;
+    const auto time = static_cast<double>(composition->currentTime);
+    const MVSlide slide = layout_.slides[FindSlideAtTime(layout_.slides, time)];
+    const auto isOther = [&](const MVObject& object) {
+        return static_cast<double>(object.GetStart()) >= slide.end ||
+               static_cast<double>(object.GetEnd()) <= slide.start;
+    };
+    const MVObject* const edited = composition->GetEditedObject();
+    const bool hasOthers = std::ranges::any_of(composition->GetSelectedObjects(),
+                                               [&](const MVObject* object) { return isOther(*object); });
+    if (!hasOthers && !(edited && isOther(*edited))) return;
+    MVEdit edit(session_, "Снять выделение");
+    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& object) {
+        return object.selected && !isOther(object);
+    });
 }
 
 void MVStoryBoard::Change(const Spot& spot) {
@@ -310,27 +347,27 @@ void MVStoryBoard::Change(const Spot& spot) {
     switch (spot.part) {
         case Part::Picture:
         case Part::Length: {
-            const bool wasSelected = spot.slide == selected_;
+            const bool wasSelected = spot.slide == FindSelected();
             SelectSlide(spot.slide);
-            if (const MVSlide* const selected = GetSelected()) DeselectOthers(session_, *selected);
-            if (wasSelected) selected_ = -1;
+            DeselectOtherSlides();
+            isSelected_ = !wasSelected;
             return;
         }
         case Part::Delete:
-            return Apply("Удаление слайда раскадровки...", "Удаление объектов", spot.slide,
+            return Apply("Удаление слайда раскадровки...", "Удаление объектов",
                          [=, this](LTaskContext& task) { return DeleteSlide(task, session_, slide); });
         case Part::Duplicate:
-            return Apply("Добавление слайда раскадровки...", "Добавление объектов", spot.slide + 1,
+            return Apply("Добавление слайда раскадровки...", "Добавление объектов",
                          [=, this](LTaskContext& task) { return DuplicateSlide(task, session_, slide); });
         case Part::Add:
-            return Apply("Добавление слайда раскадровки...", "Добавление объектов", spot.slide,
+            return Apply("Добавление слайда раскадровки...", "Добавление объектов",
                          [this](LTaskContext& task) { return AddSlide(task, session_); });
         case Part::Play: {
             SelectSlide(spot.slide);
             const MVSlide* const selected = GetSelected();
             if (!selected) return;
             const MVSlide slide = *selected;
-            DeselectOthers(session_, slide);
+            DeselectOtherSlides();
             const auto start = static_cast<int64_t>(slide.start);
             // A loop shows the last frame for its whole length, and never the one at its end.
             const int64_t end = session_.GetPlayback().IsLooping()
@@ -342,15 +379,15 @@ void MVStoryBoard::Change(const Spot& spot) {
     }
 }
 
-void MVStoryBoard::Apply(const char* status, const char* what, int selected,
+void MVStoryBoard::Apply(const char* status, const char* what,
                          const std::function<LResult(LTaskContext& task)>& change) {
     (void)RunTask(GetWindow(), {.title = "Загрузка раскадровки", .delay = kWaitDelay}, [&](LTaskContext& task) {
         task.SetStatusLine(status);
         task.SetStatusLine(what, 1);
         return change(task);
     });
+    isSelected_ = true;
     Refresh();
-    SelectSlide(selected);
 }
 
 void MVStoryBoard::EditLength(int slide) {
@@ -363,7 +400,7 @@ void MVStoryBoard::EditLength(int slide) {
                                            .frameRate = session_.GetComposition()->format.frameRate},
                                           before);
     if (!length || *length == before) return;
-    Apply("Добавление слайда раскадровки...", "Добавление объектов", slide, [=, this](LTaskContext& task) {
+    Apply("Добавление слайда раскадровки...", "Добавление объектов", [=, this](LTaskContext& task) {
         return SetSlideLength(task, session_, static_cast<size_t>(slide), static_cast<double>(*length));
     });
 }

@@ -1,15 +1,16 @@
 // Shows the composition as a row of slides with their first frames and lengths. The slide under the pointer has
-// buttons. Slides can be dragged to other places.
+// buttons. Slides can be dragged to other places; Escape ends the drag, and the ends of the row scroll it.
 #pragma once
 
 #include <functional>
 
 #include "editor/pane_refresh.h"
 #include "gui/paint/paint_control.h"
+#include "gui/timer_owner.h"
 #include "timeline/storyboard/slide_layout.h"
 #include "timeline/storyboard/slide_pictures.h"
 
-class MVStoryBoard : public LPaintControl {
+class MVStoryBoard : public LPaintControl, private LTimerOwner {
 public:
     // `layout` is shared with the strip of times. `onPageChanged` is called after another page is shown.
     MVStoryBoard(MVEditorSession& session, MVSlideLayout& layout);
@@ -17,6 +18,8 @@ public:
     std::function<void()> onPageChanged;
 
     void Refresh();  // call it when the storyboard becomes visible
+    // Otherwise Delete or a drag would change objects of another slide, which the user doesn't see.
+    void DeselectOtherSlides();
 
 protected:
     void Paint(LPaintContext& context) override;
@@ -27,8 +30,9 @@ protected:
     void OnLButtonDblClk(platform::Point at) override;
     void OnLButtonUp(platform::Point at) override;
     void OnRButtonDown(platform::Point at) override;
-    void OnCaptureLost() override;
+    void OnCaptureLost() override { EndDrag(); }
     bool OnMouseWheel(platform::Point at, int delta) override;
+    bool OnKeyDown(LKey key) override;
 
 private:
     enum class Part { None, Picture, Length, Delete, Duplicate, Play, Add };
@@ -40,26 +44,30 @@ private:
     platform::Rect GetRect(const Spot& spot) const;  // empty if the slide has no such button
     Spot HitTest(platform::Point at) const;
     void Hover(const Spot& spot);
-    int FindDropPlace(double x) const;  // the index that a slide gets if it is dropped at x
+    int FindDropPlace(double x) const;  // the slide whose place the dragged one gets if it is dropped at x
+    void PaintDropPlace(LPaintContext& context, const MVSourceComposition& composition);
+    void EndDrag();
+    void Scroll(int slides);
+    void OnTimer(int) override;  // scrolls while a slide is held at an end of the row
 
     void PaintSlide(LPaintContext& context, const MVSourceComposition& composition, int slide);
     void PaintButton(LPaintContext& context, const Spot& spot, int picture);
     void PaintAddBox(LPaintContext& context);
 
+    int FindSelected() const;            // the slide on the canvas; -1 if it isn't selected
     const MVSlide* GetSelected() const;  // null if there is none
     void SelectSlide(int slide);         // also moves the current time there
     void Change(const Spot& spot);       // does what the button stands for
-    void Apply(const char* status, const char* what, int selected,
-               const std::function<LResult(LTaskContext& task)>& change);
+    void Apply(const char* status, const char* what, const std::function<LResult(LTaskContext& task)>& change);
     void EditLength(int slide);
 
     MVEditorSession& session_;
     MVSlideLayout& layout_;
     MVSlidePictures pictures_{[this] { Invalidate(); }};
-    MVSerial shown_ = 0;  // the composition on show
-    int selected_ = -1;
+    MVSerial shown_ = 0;       // the composition on show
+    bool isSelected_ = false;  // true if the current slide is selected
     Spot hovered_, pressed_;
     double pressedX_ = 0, draggedX_ = 0;
-    bool isDragging_ = false;
+    bool isDragging_ = false, isAtEnd_ = false;
     MVPaneRefresh refresh_;
 };

@@ -5,6 +5,7 @@
 
 #include "corelib/text/format.h"
 #include "gui/paint/pictures.h"
+#include "model/time_math.h"
 
 namespace {
 
@@ -54,12 +55,14 @@ void MVStoryBoardStrip::Paint(LPaintContext& context) {
     context.FillRect(kLine, 0, 0, width, 1);
 }
 
-// Goes to the start of the slide, since a change at any other time would divide the slide in two.
 void MVStoryBoardStrip::SetTimeAt(double x) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || layout_.slides.empty()) return;
-    const int slide = layout_.FindSlideAt(std::clamp(x, 0.0, GetWidth() - 1));
-    const auto time = static_cast<int64_t>(layout_.slides[static_cast<size_t>(slide)].start);
+    const double shown = std::clamp(x, 0.0, GetWidth() - 1);
+    const MVSlide& slide = layout_.slides[static_cast<size_t>(layout_.FindSlideAt(shown))];
+    const auto start = static_cast<int64_t>(slide.start), end = static_cast<int64_t>(slide.end);
+    const int64_t time =
+        std::clamp(TimeOnFrame(layout_.ToTime(shown), composition->format.frameRate), start, std::max(end - 1, start));
     if (time == composition->currentTime) return;
     // Otherwise the sound of the old time would go on.
     if (session_.GetPlayback().IsPlaying()) session_.GetPlayback().Stop();

@@ -1,4 +1,4 @@
-// The strip with the start times of the slides and the current time. Clicks and drags go to the start of a slide.
+// The strip with the start times of the slides and the current time, which the mouse can set.
 #pragma once
 
 #include <functional>
