@@ -14,7 +14,7 @@ constexpr double kRounding = 1e-6;
 constexpr size_t kMostStrokes = 100;  // of an object, since its composition may be shown in several sizes
 
 // Erased discs that are this close, in radii, look like a band.
-constexpr double kLeastGap = 0.5;
+constexpr double kBandGap = 0.75;
 constexpr double kBandRadius = 100, kBandTolerance = 1;  // the size in which the outline of a band is made
 
 // Returns true if the value has changed.
@@ -133,7 +133,7 @@ const platform::Path& MVObjectLook::GetErased(std::vector<MVObject::ErasedDisc> 
     erased_.clear();
     const auto isApart = [](const MVObject::ErasedDisc& a, const MVObject::ErasedDisc& b) {
         const MVPoint way = b.centre - a.centre;
-        return a.radius != b.radius || !(std::hypot(way.x, way.y) <= kLeastGap * a.radius);
+        return a.radius != b.radius || !(std::hypot(way.x, way.y) <= kBandGap * a.radius);
     };
     for (auto first = discs_.begin(); first != discs_.end();) {
         const auto last = std::adjacent_find(first, discs_.end(), isApart);
