@@ -26,10 +26,7 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         if (const MVVertexHit hit = HitTestVertices(view, pointer.at)) {
             return std::make_unique<MVMoveVertices>(view, pointer, hit);
         }
-        if (!pointer.Has(LKey::Shift) && DeselectVertices(composition)) {
-            view.session.Notify({MVChange::Selection});
-            return nullptr;
-        }
+        if (!pointer.Has(LKey::Shift) && DeselectVertices(composition)) view.session.Notify({MVChange::Selection});
         return std::make_unique<MVSelectArea>(view, pointer);
     }
     const bool turns = pointer.Has(LKey::Command);
