@@ -20,7 +20,7 @@ MVCanvas::MVCanvas(MVEditorSession& session)
       bar_(session),
       textEditor_(session),
       toolPanel_(session),
-      drawnShape_(session) {
+      unfinished_(session) {
     bar_.onShowGrid = [this](bool on) { display_.SetGridVisible(on); };
     bar_.onTyped = [this] { TakeKeyboard(); };
     display_.onReleased = [this] { textEditor_.TakeKeyboard(); };

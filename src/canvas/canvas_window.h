@@ -5,8 +5,8 @@
 #include "canvas/bars/hint_bar.h"
 #include "canvas/canvas_tips.h"
 #include "canvas/text_editor.h"
-#include "canvas/tools/drawn_shape.h"
 #include "canvas/tools/tool_panel.h"
+#include "canvas/tools/unfinished_object.h"
 #include "gui/input/drag.h"
 #include "gui/windows/embedded_window.h"
 
@@ -42,7 +42,7 @@ private:
     LDropTarget drops_;
     LTextEditorPanel textEditor_;
     MVToolPanel toolPanel_;
-    MVDrawnShape drawnShape_;
+    MVUnfinishedObject unfinished_;
     std::optional<MVPoint> viewAtSpace_;  // the view's offset when the space bar was pressed
     LConnection freezing_, animatingText_, listening_;
 };

@@ -5,10 +5,10 @@
 #include "canvas/gestures/transform_objects.h"
 #include "canvas/handles.h"
 #include "canvas/snapping.h"
-#include "canvas/tools/drawn_shape.h"
 #include "canvas/tools/select_tool.h"
 #include "canvas/tools/text_tool.h"
 #include "canvas/tools/tools.h"
+#include "canvas/tools/unfinished_object.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
@@ -198,7 +198,7 @@ TEST_F(Gestures, CurvesCanBeCorrectedWhileTheyAreDrawn) {
 }
 
 TEST_F(Gestures, DrawingsEndWhenSomethingElseIsSelected) {
-    const MVDrawnShape drawing(session);
+    const MVUnfinishedObject drawing(session);
     session.commands.Add(ListToolCommands());
     session.commands.Run(session, kCmdPolyline);
     for (const MVPoint place : {MVPoint{-0.2, 0.2}, MVPoint{0.2, 0.2}, MVPoint{0, 0.4}}) Drag(place, {});
@@ -211,6 +211,13 @@ TEST_F(Gestures, DrawingsEndWhenSomethingElseIsSelected) {
     Composition().SelectObject(drawn);
     session.Notify({MVChange::Selection});
     EXPECT_EQ(Names(), "Форма 1, левый, правый") << "nobody would see a single vertex";
+
+    session.SetTool(MVTool::Text);
+    Drag({0.5, 0.4}, {});
+    EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Text);
+    Composition().SelectObject(drawn);
+    session.Notify({MVChange::Selection});
+    EXPECT_EQ(Names(), "Форма 1, левый, правый") << "nor a text without letters";
     EXPECT_TRUE(session.GetTool() == MVTool::Select);
 }
 
@@ -596,6 +603,8 @@ TEST_F(Gestures, AnAreaSelectsWhatItTouches) {
     const MVVertexPath& path = static_cast<MVObjectShape&>(Object(1)).GetVertexPath();
     Drag({0.2, 0.2}, {{0.6, -0.2}, {0.6, 0.05}});
     EXPECT_THAT(path.GetSelection(), ElementsAre(0, 0, 1, 0)) << "it lets go what it has left";
+    Drag({0.2, 0.2}, {{0.35, -0.2}});
+    EXPECT_THAT(path.GetSelection(), ElementsAre(0, 0, 0, 1)) << "another one begins anew";
 }
 
 TEST_F(Gestures, AnimationIsOfferedOnceAndThenFollowsTheKeys) {

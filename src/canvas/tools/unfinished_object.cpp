@@ -1,22 +1,24 @@
-#include "canvas/tools/drawn_shape.h"
+#include "canvas/tools/unfinished_object.h"
 
 #include "canvas/tools/tools.h"
-#include "model/shape_object.h"
+#include "editor/commands/edit_commands.h"
 
-MVDrawnShape::MVDrawnShape(MVEditorSession& session) : session_(session) {
+MVUnfinishedObject::MVUnfinishedObject(MVEditorSession& session) : session_(session) {
     listening_ = session.changed.Connect([this](const MVChange& change) {
         if (change.kind >= MVChange::Selection) OnChange(change.kind == MVChange::Replaced);
     });
 }
 
-void MVDrawnShape::OnChange(bool isReplaced) {
+void MVUnfinishedObject::OnChange(bool isReplaced) {
     MVSourceComposition* const composition = session_.GetComposition();
-    const MVObjectShape* const edited = composition ? composition->GetEditedShape() : nullptr;
-    const MVObjectShape* const last = isReplaced ? nullptr : As<MVObjectShape>(session_.FindObject(shape_));
+    const MVSelectionMode mode = composition ? composition->GetSelectionMode() : MVSelectionMode::Object;
+    const bool isDrawing = mode == MVSelectionMode::Vertices || mode == MVSelectionMode::Text;
+    const MVObject* const edited = isDrawing ? composition->GetEditedObject() : nullptr;
+    const MVObject* const last = isReplaced ? nullptr : session_.FindObject(object_);
     if (last && last == edited) return;
-    const bool isEmpty = last && last->GetVertexPath().GetVertexCount() < 2;
+    const bool isEmpty = last && HoldsNothing(*last);
     if (isEmpty && (last->selected || last == composition->GetEditedObject())) return;  // it is still in use
-    shape_ = edited ? edited->Serial() : 0;
+    object_ = edited ? edited->Serial() : 0;
     if (last && !edited && DrawsPaths(session_.GetTool())) session_.SetTool(MVTool::Select);
     if (!isEmpty) return;
     composition->DeleteObject(*last);

@@ -1,17 +1,17 @@
-// Ends the drawing of a path when the user goes on to something else, such as another object: the tool ends, too, and a
-// single vertex doesn't stay as an invisible object.
+// Ends drawing and typing when the user goes on to something else, such as another object: a tool for paths ends, too,
+// and a shape or text that was only begun doesn't stay as an invisible object.
 #pragma once
 
 #include "editor/session.h"
 
-class MVDrawnShape {
+class MVUnfinishedObject {
 public:
-    explicit MVDrawnShape(MVEditorSession& session);
+    explicit MVUnfinishedObject(MVEditorSession& session);
 
 private:
     void OnChange(bool isReplaced);
 
     MVEditorSession& session_;
-    MVSerial shape_ = 0;  // whose path is being edited
+    MVSerial object_ = 0;  // its path or text is being edited
     LConnection listening_;
 };

@@ -204,12 +204,18 @@ void RemoveSelected(MVEditorSession& session) {
     RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedParts(session);
 }
 
+bool HoldsNothing(const MVObject& object) {
+    if (const auto* shape = As<MVObjectShape>(&object)) return shape->GetVertexPath().GetVertexCount() < 2;
+    const auto* const text = As<MVObjectText>(&object);
+    return text && !text->GetText().HasKeys() && text->GetText().constant.IsEmpty();
+}
+
 void EndEditMode(MVEditorSession& session) {
     MVSourceComposition* const composition = session.GetComposition();
     MVObject* const edited = composition ? composition->GetEditedObject() : nullptr;
     if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
     MVVertexPath* const path = FindEditedPath(*composition);
-    if (path && path->GetVertexCount() < 2) {                         // the user has drawn nothing
+    if (path && HoldsNothing(*edited)) {
         if (session.GetUndoSteps().CanRedo()) return session.Undo();  // the drawing can still be redone
         MVEdit(session, "Завершить редактирование фигуры").ChangeComposition().DeleteObject(*edited);
         return;
@@ -221,8 +227,7 @@ void EndEditMode(MVEditorSession& session) {
         session.Notify({MVChange::Selection, edited->Serial()});
         return;
     }
-    const MVObjectText* const text = As<MVObjectText>(edited);
-    if (text && !text->GetText().HasKeys() && text->GetText().constant.IsEmpty()) {
+    if (As<MVObjectText>(edited) && HoldsNothing(*edited)) {
         edit.ChangeComposition().DeleteObject(*edited);
         return;
     }

@@ -11,6 +11,7 @@ std::vector<MVCommand> ListEditCommands();
 // Removes the smallest selected things: keys, then masks, effects and objects.
 void RemoveSelected(MVEditorSession& session);
 void EndEditMode(MVEditorSession& session);  // selects the edited object as a whole again
+bool HoldsNothing(const MVObject& object);   // true for a shape or a text that was only begun
 
 // These do nothing if the object or composition no longer exists.
 void RenameObject(MVEditorSession& session, MVSerial object, const std::string& name);
