@@ -7,15 +7,17 @@
 
 namespace {
 
-// While slides are shown, changes belong to a whole slide: a key at any other time would divide it in two.
-void GoToStartOfSlide(MVEditorSession& session) {
-    const MVSourceComposition* const composition = session.GetComposition();
-    if (!session.showsStoryboard || !composition) return;
-    const std::vector<MVSlide> slides = ListSlides(*composition);
-    const int64_t time = composition->currentTime;
+// While slides are shown, a change belongs to the whole slide: a key in its middle would divide it in two. So it is
+// made where the slide begins, or where the object appears on it.
+void GoToStartOnSlide(MVEditorSession& session, MVSerial changed) {
+    const MVObject* const object = session.FindObject(changed);
+    if (!session.showsStoryboard || !object) return;
+    const std::vector<MVSlide> slides = ListSlides(*session.GetComposition());
+    const int64_t time = session.GetComposition()->currentTime;
     if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;
+    const auto start = static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start);
     session.GetPlayback().Stop();
-    session.SetCurrentTime(static_cast<int64_t>(slides[FindSlideAtTime(slides, static_cast<double>(time))].start));
+    session.SetCurrentTime(std::clamp(object->GetStart(), start, time));
 }
 
 }  // namespace
@@ -40,7 +42,7 @@ MVProject& MVEdit::ChangeProject() {
 }
 
 void MVEdit::Record(const MVChange& change) {
-    if (!hasChanged_ && change.kind >= MVChange::Object) GoToStartOfSlide(session_);
+    if (!hasChanged_ && change.object) GoToStartOnSlide(session_, change.object);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
     news_ = std::max(news_.value_or(MVChange::View), change.kind);

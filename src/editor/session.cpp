@@ -7,6 +7,7 @@
 #include "corelib/os/memory.h"
 #include "corelib/threads/main_thread.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/slides.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "project/backup.h"
@@ -36,7 +37,10 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
 
     void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeComposition(); }
     void ObjectChanged(const MVObject&) override {}
-    void ObjectsAdded(const MVObject&, int) override { edit.reset(); }
+    void ObjectsAdded(const MVObject&, int) override {
+        if (session.showsStoryboard) MoveSelectedToSlide(*session.GetComposition());
+        edit.reset();
+    }
     void EditDone() override { edit.reset(); }
 
     MVEditorSession& session;

@@ -217,6 +217,21 @@ TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
     }
 }
 
+TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
+    session.showsStoryboard = true;
+    Composition().SelectObject(*find("подпись"));
+    session.GetClipboard().Copy(&Composition());
+    const struct {
+        int64_t time, start, end;
+    } places[] = {{12'000, 12'500, 15'500}, {9000, 8500, 11'500}, {5000, 4500, 7500}};
+    for (const auto& [time, start, end] : places) {
+        session.SetCurrentTime(time);
+        session.GetClipboard().Paste(&Composition());
+        EXPECT_EQ(Object(0).GetStart(), start);
+        EXPECT_EQ(Object(0).GetEnd(), end);
+    }
+}
+
 TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
     std::vector<std::unique_ptr<MVObject>> added;
     added.push_back(photo_.CreateObject());

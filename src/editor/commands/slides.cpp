@@ -508,6 +508,33 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     (void)Apply(task, session, slides, undoName);
 }
 
+void MoveSelectedToSlide(MVSourceComposition& composition) {
+    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
+    const std::vector<MVSlide> slides = ListSlides(composition);
+    if (selected.empty() || slides.empty()) return;
+    const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
+    const auto findSlide = [&](double time) {
+        const MVSlideRange& group = groups[FindSlideAtTime(slides, time)];
+        return Span{slides[group.first].start, slides[group.last - 1].end};
+    };
+    const double tolerance = GetTolerance(composition);
+    const Span to = findSlide(static_cast<double>(composition.currentTime));
+    const auto isThere = [&](const MVObject* object) {
+        const Span span = GetSpan(*object);
+        return span.start < to.end - tolerance && span.end > to.start + tolerance;
+    };
+    if (std::ranges::any_of(selected, isThere)) return;
+    const double first = GetSpan(**std::ranges::min_element(selected, {}, &MVObject::GetStart)).start;
+    const Span from = findSlide(first + tolerance);
+    for (MVObject* object : selected) {
+        const Span span = GetSpan(*object);
+        const double start = to.start + std::min(span.start - from.start, (to.end - to.start) / 2);
+        const double end = start + span.end - span.start;
+        const bool isOnOne = span.end < from.end + tolerance && !IsSound(*object);
+        SetSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, to.end) : end));
+    }
+}
+
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
     const double tolerance = GetTolerance(composition);

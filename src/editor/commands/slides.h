@@ -38,6 +38,10 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 
+// Moves the selected objects to the slide at the current time, if none of them is on it. They keep their distance from
+// the start of the slide, and what was on a single slide stays on one.
+void MoveSelectedToSlide(MVSourceComposition& composition);
+
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
 // end. Sounds play below all slides. Returns the place of the new objects among the others: behind a title that is
 // visible on all slides.
