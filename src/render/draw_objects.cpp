@@ -26,12 +26,12 @@ double SourceTime(const MVObject& object, double time) {
     return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
 }
 
-// Frame times are cut to whole milliseconds, and the speed multiplies this error. Without a tolerance, videos at double
-// speed would skip unevenly, and reversed videos would show their last frame twice.
+// Frame times, and the times at which a clip was cut and placed, are cut to whole milliseconds. Together they may be
+// two milliseconds early, and the speed multiplies this error. Without a tolerance, clips would skip some pictures and
+// show others twice. The video reader tolerates the last millisecond.
 int64_t VideoTime(const MVObject& object, double time, double speed) {
-    const double source = SourceTime(object, time);
-    const double shown = speed > 0 ? std::ceil(source + std::max(speed - 1, 0.0)) : std::floor(source + speed - 2);
-    return RoundToInteger(std::max(shown, 0.0));
+    const double shown = SourceTime(object, time) + 2 * speed - 1;
+    return RoundToInteger(std::max(speed > 0 ? std::ceil(shown) : std::floor(shown), 0.0));
 }
 
 // The size of an image in the frame, before it is rotated.

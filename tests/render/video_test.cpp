@@ -93,3 +93,31 @@ TEST(Video, PlaysEvenlyAtAnySpeed) {
         }
     }
 }
+
+// Users cut recordings into parts, and put these in another order.
+TEST(Video, CutPartsShowEachPictureOnce) {
+    const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
+    const MVMatrix view = {
+        .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
+    LPlainTaskContext task;
+    for (const auto& [rate, name] :
+         {std::pair(24000 / 1001.0, "24000/1001"), {30.0, "30"}, {60000 / 1001.0, "60000/1001"}}) {
+        LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height), rate);
+        const std::string path =
+            TestVideo("cut.mp4", std::string("-an -pix_fmt yuv420p -vf 'setpts=N/(") + name + ")/TB' -r " + name);
+        MVVideoSource source(path, format, TimeOfFrame(kTestVideoFrames, rate));
+        MVSourceComposition composition("Сцена", {16, 9}, 20'000);
+        MVObject& video = composition.AppendChild(source.CreateObject());
+        MVManagerRender render;
+        for (const auto& [cutAt, movedTo] : {std::pair(0, 7), {10, 0}, {17, 100}, {71, 5}, {101, 13}}) {
+            video.inPoint = TimeOfFrame(cutAt, rate);
+            video.origin = TimeOfFrame(movedTo, rate) - video.inPoint;
+            for (int i = 0; i < 12; ++i) {
+                LImageBuffer frame;
+                const int64_t time = TimeOfFrame(movedTo + i, rate);
+                ASSERT_TRUE(render.RenderFrame(task, composition, time, view, kTestVideoSize, frame));
+                EXPECT_EQ(NumberInFrame(frame), cutAt + i) << name << ", from " << cutAt << " to " << movedTo;
+            }
+        }
+    }
+}
