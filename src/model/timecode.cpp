@@ -16,7 +16,8 @@ struct Numbering {
     int64_t dropped = 0;  // numbers left out in each minute, except in every tenth one
 
     explicit Numbering(double frameRate) : perSecond(std::clamp<int64_t>(RoundToInteger(frameRate), 1, 1'000'000)) {
-        if (IsSame(frameRate, 29.97) || IsSame(frameRate, 59.94)) dropped = RoundToInteger(0.066666 * frameRate);
+        const auto isRate = [=](double rate) { return std::abs(frameRate - rate) < 0.001; };  // or 30000/1001 exactly
+        if (isRate(29.97) || isRate(59.94)) dropped = RoundToInteger(0.066666 * frameRate);
     }
 };
 

@@ -11,6 +11,7 @@
 #include "corelib/text/strings.h"
 #include "editor_dialogs/composition/aspect_ratio_dialog.h"
 #include "editor_dialogs/time_dialogs.h"
+#include "media/output/video_plan.h"
 #include "model/editor_presets.h"
 #include "model/time_math.h"
 #include "model/timecode.h"
@@ -237,7 +238,8 @@ bool LCompositionVideoPage::OnOK() {
     }
 
     const bool isOtherRate = GetDecimalValue(kRate) != shownRate_;
-    const double rate = isOtherRate ? GetDecimalValue(kRate) : settings_.frameRate;
+    // 23.98 stands for 24000/1001. Recordings with this rate would get out of step with a composition of exactly 23.98.
+    const double rate = isOtherRate ? GetExactFrameRate(GetDecimalValue(kRate)).ToDouble() : settings_.frameRate;
     const Duration shown = ReadDuration();
     const bool isOtherDuration = shown != shownDuration_;  // another rate alone keeps the length of the film
     const int64_t duration = isOtherDuration ? LimitTime(ToMilliseconds(shown, rate)) : settings_.duration;

@@ -56,7 +56,10 @@ Steps GetTickSteps(const MVTimeScale& scale, double frameRate) {
 }
 
 // Drop-frame time codes skip this many frame numbers at the start of most minutes, to stay in step with the clock.
-int GetDroppedFrames(double frameRate) { return IsSame(frameRate, 29.97) ? 2 : IsSame(frameRate, 59.94) ? 4 : 0; }
+int GetDroppedFrames(double frameRate) {
+    const auto isRate = [=](double rate) { return std::abs(frameRate - rate) < 0.001; };  // or 30000/1001 exactly
+    return isRate(29.97) ? 2 : isRate(59.94) ? 4 : 0;
+}
 
 // Returns the time code that follows `from` after one step. Steps are counted in time codes, not in milliseconds, so
 // that labels stay round numbers where frame numbers are dropped.
