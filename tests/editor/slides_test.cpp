@@ -390,6 +390,18 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     EXPECT_EQ(all(), "0-1500 1500-5500 a 0-1500 b 1500-5500 ");
 }
 
+TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {
+    const auto make = [&](int64_t length) -> MVObject& {
+        MVVideoSource source("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), length);
+        return Composition().AppendChild(source.CreateObject());
+    };
+    MVObject &part = make(60'000), &whole = make(1010);
+    part.duration = 2000;
+    for (const MVObject* clip : {&part, &whole}) SetObjectSpeed(session, clip->Serial(), 0.37);
+    EXPECT_EQ(part.duration, 5400) << "162.16 frames of 30 a second";
+    EXPECT_EQ(whole.duration, 2730) << "81.9 frames, and then there is no more of it";
+}
+
 // After any operations on random slides, each slide still looks the same.
 TEST_F(SlidesTest, AreRearrangedWithoutLosingAnything) {
     std::mt19937 random(5);

@@ -372,6 +372,13 @@ void ChangeSpeedInPlace(MVObject& object, double speed) {
     }
 }
 
+// After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
+void EndOnFrame(MVObject& object, double frameRate) {
+    const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
+    const bool isThere = end > object.GetStart() && end <= object.origin + object.GetFullDuration();
+    if (isThere) object.duration = end - object.GetStart();
+}
+
 }  // namespace
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
@@ -483,7 +490,11 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (!object || IsNearZero(speed)) return;
     Arrangement slides = KeepAll(session);
     const MVSlideRange own = FindOwnSlides(session, *object, slides.before);
-    if (own.Count() != 1) return ChangeSpeedInPlace(MVEdit(session, undoName).Change(*object), speed);
+    if (own.Count() != 1) {
+        MVEdit edit(session, undoName);
+        ChangeSpeedInPlace(edit.Change(*object), speed);
+        return EndOnFrame(*object, session.GetComposition()->format.frameRate);
+    }
 
     double& length = slides.after[own.first].length;
     length = std::max(std::round(length * std::abs(object->speed / speed)), 1.0);

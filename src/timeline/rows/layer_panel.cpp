@@ -163,9 +163,12 @@ std::vector<int64_t> MVLayerPanel::CollectSnapTimes() const {
     std::vector<int64_t> times;
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return times;
+    const double rate = composition->format.frameRate;
     for (MVObject& object : composition->Objects()) {
         if (object.selected) continue;
-        times.insert(times.end(), {object.GetStart(), object.GetEnd()});
+        // A clip may end between two frames, where its source ends. What follows begins on the next one.
+        const int64_t end = TimeOfFrame(FrameSeenAt(object.GetEnd() - 1, rate) + 1, rate);
+        times.insert(times.end(), {object.GetStart(), end});
         for (MVAnimationBase* parameter : CollectParameters(object)) {
             for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
         }
