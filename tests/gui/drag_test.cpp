@@ -76,12 +76,12 @@ TEST(DragTest, GoesToTheInnermostThatTakesIt) {
                   source.dragsEffect = true;
                   user.drag({.tag = 1}, {.tag = 2});
                   EXPECT_FALSE(source.dropped);
-                  user.dropFiles({.tag = 2}, {"/b", "/A", "/c"});
+                  user.dropFiles({.tag = 2}, {"/b10", "/A", "/b9"});
                   user.onMain([&] { onCanvas.DetachAll(); });
                   source.dragsEffect = false;
                   user.drag({.tag = 1}, {.tag = 2});
                   user.onMain([&] { window.DestroyWindow(); });
               }),
               0);
-    EXPECT_THAT(log, ElementsAre("entered", "object 9 at 20", "entered", "left", "files over", "/A", "/b", "/c"));
+    EXPECT_THAT(log, ElementsAre("entered", "object 9 at 20", "entered", "left", "files over", "/A", "/b9", "/b10"));
 }

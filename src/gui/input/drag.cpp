@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "corelib/text/strings.h"
 #include "gui/windows/window.h"
+#include "platform/text.h"
 
 using platform::DragInfo;
 using platform::Point;
@@ -40,9 +40,10 @@ void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&
     kinds_.push_back({kFiles,
                       [this, dropped = std::move(dropped)](const DragInfo& drag, Point at) {
                           std::vector<std::string> paths = drag.paths;
-                          std::sort(paths.begin(), paths.end(),
-                                    [](const std::string& a, const std::string& b) { return CompareNoCase(a, b) < 0; });
                           if (paths.empty()) return;
+                          std::ranges::sort(paths, [](const std::string& a, const std::string& b) {
+                              return platform::collate(a, b, true, true) < 0;  // as file panels list them
+                          });
                           filesDropped_.PostNotifyData([=] { dropped(paths, at); });
                       },
                       moved});
