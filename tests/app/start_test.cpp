@@ -91,6 +91,12 @@ TEST_F(StartTest, LaterOnesHandTheirFilesOver) {
     std::filesystem::current_path(before);
     EXPECT_TRUE(WaitUntilOpened(nearby));
 
+    std::vector<std::string> many;
+    for (int i = 0; i < 150; ++i) many.push_back(JoinPath(home_, std::to_string(i), ".png"));
+    EXPECT_EQ(RunningProgram(many).Wait(), 0);
+    EXPECT_TRUE(WaitFor([&] { return first.Do("tree").find("149.png: Файл не найден.") != std::string::npos; }));
+    first.Do("key Escape");
+
     SendRaw("too short");
     for (const char count : {'\0', '\xFF'}) SendRaw(std::string(4, count) + std::string(33'280, 'x'));
     EXPECT_EQ(RunningProgram().Wait(), 0);
@@ -210,7 +216,7 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
     program.Wait();
 
     for (const char* answer : {"key Escape", "click \"\" 2"}) {  // only this button declines
-        RunningProgram next;
+        RunningProgram next({video});
         if (answer == std::string_view("key Escape")) next.Do("key Escape");  // closes the question about what happened
         EXPECT_TRUE(WaitFor(
             [&] { return next.Do("tree").find("Найден автоматически сохраненный проект") != std::string::npos; }));

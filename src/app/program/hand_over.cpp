@@ -28,7 +28,7 @@ using Clock = std::chrono::steady_clock;
 
 // The option before the path of a file with the arguments, each of which ends with a zero byte.
 constexpr char kListOption[] = "-arguments";
-constexpr size_t kMostArguments = 127;  // later ones are ignored, even at a first start
+constexpr size_t kMostArguments = 127;  // of a message
 constexpr std::chrono::milliseconds kPause(20);
 
 // The message sent over the socket. The answer is one byte; if there is none, the arguments weren't accepted.
@@ -38,7 +38,11 @@ struct Message {
 };
 static_assert(sizeof(Message) == 33'284);
 
-bool Fits(const std::string& argument) { return argument.size() < sizeof Message::arguments[0]; }
+bool Fit(const LArguments& arguments) {
+    return arguments.size() <= kMostArguments && std::ranges::all_of(arguments, [](const std::string& argument) {
+               return argument.size() < sizeof Message::arguments[0];
+           });
+}
 
 Message Pack(const std::string& program, const LArguments& arguments) {
     Message message;
@@ -70,7 +74,7 @@ std::optional<LArguments> Unpack(const Message& message) {
     return arguments;
 }
 
-// A temporary file for arguments that are too long for a message. The destructor deletes it.
+// A temporary file for arguments that are too many or too long for a message. The destructor deletes it.
 class ArgumentFile {
 public:
     explicit ArgumentFile(const LArguments& arguments) {
@@ -155,14 +159,13 @@ LArguments GetStartArguments() {
         arguments.push_back(isPath && argument[0] != '/' ? JoinPath(folder, argument) : argument);
     }
     if (!arguments.empty() && arguments[0] == "-installer") arguments.erase(arguments.begin());
-    if (arguments.size() > kMostArguments) arguments.resize(kMostArguments);
     return arguments;
 }
 
 LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments, int timeoutMs) {
     const auto end = Clock::now() + std::chrono::milliseconds(timeoutMs);
     std::optional<ArgumentFile> file;
-    if (!std::ranges::all_of(arguments, Fits)) file.emplace(arguments);
+    if (!Fit(arguments)) file.emplace(arguments);
     if (file && !file->IsWhole()) return LStart::NoAnswer;
     const Message message = Pack(GetExecutablePath(), file ? LArguments{kListOption, file->Path()} : arguments);
     do {
@@ -179,7 +182,7 @@ LStart HandOverToRunningInstance(RunMarker& marker, const LArguments& arguments,
 
 LResult SendToRunningInstance(LTaskContext& task, const std::string& program, const LArguments& arguments) {
     constexpr int kLongestMs = 15'000;
-    if (!std::ranges::all_of(arguments, Fits) || arguments.size() > kMostArguments) return LResult::Failed;
+    if (!Fit(arguments)) return LResult::Failed;
     const LDescriptor socket = ConnectLocalSocket(program);
     if (!socket) return LResult::Failed;
     const Message message = Pack(program, arguments);
