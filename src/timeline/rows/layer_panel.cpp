@@ -101,17 +101,26 @@ void MVLayerPanel::Rebuild() {
 }
 
 void MVLayerPanel::FindMissingFiles() {
-    // A drag changes objects many times a second, and looking for files on network disks is slow.
+    // A drag changes objects many times a second.
     constexpr std::chrono::seconds kRest(1);
     const auto now = std::chrono::steady_clock::now();
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || now - lookedForFiles_ < kRest) return;
     lookedForFiles_ = now;
-    missing_.clear();
+    std::set<std::string> paths;
     for (const MVObject& object : composition->Objects()) {
         const auto* const source = dynamic_cast<const MVMediaSource*>(object.GetSource());
-        if (source && !FileExists(source->path)) missing_.insert(object.Serial());
+        if (source) paths.insert(source->path);
     }
+    look_.Start({paths.begin(), paths.end()});
+}
+
+void MVLayerPanel::ShowMissingFiles(const std::vector<MVFileLook::File>& files) {
+    std::set<std::string> missing;
+    for (const MVFileLook::File& file : files) {
+        if (file.version == MVManagerFileCache::Version()) missing.insert(file.path);
+    }
+    if (std::exchange(missing_, missing) != missing) Invalidate();
 }
 
 void MVLayerPanel::Unfold(const MVRowId& row, bool unfold) {
@@ -209,7 +218,10 @@ void MVLayerPanel::Paint(LPaintContext& context) {
     if (!composition || lines_.empty()) return PaintHint(context);
     MVRowPainter painter(context, *composition, scale_, dirty);
     painter.areTracksCovered = areTracksCovered_;
-    painter.isFileMissing = [this](const MVObject& object) { return missing_.contains(object.Serial()); };
+    painter.isFileMissing = [this](const MVObject& object) {
+        const auto* const source = dynamic_cast<const MVMediaSource*>(object.GetSource());
+        return source && missing_.contains(source->path);
+    };
     painter.lacksMemory = [this](const MVObject& object) {
         return session_.GetRender().LacksMemoryFor(object.Serial());
     };

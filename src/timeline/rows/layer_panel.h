@@ -12,6 +12,7 @@
 #include "gui/input/drag.h"
 #include "gui/paint/scroll_paint_control.h"
 #include "gui/tool_tip.h"
+#include "project/file_look.h"
 #include "timeline/edge_scroll.h"
 #include "timeline/rows/row_drops.h"
 #include "timeline/rows/row_field.h"
@@ -75,6 +76,7 @@ private:
     void HoverButton(const std::optional<Hit>& hit);       // highlights the button there, if any
     double GetTop(size_t line) const { return tops_[line]; }
     void FindMissingFiles();
+    void ShowMissingFiles(const std::vector<MVFileLook::File>& files);
     void ShowPart(const MVRowId& part);  // unfolds an effect or a mask, and scrolls to it
     void KeepPartsUnfolded(std::vector<MVTimelineLine> parts);
     void ShowTime();
@@ -102,7 +104,7 @@ private:
     std::vector<MVTimelineLine> lines_;
     std::vector<double> tops_;          // the top of each line, and the bottom of the last one
     std::map<MVSerial, int> selected_;  // at the last refresh: places in the stack by object
-    std::set<MVSerial> missing_;        // objects whose media file is missing
+    std::set<std::string> missing_;     // media files
     std::chrono::steady_clock::time_point lookedForFiles_;
     double cursorX_ = 0;       // where the current time was painted last
     int64_t valuesTime_ = -1;  // the time for which the values were painted
@@ -127,4 +129,5 @@ private:
     MVRowField field_{session_, *this};
     LConnection showingParts_, playing_;
     MVPaneRefresh refresh_;
+    MVFileLook look_{[this](const auto& files) { ShowMissingFiles(files); }};
 };
