@@ -1,5 +1,8 @@
 #include "app/changed_files.h"
 
+#include <memory>
+#include <utility>
+
 #include "editor/messages.h"
 #include "platform/events.h"
 #include "platform/menu.h"
@@ -13,57 +16,48 @@ constexpr double kBusyPause = 0.5;  // in seconds; the pause before trying again
 
 MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& controls)
     : session_(session), controls_(controls) {
-    leaving_ = platform::app()->deactivated.Connect([this] { RememberFiles(); });
-    comingBack_ = platform::app()->activated.Connect([this] { FindChangedFiles(); });
-    replacing_ = session.GetProject().willBeReplaced.Connect([this] {
-        if (session_.IsRestoring()) return;
-        savedAt_.clear();
-        read_.clear();
-    });
-    // Undo restores what the project knew about its files earlier. The files haven't changed back, so the project is
-    // updated again.
-    restoring_ = session.changed.Connect([this](const MVChange& change) {
-        if (change.kind != MVChange::Replaced) return;
-        for (const auto& [path, file] : read_) UpdateMediaFile(session_.GetProject(), *file);
-    });
+    // Files that are only in the media bin weren't loaded. Their versions are remembered when the user leaves.
+    leaving_ = platform::app()->deactivated.Connect([this] { look_.Start(ListFiles()); });
+    comingBack_ = platform::app()->activated.Connect([this] { look_.Start(ListFiles()); });
 }
 
-void MVChangedFiles::RememberFiles() {
-    const auto remember = [this](const std::string& path) {
-        std::error_code missing;
-        const auto time = std::filesystem::last_write_time(path, missing);
-        if (!missing) savedAt_.try_emplace(path, time);
-    };
-    for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) remember(item->path);
-    std::ranges::for_each(session_.GetProject().mediaBin.GetPaths(), remember);
+std::vector<std::string> MVChangedFiles::ListFiles() const {
+    std::set<std::string> paths;
+    for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) paths.insert(item->path);
+    for (const std::string& path : session_.GetProject().mediaBin.GetPaths()) paths.insert(path);
+    return {paths.begin(), paths.end()};
 }
 
-void MVChangedFiles::FindChangedFiles() {
-    for (auto& [path, time] : savedAt_) {
-        std::error_code missing;
-        const auto now = std::filesystem::last_write_time(path, missing);
-        if (!missing && std::exchange(time, now) != now) changed_.insert(path);
+void MVChangedFiles::FindChangedFiles(const std::vector<MVFileLook::File>& files) {
+    for (const MVFileLook::File& file : files) {
+        if (session_.GetMediaFiles().HasChanged(file.path, file.version)) changed_.insert(file.path);
     }
-    if (!changed_.empty()) reading_.start(0);
+}
+
+void MVChangedFiles::ReadNow() {
+    LPlainTaskContext task;
+    FindChangedFiles(MVFileLook::LookNow(task, ListFiles()));
+    if (!changed_.empty()) ReadChangedFiles();
 }
 
 void MVChangedFiles::ReadChangedFiles() {
     if (platform::modalWindow() || platform::isMenuOpen() || platform::capture::holder())
         return reading_.start(kBusyPause);
     const std::set<std::string> changed = std::exchange(changed_, {});
-    session_.requests.Send(editor::DoLongTask{"Загрузка файлов", [&](LTaskContext& task) {
-                                                  std::set<std::string> shown;
-                                                  for (const MVMediaSource* item :
-                                                       CollectMediaItems(session_.GetProject())) {
-                                                      if (changed.contains(item->path)) shown.insert(item->path);
-                                                  }
-                                                  for (const std::string& path : shown) {
-                                                      auto file = session_.GetMediaFiles().LoadFile(task, path);
-                                                      if (!file) continue;
-                                                      UpdateMediaFile(session_.GetProject(), *file);
-                                                      read_[path] = std::move(file);
-                                                  }
-                                              }});
+    session_.requests.Send(editor::DoLongTask{
+        "Загрузка файлов", [&](LTaskContext& task) {
+            std::set<std::string> shown;
+            for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) {
+                if (changed.contains(item->path)) shown.insert(item->path);
+            }
+            for (const std::string& path : shown) {
+                const std::shared_ptr<MVMediaSource> file = session_.GetMediaFiles().LoadFile(task, path);
+                if (!file) continue;
+                const auto update = [file](MVProject& project) { UpdateMediaFile(project, *file); };
+                update(session_.GetProject());
+                session_.KeepThroughUndo(update);
+            }
+        }});
     if (MVMediaBin* const bin = controls_.GetMediaBin()) {
         for (const std::string& path : changed) bin->ReadAgain(path);
     }

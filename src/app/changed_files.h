@@ -1,31 +1,33 @@
 // Loads media files again that another program has changed. The files are checked each time the user returns to the
-// editor.
+// editor, and before an export.
 #pragma once
 
-#include <filesystem>
-#include <map>
-#include <memory>
 #include <set>
+#include <string>
+#include <vector>
 
 #include "app/main_controls.h"
 #include "platform/loop.h"
+#include "project/file_look.h"
 
 class MVChangedFiles {
 public:
     MVChangedFiles(MVEditorSession& session, MVMainControls& controls);
 
+    void ReadNow();  // returns when the project has the current state of all files
+
 private:
-    void RememberFiles();
-    void FindChangedFiles();
+    std::vector<std::string> ListFiles() const;
+    void FindChangedFiles(const std::vector<MVFileLook::File>& files);
     void ReadChangedFiles();
 
     MVEditorSession& session_;
     MVMainControls& controls_;
-    // The modification times at the last check. They aren't read again when the user leaves the editor: a file that was
-    // still being written at the last check then counts as changed at the next one.
-    std::map<std::string, std::filesystem::file_time_type> savedAt_;
-    std::set<std::string> changed_;                               // files to load again
-    std::map<std::string, std::unique_ptr<MVMediaSource>> read_;  // files loaded again since the project was opened
+    std::set<std::string> changed_;  // files to load again
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
-    LConnection leaving_, comingBack_, replacing_, restoring_;
+    LConnection leaving_, comingBack_;
+    MVFileLook look_{[this](const auto& files) {
+        FindChangedFiles(files);
+        if (!changed_.empty()) reading_.start(0);
+    }};
 };

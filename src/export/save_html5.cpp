@@ -47,6 +47,7 @@ void SaveHtml5Command(MVEditorSession& session, LWindow& window, const MVExportH
     MVHtml5ExportSettings settings;
     settings.Load();
     const bool accepted = ShowHtml5ExportSettings(&window, settings, session.GetComposition()->GetAspect());
+    if (accepted) host.readChangedFiles();
     if (accepted && session.GetComposition() && Export(session, window, settings) == LResult::Cancelled) return;
     IncrementUsageCounter("exphtml5");
 }

@@ -99,7 +99,7 @@ bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportH
     if (!CheckLength(window, *session.GetComposition()) || !host.prepare() || !session.GetComposition()) return false;
 
     const MVSourceComposition& composition = *session.GetComposition();
-    const MVMediaWatch media(composition);
+    MVMediaWatch media(composition);
     const int64_t length = GetLastEnd(composition);
     const MVExportSource source{.size = FitComposition(composition, kDetectedSize),
                                 .frameRate = composition.format.frameRate,
@@ -123,6 +123,9 @@ bool SaveVideoCommand(MVEditorSession& session, LWindow& window, const MVExportH
     settings.SaveRemembered();
     if (settings.output.kind != LOutputKind::None && !isForClipvane)
         WriteSettingNumber(kOutputProfile, kKindKey, static_cast<int>(settings.output.kind));
+    host.readChangedFiles();
+    media.FilesChanged();
+    if (!session.GetComposition()) return false;
     MVExportJob job(session.GetProject(), session.GetFileCache(), settings);
     job.media = media;
     const LResult result = RunExportWithProgress(&window, job, host.services);

@@ -9,6 +9,8 @@
 
 struct MVExportHost {
     std::function<bool()> prepare = [] { return true; };  // called before the wizard; false cancels the export
+    // Called after the wizard, since files may have changed while it was open.
+    std::function<void()> readChangedFiles = [] {};
     MVExportServices services;
 };
 

@@ -181,8 +181,8 @@ TEST_F(PanesTest, UndoKeepsTheSizeOfAPhotoThatOthersHaveCut) {
         user.click(Row(0));
         user.key("Right");
         user.onMain([&] {
-            platform::app()->deactivated.Notify();
-            save(200);
+            save(
+                200);  // without another check before, as if the photo had come by drag and drop from the other program
             platform::app()->activated.Notify();
         });
         EXPECT_TRUE(user.waitFor([&] { return width() == 200; }));

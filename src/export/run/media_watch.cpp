@@ -29,6 +29,13 @@ void MVMediaWatch::Files::Add(const MVSourceComposition& composition) {
     }
 }
 
+void MVMediaWatch::FilesChanged() {
+    for (auto& [path, size] : files_->sizes) {
+        const int64_t now = GetFileSize(path);
+        if (now >= 0) size = now;
+    }
+}
+
 // A file that is being copied or cut off is there, but shorter.
 bool MVMediaWatch::Files::AreThere() {
     for (const auto& [path, size] : sizes) {

@@ -20,6 +20,8 @@ public:
     // Files that are missing already may stay out of the video, since the user has been told.
     explicit MVMediaWatch(const MVSourceComposition& composition);
 
+    void FilesChanged();  // call it after changed files were read; those that are gone still count as lost
+
     LMediaSourceRef Watch(LMediaSourceRef video) const;
     const std::string& GetLostFile() const { return files_->lost; }  // ask when the video isn't being read
 
