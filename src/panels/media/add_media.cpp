@@ -132,13 +132,20 @@ void MVAddMedia::FindMissingFiles() {
         if (!found || found->empty()) return;
         std::vector<std::string> paths;
         for (const auto& [before, now] : *found) paths.push_back(now);
-        const Items items = Load(paths, "Загрузка файлов");
+        Items items = Load(paths, "Загрузка файлов");
         TellWhatFailed();
         if (items.empty()) return;
+        const std::vector<std::shared_ptr<MVMediaSource>> files(std::make_move_iterator(items.begin()),
+                                                                std::make_move_iterator(items.end()));
         bool fits = true;
         for (const auto& [before, now] : *found) {
             const auto place = static_cast<size_t>(std::ranges::find(paths, now) - paths.begin());
-            if (place < items.size()) fits &= ReplaceMediaFile(project, before, *items[place]);
+            if (place >= files.size()) continue;
+            const auto replace = [path = before, file = files[place]](MVProject& state) {
+                return ReplaceMediaFile(state, path, *file);
+            };
+            fits &= replace(project);
+            session_.KeepThroughUndo(replace);
         }
         session_.SetModified(true);
         session_.Notify({MVChange::Structure});
