@@ -1,14 +1,20 @@
 #include "panels/media/bin_files.h"
 
+#include "audio/files/open.h"
 #include "corelib/files/path.h"
+#include "corelib/text/strings.h"
 #include "imaging/files/image_file.h"
 #include "media/file_types.h"
-#include "project/project_file.h"
+#include "media/open.h"
 
 MVMediaKind GetMediaKind(const std::string& path) {
-    if (IsAudioExtension(path)) return MVMediaKind::Sound;
-    if (FileTypeFromExtension(PathExtension(path))) return MVMediaKind::Photo;
-    return IsVideoExtension(path) ? MVMediaKind::Video : MVMediaKind::Unknown;
+    const std::string extension = PathExtension(path);
+    const bool isRawSound = EqualNoCase(extension, ".raw") && FindRawAudioKind(path);  // or else a photo
+    if (IsAudioExtension(path) || isRawSound) return MVMediaKind::Sound;
+    if (FileTypeFromExtension(extension)) return MVMediaKind::Photo;
+    if (IsVideoExtension(path)) return MVMediaKind::Video;
+    if (FindImageCodec(path)) return MVMediaKind::Photo;
+    return extension.empty() && HoldsVideoOrSound(path) ? MVMediaKind::Video : MVMediaKind::Unknown;
 }
 
 const char* GetMediaKindName(MVMediaKind kind) {

@@ -4,5 +4,6 @@
 #include <string>
 
 enum class MVMediaKind { Unknown, Sound, Photo, Video };
-MVMediaKind GetMediaKind(const std::string& path);  // judged by the extension
-const char* GetMediaKindName(MVMediaKind kind);     // for example "Аудио"
+// Judged by the extension, or by the content if the extension doesn't tell.
+MVMediaKind GetMediaKind(const std::string& path);
+const char* GetMediaKindName(MVMediaKind kind);  // for example "Аудио"
