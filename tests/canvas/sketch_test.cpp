@@ -97,7 +97,8 @@ TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
 
 class SketchesTest : public EditorSessionTest {
 protected:
-    std::string AddAndSave(bool save) {
+    enum class Place { Nowhere, File, Cloud };
+    std::string AddAndSave(Place place) {
         LWindow window;
         MVSketchContainer sketches(session, window);
         LImageBuffer image(PixelBGRA32, 1280, 720, LAlpha::Premultiplied);
@@ -105,17 +106,18 @@ protected:
         EXPECT_TRUE(sketches.AddSketch(image));
         const std::string path = static_cast<MVMediaSource*>(Object(0).GetSource())->path;
         EXPECT_TRUE(FileExists(path));
-        if (save) EXPECT_TRUE(session.SaveProject(ScratchFolder() + "/a.apj"));
+        if (place == Place::File) EXPECT_TRUE(session.SaveProject(ScratchFolder() + "/a.apj"));
+        if (place == Place::Cloud) sketches.KeepUsed();
         return path;
     }
 };
 
 TEST_F(SketchesTest, StayWithTheProjectThatShowsThem) {
     RegisterImageCodecs();
-    const std::string lost = AddAndSave(false);
-    EXPECT_FALSE(FileExists(lost));
+    EXPECT_FALSE(FileExists(AddAndSave(Place::Nowhere)));
     session.Undo();
-    const std::string kept = AddAndSave(true);
-    EXPECT_TRUE(FileExists(kept));
+    EXPECT_TRUE(FileExists(AddAndSave(Place::Cloud)));
+    session.Undo();
+    EXPECT_TRUE(FileExists(AddAndSave(Place::File)));
     EXPECT_EQ(UndoAll().front(), "Добавить эскиз в проект");
 }
