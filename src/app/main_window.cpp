@@ -10,6 +10,7 @@
 #include "canvas/character/character_wizard.h"
 #include "canvas/tools/tools.h"
 #include "corelib/base/clock.h"
+#include "corelib/files/path.h"
 #include "corelib/os/program.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
@@ -55,11 +56,10 @@ bool EndsTool(int command, MVTool tool) {
 
 MainDialog::MainDialog() {
     recovery_.Attach(session_);
-    recovery_.onNothingRecovered = [this] { startUp_.NothingRecovered(); };
-    recovery_.onRecovered = [this] { media_.FindMissingFiles(); };
     session_.SetPanes(&controls_);
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
+    files_.readChangedFiles = [this] { changedFiles_.ReadNow(); };
     files_.sampleOpened = [this] { startUp_.SampleOpened(); };
     if (controls_.GetMediaBin()) media_.showBin = [this] { controls_.ShowMediaBin(); };
     notifications_.show = [this](const std::string& text, const auto& buttons, int closeCommand) {
@@ -113,9 +113,21 @@ void MainDialog::Layout(platform::Rect area) {
 }
 
 void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
-    if (arguments.empty()) return startUp_.StartedWithoutDocument();
-    startUp_.HasDocument();
-    files_.OpenDocuments(arguments);
+    const bool hasDocument = !arguments.empty();
+    hasDocument ? startUp_.HasDocument() : startUp_.StartedWithoutDocument();
+    const bool isRecovered = recovery_.Offer();
+    if (isRecovered) {
+        files_.LetSoundBeHeard();
+        media_.FindMissingFiles();
+        if (hasDocument) {  // it isn't opened over the recovered changes
+            infoBar_.Show(FormatString("Вместо «%s» открыт восстановленный проект с последними изменениями.",
+                                       GetFileName(arguments.back())));
+        }
+    } else if (hasDocument) {
+        files_.OpenDocuments(arguments);
+    }
+    const bool hasRecording = IsCreated() && OfferInterruptedRecording(session_, *this);
+    if (!isRecovered && !hasDocument && !hasRecording) startUp_.NothingRecovered();
 }
 
 void MainDialog::ShowOptions() {
@@ -151,6 +163,7 @@ void MainDialog::AddCommands() {
     const auto makeDiscPage = [](const MVExportContext& context) { return std::make_unique<LDiscExportPage>(context); };
     const MVExportHost exportHost = {
         .prepare = [this] { return files_.PrepareExport(); },
+        .readChangedFiles = files_.readChangedFiles,
         .services = {.uploads = MakeUploadService(makeUploadPage), .discs = MakeDiscService(makeDiscPage)}};
     commands.Add(ListExportCommands(*this, exportHost));
     commands.Add({GetHtml5Command(*this, exportHost)});

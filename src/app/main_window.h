@@ -41,7 +41,6 @@ public:
     void TearDown() override;
     void Layout(platform::Rect area) override;
     bool CanCancel() override { return files_.CanClose(); }
-    void OnActivate() override { recovery_.OfferSoon(); }
 
     void OnCommand(int id, int notifyCode) override;
     void UpdateControls() override;

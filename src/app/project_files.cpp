@@ -1,12 +1,14 @@
 #include "app/project_files.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <limits>
 
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include "app/program/low_disk_space.h"
+#include "app/recovery.h"
 #include "app/start/samples_dialog.h"
 #include "app/start/start_up.h"
 #include "corelib/files/copy.h"
@@ -48,10 +50,11 @@ bool IsProtected(const std::string& path) { return FileExists(path) && access(pa
 std::string DescribeWriteProblem(const std::string& path) {
     const std::string folder = GetParentFolder(path);
     if (!IsFolder(folder)) return "Папка не найдена:\n" + folder;
-    if (!IsFolderWritable(folder)) return "Нет прав на запись в папку:\n" + folder;
+    if (!IsFolderWritable(folder) && errno != EIO) return "Нет прав на запись в папку:\n" + folder;
     if (IsProtected(path)) return "Файл защищен от записи:\n" + path;
     if (FileExists(path) && IsFileBeingWritten(path)) return "Файл занят другой программой:\n" + path;
-    return path;
+    if (GetFreeMegabytes(folder) == 0) return "На диске не осталось места:\n" + folder;
+    return "Диск не принимает данные:\n" + folder;
 }
 
 // Copies a project with an older file layout before it is saved, since older versions can't read the new layout.
@@ -216,6 +219,7 @@ bool MVProjectFiles::SaveTo(const std::string& path) {
     }
     if (!session_.SaveProject(path)) return fail();
     version_ = GetFileVersion(path);
+    MVRecovery::ForgetOutdated(path);
     if (infoBar_.Offers(kCmdFreeDiskSpace)) infoBar_.Hide();
     recentFiles_.AddRecentFile(path);
     return true;
@@ -371,7 +375,8 @@ void MVProjectFiles::AddFiles(const std::vector<std::string>& paths) {
 
 // Returns true if the video has been made.
 bool MVProjectFiles::HandBack() {
-    return ExportToClipvane(session_, window_, {.prepare = [this] { return PrepareExport(); }});
+    return ExportToClipvane(session_, window_,
+                            {.prepare = [this] { return PrepareExport(); }, .readChangedFiles = readChangedFiles});
 }
 
 bool MVProjectFiles::CanClose() {

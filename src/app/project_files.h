@@ -21,6 +21,7 @@ public:
     std::function<void(const std::vector<std::string>& paths)> addMedia;  // called with files to add to the project
     std::function<void()> findMissingMedia;  // asks the user where missing media files are now
     std::function<void()> sampleOpened;
+    std::function<void()> readChangedFiles;  // reads media files again that other programs have changed
 
     std::vector<MVCommand> ListCommands();
 
@@ -29,6 +30,7 @@ public:
     bool MayOpen() const { return fileCommandsEnabled_; }
     // Opens a project as if it had never been saved; the file isn't needed afterwards.
     bool OpenCopy(const std::string& path);  // false if the old project is still open
+    void LetSoundBeHeard();                  // call it after a project with sound was opened
     bool AskToSave();                        // false if the project has to stay open
     bool CanClose();                         // false if the program has to go on running
 
@@ -51,7 +53,6 @@ private:
     void ChooseSample();
     bool OpenProjectFile(const std::string& path, bool addToRecent);
     bool RunOpening(const std::string& path, const std::function<LResult(LTaskContext& task)>& open);
-    void LetSoundBeHeard();
     bool Save();
     bool SaveAs();
     bool SaveTo(const std::string& path);

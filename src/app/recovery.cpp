@@ -1,5 +1,10 @@
 #include "app/recovery.h"
 
+#include <algorithm>
+#include <filesystem>
+#include <utility>
+#include <vector>
+
 #include <unistd.h>
 
 #include "app/recent_files.h"
@@ -18,13 +23,12 @@ constexpr int kAskAgain = 3;  // the answer if the user presses Escape
 
 constexpr std::string_view kStash = "stashed autosave", kExtension = ".apj";
 
-// Returns the latest snapshot that was kept for the next start, or "" if there is none.
-std::string FindLatestStash() {
-    std::string latest;
-    for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*.apj"); entry.Next();) {
-        if (latest.empty() || GetTimeOfChange(entry.Path()) > GetTimeOfChange(latest)) latest = entry.Path();
-    }
-    return latest;
+// The snapshots that are kept for the next start.
+std::vector<std::string> ListStashes() {
+    std::vector<std::string> stashes;
+    for (LDirectoryIterator entry(GetAppDataFolder(), "stashed autosave*.apj"); entry.Next();)
+        stashes.push_back(entry.Path());
+    return stashes;
 }
 
 }  // namespace
@@ -34,19 +38,8 @@ void MVRecovery::Attach(MVEditorSession& session) {
     recording_ = session.willRecord.Connect([this] { Postpone(); });
 }
 
-void MVRecovery::OfferSoon() {
-    if (isPending_) offer_.start(0);
-}
-
-void MVRecovery::RecoverAutosavedProject() {
-    if (!isPending_ || !window_.IsActive()) return;
-    isPending_ = false;
-    const std::function<void()>& next = OfferLatestSnapshot() ? onRecovered : onNothingRecovered;
-    if (next) next();
-}
-
-// Returns true if the project has been opened again.
-bool MVRecovery::OfferLatestSnapshot() {
+bool MVRecovery::Offer() {
+    if (!std::exchange(isPending_, false)) return false;
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return false;
     LMessageBox question{.message = "Morvane Редактор анимации",
@@ -75,7 +68,16 @@ void MVRecovery::StashLastAutosave() {
 }
 
 void MVRecovery::RestoreStashedAutosave() {
-    const std::string stash = FindLatestStash();
-    if (stash.empty()) return;
-    if (ReplaceFileSafely(stash, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"))) unlink(stash.c_str());
+    const std::vector<std::string> stashes = ListStashes();
+    const auto latest = std::ranges::max_element(stashes, {}, GetTimeOfChange);
+    if (latest == stashes.end()) return;
+    if (ReplaceFileSafely(*latest, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"))) unlink(latest->c_str());
+}
+
+void MVRecovery::ForgetOutdated(const std::string& project) {
+    for (const std::string& stash : ListStashes()) {
+        std::error_code isMissing;
+        if (std::filesystem::equivalent(MVManagerUndo::GetProjectPath(stash), project, isMissing))
+            unlink(stash.c_str());
+    }
 }

@@ -258,25 +258,54 @@ TEST_F(ProjectTest, RecentOnesStandInTheMenu) {
     EXPECT_EQ(ReadSetting("RecentFileList", "File1"), "");
 }
 
-// Recovery waits until the user has closed the document that the program was started with.
-TEST_F(ProjectTest, WhatWasLeftBehindOutlastsAnotherProject) {
-    const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
+// A document that the program was started with is never opened over the recovered work.
+TEST_F(ProjectTest, RecoveryComesBeforeAnythingElse) {
+    const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"), other = MakeProject("Другой.apj");
     std::filesystem::copy_file(MakeProject(), left);
     { const MainDialog closedBeforeItCouldAsk; }
     MVRecovery::StashLastAutosave();  // as a crashed run leaves it
     std::filesystem::remove(left);
     { const MainDialog closedAsUsual; }
-    Run({MakeProject("Другой.apj")}, [&](Driver& user) {
+    Run({other}, [&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("Найден автоматически сохраненный проект"));
+        user.key("Escape");  // asks again at the next start
+        EXPECT_THAT(Title(), HasSubstr("Другой.apj"));
         user.key("Ctrl+A");
         user.key("Ctrl+Backspace");
     });
-    Run({}, [&](Driver& user) {
-        EXPECT_THAT(user.tree({}), HasSubstr("Найден автоматически сохраненный проект"));
+    Run({other}, [&](Driver& user) {
         user.key("Return");
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
         EXPECT_THAT(Title(), HasSubstr("Без имени"));
+        EXPECT_FALSE(platform::modalWindow());
     });
     EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(), "") << "after an orderly end";
+}
+
+TEST_F(ProjectTest, WhatIsOlderThanTheSavedFileIsntOffered) {
+    const std::string path = MakeProject();
+    {
+        MVManagerUndo crashed;
+        crashed.projectPath = path;
+        crashed.KeepState(MVProject(), nullptr);
+        crashed.FinishWriting();
+        MVRecovery::StashLastAutosave();
+    }
+    MVRecovery::RestoreStashedAutosave();
+    const auto start = [&](const char* key) {
+        bool isOffered = false;
+        Run({path}, [&](Driver& user) {
+            isOffered = user.tree({}).find("Найден автоматически сохраненный проект") != std::string::npos;
+            if (isOffered) user.key("Escape");
+            user.key("Ctrl+A");
+            user.key("Ctrl+Backspace");
+            user.key(key);
+        });
+        return isOffered;
+    };
+    EXPECT_TRUE(start("Home"));
+    EXPECT_TRUE(start("Ctrl+S")) << "nothing was saved yet";
+    EXPECT_FALSE(start("Home"));
 }
 
 TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {

@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <thread>
 
 #include "audio/files/open.h"
@@ -81,6 +82,24 @@ TEST_F(RecordAudioTest, ClosingKeepsWhatWasRecorded) {
         });
     }
     EXPECT_THAT(recorded, ElementsAre(Path("Мое аудио"), Path("Мое аудио - 0001")));
+}
+
+TEST_F(RecordAudioTest, WhatAKilledProgramHasRecordedIsOffered) {
+    WriteSetting("RecordAudioDialog", "RunningRecording", Path("нет"));
+    EXPECT_FALSE(OfferInterruptedRecording(session, owner)) << "the file is gone";
+    Run([&](Driver& user) {
+        user.key("Space");
+        Listen(user);
+        const std::string running = ReadSetting("RecordAudioDialog", "RunningRecording");
+        std::filesystem::copy_file(running, Path("killed"));
+        user.key("Escape");
+    });
+    recorded.clear();
+    EXPECT_EQ(ReadSetting("RecordAudioDialog", "RunningRecording"), "") << "it has ended as usual";
+    WriteSetting("RecordAudioDialog", "RunningRecording", Path("killed"));
+    Drive([&] { EXPECT_TRUE(OfferInterruptedRecording(session, owner)); }, [](Driver& user) { user.key("Return"); });
+    EXPECT_THAT(recorded, ElementsAre(Path("killed")));
+    EXPECT_FALSE(OfferInterruptedRecording(session, owner)) << "once is enough";
 }
 
 TEST_F(RecordAudioTest, SaysWhatIsMissing) {

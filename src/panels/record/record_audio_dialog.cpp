@@ -66,6 +66,7 @@ constexpr LWindowControls::ToolTip kToolTips[] = {
 constexpr char kDeviceSection[] = "Settings", kDeviceKey[] = "RecordDevice", kChannelKey[] = "RecordDeviceChannel",
                kGainKey[] = "RecordVolume";
 constexpr char kFileSection[] = "RecordAudioDialog", kNameKey[] = "AudioFileName", kFolderKey[] = "SaveToFolder";
+constexpr char kRunningKey[] = "RunningRecording";  // the path of the file, as long as the recording lasts
 constexpr char kUsualName[] = "Мое аудио", kExtension[] = ".wav";
 
 constexpr char kCannotStart[] =
@@ -304,6 +305,7 @@ bool MVRecordAudioDialog::CreateFile() {
         return false;
     }
     path_ = path;
+    WriteSetting(kFileSection, kRunningKey, path);
     ApplyGain();
     recorder_.device = ReadRecordDevice();
     keepAwake_.emplace("Запись аудио");
@@ -318,6 +320,7 @@ void MVRecordAudioDialog::EndRecording() {
     const bool isEmpty = writer_->GetFramesWritten() == 0;
     isWhole_ = writer_->Finish();
     writer_ = MakeNullSoundWriter();
+    DeleteSetting(kFileSection, kRunningKey);
     keepAwake_.reset();
     if (isEmpty) {
         unlink(path.c_str());
@@ -419,4 +422,19 @@ void RunRecordAudioDialog(MVEditorSession& session, LWindow& window) {
 std::vector<MVCommand> ListRecordingCommands(LWindow& window) {
     return {
         {.id = kCmdRecordSound, .run = [&window](MVEditorSession& session) { RunRecordAudioDialog(session, window); }}};
+}
+
+bool OfferInterruptedRecording(MVEditorSession& session, LWindow& window) {
+    const std::string path = ReadSetting(kFileSection, kRunningKey);
+    if (path.empty()) return false;
+    DeleteSetting(kFileSection, kRunningKey);
+    if (OpenWaveReader(path)->GetLength() <= 0) return false;
+    LMessageBox question{.message = "Запись звука была прервана",
+                         .detail = FormatString("Все, что было записано до этого, сохранено в файле:\n%s\nДобавить его "
+                                                "в проект?",
+                                                path),
+                         .buttons = {"Добавить", "Отменить"}};
+    if (question.DoModal(&window) != 1) return false;
+    session.requests.Send(editor::AddFiles{{path}});
+    return true;
 }

@@ -6,3 +6,7 @@
 class LWindow;
 
 std::vector<MVCommand> ListRecordingCommands(LWindow& window);
+
+// If the program was killed during a recording, this offers to add what was recorded. Call it at the start. Returns
+// true if it was added.
+bool OfferInterruptedRecording(MVEditorSession& session, LWindow& window);
