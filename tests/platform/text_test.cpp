@@ -1,9 +1,8 @@
-#include "platform/text.h"
-
 #include <gmock/gmock.h>
 
 #include "platform/loop.h"
 #include "platform/paint.h"
+#include "platform/text_parts.h"
 
 using namespace platform;
 using testing::Contains;
@@ -25,7 +24,7 @@ TEST_F(Text, FontsAreFoundByFamilyFaceAndSubstitute) {
         {"Inter-SemiBold", true, "Inter Semi Bold"},
         {"Arial", true, "Liberation Sans"},
         {"Times New Roman", true, "Liberation Serif"},
-        {"No Such Font", false, "Inter"},
+        {"No Such Font", false, "Arial"},
     };
     for (const auto& c : cases) {
         bool found = false;
@@ -105,4 +104,43 @@ TEST_F(Text, UnderlinesHaveNoHoles) {
             ASSERT_TRUE(path.contains({x, below}, true) && path.contains({x, through}, true)) << family << " " << x;
         }
     }
+}
+
+TEST_F(Text, PartsKeepTheirPlacesAndForms) {
+    for (const char* text : {"final fitting", "سلام عليكم", "e\u0301te\u0301", "שלום abc 123", "a😀b"}) {
+        const TextLayout layout(text, Font::make({.family = "DejaVu Sans", .size = 100, .underline = true}));
+        const Path whole = layout.outline();
+        for (const auto& glyph : layout.glyphs()) {
+            Path parts = outlineOf(layout, 0, glyph.at);
+            parts.add(outlineOf(layout, glyph.at));
+            for (double x = 1; x < layout.used().w; x += 3) {
+                for (const double y : {-60, -40, -20, -5, 12}) {
+                    ASSERT_EQ(parts.contains({x, y}, true), whole.contains({x, y}, true))
+                        << text << " " << glyph.at << " " << x << " " << y;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Text, EmojiArePictures) {
+    const TextLayout layout("Ж 😀", Font::make({.family = "Arial", .size = 100}));
+    ASSERT_EQ(picturesOf(layout).size(), 1u);
+    const Rect place = picturesOf(layout)[0].place;
+    EXPECT_NEAR(place.w, 92, 3);
+    EXPECT_GT(place.x, layout.outline().box().right());
+    EXPECT_LT(place.right(), layout.used().w + 1);
+    EXPECT_LT(place.y, -60);
+    EXPECT_NEAR(place.bottom(), 10, 10);
+    EXPECT_TRUE(picturesOf(layout, 0, 3).empty());
+}
+
+TEST_F(Text, DirectionIsThatOfTheLine) {
+    const auto firstLetter = [](const char* text, int direction) {
+        return TextLayout(text, {}, {.align = direction}).glyphs()[0].origin.x;
+    };
+    EXPECT_EQ(firstLetter("a ж", LeftToRight), 0);
+    EXPECT_GT(firstLetter("a, ", RightToLeft), 0) << "its comma is on the left";
+    EXPECT_TRUE(isRightToLeft("1. שלום"));
+    EXPECT_FALSE(isRightToLeft("abc שלום"));
 }

@@ -232,6 +232,9 @@ bool clickMenu(const std::string& title) {
         for (Window* window = findWindow({}); window && !menu; window = window->impl().parent.get()) {
             menu = window->impl().bar;
         }
+        for (Window* window : Window::Impl::all()) {  // the user can also click into the menu bar of another window
+            if (!menu && !modalWindow() && window->isVisible()) menu = window->impl().bar;
+        }
         auto* bar = qobject_cast<QMenuBar*>(menu);
         QAction* const action = bar ? findAction(*bar, title) : nullptr;
         if (action) place = bar->actionGeometry(action);
@@ -378,7 +381,10 @@ void Driver::key(const std::string& chord) {
 
 void Driver::type(const std::string& text) {
     settleActivation(*this);
-    for (const QChar c : toQt(text)) typeKey(c == '\n' ? strokeOf("Return") : Keystroke{c.toUpper().unicode(), c});
+    for (const char32_t c : toQt(text).toUcs4()) {
+        typeKey(c == '\n' ? strokeOf("Return")
+                          : Keystroke{static_cast<int>(QChar::toUpper(c)), QString::fromUcs4(&c, 1)});
+    }
     settle();
 }
 

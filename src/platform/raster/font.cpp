@@ -25,6 +25,11 @@ constexpr struct {
     {"monospace", "Liberation Mono"},
 };
 
+constexpr const char* kUsual = "Arial";  // stands in for all fonts that aren't installed
+
+// Most fonts lack emoji, and others that have some don't have them in colours.
+constexpr const char* kEmoji[] = {"Noto Color Emoji", "Twemoji", "Twitter Color Emoji", "JoyPixels"};
+
 // Qt lists these names among the installed fonts, but they only stand for other fonts.
 constexpr const char* kStandIns[] = {"Sans Serif", "Serif", "Monospace"};
 
@@ -56,6 +61,7 @@ public:
 
     const std::vector<Family>& families() const { return families_; }
     const QString& system() const { return system_; }
+    const QString& emoji() const { return emoji_; }  // empty if there is none
 
     const Family* find(const QString& name) const {
         const auto found = places_.find(name.toCaseFolded());
@@ -100,6 +106,9 @@ private:
         for (const char* name : {"Inter", "DejaVu Sans"}) {
             if (system_.isEmpty() && find(name)) system_ = name;
         }
+        for (const char* name : kEmoji) {
+            if (emoji_.isEmpty() && find(name)) emoji_ = name;
+        }
         if (system_.isEmpty()) system_ = QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
     }
 
@@ -120,7 +129,7 @@ private:
 
     std::vector<Family> families_;
     QHash<QString, size_t> places_;  // indexes of families by case-folded name
-    QString system_;
+    QString system_, emoji_;
 };
 
 std::shared_ptr<const Face> faceOf(const QString& family, const QString& style, int weight, bool italic) {
@@ -143,8 +152,13 @@ std::shared_ptr<const Face> faceOf(const QString& family, const QString& style, 
 
 }  // namespace
 
+QStringList Face::families() const {
+    const QString& emoji = Catalogue::get().emoji();
+    return emoji.isEmpty() ? QStringList(family) : QStringList{family, emoji};
+}
+
 QFont Face::font() const {
-    QFont font(family);
+    QFont font(families());
     font.setPixelSize(kLayoutSize);
     font.setWeight(static_cast<QFont::Weight>(weight));
     font.setItalic(italic);
@@ -182,14 +196,16 @@ Font Font::make(const FontSpec& spec, bool* found) {
         }
     }
     if (found) *found = !family.isEmpty();
+    if (family.isEmpty()) {
+        FontSpec standIn = spec;
+        standIn.family = spec.family == kUsual ? "" : kUsual;
+        return make(standIn);
+    }
 
     const auto impl = std::make_shared<Impl>();
     impl->spec = spec;
     impl->spec.size = spec.size > kSmallest ? std::min(spec.size, kLargest) : kSmallest;
-    if (family.isEmpty() || name.isEmpty()) {
-        if (family.isEmpty()) family = catalogue.system();
-        impl->spec.family = fromQt(family);
-    }
+    if (name.isEmpty()) impl->spec.family = fromQt(family);
     impl->face = faceOf(family, style, weight, italic);
     return Font(impl);
 }

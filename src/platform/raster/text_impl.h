@@ -7,9 +7,10 @@
 #include <QTextLayout>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
-#include "platform/text.h"
+#include "platform/text_parts.h"
 
 namespace platform {
 
@@ -20,7 +21,8 @@ struct Face {
     bool italic = false;
     double ascent = 0, descent = 0, leading = 0, underlineAt = 0, underlineThickness = 0;  // for a font size of 1
 
-    QFont font() const;  // the font at kLayoutSize
+    QStringList families() const;  // with another one for emoji
+    QFont font() const;            // the font at kLayoutSize
 };
 constexpr int kLayoutSize = 256;  // in pixels; Qt doesn't keep the measures of much larger glyphs
 
@@ -36,6 +38,24 @@ struct ShownText {
 
     void add(const ShownText& from, qsizetype start, qsizetype length);
     void add(QChar c, int byte);
+    int placeOf(int byte) const;  // the index in `text`
+};
+
+// How a letter looks at kLayoutSize: it has either an outline or a picture. Blanks have none.
+struct LetterShape {
+    Path outline;
+    TextPicture picture;
+};
+class LetterShapes {  // of a font
+public:
+    static LetterShapes& of(const QRawFont& font);  // valid until the next call in this thread
+    explicit LetterShapes(const QRawFont& font);
+    const LetterShape& get(quint32 glyph);
+
+private:
+    QRawFont font_;
+    bool isThin_;  // although it should be bold
+    std::unordered_map<quint32, LetterShape> shapes_;
 };
 
 // A text with its layout in a box. Within a thread, layouts of the same text share this object.
@@ -43,7 +63,10 @@ class LaidText {
 public:
     LaidText(const std::string& text, const Font& font, const TextBox& box);
 
-    const Path& outline();  // in the coordinates of the box; computed at the first call
+    // Both are in the coordinates of the box, and given a part of `shown`.
+    const Path& outline();  // computed at the first call
+    Path outline(int from, int to) const;
+    std::vector<TextPicture> pictures(int from, int to) const;
 
     double unit;  // the size in points of a unit of `layout` and `runs`
     ShownText shown;
@@ -59,8 +82,13 @@ private:
     double heightOf(const QTextLine& line, const TextBox& box) const;
     void fit(const TextBox& box);
     void measureLines(const TextBox& box, int textSize);
-    void placeLines(const Font& font, const TextBox& box);
+    void placeLines(const TextBox& box);
+    std::vector<Rect> decorationsOf(int from, int to) const;
+    // Calls add(glyph, place) for each glyph of a part.
+    template <class Add>
+    void eachGlyph(int from, int to, Add add) const;
 
+    Font font_;
     Path outline_;
 };
 

@@ -30,11 +30,16 @@ ShownText shownText(const std::string& text) {
         }
         int end = at + 1;
         while (end < size && (text[end] & 0xC0) == 0x80) ++end;
-        for (const QChar c : QString::fromUtf8(text.data() + at, end - at)) shown.add(c, at);
+        for (const QChar c : QString::fromUtf8(text.data() + at, end - at)) {
+            const bool breaksLine = c == '\v' || c == '\f' || c == QChar::ParagraphSeparator;
+            shown.add(breaksLine ? QChar(QChar::LineSeparator) : c, at);
+        }
         at = end;
     }
     return shown;
 }
+
+int alignOf(const TextBox& box) { return box.align & ~(LeftToRight | RightToLeft); }
 
 void layOut(QTextLayout& layout, QTextOption::WrapMode mode, double width) {
     QTextOption option = layout.textOption();
@@ -81,18 +86,25 @@ void ShownText::add(QChar c, int byte) {
     bytes.push_back(byte);
 }
 
+int ShownText::placeOf(int byte) const {
+    return static_cast<int>(std::ranges::lower_bound(bytes, byte) - bytes.begin());
+}
+
 LaidText::LaidText(const std::string& text, const Font& font, const TextBox& box)
-    : unit(font.spec().size / kLayoutSize), shown(shownText(text)) {
+    : unit(font.spec().size / kLayoutSize), shown(shownText(text)), font_(font) {
     const bool wraps = box.wrap && box.width > 0;
     layout.setFont(font.impl().face->font());
     layout.setCacheEnabled(true);
     layout.setText(shown.text);
-    if (box.align == TextBox::Justify) layout.setTextOption(QTextOption(Qt::AlignJustify));
+    QTextOption option(alignOf(box) == TextBox::Justify ? Qt::AlignJustify : Qt::AlignLeft);
+    if (box.align & LeftToRight) option.setTextDirection(Qt::LeftToRight);
+    if (box.align & RightToLeft) option.setTextDirection(Qt::RightToLeft);
+    layout.setTextOption(option);
     layOut(layout, wraps ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap,
            wraps ? (box.width + kTolerance) / unit : kEndless);
     if (box.trim != TextBox::None && box.width > 0) fit(box);
     measureLines(box, static_cast<int>(text.size()));
-    placeLines(font, box);
+    placeLines(box);
 }
 
 double LaidText::heightOf(const QTextLine& line, const TextBox& box) const {
@@ -149,10 +161,10 @@ void LaidText::measureLines(const TextBox& box, int textSize) {
     }
 }
 
-void LaidText::placeLines(const Font& font, const TextBox& box) {
+void LaidText::placeLines(const TextBox& box) {
     width = box.width > 0 ? box.width : used.w;
     const double above = box.height > 0 ? (box.height - used.h) * 0.5 * std::clamp(box.valign, 0, 2) : 0;
-    const double before = box.align == TextBox::Centre ? 0.5 : box.align == TextBox::Right ? 1 : 0;
+    const double before = alignOf(box) == TextBox::Centre ? 0.5 : alignOf(box) == TextBox::Right ? 1 : 0;
     for (int i = 0; i < layout.lineCount(); ++i) {
         QTextLine native = layout.lineAt(i);
         TextLayout::Line& line = lines[i];
@@ -161,54 +173,100 @@ void LaidText::placeLines(const Font& font, const TextBox& box) {
         starts.push_back(start);
         native.setPosition({start.x / unit, start.y / unit - native.ascent()});
         for (const QGlyphRun& run : native.glyphRuns()) runs.push_back(run);
-        if (!font.spec().underline && !font.spec().strike) continue;
-
-        // Underlines and strikes go from the first letter to the last one, without blanks at the ends.
-        const QString content = shown.text.mid(native.textStart(), native.textLength());
-        const auto isInk = [](QChar c) { return !c.isSpace(); };
-        const auto first = std::find_if(content.begin(), content.end(), isInk) - content.begin();
-        const auto last = content.rend() - std::find_if(content.rbegin(), content.rend(), isInk);
-        if (first >= last) continue;
-        const double a = native.cursorToX(native.textStart() + static_cast<int>(first)) * unit;
-        const double b = native.cursorToX(native.textStart() + static_cast<int>(last)) * unit;
-        const Rect ink = {std::min(a, b), start.y, std::abs(b - a), font.underlineThickness()};
-        if (font.spec().underline) decorations.push_back({ink.x, ink.y + font.underlineAt(), ink.w, ink.h});
-        if (font.spec().strike) decorations.push_back({ink.x, ink.y - font.ascent() / 4, ink.w, ink.h});
     }
+    decorations = decorationsOf(0, static_cast<int>(shown.text.size()));
 }
 
-// The direction of contours differs between fonts. All glyphs get the direction of addRect, otherwise underlines would
-// make holes where they cross a letter.
-static QPainterPath clockwise(const QPainterPath& glyph) {
-    double area = 0;
-    QPointF last;
-    for (int i = 0; i < glyph.elementCount(); ++i) {
-        const QPointF p = glyph.elementAt(i);
-        if (!glyph.elementAt(i).isMoveTo()) area += last.x() * p.y() - p.x() * last.y();
-        last = p;
+// Returns from where to where these letters of a line extend. If the line has words of both directions, letters that
+// follow each other may have others between them.
+static std::vector<std::pair<double, double>> extentsOf(const QTextLine& line, int from, int to) {
+    std::vector<std::pair<double, double>> letters, joined;
+    for (int at = from; at < to; ++at) {
+        letters.push_back(
+            std::minmax({line.cursorToX(at, QTextLine::Leading), line.cursorToX(at, QTextLine::Trailing)}));
     }
-    return area < 0 ? glyph.toReversed() : glyph;
+    std::ranges::sort(letters);
+    for (const auto& letter : letters) {
+        constexpr double kRounding = 0.1;
+        if (!joined.empty() && letter.first <= joined.back().second + kRounding) {
+            joined.back().second = std::max(joined.back().second, letter.second);
+        } else {
+            joined.push_back(letter);
+        }
+    }
+    return joined;
+}
+
+// In each line, underlines and strikes go from the first letter to the last one, without blanks at the ends.
+std::vector<Rect> LaidText::decorationsOf(int from, int to) const {
+    std::vector<Rect> result;
+    if (!font_.spec().underline && !font_.spec().strike) return result;
+    const auto isBlank = [&](int at) { return shown.text[at].isSpace(); };
+    for (int i = 0; i < layout.lineCount(); ++i) {
+        const QTextLine line = layout.lineAt(i);
+        int first = line.textStart(), last = first + line.textLength();
+        while (first < last && isBlank(first)) ++first;
+        while (first < last && isBlank(last - 1)) --last;
+        for (const auto& [left, right] : extentsOf(line, std::max(first, from), std::min(last, to))) {
+            const Rect ink = {left * unit, starts[i].y, (right - left) * unit, font_.underlineThickness()};
+            if (font_.spec().underline) result.push_back({ink.x, ink.y + font_.underlineAt(), ink.w, ink.h});
+            if (font_.spec().strike) result.push_back({ink.x, ink.y - font_.ascent() / 4, ink.w, ink.h});
+        }
+    }
+    return result;
+}
+
+// If several letters share a glyph, as in "fi", it belongs to the first one. Returns the first letter from `at` on that
+// begins a glyph.
+static int glyphStart(const QTextLine& line, int at) {
+    const int end = line.textStart() + line.textLength();
+    const auto glyphOf = [&](int letter) {
+        const auto runs = line.glyphRuns(letter, 1);
+        return runs.isEmpty() || runs[0].glyphIndexes().isEmpty()
+                   ? std::pair<quint32, QPointF>()
+                   : std::pair(runs[0].glyphIndexes()[0], runs[0].positions()[0]);
+    };
+    while (at > line.textStart() && at < end && glyphOf(at) == glyphOf(at - 1)) ++at;
+    return at;
+}
+
+template <class Add>
+void LaidText::eachGlyph(int from, int to, Add add) const {
+    for (int i = 0; i < layout.lineCount(); ++i) {
+        const QTextLine line = layout.lineAt(i);
+        const int start = glyphStart(line, std::max(from, line.textStart()));
+        const int end = glyphStart(line, std::min(to, line.textStart() + line.textLength()));
+        if (start >= end) continue;
+        for (const QGlyphRun& run : line.glyphRuns(start, end - start)) {
+            const QList<quint32> indexes = run.glyphIndexes();
+            const QList<QPointF> positions = run.positions();
+            LetterShapes& shapes = LetterShapes::of(run.rawFont());
+            for (qsizetype k = 0; k < indexes.size(); ++k) {
+                const Affine place = {unit, 0, 0, unit, positions[k].x() * unit, positions[k].y() * unit};
+                add(shapes.get(indexes[k]), place);
+            }
+        }
+    }
 }
 
 const Path& LaidText::outline() {
-    if (!outline_.empty()) return outline_;
-    for (const QGlyphRun& run : runs) {
-        const QRawFont font = run.rawFont();
-        const QList<quint32> indexes = run.glyphIndexes();
-        const QList<QPointF> positions = run.positions();
-        if (indexes.isEmpty()) continue;
-        // Qt shifts outlines by the fraction of a pixel at which it painted the last glyph in this thread. Measuring a
-        // glyph with a new font resets that.
-        QRawFont fresh = font;
-        fresh.setPixelSize(kLayoutSize);
-        fresh.boundingRect(indexes[0]);
-        for (qsizetype i = 0; i < indexes.size(); ++i) {
-            outline_.add(fromQt(clockwise(font.pathForGlyph(indexes[i]))),
-                         {unit, 0, 0, unit, positions[i].x() * unit, positions[i].y() * unit});
-        }
-    }
-    for (const Rect& line : decorations) outline_.addRect(line);
+    if (outline_.empty()) outline_ = outline(0, static_cast<int>(shown.text.size()));
     return outline_;
+}
+
+Path LaidText::outline(int from, int to) const {
+    Path path;
+    eachGlyph(from, to, [&](const LetterShape& letter, const Affine& place) { path.add(letter.outline, place); });
+    for (const Rect& line : decorationsOf(from, to)) path.addRect(line);
+    return path;
+}
+
+std::vector<TextPicture> LaidText::pictures(int from, int to) const {
+    std::vector<TextPicture> pictures;
+    eachGlyph(from, to, [&](const LetterShape& letter, const Affine& place) {
+        if (letter.picture.image) pictures.push_back({letter.picture.image, boxOf(place, letter.picture.place)});
+    });
+    return pictures;
 }
 
 namespace {
@@ -236,10 +294,11 @@ struct TextKey {
 
 // The latest texts of this thread, since widgets often paint the same texts again.
 struct TextCache {
-    static constexpr size_t kMost = 500, kLongestText = 10'000;
+    static constexpr size_t kMost = 500, kLongestText = 10'000, kMostFonts = 64;
     std::unordered_map<TextKey, std::shared_ptr<LaidText>, TextKey::Hash> recent, older;
     // Pairs of the same font: at the size of the layout, and at the painted size.
     std::vector<std::pair<QRawFont, QRawFont>> fonts;
+    std::vector<LetterShapes> shapes;
     bool leavesWithApp = false;
 
     static TextCache& get() {
@@ -267,8 +326,16 @@ struct TextCache {
 
 }  // namespace
 
+LetterShapes& LetterShapes::of(const QRawFont& font) {
+    auto& known = TextCache::get().shapes;
+    const auto found = std::ranges::find(known, font, &LetterShapes::font_);
+    if (found != known.end()) return *found;
+    if (known.size() >= TextCache::kMostFonts) known.erase(known.begin(), known.begin() + TextCache::kMostFonts / 2);
+    return known.emplace_back(font);
+}
+
 QRawFont atSize(const QRawFont& font, double pixels) {
-    constexpr size_t most = 64;
+    constexpr size_t most = TextCache::kMostFonts;
     auto& fonts = TextCache::get().fonts;
     for (const auto& [laid, painted] : fonts) {
         if (painted.pixelSize() == pixels && laid == font) return painted;
@@ -310,13 +377,27 @@ std::vector<TextLayout::Glyph> TextLayout::glyphs() const {
     return glyphs;
 }
 
-Path TextLayout::outline() const {
-    const LaidText& laid = *impl_->laid;
+Path TextLayout::outline() const { return outlineOf(*this, 0); }
+
+Path outlineOf(const TextLayout& text, int from, int to) {
+    LaidText& laid = *text.impl().laid;
     Path path;
-    if (!laid.starts.empty()) {
-        path.add(impl_->laid->outline(), {.tx = -laid.starts[0].x, .ty = -laid.starts[0].y});
-    }
+    if (laid.starts.empty()) return path;
+    const bool isWhole = from <= 0 && to == kTextEnd;
+    path.add(isWhole ? laid.outline() : laid.outline(laid.shown.placeOf(from), laid.shown.placeOf(to)),
+             {.tx = -laid.starts[0].x, .ty = -laid.starts[0].y});
     return path;
+}
+
+std::vector<TextPicture> picturesOf(const TextLayout& text, int from, int to) {
+    const LaidText& laid = *text.impl().laid;
+    if (laid.starts.empty()) return {};
+    std::vector<TextPicture> pictures = laid.pictures(laid.shown.placeOf(from), laid.shown.placeOf(to));
+    for (TextPicture& picture : pictures) {
+        picture.place.x -= laid.starts[0].x;
+        picture.place.y -= laid.starts[0].y;
+    }
+    return pictures;
 }
 
 }  // namespace platform

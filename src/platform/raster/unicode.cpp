@@ -5,7 +5,7 @@
 #include <array>
 #include <memory>
 
-#include "platform/text.h"
+#include "platform/text_parts.h"
 #include "platform/windows/qt_types.h"
 
 namespace platform {
@@ -41,5 +41,6 @@ int collate(std::string_view a, std::string_view b, bool numeric, bool ignoreCas
 
 std::string upper(std::string_view text) { return fromQt(toQt(text).toUpper()); }
 std::string lower(std::string_view text) { return fromQt(toQt(text).toLower()); }
+bool isRightToLeft(std::string_view text) { return toQt(text).isRightToLeft(); }
 
 }  // namespace platform

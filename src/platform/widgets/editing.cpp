@@ -86,7 +86,7 @@ Range within(int length, const std::function<QChar(int)>& characterAt, Range ran
 QFont widgetFont(const Font& font) {
     const FontSpec& spec = font.spec();
     const Face& face = *font.impl().face;
-    QFont native(face.family);
+    QFont native(face.families());
     if (spec.size == std::round(spec.size)) {
         native.setPixelSize(std::max(1, static_cast<int>(spec.size)));
     } else {  // Qt takes fractions only for sizes in inches

@@ -71,7 +71,7 @@ TextView::State::Piece TextView::State::pieceAt(int position) const {
 QTextCharFormat TextView::State::format(unsigned parts, const TextStyle& style) const {
     QTextCharFormat format;
     if (parts & Family) {
-        format.setFontFamilies({Font::make({.family = style.family}).impl().face->family});
+        format.setFontFamilies(Font::make({.family = style.family}).impl().face->families());
         format.setProperty(FamilyName, toQt(style.family));
     }
     if (parts & FontSize) {
@@ -115,8 +115,10 @@ QTextCharFormat TextView::State::formatTyped(Range replaced) const {
 
 QTextCursor TextView::State::insert(Range replaced, const QString& text) {
     const QTextCharFormat format = formatTyped(replaced);
+    QString lines = text;
+    for (const char16_t softBreak : {u'\v', u'\f', u'\u2028'}) lines.replace(softBreak, '\n');
     QTextCursor place = cursor(replaced);
-    place.insertText(text, format);
+    place.insertText(lines, format);
     return place;
 }
 
@@ -195,7 +197,10 @@ bool TextView::State::changedBy(const QKeyEvent& event) {
         default: break;
     }
     const QString text = event.text();
-    if (text.isEmpty() || shortcut || !(text[0].isPrint() || text[0].category() == QChar::Other_Format)) return false;
+    const auto isTyped = [](QChar c) {  // emoji consist of two surrogates
+        return c.isPrint() || c.isSurrogate() || c.category() == QChar::Other_Format;
+    };
+    if (text.isEmpty() || shortcut || !isTyped(text[0])) return false;
     insertLikeUser(selection(), text);
     return true;
 }

@@ -268,7 +268,8 @@ bool isMenuOpen() { return QApplication::activePopupWidget(); }
 void Window::setMenuBar(Ref<Menu> menu) {
     if (menu) menu->changed();
     impl_->shortcuts = nullptr;
-    impl_->setBar(menu ? new MenuBar(menu) : nullptr);
+    const bool isShown = menu && !menu->items.empty();  // an empty one only keeps the shortcuts of other windows away
+    impl_->setBar(isShown ? new MenuBar(menu) : nullptr);
     if (!menu) return;
     impl_->shortcuts = [menu](const KeyEvent& event) {
         const Ref<MenuItem> item = findShortcut(*menu, event);
