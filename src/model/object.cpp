@@ -7,15 +7,11 @@
 #include <utility>
 
 #include "model/time_math.h"
+#include "model/values/plane_geometry.h"
 
 namespace {
 
 constexpr double kEraserPixels = 500;  // pixels in a unit
-
-MVRectangle Unite(const MVRectangle& a, const MVRectangle& b) {
-    if (a.empty() || b.empty()) return a.empty() ? b : a;
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
 
 bool PlaysSource(MVNodeType type) {
     return type == MVNodeType::CompositionObject || type == MVNodeType::VideoObject || type == MVNodeType::SoundObject;

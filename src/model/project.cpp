@@ -20,7 +20,7 @@ void KeepLooks(const MVProject& old, const MVProject& replacement) {
             const auto found = objects.find(object.Serial());
             if (found == objects.end() || found->second->Type() != object.Type()) continue;
             std::swap(object.look, found->second->look);
-            if (auto* const text = As<MVObjectText>(&object)) text->SwapOutline(*As<MVObjectText>(found->second));
+            if (auto* const text = As<MVObjectText>(&object)) text->SwapDrawing(*As<MVObjectText>(found->second));
         }
     }
 }

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "corelib/text/strings.h"
-#include "platform/text.h"
+#include "model/values/plane_geometry.h"
 
 namespace {
 
@@ -15,28 +15,14 @@ constexpr size_t kTabColumns = 7;
 struct Run {
     std::string text;
     LGuiFont font;
-    double x;  // counted from the start of the line
-    std::vector<platform::TextLayout::Glyph> glyphs = platform::TextLayout(text, font.Native()).glyphs();
-
-    // Includes blanks at the end, which have no outline.
-    double Advance() const {
-        double advance = 0;
-        for (const auto& glyph : glyphs) advance = std::max(advance, glyph.origin.x + glyph.advance);
-        return advance;
-    }
-    // A letter together with its accents.
-    std::string_view CharacterAt(size_t glyph) const {
-        const auto start = static_cast<size_t>(glyphs[glyph].at);
-        const size_t end = glyph + 1 < glyphs.size() ? static_cast<size_t>(glyphs[glyph + 1].at) : text.size();
-        return std::string_view(text).substr(start, end - start);
-    }
+    platform::TextLayout layout;
+    double x = 0;  // counted from the start of the line
+    double width = layout.used().w;
 };
 
 struct Line {
     std::vector<Run> runs;
     double height = 0, ascent = 0;  // of the largest font in the line
-
-    platform::Point PlaceOf(const Run& run) const { return {run.x, ascent - run.font.Native().ascent()}; }
 };
 
 // Replaces tabs by blanks up to the next tab stop. Columns are counted from the start of the run.
@@ -62,18 +48,27 @@ public:
     LineMaker(const MVString& text, const LFontDescription& font) : text_(text), style_(font) {}
 
     Line Make(size_t start, size_t end) {
+        const std::string_view characters = std::string_view(text_.GetText()).substr(0, end);
+        const bool isRightToLeft = platform::isRightToLeft(characters.substr(start));
+        const platform::TextBox box = {.align = isRightToLeft ? platform::RightToLeft : platform::LeftToRight};
         Line line;
-        double x = 0;
         do {
             ApplyCommandsUpTo(start);
             const size_t runEnd = std::min(end, NextChange());
-            const auto characters = std::string_view(text_.GetText()).substr(start, runEnd - start);
-            const Run& run = line.runs.emplace_back(Run{WithoutTabs(characters), LGuiFont(style_), x});
-            line.height = std::max<double>(line.height, run.font.GetPixelSize());
-            line.ascent = std::max(line.ascent, run.font.Native().ascent());
-            x += run.Advance();
+            const std::string text = WithoutTabs(characters.substr(start, runEnd - start));
+            const LGuiFont font(style_);
+            line.runs.push_back({text, font, platform::TextLayout(text, font.Native(), box)});
+            line.height = std::max<double>(line.height, font.GetPixelSize());
+            line.ascent = std::max(line.ascent, font.Native().ascent());
             start = runEnd;
         } while (start < end);
+
+        double x = 0;
+        for (size_t i = 0; i < line.runs.size(); ++i) {
+            Run& run = line.runs[isRightToLeft ? line.runs.size() - 1 - i : i];
+            run.x = x;
+            x += run.width;
+        }
         return line;
     }
 
@@ -107,60 +102,78 @@ private:
     LFontDescription style_;
 };
 
-// A CR and an LF together make one line break.
+// The length of the line break at this place; 0 if there is none. A CR and an LF together make one line break.
+size_t LineBreakAt(std::string_view text, size_t at) {
+    const auto isNext = [&](std::string_view expected) { return text.substr(at, expected.size()) == expected; };
+    for (const std::string_view lineBreak : {"\r\n", "\n\r", "\r", "\n", "\v", "\f", "\u2028", "\u2029"}) {
+        if (isNext(lineBreak)) return lineBreak.size();
+    }
+    return 0;
+}
+
 std::vector<Line> MakeLines(const MVString& text, const LFontDescription& font) {
     const std::string& characters = text.GetText();
     LineMaker maker(text, font);
     std::vector<Line> lines;
-    for (size_t start = 0; start < characters.size();) {
-        const size_t end = std::min(characters.find_first_of("\r\n", start), characters.size());
-        lines.push_back(maker.Make(start, end));
-        start = end + 1;
-        const bool isPair = start < characters.size() && (characters[start] == '\r' || characters[start] == '\n') &&
-                            characters[start] != characters[end];
-        if (isPair) ++start;
+    size_t start = 0;
+    for (size_t at = 0; (at = characters.find_first_of("\r\n\v\f\xE2", at)) != characters.npos;) {
+        const size_t length = LineBreakAt(characters, at);
+        if (length) lines.push_back(maker.Make(start, at));
+        at += std::max<size_t>(length, 1);
+        if (length) start = at;
     }
+    if (start < characters.size()) lines.push_back(maker.Make(start, characters.size()));
     return lines;
 }
 
-LPathBuilder DrawLine(const Line& line) {
-    LPathBuilder path;
-    for (const Run& run : line.runs) {
-        path.AddText(run.text, run.font, platform::TextBox::Left, line.PlaceOf(run));
-    }
-    return path;
+// Adds some characters of a run, which are given in bytes. The line's baseline is at 0.
+void Draw(const Run& run, MVTextDrawing& to, int from = 0, int end = platform::kTextEnd, double rise = 0) {
+    MVTextDrawing part;
+    part.outline.Append(platform::outlineOf(run.layout, from, end));
+    part.pictures = platform::picturesOf(run.layout, from, end);
+    part.Translate(run.x, -rise);
+    to.Append(part);
 }
 
-// Draws the lines character by character, at their animated places.
+// Draws the lines while their characters move or appear.
 class Animator {
 public:
     Animator(const MVTextAnimation& animation, const std::vector<Line>& lines) : animation_(animation) {
         for (const Line& line : lines) {
-            for (const Run& run : line.runs) count_ += static_cast<double>(run.glyphs.size());
+            for (const Run& run : line.runs) count_ += static_cast<double>(run.layout.glyphs().size());
         }
     }
 
-    LPathBuilder Draw(const Line& line) {
-        LPathBuilder path;
+    MVTextDrawing Draw(const Line& line) {
+        MVTextDrawing drawing;
         for (const Run& run : line.runs) {
-            for (size_t i = 0; i < run.glyphs.size(); ++i) {
-                platform::Point place = line.PlaceOf(run);
-                place.x += run.glyphs[i].origin.x;
-                place.y -= RiseOfNext() * run.font.GetPixelSize();
-                if (!IsShown()) return path;
-                path.AddText(run.CharacterAt(i), run.font, platform::TextBox::Left, place);
+            // Characters that are equally high are drawn together, so that their underline is in one piece.
+            int start = 0;
+            double rise = 0;
+            const auto drawUpTo = [&](int end) {
+                if (end > start) ::Draw(run, drawing, start, end, rise * run.font.GetPixelSize());
+                start = end;
+            };
+            for (const auto& glyph : run.layout.glyphs()) {
+                if (!IsNextShown()) {
+                    drawUpTo(glyph.at);
+                    return drawing;
+                }
+                const double next = RiseOf(next_++);
+                if (next != rise) drawUpTo(glyph.at);
+                rise = next;
             }
+            drawUpTo(platform::kTextEnd);
         }
-        return path;
+        return drawing;
     }
 
 private:
-    bool IsShown() const {
-        return animation_.mode != MVTextAnimation::Typewriter || next_ <= std::round(animation_.progress * count_);
+    bool IsNextShown() const {
+        return animation_.mode != MVTextAnimation::Typewriter || next_ < std::round(animation_.progress * count_);
     }
 
-    double RiseOfNext() {
-        const double index = next_++;
+    double RiseOf(double index) const {
         if (animation_.mode != MVTextAnimation::Wave) return 0;
         const double length = std::max(animation_.length, 1.0);
         const double part = (animation_.progress * (count_ + length) - index) / length;
@@ -179,33 +192,53 @@ double TopOf(const std::vector<Line>& lines, const LFontDescription& font) {
 
 }  // namespace
 
-LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
-                         const MVTextAnimation& animation) {
-    const std::vector<Line> lines = MakeLines(text, font);
-    LPathBuilder outline;
-    outline.winding = true;
-    if (lines.empty()) return outline;
-
-    std::vector<LPathBuilder> paths;
-    std::vector<double> widths;
-    for (const Line& line : lines) {
-        paths.push_back(DrawLine(line));
-        widths.push_back(paths.back().GetBounds().width());
+platform::Bounds MVTextDrawing::GetBounds() const {
+    platform::Bounds bounds = outline.GetBounds();
+    for (const auto& [image, place] : pictures) {
+        bounds = Unite(bounds, {place.x, place.y, place.right(), place.bottom()});
     }
-    const double widest = std::ranges::max(widths);
+    return bounds;
+}
+
+void MVTextDrawing::Translate(double dx, double dy) {
+    outline.Translate(dx, dy);
+    for (auto& [image, place] : pictures) place = {place.x + dx, place.y + dy, place.w, place.h};
+}
+
+void MVTextDrawing::Append(const MVTextDrawing& other) {
+    outline.Append(other.outline);
+    pictures.insert(pictures.end(), other.pictures.begin(), other.pictures.end());
+}
+
+MVTextDrawing LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
+                          const MVTextAnimation& animation) {
+    const std::vector<Line> lines = MakeLines(text, font);
+    MVTextDrawing drawing;
+    drawing.outline.winding = true;
+    if (lines.empty()) return drawing;
+
+    std::vector<MVTextDrawing> drawn;
+    std::vector<platform::Bounds> places;
+    for (const Line& line : lines) {
+        for (MVTextDrawing& drawing = drawn.emplace_back(); const Run& run : line.runs) Draw(run, drawing);
+        places.push_back(drawn.back().GetBounds());
+    }
+    const platform::Bounds widest = *std::ranges::max_element(places, {}, &platform::Bounds::width);
 
     const bool isMoving = animation.mode != MVTextAnimation::None && animation.progress < 1;
-    Animator animator(animation, lines);
+    Animator animator(animation, isMoving ? lines : std::vector<Line>());
     double y = TopOf(lines, font);
     for (size_t i = 0; i < lines.size(); ++i) {
-        const double space = widest - widths[i];
-        const double x = alignment == MVTextAlign::Right ? space : alignment == MVTextAlign::Centre ? space / 2 : 0;
-        if (isMoving) paths[i] = animator.Draw(lines[i]);
-        paths[i].Translate(x, y);
-        outline.Append(paths[i]);
+        // Blanks at the start of a line count only if all lines start at the left.
+        double x = 0;
+        if (alignment == MVTextAlign::Right) x = widest.right - places[i].right;
+        if (alignment == MVTextAlign::Centre) x = widest.middle().x - places[i].middle().x;
+        if (isMoving) drawn[i] = animator.Draw(lines[i]);
+        drawn[i].Translate(x, y + lines[i].ascent);
+        drawing.Append(drawn[i]);
         y += lines[i].height;
     }
-    return outline;
+    return drawing;
 }
 
 std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font) {

@@ -1,8 +1,9 @@
-// Lays out formatted texts as outlines, in the units of the fonts.
+// Lays out formatted texts, in the units of the fonts.
 #pragma once
 
 #include "model/values/values.h"
 #include "paint/path_builder.h"
+#include "platform/text_parts.h"
 
 enum class MVTextAlign : int32_t { Left, Centre, Right };  // of the lines, within the widest one
 
@@ -21,10 +22,21 @@ struct MVTextAnimation {
     bool operator==(const MVTextAnimation&) const = default;
 };
 
+// A text, ready to be painted.
+struct MVTextDrawing {
+    LPathBuilder outline;                         // of all letters but emoji
+    std::vector<platform::TextPicture> pictures;  // emoji, in their own colours
+
+    bool IsEmpty() const { return outline.IsEmpty() && pictures.empty(); }
+    platform::Bounds GetBounds() const;
+    void Translate(double dx, double dy);
+    void Append(const MVTextDrawing& other);
+};
+
 // Lines break only at line breaks in the text. `font` holds for everything that the text's formatting doesn't set. The
 // origin is at the top left of the first line.
-LPathBuilder LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
-                         const MVTextAnimation& animation = {});
+MVTextDrawing LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
+                          const MVTextAnimation& animation = {});
 
 // The same text for those who set it themselves: its characters, font by font. Tabs are blanks, and a line ends with
 // "\n".

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "model/composition.h"
+#include "model/values/plane_geometry.h"
 
 namespace {
 
@@ -65,10 +66,11 @@ bool MVObjectText::IsAnimated() const {
 }
 
 MVRectangle MVObjectText::GetBoundsAtTime(double time) const {
-    const LPathBuilder& outline = LayoutAtTime(time);
-    if (outline.IsEmpty()) return {};
+    const MVTextDrawing& drawing = LayoutAtTime(time);
+    if (drawing.IsEmpty()) return {};
     const double stroke = GetStrokeWidth().GetValueAtTime(time);
-    const platform::Bounds box = stroke > 0 ? outline.GetStrokeBounds(nullptr, stroke) : outline.GetBounds();
+    platform::Bounds box = drawing.GetBounds();
+    if (stroke > 0) box = Unite(box, drawing.outline.GetStrokeBounds(nullptr, stroke));
     return {box.left * kUnit, box.top * kUnit, box.right * kUnit, box.bottom * kUnit};
 }
 
@@ -135,17 +137,17 @@ MVObjectText::Layout MVObjectText::GetLayout(double time) const {
     return layout;
 }
 
-const LPathBuilder& MVObjectText::LayoutAtTime(double time) const {
+const MVTextDrawing& MVObjectText::LayoutAtTime(double time) const {
     Layout layout = GetLayout(time);
     if (layout != laidOut_) {
-        outline_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation);
-        outline_.Translate(layout.shift, 0);
+        drawing_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation);
+        drawing_.Translate(layout.shift, 0);
         laidOut_ = std::move(layout);
     }
-    return outline_;
+    return drawing_;
 }
 
-void MVObjectText::SwapOutline(MVObjectText& other) {
+void MVObjectText::SwapDrawing(MVObjectText& other) {
     std::swap(laidOut_, other.laidOut_);
-    std::swap(outline_, other.outline_);
+    std::swap(drawing_, other.drawing_);
 }

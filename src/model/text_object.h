@@ -48,16 +48,16 @@ public:
     MVRectangle GetExtent() const override;
     bool UsesProperty(MVPropertyId id) const override;  // those of the current animation
 
-    // The text's outline, in hundredths of a unit. Valid until the next call; one thread at a time.
-    const LPathBuilder& LayoutAtTime(double time) const;
-    void SwapOutline(MVObjectText& other);  // so that the same text needn't be laid out again
+    // In hundredths of a unit. Valid until the next call; one thread at a time.
+    const MVTextDrawing& LayoutAtTime(double time) const;
+    void SwapDrawing(MVObjectText& other);  // so that the same text needn't be laid out again
 
 private:
     static constexpr size_t PlaceOf(MVPropertyId id) {
         return 8 + static_cast<size_t>(id) - static_cast<size_t>(MVPropertyId::TextAnimation);
     }
 
-    struct Layout {  // all values that determine the outline
+    struct Layout {  // all values that determine the drawing
         MVString text;
         LFontDescription font;
         MVTextAlign alignment = MVTextAlign::Left;
@@ -69,5 +69,5 @@ private:
     Layout GetLayout(double time) const;
 
     mutable Layout laidOut_;
-    mutable LPathBuilder outline_;
+    mutable MVTextDrawing drawing_;
 };

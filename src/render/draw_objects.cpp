@@ -47,6 +47,7 @@ struct MVManagerRender::Outline {
     const LLineStyle& strokeStyle;
     const MVNumberParameter& strokeWidth;
     const MVColorParameter& strokeColor;
+    std::span<const platform::TextPicture> pictures = {};  // of emoji
 };
 
 // `getFill` returns the fill for an alpha, or null. With an opacity below 1 the fill doesn't show through the stroke.
@@ -56,7 +57,7 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, do
     const MVMatrix& place = view.toPixels;
     const double scale =
         std::sqrt(std::max(place.a * place.a + place.b * place.b, place.c * place.c + place.d * place.d));
-    if (outline.path.IsEmpty() || !(scale > 0)) return;
+    if ((outline.path.IsEmpty() && outline.pictures.empty()) || !(scale > 0)) return;
     const double strokeWidth = outline.strokeWidth.GetValueAtTime(time);
     const bool hasStroke = strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && getFill(uint8_t{255});
     const auto alpha = static_cast<uint8_t>(isLayer ? 255 : RoundToInteger(view.opacity * 255));
@@ -69,10 +70,19 @@ void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, do
     };
     const auto draw = [&](MVDrawing& to) {
         add(to, getFill(alpha));
-        if (!hasStroke) return;
-        const LGuiColor color = outline.strokeColor.GetValueAtTime(time).ToGuiColor();
-        add(to, MVObjectLook::Of(object).GetStroke(outline.path, outline.strokeStyle, strokeWidth, scale,
-                                                   {color, alpha}, view.shownBy));
+        MVObjectLook& look = MVObjectLook::Of(object);
+        if (hasStroke && !outline.path.IsEmpty()) {
+            const LGuiColor color = outline.strokeColor.GetValueAtTime(time).ToGuiColor();
+            add(to,
+                look.GetStroke(outline.path, outline.strokeStyle, strokeWidth, scale, {color, alpha}, view.shownBy));
+        }
+        for (const auto& [image, area] : outline.pictures) {
+            const platform::Size size = image.size();
+            MVMatrix where =
+                MVMatrix{.a = area.w / size.w, .d = area.h / size.h, .tx = area.x, .ty = area.y} * view.toPixels;
+            const MVDrawing::Image seen = look.GetPicture(image).GetFor(where, alpha / 255.0, true);
+            to.AddImage(where, seen);
+        }
     };
     if (!isLayer && object.erasedDiscs.empty()) {
         draw(drawing);
@@ -98,9 +108,11 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
 }
 
 void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) {
-    const LPathBuilder& outline = text.LayoutAtTime(time);
+    const MVTextDrawing& drawn = text.LayoutAtTime(time);
+    const LPathBuilder& outline = drawn.outline;
     const LGuiColor color = text.GetFillColor().GetValueAtTime(time).ToGuiColor();
-    DrawOutline(drawing, text, time, {outline, kTextStroke, text.GetStrokeWidth(), text.GetStrokeColor()},
+    DrawOutline(drawing, text, time,
+                {outline, kTextStroke, text.GetStrokeWidth(), text.GetStrokeColor(), drawn.pictures},
                 [&](uint8_t alpha) {
                     return MVObjectLook::Of(text).GetFill(outline, {color, alpha});
                 },

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "imaging/core/pixel_view.h"
 #include "model/values/gradient_brush.h"
 
 namespace {
@@ -12,6 +13,7 @@ namespace {
 // curves are approximated for the scale, and a frame must not depend on the frames before it.
 constexpr double kRounding = 1e-6;
 constexpr size_t kMostStrokes = 100;  // of an object, since its composition may be shown in several sizes
+constexpr size_t kMostPictures = 100;
 
 // Erased discs that are this close, in radii, look like a band.
 constexpr double kBandGap = 0.75;
@@ -142,4 +144,12 @@ const platform::Path& MVObjectLook::GetErased(std::vector<MVObject::ErasedDisc> 
         first = end;
     }
     return erased_;
+}
+
+const MVCachedImage& MVObjectLook::GetPicture(const platform::Image& picture) {
+    const auto known =
+        std::ranges::find(pictures_, picture.impl(), [](const auto& entry) { return entry.first.impl(); });
+    if (known != pictures_.end()) return *known->second;
+    if (pictures_.size() == kMostPictures) pictures_.clear();
+    return *pictures_.emplace_back(picture, std::make_unique<MVCachedImage>(WrapPixels(picture.pixels()))).second;
 }

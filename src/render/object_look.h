@@ -4,6 +4,7 @@
 #pragma once
 
 #include "model/shape_object.h"
+#include "render/cached_image.h"
 #include "render/drawing.h"
 
 class MVObjectLook {
@@ -20,6 +21,7 @@ public:
                                  LGuiColorAlpha color, uint64_t shownBy);
 
     const platform::Path& GetErased(std::vector<MVObject::ErasedDisc> discs);  // the area of all of them
+    const MVCachedImage& GetPicture(const platform::Image& picture);  // an emoji of a text
 
 private:
     struct Stroke {
@@ -44,4 +46,5 @@ private:
 
     std::vector<MVObject::ErasedDisc> discs_;
     platform::Path erased_;
+    std::vector<std::pair<platform::Image, std::unique_ptr<MVCachedImage>>> pictures_;
 };

@@ -32,8 +32,8 @@ TEST_F(TextLayout, Breaks) {
     const struct {
         const char* text;
         int line;
-    } cases[] = {{"A", 0},      {"A\r\nB", 1}, {"A\n\rB", 1}, {"A\n\nB", 2},
-                 {"A\r\rB", 2}, {"\nB", 1},    {"A\n", 0},    {"A\r\n\r\nB", 2}};
+    } cases[] = {{"A", 0},   {"A\r\nB", 1}, {"A\n\rB", 1},     {"A\n\nB", 2},   {"A\r\rB", 2},
+                 {"\nB", 1}, {"A\n", 0},    {"A\r\n\r\nB", 2}, {"A\u2028B", 1}, {"A\vB", 1}};
     for (const auto& c : cases) EXPECT_EQ(LineAt(Text(c.text)), c.line) << testing::PrintToString(c.text);
     EXPECT_TRUE(LayoutLines({}, kFont, MVTextAlign::Left).IsEmpty());
 }
@@ -72,7 +72,7 @@ TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
     lines.AddCommand(LTextFormat::Size, 100);
     lines.AppendText("Ж");
     double below = 1e9;
-    const LPathBuilder outline = LayoutLines(lines, kFont, MVTextAlign::Left);
+    const LPathBuilder outline = LayoutLines(lines, kFont, MVTextAlign::Left).outline;
     for (const auto& element : outline.Elements()) {
         if (element.kind != LPathBuilder::Element::Close && element.end.y > large + 1) {
             below = std::min(below, element.end.y);
@@ -91,7 +91,7 @@ TEST_F(TextLayout, Alignment) {
     const double wide = Bounds(Text("ЖЖЖЖ")).width(), narrow = Bounds(Text("Ж")).width();
     // The left edge of the second line.
     const auto left = [&](MVTextAlign align) {
-        const LPathBuilder outline = LayoutLines(lines, kFont, align);
+        const LPathBuilder outline = LayoutLines(lines, kFont, align).outline;
         double result = 1e9;
         for (const auto& element : outline.Elements()) {
             if (element.kind != LPathBuilder::Element::Close && element.end.y > 110) {
@@ -102,4 +102,51 @@ TEST_F(TextLayout, Alignment) {
     };
     EXPECT_NEAR(left(MVTextAlign::Centre) - left(MVTextAlign::Left), (wide - narrow) / 2, 0.1);
     EXPECT_NEAR(left(MVTextAlign::Right) - left(MVTextAlign::Left), wide - narrow, 0.1);
+}
+
+TEST_F(TextLayout, BlanksAtTheStartDontMoveAlignedLines) {
+    const auto edges = [](const char* text, MVTextAlign align) { return Bounds(Text(text), align); };
+    const platform::Bounds flush = edges("ЖЖЖЖ\nЖ", MVTextAlign::Right),
+                           blanks = edges("ЖЖЖЖ\n  Ж", MVTextAlign::Right);
+    EXPECT_NEAR(blanks.right, flush.right, 0.01);
+    EXPECT_NEAR(edges("  Ж\nЖЖЖЖ", MVTextAlign::Centre).width(), flush.width(), 0.01);
+    EXPECT_GT(edges("  Ж\nЖ", MVTextAlign::Left).width(), edges("Ж\nЖ", MVTextAlign::Right).width());
+}
+
+TEST_F(TextLayout, LettersOfOtherFontsKeepTheLine) {
+    const auto top = [](const char* text) { return Bounds(Text(text)).top; };
+    EXPECT_NEAR(top("Ж\u283F"), top("Ж"), 15) << "braille is in another font";
+    MVString lines = Text("Ж\u283F\nЖ");
+    EXPECT_NEAR(Bounds(lines).bottom, Bounds(Text("Ж\nЖ")).bottom, 0.01);
+}
+
+TEST_F(TextLayout, RightToLeftLinesKeepTheirOrderThroughStyles) {
+    MVString text = Text("אב ");
+    text.AddCommand(LTextFormat::Size, 400);
+    text.AppendText("ג");
+    EXPECT_NEAR(Bounds(text).left, 0, 20) << "the large letter is on the left";
+    const LPathBuilder outline = LayoutLines(text, kFont, MVTextAlign::Left).outline;
+    const auto tallest = std::ranges::min_element(outline.Elements(), {}, [](const auto& element) {
+        return element.kind == LPathBuilder::Element::Close ? 1e9 : element.end.y;
+    });
+    EXPECT_LT(tallest->end.x, Bounds(text).middle().x);
+}
+
+TEST_F(TextLayout, TypedLettersKeepTheirPlaces) {
+    MVString text = Text("final ");
+    text.AddCommand(LTextFormat::Underline, 1);
+    text.AppendText("سلام a b");
+    const platform::Path whole = LayoutLines(text, kFont, MVTextAlign::Left).outline.GetPath();
+    size_t before = 0;
+    for (double progress = 0; progress < 1; progress += 0.05) {
+        const MVTextAnimation typing = {.mode = MVTextAnimation::Typewriter, .progress = progress};
+        const LPathBuilder shown = LayoutLines(text, kFont, MVTextAlign::Left, typing).outline;
+        EXPECT_GE(shown.Elements().size(), before);
+        before = shown.Elements().size();
+        for (double x = 2; x < whole.box().right(); x += 7) {
+            for (double y = 20; y < 110; y += 4) {
+                if (shown.GetPath().contains({x, y}, true)) ASSERT_TRUE(whole.contains({x, y}, true)) << progress;
+            }
+        }
+    }
 }

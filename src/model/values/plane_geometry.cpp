@@ -9,6 +9,11 @@
 double Dot(MVPoint a, MVPoint b) { return a.x * b.x + a.y * b.y; }
 double Cross(MVPoint a, MVPoint b) { return a.x * b.y - a.y * b.x; }
 
+MVRectangle Unite(const MVRectangle& a, const MVRectangle& b) {
+    if (a.empty() || b.empty()) return a.empty() ? b : a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
 bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c) {
     const double ab = Cross(b - a, p - a), bc = Cross(c - b, p - b), ca = Cross(a - c, p - c);
     return (ab > 0 && bc > 0 && ca > 0) || (ab < 0 && bc < 0 && ca < 0);

@@ -6,6 +6,8 @@
 double Dot(MVPoint a, MVPoint b);
 double Cross(MVPoint a, MVPoint b);
 
+MVRectangle Unite(const MVRectangle& a, const MVRectangle& b);  // the box around both; empty ones don't count
+
 bool PointInTriangle(MVPoint p, MVPoint a, MVPoint b, MVPoint c);  // strictly inside
 bool PointInQuad(MVPoint p, const MVQuad& quad);                   // likewise; no corner of it points inwards
 MVQuad WidenQuad(const MVQuad& quad, double least);                // evenly, until each side has this length
