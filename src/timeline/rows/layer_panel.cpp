@@ -521,7 +521,7 @@ void MVLayerPanel::OnRButtonDown(Point at) {
         }
         time = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), composition->format.frameRate);
     }
-    ClickLine(session_, line, alone);
+    ClickLine(session_, line, alone, false);  // the text editor would be on top of the menu
     MakePropertyMenu(session_, line, time).ShowPopupMenuAtMouse(*this);
 }
 

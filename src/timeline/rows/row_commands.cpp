@@ -47,17 +47,19 @@ void SelectOnly(Parts parts, const MVModelNode* only) {
     for (auto& part : parts) part.selected = &part == only;
 }
 
-void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer) {
+void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer,
+                   bool opensText) {
     MVSourceComposition& composition = *session.GetComposition();
     MVAnimationBase* const parameter = FindParameter(&object, line);
     if (pointer.Has(LKey::Command) && composition.GetEditedProperty() == parameter) {
         composition.SetEditedProperty(nullptr);
     } else {
-        const MVSelectionMode mode = line.row.kind == MVRowId::Effect              ? MVSelectionMode::Effects
-                                     : line.row.kind == MVRowId::Mask              ? MVSelectionMode::Masks
-                                     : line.editor == MVPropertyEditor::Path       ? MVSelectionMode::Vertices
-                                     : line.editor == MVPropertyEditor::SourceText ? MVSelectionMode::Text
-                                                                                   : MVSelectionMode::Object;
+        const bool isText = line.editor == MVPropertyEditor::SourceText;
+        const MVSelectionMode mode = line.row.kind == MVRowId::Effect        ? MVSelectionMode::Effects
+                                     : line.row.kind == MVRowId::Mask        ? MVSelectionMode::Masks
+                                     : line.editor == MVPropertyEditor::Path ? MVSelectionMode::Vertices
+                                     : isText && opensText                   ? MVSelectionMode::Text
+                                                                             : MVSelectionMode::Object;
         const MVModelNode* const group = FindRowNode(composition, line.row);
         if (mode == MVSelectionMode::Effects) SelectOnly(object.GetEffects().Effects(), group);
         if (mode == MVSelectionMode::Masks) SelectOnly(object.GetMasks().Masks(), group);
@@ -150,10 +152,10 @@ void ClickBesideName(MVEditorSession& session) {
     session.Notify({MVChange::Selection});
 }
 
-void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer) {
+void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText) {
     MVObject* const object = session.FindObject(line.row.object);
     if (!object || object->Has(MVObject::Locked)) return;
-    if (!line.IsRow()) return ClickProperty(session, *object, line, pointer);
+    if (!line.IsRow()) return ClickProperty(session, *object, line, pointer, opensText);
     if (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Sound) {
         ClickObject(session, *object, pointer);
     } else {

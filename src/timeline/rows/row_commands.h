@@ -10,7 +10,8 @@
 
 // Selects the object, effect or mask whose caption was clicked. With Shift, selects all rows up to the one clicked
 // before; with Command, adds the row to the selection or removes it.
-void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer);
+// `opensText`: on the line of a text, the text can be edited afterwards.
+void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText = true);
 
 // A click beside the name of a property: deselects all keys and properties.
 void ClickBesideName(MVEditorSession& session);
