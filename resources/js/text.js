@@ -5,25 +5,51 @@ const kTextUnit = 0.01;
 // For a font size of 1, as in most fonts: the distance from the baseline to the underline, and its thickness.
 const kUnderlineTop = 0.03, kUnderlineThickness = 0.08;
 
+// True if the first letter is of a language that is written from right to left.
+const isRightToLeft = (text) =>
+    /^\P{L}*(?=[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}])\p{L}/u.test(text);
+
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 
 // Characters of one font within a line.
 class TextRun {
-    constructor(context, characters, font, isUnderlined, x) {
-        context.font = font;
-        const measured = context.measureText(characters);
+    constructor(characters, font, isUnderlined) {
         this.characters = characters;
         this.font = font;
         this.size = fontSize(font);
-        this.x = x;
-        this.y = 0;
-        this.end = x + measured.width;
-        this.ascent = measured.fontBoundingBoxAscent;
+        this.x = this.y = 0;
         this.isBlank = characters.trim() === '';
         this.isUnderlined = isUnderlined && !this.isBlank;
-        // Where the letters or the underline begin and end, relative to x.
-        this.inkLeft = this.isUnderlined ? 0 : -measured.actualBoundingBoxLeft;
-        this.inkRight = this.isUnderlined ? measured.width : measured.actualBoundingBoxRight;
+    }
+
+    use(context) {
+        context.font = this.font;
+        context.direction = this.direction;  // that of the line
+        context.textAlign = 'left';
+    }
+
+    measure(context, direction) {
+        this.direction = direction;
+        this.use(context);
+        const measured = context.measureText(this.characters);
+        this.width = measured.width;
+        this.ascent = measured.fontBoundingBoxAscent;
+        // Where the letters begin and end, relative to x.
+        this.inkLeft = -measured.actualBoundingBoxLeft;
+        this.inkRight = measured.actualBoundingBoxRight;
+        if (!this.isUnderlined) return;
+        // The underline leaves out blanks at the ends.
+        const blanksBefore = context.measureText(this.characters.match(/^\s*/)[0]).width;
+        const blanksAfter = this.width - context.measureText(this.characters.trimEnd()).width;
+        this.inkLeft = direction === 'rtl' ? blanksAfter : blanksBefore;
+        this.inkRight = this.width - (direction === 'rtl' ? blanksBefore : blanksAfter);
+    }
+
+    get underline() {
+        return [
+            this.x + this.inkLeft, this.y + kUnderlineTop * this.size, this.inkRight - this.inkLeft,
+            kUnderlineThickness * this.size
+        ];
     }
 }
 
@@ -34,11 +60,10 @@ class Text extends SceneObject {
         this.color = new KeyedColor(data.text.color);
         this.strokeColor = new KeyedColor(data.text.strokeColor);
         this.strokeWidth = new KeyedValue(data.text.strokeWidth);
-        this.strings = data.text.strings.map(({time, text}) => ({time, runs: this.layOut(text)}));
+        this.strings = data.text.strings.map(({time, baseline, text}) => ({time, runs: this.layOut(text, baseline)}));
     }
 
-    // The first baseline begins at (0, 0).
-    layOut(text) {
+    layOut(text, firstBaseline) {
         const context = layers.take();
         context.textRendering = 'geometricPrecision';
         let font = this.data.font, isUnderlined = false;
@@ -50,29 +75,45 @@ class Text extends SceneObject {
                 if (i > 0) lines.push([]);
                 // Behind the last line break, the next run alone decides how high the line is.
                 if (i > 0 && i === parts.length - 1 && !characters) return;
-                const line = lines.at(-1);
-                line.push(new TextRun(context, characters, font, isUnderlined, line.at(-1)?.end || 0));
+                lines.at(-1).push(new TextRun(characters, font, isUnderlined));
             });
         }
+        const inks = lines.map((line) => this.placeRuns(context, line));
         layers.giveBack(context);
 
-        const widths = lines.map((line) => {
-            const written = line.filter((run) => !run.isBlank);
-            return written.length && written.at(-1).x + written.at(-1).inkRight - written[0].x - written[0].inkLeft;
-        });
-        const widest = Math.max(...widths), firstAscent = Math.max(...lines[0].map((run) => run.ascent));
-        const spaceBefore = {center: 0.5, right: 1}[this.data.alignment] || 0;
+        const widthOf = ({left, right}) => right - left;
+        const widest = inks.reduce((a, b) => (widthOf(b) > widthOf(a) ? b : a));
+        const firstAscent = Math.max(...lines[0].map((run) => run.ascent));
+        const spaceBefore = {center: 0.5, right: 1}[this.data.alignment];
         const lineHeight = this.data.lineHeight / fontSize(this.data.font);  // for a font size of 1
-        let top = -firstAscent;
+        let top = firstBaseline - firstAscent;
         lines.forEach((line, i) => {
             const baseline = top + Math.max(...line.map((run) => run.ascent));
             for (const run of line) {
-                run.x += (widest - widths[i]) * spaceBefore;
+                if (spaceBefore)
+                    run.x += widest.left - inks[i].left + (widthOf(widest) - widthOf(inks[i])) * spaceBefore;
                 run.y = baseline;
             }
             top += Math.round(Math.max(...line.map((run) => run.size)) * lineHeight);
         });
         return lines.flat();
+    }
+
+    // Places the runs of a line one behind the other. Returns where its letters begin and end.
+    placeRuns(context, line) {
+        const direction = isRightToLeft(line.map((run) => run.characters).join('')) ? 'rtl' : 'ltr';
+        let x = 0;
+        for (const run of direction === 'rtl' ? [...line].reverse() : line) {
+            run.measure(context, direction);
+            run.x = x;
+            x += run.width;
+        }
+        const written = line.filter((run) => !run.isBlank);
+        if (!written.length) return {left: 0, right: 0};
+        return {
+            left: Math.min(...written.map((run) => run.x + run.inkLeft)),
+            right: Math.max(...written.map((run) => run.x + run.inkRight)),
+        };
     }
 
     runsAt(time) {
@@ -90,22 +131,19 @@ class Text extends SceneObject {
         context.textRendering = 'geometricPrecision';
         context.fillStyle = this.color.styleAt(time);
         for (const run of runs) {
-            context.font = run.font;
+            run.use(context);
             context.fillText(run.characters, run.x, run.y);
-            if (run.isUnderlined) {
-                context.fillRect(
-                    run.x + run.inkLeft, run.y + kUnderlineTop * run.size, run.inkRight - run.inkLeft,
-                    kUnderlineThickness * run.size);
-            }
+            if (run.isUnderlined) context.fillRect(...run.underline);
         }
         if (!(lineWidth > 0)) return;
         context.strokeStyle = this.strokeColor.styleAt(time);
         context.lineWidth = lineWidth;
         context.lineCap = 'butt';
-        context.lineJoin = 'miter';
+        context.lineJoin = 'round';
         for (const run of runs) {
-            context.font = run.font;
+            run.use(context);
             context.strokeText(run.characters, run.x, run.y);
+            if (run.isUnderlined) context.strokeRect(...run.underline);
         }
     }
 }

@@ -16,8 +16,7 @@
 
 namespace {
 
-constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
-constexpr double kTextUnit = 0.01;
+constexpr double kFullFeather = 2048;       // pixels at a pixel scale of 1
 constexpr size_t kMostCompositions = 1000;  // the number may double with each level of a damaged project
 constexpr char kUsualFont[] = "Arial";
 
@@ -362,8 +361,6 @@ void Converter::DrawByPage(MVObject& object) {
         replaceFonts(text->GetText().constant);
         for (auto& key : text->GetText().Keys()) replaceFonts(key.value);
     }
-    // The page's origin of a text is its first baseline.
-    text->OffsetAnchorAndMasks({0, -kTextUnit * GetFirstBaseline(text->GetText().GetValueAtTime(0), text->font)});
 }
 
 void Converter::ShowComposition(MVHtml5Object& result, const MVObjectComposition& object, const View& view,

@@ -288,7 +288,8 @@ void DataWriter::WriteVertexList(const MVVertexPath& path) {
 }
 
 std::string DataWriter::FormatTextRuns(const MVObjectText& text, const MVString& string, double time) const {
-    std::string runs = FormatString("{ time: %d, text: [ ", RoundToInteger(time));
+    std::string runs =
+        FormatString("{ time: %d, baseline: %lf, text: [ ", RoundToInteger(time), GetFirstBaseline(string, text.font));
     std::string font;
     int underline = -1;
     for (const MVTextRun& run : ListTextRuns(string, text.font)) {
