@@ -7,6 +7,7 @@
 #include "corelib/os/help.h"
 #include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/variants.h"
+#include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
@@ -17,6 +18,8 @@
 #include "model/text_object.h"
 #include "paint/font.h"
 #include "platform/look.h"
+#include "platform/menu.h"
+#include "platform/window.h"
 
 using platform::TextStyle;
 using platform::TextView;
@@ -32,6 +35,9 @@ enum Control {
     kFirstAlign = 1007,  // followed by the others, in the order of MVTextAlign
     kText = 3000,
     kSelected,
+    kTooLong,
+    kNumberStepped,
+    kNumberEntered,
     kAlpha,
     kColor,
     kAlphaLabel,
@@ -52,6 +58,7 @@ constexpr platform::Size kWindowSize{600, 200};
 constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeWidth = 72, kSwatchWidth = 48;
 constexpr double kRowMargin = kButtonRowMargin / 2;
 constexpr int kLargestFont = 192;
+constexpr int kMostLetters = 50'000;                     // about what fills a frame in the smallest size
 constexpr double kWidthUnit = 100, kMostWidth = 10'000;  // the number that is shown for an outline of one unit
 // The shortest time that the window stays open. Otherwise a key that is still held could close it.
 constexpr auto kLeastTime = std::chrono::milliseconds(500);
@@ -91,6 +98,7 @@ void LTextEditorPanel::Update(LWindow& owner, platform::Point below, bool isRepl
     MoveWindow({below.x - kWindowSize.w / 2, below.y, kWindowSize.w, height}, true);
     ShowWindow(true);
     SetDefaultControl(kText);
+    hintPlace_ = {GetWindowRect().x, GetWindowRect().y};
 }
 
 void LTextEditorPanel::TakeKeyboard() {
@@ -123,13 +131,13 @@ void LTextEditorPanel::Build() {
     BuildLayout();
     opened_ = std::chrono::steady_clock::now();
     hint_.start(kHintSeconds);
-    menuLock_.emplace();
+    // With a menu bar of its own, the shortcuts of the main window don't work here.
+    GetNativeWindow()->setMenuBar(platform::makeRef<platform::Menu>());
     typing_.emplace(session_, "Ввод текста");
 }
 
 void LTextEditorPanel::TearDown() {
     hint_.stop();
-    menuLock_.reset();
     typing_.reset();
 }
 
@@ -138,6 +146,7 @@ void LTextEditorPanel::BuildStyleControls() {
     FillFontFamilyList(kFont);
     CreateUpDownInput(kSize);
     SetSpinRange(kSize, 1, kLargestFont);
+    ReturnKeyboardFrom(kSize);
     struct Toggle {
         int id;
         const char *title, *toolTip;
@@ -160,9 +169,17 @@ void LTextEditorPanel::BuildStyleControls() {
     }
 }
 
+// After Return, or a click on an arrow of the field, the user can continue typing.
+void LTextEditorPanel::ReturnKeyboardFrom(int number) {
+    SetControlCommandId(number, kNumberStepped, LControlEvent::Press);
+    SetControlCommandId(number, kNumberEntered, LControlEvent::Commit);
+}
+
 void LTextEditorPanel::BuildText(const MVObjectText& edited) {
     CreateEditView(kText, {.richText = true});
     SetControlCommandId(kText, kSelected, LControlEvent::SelectionChange);
+    SetControlCommandId(kText, kTooLong, LControlEvent::TextTooLong);
+    GetEditView(kText)->maximumLength = kMostLetters + 1;
     GetEditView(kText)->SetBackgroundColor({255, 255, 255});
     ShowText(edited);
 }
@@ -209,6 +226,7 @@ void LTextEditorPanel::BuildProperties(const MVObjectText& edited) {
     CreateStaticText(kStrokeLabel, "Контур:");
     CreateUpDownInput(kStrokeWidth);
     SetSpinRange(kStrokeWidth, 0, kMostWidth, 1, 2);
+    ReturnKeyboardFrom(kStrokeWidth);
     strokeColor_.onClick = [this] { ChooseColor(strokeColor_); };
     strokeColor_.Attach(*this, kStrokeColor);
     ShowProperties(edited);
@@ -372,6 +390,10 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
         case kStrokeWidth: return WriteProperty(id);
         case kText: hint_.start(kHintSeconds); return WriteText();
         case kSelected: hint_.start(kHintSeconds); return ShowStyle();
+        case kNumberStepped: return platform::currentMouse() ? SetDefaultControl(kText) : void();
+        case kNumberEntered: return SetDefaultControl(kText);
+        case kTooLong:
+            return ShowBubbleTip(kText, FormatString("Текстовый объект вмещает не более %d символов.", kMostLetters));
         default: LModelessDialog::OnCommand(id, notifyCode);
     }
 }

@@ -8,7 +8,6 @@
 #include "editor/edit.h"
 #include "editor/session.h"
 #include "editor_dialogs/fill/fill_button.h"
-#include "gui/input/menu_lock.h"
 #include "gui/windows/modeless_dialog.h"
 
 class MVObjectText;
@@ -35,6 +34,7 @@ private:
     MVObjectText* FindEdited() const;  // null if no text is being edited
     void HoldAnimations(MVSerial edited);
     void BuildStyleControls();
+    void ReturnKeyboardFrom(int number);
     void BuildText(const MVObjectText& edited);
     void BuildProperties(const MVObjectText& edited);
     void FollowTime(const MVObjectText& edited);
@@ -60,7 +60,6 @@ private:
     bool isFilling_ = false;
     // The undo step for everything that is typed; the text view has its own undo within it.
     std::optional<MVEdit> typing_;
-    std::optional<LModalMenuLock> menuLock_;  // disables the main window's shortcuts
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // the window's position when the hint was scheduled

@@ -270,13 +270,13 @@ bool ChangeStackingOrder(MVEditorSession& session, LKey key, bool isRepeat) {
 }
 
 std::string GetCopyCaption(const MVEditorSession& session) {
-    if (!HasSelection(session)) return "Копировать";
+    if (!HasSelection(session) || IsTextEdited(session)) return "Копировать";
     return FormatString("Копировать выбранный %s в буфер обмена",
                         session.GetClipboard().GetCopyNoun(session.GetComposition()));
 }
 
 std::string GetPasteCaption(const MVEditorSession& session) {
-    if (!CanPaste(session)) return "Вставить";
+    if (!CanPaste(session) || IsTextEdited(session)) return "Вставить";
     return FormatString("Вставить %s из буфера обмена",
                         session.GetClipboard().CanPasteProperties(session.GetComposition()) ? "свойства" : "объектов");
 }
