@@ -21,7 +21,7 @@ public:
                                  LGuiColorAlpha color, uint64_t shownBy);
 
     const platform::Path& GetErased(std::vector<MVObject::ErasedDisc> discs);  // the area of all of them
-    const MVCachedImage& GetPicture(const platform::Image& picture);  // an emoji of a text
+    const MVCachedImage& GetPicture(const platform::Image& picture);           // an emoji of a text
 
 private:
     struct Stroke {

@@ -183,6 +183,26 @@ TEST_F(Html5PlayerTest, KeysOfATextHaveTheirOwnPlaces) {
     ExpectSameLook(project, {0, 0.4, 0.8}, 0.02);
 }
 
+TEST_F(Html5PlayerTest, BlanksAndDirectionsOfTexts) {
+    for (const MVTextAlign alignment : {MVTextAlign::Left, MVTextAlign::Centre, MVTextAlign::Right}) {
+        MVProject project;
+        auto& text = AddScene(project, 1000).AppendChild(std::make_unique<MVObjectText>("Текст"));
+        MVString& string = text.GetText().constant;
+        string.AppendText("   Строка с отступом и больше\nшире\n");
+        string.AddCommand(LTextFormat::Underline, 1);
+        string.AppendText("  под чертой  \n");
+        string.AppendText("שלום abc 123, \n");
+        string.AppendText("אבג ");
+        string.AddCommand(LTextFormat::Size, 40);
+        string.AppendText("דהו");
+        text.font = {.face = "DejaVu Sans", .size = 12};
+        text.alignment = alignment;
+        text.GetTransform().GetPosition().constant = {-0.8, -0.45};
+        settings.cacheUnsafeFonts = false;
+        ExpectSameLook(project, {0.5}, 0.08);
+    }
+}
+
 TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
     MVProject project;
     MVSourceComposition& scene = AddScene(project, 4000);

@@ -180,18 +180,18 @@ void LaidText::placeLines(const TextBox& box) {
 // Returns from where to where these letters of a line extend. If the line has words of both directions, letters that
 // follow each other may have others between them.
 static std::vector<std::pair<double, double>> extentsOf(const QTextLine& line, int from, int to) {
-    std::vector<std::pair<double, double>> letters, joined;
-    for (int at = from; at < to; ++at) {
-        letters.push_back(
-            std::minmax({line.cursorToX(at, QTextLine::Leading), line.cursorToX(at, QTextLine::Trailing)}));
+    std::vector<std::pair<double, double>> parts, joined;
+    if (from >= to) return parts;
+    for (const QGlyphRun& run : line.glyphRuns(from, to - from)) {
+        parts.emplace_back(run.boundingRect().left(), run.boundingRect().right());
     }
-    std::ranges::sort(letters);
-    for (const auto& letter : letters) {
+    std::ranges::sort(parts);
+    for (const auto& part : parts) {
         constexpr double kRounding = 0.1;
-        if (!joined.empty() && letter.first <= joined.back().second + kRounding) {
-            joined.back().second = std::max(joined.back().second, letter.second);
+        if (!joined.empty() && part.first <= joined.back().second + kRounding) {
+            joined.back().second = std::max(joined.back().second, part.second);
         } else {
-            joined.push_back(letter);
+            joined.push_back(part);
         }
     }
     return joined;
