@@ -78,6 +78,20 @@ TEST_F(StoryBoard, EscapeTakesADragBack) {
     EXPECT_EQ(Composition().currentTime, 200) << "it shows the slide that was moved";
 }
 
+TEST_F(StoryBoard, ADragScrollsAtTheEnds) {
+    for (int time = 10; time < 200; time += 10) Object(0).GetTransform().GetPosition().SetKeyAtTime({}, time);
+    slides_.Refresh();
+    slides_.OnLButtonDown({layout_.GetSlideX(0) + 5, 40});
+    const auto holdAt = [&](double x, int first) {
+        slides_.OnMouseMove({x, 40});
+        for (int i = 0; i < 500 && layout_.first != first; ++i) platform::runOnce(0.01);
+        EXPECT_EQ(layout_.first, first);
+    };
+    holdAt(layout_.width - 2, 2);
+    holdAt(2, 0);
+    slides_.OnLButtonUp({layout_.GetSlideX(0) + 5, 40});
+}
+
 TEST_F(StoryBoard, ASlideIsPlayedUpToItsLastFrame) {
     session.GetPlayback().onFrame = [this](int64_t time) { session.SetCurrentTime(time); };
     Click(1, {layout_.GetSlideWidth() - 44, 24});  // the second button from the right

@@ -7,7 +7,6 @@
 #include "corelib/text/format.h"
 #include "dialogs/wait_dialog.h"
 #include "editor/commands/time_commands.h"
-#include "editor/edit.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "gui/input/menu.h"
 #include "gui/paint/pictures.h"
@@ -336,10 +335,9 @@ void MVStoryBoard::DeselectOtherSlides() {
     const bool hasOthers = std::ranges::any_of(composition->GetSelectedObjects(),
                                                [&](const MVObject* object) { return isOther(*object); });
     if (!hasOthers && !(edited && isOther(*edited))) return;
-    MVEdit edit(session_, "Снять выделение");
-    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& object) {
-        return object.selected && !isOther(object);
-    });
+    session_.GetComposition()->SelectObjects(
+        [&](const MVObject& object) { return object.selected && !isOther(object); });
+    session_.Notify({MVChange::Selection});
 }
 
 void MVStoryBoard::Change(const Spot& spot) {
@@ -388,6 +386,7 @@ void MVStoryBoard::Apply(const char* status, const char* what,
     });
     isSelected_ = true;
     Refresh();
+    DeselectOtherSlides();
 }
 
 void MVStoryBoard::EditLength(int slide) {
