@@ -59,6 +59,7 @@ struct {
     int clicks = 0, clickButton = 0;
     Point clickAt;
     double clickTime = 0;
+    Weak<Window> clickedIn;  // the window that got the last press
     // False after the press was handled, since Qt sends the second press of a double click twice.
     bool newPress = false;
     bool menuPressTaken = false;  // true if a view has handled the right press; Qt mustn't open its context menu then
@@ -260,7 +261,13 @@ bool mouse(QWidget& widget, QMouseEvent& native) {
         const Current current(event);
         return filtersTake(event, &EventFilter::Impl::mouse);
     }
-    if (event.kind == MouseEvent::Down && !std::exchange(state.newPress, false)) return true;
+    if (event.kind == MouseEvent::Down) {
+        if (!std::exchange(state.newPress, false)) return true;
+        // The first press of a double click may have closed its window. The second one isn't meant for what lay behind.
+        const bool wasMeantForOther = event.clicks > 1 && state.clickedIn.get() != window;
+        state.clickedIn = window;
+        if (wasMeantForOther) return true;
+    }
     if (!window->enabled()) return true;
     Native through{widget, native};
     handleMouse(*window, event, through);
