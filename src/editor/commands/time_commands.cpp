@@ -18,6 +18,7 @@ int64_t GetKeyTime(const MVSourceComposition& composition, const MVObject& objec
     return TimeOnFrame(static_cast<double>(object.origin) + key.time, composition.format.frameRate);
 }
 
+// The keys of texts, volume, effects and masks count, too: users look for the next change, whatever it is that changes.
 std::vector<int64_t> ListKeyTimes(const MVSourceComposition& composition) {
     std::vector<int64_t> times;
     for (MVObject& object : composition.Objects()) {

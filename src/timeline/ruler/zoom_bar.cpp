@@ -90,7 +90,8 @@ void LZoomBar::OnCommand(int id, int notifyCode) {
     if (onScaleChanged) onScaleChanged();
 }
 
-// Zooming is exponential: equal steps of the slider zoom by the same factor.
+// Zooming is exponential: equal steps of the slider zoom by the same factor. In an hour of film, a linear slider would
+// jump from minutes to frames within one step.
 void LZoomBar::SetZoom(double share, int64_t centre) {
     const double least =
         static_cast<double>(scale_.leastSpan) / static_cast<double>(std::max<int64_t>(scale_.extent, 1));
