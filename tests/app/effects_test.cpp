@@ -103,7 +103,7 @@ TEST_F(EffectsTest, AreAddedKeyedSwitchedOffCopiedAndUndone) {
         ASSERT_EQ(Object(0).GetEffects().GetChildren().size(), 1U);
         ExpectSameVideo("new");
 
-        const MVRowId effect = {Object(0).Serial(), MVRowId::Effect, 0};
+        const MVRowId effect = {Object(0).Serial(), MVRowId::Effect, Object(0).GetEffects().GetChildren()[0]->Serial()};
         const MVUnfoldedRows unfolded = {{effect.object}, AllEffects().row, effect};
         int values = 0;
         for (const MVTimelineLine& line : ListTimelineLines(Composition(), unfolded)) {
