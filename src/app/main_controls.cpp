@@ -75,12 +75,19 @@ void MVMainControls::ShowMediaBin() {
     ShowLeftPane();
 }
 
-bool MVMainControls::DeleteFromBin() {
-    if (!hasBin_ || !bin_.IsCreated()) return false;
-    const platform::View* const focus = bin_.GetView()->window()->focus();
-    if (!focus || GetWindowOfView(focus) != &bin_) return false;
-    bin_.DeleteSelected();
-    return true;
+// While the media bin has the keyboard, these commands apply to its files.
+MVCommand MVMainControls::ForMediaBinToo(MVCommand command) {
+    const int id = command.id;
+    if (!hasBin_ || (id != kCmdSelectAll && id != kCmdDelete && id != kCmdCut && id != kCmdCopy)) return command;
+    command.isEnabled = [this, id, isEnabled = std::move(command.isEnabled)](const MVEditorSession& session) {
+        if (!bin_.HasKeyboard()) return isEnabled(session);
+        return id == kCmdSelectAll ? bin_.HasFiles() : id == kCmdDelete && bin_.HasSelection();
+    };
+    command.run = [this, id, run = std::move(command.run)](MVEditorSession& session) {
+        if (!bin_.HasKeyboard()) return run(session, 0);
+        id == kCmdSelectAll ? bin_.SelectAll() : void(bin_.DeleteSelected());
+    };
+    return command;
 }
 
 std::vector<MVCommand> MVMainControls::ListCommands() {

@@ -30,7 +30,7 @@ public:
     // Null if the user's feature variants have no media bin.
     MVMediaBin* GetMediaBin() { return hasBin_ ? &bin_ : nullptr; }
     void ShowMediaBin();
-    bool DeleteFromBin();  // false if the media bin doesn't have the keyboard focus
+    MVCommand ForMediaBinToo(MVCommand command);
     std::vector<MVCommand> ListCommands();
 
     void ShowComposition(MVSourceComposition*) override { timeline_.ShowStoredComposition(); }

@@ -142,7 +142,7 @@ void MainDialog::ShowOptions() {
 
 void MainDialog::AddCommands() {
     MVCommandTable& commands = session_.commands;
-    commands.Add(ListEditCommands());
+    for (MVCommand& command : ListEditCommands()) commands.Add({controls_.ForMediaBinToo(std::move(command))});
     commands.Add(ListObjectCommands());
     commands.Add(ListTimeCommands());
     commands.Add(ListToolCommands());
@@ -206,7 +206,6 @@ bool MainDialog::OnKeyDown(LKey key) {
         ShowNextComposition(session_);
         return true;
     }
-    if (key == LKey(LKey::Delete) && controls_.DeleteFromBin()) return true;
     if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
     return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, false) ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);

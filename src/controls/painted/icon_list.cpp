@@ -331,16 +331,13 @@ void LPaintListControl::SetHovered(int item) {
 
 bool LPaintListControl::OnKeyDown(LKey key) {
     if (OnKeyRepeat(key)) return true;
-    if (key == LKey::Delete && deleteCommand) {  // without a selection, too: the window would delete something else
-        if (CountSelectedItems() > 0) PostCommand(deleteCommand);
-        return true;
-    }
     if (key != LKey::Return || current_ < 0 || !clickCommand) return false;
     PostCommand(clickCommand);
     return true;
 }
 
 bool LPaintListControl::OnKeyRepeat(LKey key) {
+    if (!followsKeys) return false;
     const Rect shown = GetVisibleArea();
     const auto select = [this](int right, int down) {
         if (!items_.empty()) SelectItem(current_ < 0 ? 0 : grid_.GetNeighbour(current_, right, down));
@@ -364,6 +361,7 @@ bool LPaintListControl::OnKeyRepeat(LKey key) {
 }
 
 bool LPaintListControl::OnChar(const std::string& text) {
+    if (!followsKeys) return false;
     typed_ += text;
     typingEnds_.start(kTypingPause);
     FindItemByName(typed_, false);

@@ -63,11 +63,12 @@ public:
     // Commands that are sent to the window; 0 for none. clickCommand is also sent for clicks beside the items, and for
     // Return. dragCommand is sent when the user begins to drag items: call StartDrag then.
     int selectionCommand = 0, clickCommand = 0, dragCommand = 0;
-    int deleteCommand = 0;  // for the Delete key
-    int menuCommand = 0;    // sent at once for a right click; if 0, that sends clickCommand
+    int menuCommand = 0;  // sent at once for a right click; if 0, that sends clickCommand
     void SetCommand(LControlEvent event, int command) override;  // sets the commands above, for SetControlCommandId
 
     LDragImage GetDragImage() const;  // shows the visible selected items, for StartDrag
+
+    bool followsKeys = true;  // if false, the window gets the keys that select or scroll here
 
     // Returns the text of an item's tool tip. If it isn't set, tool tips show names that are cut.
     std::function<std::string(int item)> describe;

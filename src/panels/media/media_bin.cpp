@@ -64,7 +64,7 @@ void MVMediaBin::Build() {
     pictures_.SetDefaultText(kHint);
     pictures_.dragCommand = kDragPictures;
     pictures_.menuCommand = kShowMenu;
-    pictures_.deleteCommand = kDelete;
+    pictures_.followsKeys = false;
     pictures_.selectionCommand = kSelectionChanged;
     pictures_.describe = [this](int place) { return Describe(shown_[static_cast<size_t>(place)]); };
     CreateListView(kList, {{.title = "Имя", .width = 16, .stretches = true},
@@ -196,6 +196,18 @@ std::vector<int> MVMediaBin::GetSelection() const {
         if (pictures_.GetItem(i).selected) selected.push_back(i);
     }
     return selected;
+}
+
+bool MVMediaBin::HasKeyboard() const {
+    const platform::View* const focus = IsCreated() ? GetView()->window()->focus() : nullptr;
+    return focus && GetWindowOfView(focus) == this;
+}
+
+void MVMediaBin::SelectAll() {
+    for (int place = 0; place < std::ssize(shown_); ++place) {
+        showsList_ ? SetListViewRowSelected(kList, place, true) : pictures_.AddToSelection(place);
+    }
+    UpdateControls();
 }
 
 void MVMediaBin::DeselectAll() {

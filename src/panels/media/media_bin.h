@@ -21,6 +21,11 @@ public:
     bool DeleteSelected();                                 // false if nothing is selected
     void ReadAgain(const std::string& path);               // call it after the file has changed
 
+    bool HasKeyboard() const;
+    bool HasFiles() const { return !GetPaths().empty(); }
+    bool HasSelection() const { return !GetSelection().empty(); }
+    void SelectAll();
+
     void Build() override;
     void TearDown() override;
     void Layout(platform::Rect area) override;
