@@ -466,8 +466,9 @@ void MVTimelinePane::ReadStateField(const LChunk& field) {
         const MVTimeScale before = scale_;
         for (const LChunk& part : field) ruler_.ReadStateField(part);
         if (keepsView_) scale_ = before;
-        // The numbers can be invalid, and the window may have had another width when the file was saved.
-        scale_.Show(scale_.start, scale_.end);
+        // The numbers can be invalid, and the window may have had another width when the file was saved. A project that
+        // was saved before the timeline had shown it has no visible part yet; SetDuration then shows everything.
+        if (scale_.GetSpan() > 0) scale_.Show(scale_.start, scale_.end);
         if (const MVSourceComposition* composition = session_.GetComposition()) {
             scale_.SetDuration(composition->duration, composition->format.frameRate);
         }

@@ -53,6 +53,12 @@ TEST_F(ProjectTest, ThoseWithSoundAreHeard) {
     });
     EXPECT_EQ(findMode(path), MVPlaybackMode::RealTime) << "while a new composition is shown";
     EXPECT_EQ(findMode(MakeProject()), MVPlaybackMode::EveryFrame);
+
+    std::filesystem::copy_file(path, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"));  // as after a crash
+    Run({}, [&](Driver& user) {
+        user.key("Return");
+        EXPECT_EQ(editor_->GetSession().GetPlayback().mode, MVPlaybackMode::RealTime) << "when it is recovered, too";
+    });
 }
 
 TEST_F(ProjectTest, DrawingsComeAsObjects) {
@@ -339,6 +345,8 @@ TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {
         user.onMain([&] { editor_->HandOverArguments({"-create", path, picture}); });
         user.settle();
         user.click({.tag = 3});
+        const auto isEnd = [](const platform::Caption& caption) { return caption.text == "5s"; };
+        EXPECT_TRUE(std::ranges::any_of(user.read({}), isEnd)) << "the ruler shows the whole composition";
         EXPECT_THAT(Title(), HasSubstr("Сцена для фильма.apj"));
         EXPECT_TRUE(FileExists(path + ".apj"));
         EXPECT_EQ(ObjectNames(), "312") << "made from what comes with it";

@@ -246,5 +246,5 @@ void MVTimeRuler::WriteState(LChunkFile& file) const {
 
 void MVTimeRuler::ReadStateField(const LChunk& field) {
     if (field.tag == kVisibleStart) scale_.start = std::max<int64_t>(field.Integer(), 0);
-    if (field.tag == kVisibleEnd) scale_.Show(scale_.start, field.Integer());
+    if (field.tag == kVisibleEnd) scale_.end = field.Integer();
 }

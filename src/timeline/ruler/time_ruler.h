@@ -31,7 +31,7 @@ public:
     void ShowTime();  // repaints only what changes with the current time
 
     void WriteState(LChunkFile& file) const;
-    void ReadStateField(const LChunk& field);
+    void ReadStateField(const LChunk& field);  // the times can be invalid
 
 protected:
     void Paint(LPaintContext& context) override;
