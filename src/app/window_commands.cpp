@@ -16,12 +16,13 @@ struct Page {
     int id;
     LMakerHost host;
     const char* path;
+    const char* topic = nullptr;  // the page of the manual that opens as long as the host isn't set up
 };
 constexpr Page kPages[] = {
-    {kCmdVideoTutorials, LMakerHost::Site, "/animation/tutorial.html"},
+    {kCmdVideoTutorials, LMakerHost::Site, "/animation/tutorial.html", "gettingstarted"},
     {kCmdForum, LMakerHost::SecondSite, "/index.php?/forum/morvane/"},
     {kCmdQuestions, LMakerHost::Site, "/animation/ru/faq.html"},
-    {kCmdLessons, LMakerHost::Site, "/animation/ru/tutorial.html"},
+    {kCmdLessons, LMakerHost::Site, "/animation/ru/tutorial.html", "gettingstarted"},
 };
 
 void Rename(MVEditorSession& session, LWindow& window) {
@@ -45,8 +46,10 @@ std::vector<MVCommand> ListWindowCommands(LWindow& window) {
 std::vector<MVCommand> ListPageCommands() {
     std::vector<MVCommand> commands = {{.id = kCmdHelp, .run = [](MVEditorSession&) { OpenHelpTopic("index"); }}};
     for (const Page& page : kPages) {
-        commands.push_back(
-            {.id = page.id, .run = [&page](MVEditorSession&) { OpenAddress(BuildMakerUrl(page.host, page.path)); }});
+        commands.push_back({.id = page.id, .run = [&page](MVEditorSession&) {
+                                const std::string address = BuildMakerUrl(page.host, page.path);
+                                OpenAddress(address.empty() && page.topic ? BuildHelpUrl(page.topic) : address);
+                            }});
     }
     return commands;
 }
