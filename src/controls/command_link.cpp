@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
+#include "gui/keys.h"
 #include "gui/units.h"
 #include "gui/windows/window_controls.h"
 #include "platform/look.h"
@@ -85,6 +87,20 @@ void LCommandLinkButton::draw(platform::Painter& painter, Rect) {
                                                     : look::kAccent;
     painter.fill(look::rounded(mark, kMark / 2), true, Brush::solid(colour));
     look::drawChevron(painter, {mark.x + kMark / 2, mark.y + kMark / 2}, look::Direction::Right, look::kControl);
+}
+
+bool LCommandLinkButton::key(const platform::KeyEvent& event) {
+    const LKey pressed = MakeKeyFromEvent(event);
+    const int way = pressed == LKey::Down ? 1 : pressed == LKey::Up ? -1 : 0;
+    if (!way || !parent()) return LButton::key(event);
+    if (event.kind != platform::KeyEvent::Down) return true;
+    std::vector<View*> choices;
+    for (View* view : parent()->children()) {
+        if (dynamic_cast<LCommandLinkButton*>(view) && view->shown() && view->enabled()) choices.push_back(view);
+    }
+    const auto next = std::ranges::find(choices, this) - choices.begin() + way;
+    if (next >= 0 && next < std::ssize(choices)) window()->setFocus(choices[static_cast<size_t>(next)]);
+    return true;
 }
 
 void LWindowControls::CreateCommandLinkButton(int id, const std::string& title, const std::string& note, Rect at) {

@@ -17,6 +17,7 @@ public:
 protected:
     ~LCommandLinkButton() override;
     void draw(platform::Painter& painter, platform::Rect dirty) override;
+    bool key(const platform::KeyEvent& event) override;  // the arrow keys go to the other choices
 
 private:
     struct Texts;

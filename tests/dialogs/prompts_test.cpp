@@ -66,8 +66,14 @@ TEST_F(PromptsTest, Choices) {
         std::vector<const char*> keys;  // none: the second choice is clicked
         int answer;
     } cases[] = {
-        {0, true, {"Return"}, 10}, {20, true, {"Return"}, 20}, {99, true, {"Return"}, 10},
-        {0, true, {}, 20},         {0, true, {"Escape"}, -1},  {0, false, {"Escape", "Tab", "Return"}, 20},
+        {0, true, {"Return"}, 10},
+        {20, true, {"Return"}, 20},
+        {99, true, {"Return"}, 10},
+        {0, true, {}, 20},
+        {0, true, {"Escape"}, -1},
+        {0, false, {"Escape", "Tab", "Return"}, 20},
+        {0, true, {"Down", "Down", "Return"}, 20},
+        {20, true, {"Up", "Return"}, 10},
     };
     LCommandLinkDialog dialog{
         .title = "Выбор", .message = "Что дальше?", .choices = {{10, "Первое", "Сначала"}, {20, "Второе", "Потом"}}};

@@ -42,11 +42,12 @@ struct Toggle {
     const char *show, *hide;  // tool tips for switching it on and off
 };
 constexpr Toggle kToggles[] = {
-    {kPreviousKey, LPicture::PreviousKeyOff, LPicture::PreviousKeyOn, "Показать предыдущий ключ в качестве наложения",
-     "Скрыть предыдущий ключ в качестве наложения"},
+    // from left to right, as the keyboard walks through them
+    {kGrid, LPicture::CanvasGridOff, LPicture::CanvasGridOn, "Показать сетку", "Скрыть сетку"},
     {kSnapping, LPicture::CanvasSnappingOff, LPicture::CanvasSnappingOn, "Включить привязку к сетке холста",
      "Отключить привязку к сетке холста"},
-    {kGrid, LPicture::CanvasGridOff, LPicture::CanvasGridOn, "Показать сетку", "Скрыть сетку"},
+    {kPreviousKey, LPicture::PreviousKeyOff, LPicture::PreviousKeyOn, "Показать предыдущий ключ в качестве наложения",
+     "Скрыть предыдущий ключ в качестве наложения"},
 };
 
 std::string AspectText(LAspectRatio aspect) { return FormatString("%d : %d", aspect.width, aspect.height); }
