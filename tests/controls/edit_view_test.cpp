@@ -140,7 +140,9 @@ TEST_F(EditViewTest, StylesOfTheSelection) {
             view.SetText("жирный и тонкий");
             view.select({0, 6});
             view.SetSelectionStyle(TextView::Bold | TextView::FontSize, {.size = 20, .bold = true});
+            EXPECT_TRUE(view.IsSelectionSameCharProperties());
             view.select({0, 9});
+            EXPECT_FALSE(view.IsSelectionSameCharProperties());
             EXPECT_FALSE(view.GetSelectionStyle().bold);
             EXPECT_EQ(view.GetSelectionStyle().size, 0) << "there are two";
             view.SetSelectionStyle(TextView::Bold, {.bold = true});

@@ -288,8 +288,12 @@ TEST_F(ListViewTest, RowsAreDraggedAway) {
 TEST_F(ListViewTest, RowsAreDraggedWithinTheList) {
     Build({"а", "б", "в"});
     std::vector<int> places;
+    int drags = 0;
     Drive([&](Driver& user) {
-        user.onMain([&] { List().onRowsDropped = [&](int row, Point) { places.push_back(row); }; });
+        user.onMain([&] {
+            List().onRowDragBegan = [&] { ++drags; };
+            List().onRowsDropped = [&](int row, Point) { places.push_back(row); };
+        });
         user.drag(Row(0), Row(2));
         user.drag(Row(0), Row(7));
         user.drag(Row(1), {.tag = kList, .at = Point{40, 5}});
@@ -299,4 +303,5 @@ TEST_F(ListViewTest, RowsAreDraggedWithinTheList) {
         user.releaseButton();
     });
     EXPECT_THAT(places, ElementsAre(2, 3, 0)) << "and none after Escape";
+    EXPECT_EQ(drags, 4);
 }
