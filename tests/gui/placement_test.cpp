@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "corelib/files/file.h"
 #include "corelib/settings/settings.h"
 #include "gui/windows/screens.h"
 #include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/menu.h"
+#include "tests/support/scratch.h"
 
 using platform::Rect;
 using platform::Size;
@@ -139,4 +141,43 @@ TEST(Placement, RestoresOnlyWhatFits) {
     EXPECT_TRUE(window.GetNativeWindow()->isZoomed());
     window.SavePlacement("PlacementTest");
     EXPECT_EQ(ReadSettingInt("PlacementTest", "Width", 0), 300);
+}
+
+// The main window returns to its screen. Dialogs open where it is, whatever their own place was.
+TEST(Placement, EachWindowFindsItsScreen) {
+    const std::string screens = ScratchFolder() + "/screens.json";
+    ASSERT_TRUE(WriteWholeFile(screens, R"({"screens": [
+        {"name": "a", "x": 0, "y": 0, "width": 1000, "height": 800},
+        {"name": "b", "x": 1000, "y": 0, "width": 1000, "height": 800}]})"));
+    setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + screens).c_str(), 1);
+    const platform::App app("test");
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    constexpr unsigned kStyle = platform::Window::Titled | platform::Window::Resizable;
+    const auto open = [](LWindow& window, LWindow* owner, const std::string& section) {
+        window.CreateNativeWindow({400, 300}, kStyle, false, owner);
+        window.RestorePlacement(section, {400, 300}, {100, 100});
+        window.ShowModeless(owner, LPlacement::AsItIs);
+        return window.GetWindowRect();
+    };
+    DeleteSettingSection("PlacementTest");
+    DeleteSettingSection("DialogTest");
+    LWindow main, dialog;
+    EXPECT_LT(open(main, nullptr, "PlacementTest").x, 1000);
+    EXPECT_LT(open(dialog, &main, "DialogTest").x, 1000);
+    dialog.SavePlacement("DialogTest");
+    dialog.DestroyWindow();
+
+    main.MoveWindow({1300, 100, 400, 300});
+    EXPECT_GT(open(dialog, &main, "DialogTest").x, 1000);
+    main.SavePlacement("PlacementTest");
+    main.DestroyWindow();
+    EXPECT_EQ(open(main, nullptr, "PlacementTest"), (Rect{1300, 100, 400, 300}));
+
+    // A window that was moved and maximised at once is maximised there again.
+    main.MoveWindow({100, 100, 400, 300});
+    main.GetNativeWindow()->zoom();
+    main.SavePlacement("PlacementTest");
+    main.DestroyWindow();
+    EXPECT_LT(open(main, nullptr, "PlacementTest").x, 1000);
+    EXPECT_TRUE(main.GetNativeWindow()->isZoomed());
 }

@@ -25,6 +25,15 @@ bool IsOrHolds(const platform::View& view, const platform::View* other) {
     return other != nullptr;
 }
 
+// Returns the saved rectangle of a window's content.
+Rect ReadPlacement(const std::string& section, Size defaultSize) {
+    const auto read = [&](const char* key, double otherwise) -> double {
+        return ReadSettingInt(section, key, static_cast<int>(otherwise));
+    };
+    return {read("X", kFirstPlace), read("Y", kFirstPlace), read("Width", defaultSize.w),
+            read("Height", defaultSize.h)};
+}
+
 }  // namespace
 
 LWindow::LWindow() = default;
@@ -335,13 +344,20 @@ void LWindow::SetWindowTopMostAndFront() {
 }
 
 // Stores the rectangle of the content, since the thickness of the frame is known only after the window has appeared.
-// While the window is maximised, the rectangle from before stays.
+// While the window is maximised, the rectangle from before stays, unless it is on another screen.
 void LWindow::SavePlacement(const std::string& section) const {
     if (!native_) return;
     LParamMap values;
     values.Set("Maximized", native_->isZoomed() ? "1" : "0");
-    if (!native_->isZoomed()) {
-        const Rect content = native_->contentFor(native_->frame());
+    const Rect content = native_->contentFor(native_->frame());
+    if (native_->isZoomed()) {
+        const std::vector<platform::Screen> screens = platform::screens();
+        const platform::Screen* const screen = FindScreenOf(screens, content);
+        if (screen && screen != FindScreenOf(screens, ReadPlacement(section, {1, 1}))) {
+            values.SetInt("X", static_cast<int>(screen->visible.x));
+            values.SetInt("Y", static_cast<int>(screen->visible.y));
+        }
+    } else {
         values.SetInt("X", static_cast<int>(content.x));
         values.SetInt("Y", static_cast<int>(content.y));
         values.SetInt("Width", static_cast<int>(content.w));
@@ -352,13 +368,18 @@ void LWindow::SavePlacement(const std::string& section) const {
 
 void LWindow::RestorePlacement(const std::string& section, Size defaultSize, Size minimumSize, bool maximized) {
     if (!native_ || ending_) return;
-    const Rect area = native_->contentFor(GetScreenWorkArea(native_.get()));
-    const auto read = [&](const char* key, double otherwise) -> double {
-        return ReadSettingInt(section, key, static_cast<int>(otherwise));
-    };
-    const Rect content = KeptInside(
-        area, {read("X", kFirstPlace), read("Y", kFirstPlace), std::max(read("Width", defaultSize.w), minimumSize.w),
-               std::max(read("Height", defaultSize.h), minimumSize.h)});
+    Rect content = ReadPlacement(section, defaultSize);
+    content.w = std::max(content.w, minimumSize.w);
+    content.h = std::max(content.h, minimumSize.h);
+
+    // The window returns to its screen, but a dialog opens on that of its owner.
+    const std::vector<platform::Screen> screens = platform::screens();
+    const platform::Screen* const before = FindScreenOf(screens, content);
+    const platform::Window* const owner = GetOwnerWindow() ? GetOwnerWindow()->GetNativeWindow() : nullptr;
+    const bool stays = before && (!owner || owner->screenId() == before->id);
+    const Rect area = native_->contentFor(stays ? before->visible : GetScreenWorkArea(owner ? owner : native_.get()));
+    if (owner && !stays) content = CenteredOver(owner->frame(), content, area);
+    content = KeptInside(area, content);
     const Rect frame = native_->frame(), inside = native_->contentFor(frame);
     MoveWindow({content.x + frame.x - inside.x, content.y + frame.y - inside.y, content.w + frame.w - inside.w,
                 content.h + frame.h - inside.h});

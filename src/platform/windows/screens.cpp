@@ -2,6 +2,7 @@
 #include <QPainter>
 #include <QPixmap>
 #include <QScreen>
+#include <algorithm>
 
 #include "platform/look.h"
 #include "platform/raster/image_impl.h"
@@ -58,8 +59,17 @@ Screen mainScreen() {
     return all.empty() ? Screen() : all[static_cast<size_t>(id)];
 }
 
+// Qt learns a little later than the desktop on which screen a window is.
 int Window::screenId() const {
-    return std::max(0, static_cast<int>(QGuiApplication::screens().indexOf(impl_->widget->screen())));
+    const auto all = QGuiApplication::screens();
+    const QRect place = impl_->onScreen();
+    const auto shown = [&](const QScreen* screen) {
+        const QSize common = screen->geometry().intersected(place).size();
+        return int64_t{common.width()} * common.height();
+    };
+    const auto best = std::ranges::max_element(all, {}, shown);
+    const bool isKnown = !isWayland() && best != all.end() && shown(*best) > 0;
+    return std::max(0, static_cast<int>(all.indexOf(isKnown ? *best : impl_->widget->screen())));
 }
 
 Image captureScreen(int id, Rect area) {
