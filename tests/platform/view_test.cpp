@@ -165,9 +165,53 @@ struct ScaledView : testing::TestWithParam<const char*> {
     ScaledView() { setenv("QT_SCALE_FACTOR", GetParam(), 1); }
     ~ScaledView() override { unsetenv("QT_SCALE_FACTOR"); }
 };
-INSTANTIATE_TEST_SUITE_P(Scales, ScaledView, testing::Values("2", "1.5"));
+INSTANTIATE_TEST_SUITE_P(Scales, ScaledView, testing::Values("1.25", "1.5", "1.75", "2", "3"));
 
-TEST_P(ScaledView, HalfPointsAreWholePixelsWithoutGaps) {
+TEST_P(ScaledView, EdgesAreSharpAndLinesEquallyThin) {
+    struct Lines : View {
+        using View::View;
+        void draw(Painter& painter, Rect) override {
+            painter.fill(bounds(), Brush::solid(kBlue));
+            for (int x = 1; x < 18; x += 2) painter.fill({double(x), 0, 1, 2}, Brush::solid(kRed));
+            Path frame;
+            frame.addRect({20.5, -5.5, 18, 20});
+            painter.stroke(frame, {.width = 1}, Brush::solid(kGreen));
+        }
+    };
+    App app("test");
+    const auto window = makeRef<TestWindow>();
+    const auto lines = makeRef<Lines>(Rect{0, 0, 39, 2});
+    lines->tag = 1;
+    window->content()->insert(lines);
+    window->show();
+    const double scale = std::strtod(GetParam(), nullptr);
+    EXPECT_EQ(window->scale(), scale);
+    const std::string row = colours(imageOf(1), 1), line(static_cast<size_t>(scale), 'r');
+    EXPECT_EQ(row.find('.'), row.npos) << row;
+    for (size_t i = row.find('r'); i < row.size(); i = row.find('r', i + line.size())) {
+        EXPECT_EQ(row.substr(i, line.size() + 1), line + 'b') << row;
+    }
+    EXPECT_THAT(row, testing::EndsWith('b' + std::string(line.size(), 'g'))) << "the right edge of the frame";
+    EXPECT_EQ(std::ranges::count(row, 'g'), 2 * std::ssize(line)) << row;
+}
+
+TEST_P(ScaledView, NeighboursLeaveNoGap) {
+    App app("test");
+    const auto window = makeRef<TestWindow>();
+    const auto area = makeRef<Painted>(Rect{0, 0, 12, 2}, kBlue);
+    area->tag = 1;
+    for (int x = 1; x < 11; x += 2) {
+        area->insert(makeRef<Painted>(Rect{double(x), 0, 1, 2}, kRed));
+        area->insert(makeRef<Painted>(Rect{x + 1.0, 0, 1, 2}, kGreen));
+    }
+    window->content()->insert(area);
+    window->show();
+    const std::string row = colours(imageOf(1), 1);
+    EXPECT_EQ(row.find('b', row.find('r')), row.rfind('g') + 1) << row;
+}
+
+TEST(View, HalfPointsCanBeWholePixels) {
+    setenv("QT_SCALE_FACTOR", "2", 1);
     App app("test");
     const auto window = makeRef<TestWindow>();
     const auto area = makeRef<Painted>(Rect{0, 0, 12, 2}, kBlue);
@@ -178,9 +222,9 @@ TEST_P(ScaledView, HalfPointsAreWholePixelsWithoutGaps) {
     area->insert(second);
     window->content()->insert(area);
     window->show();
-    EXPECT_EQ(window->scale(), 2) << "whole, whatever the user asked for";
     EXPECT_EQ(colours(imageOf(1), 1), "bbrrrrrrrrrggrrggggbbbbb");
     EXPECT_EQ(second->alignToPixels({0.2, 0, 1.2, 1}), (Rect{0, 0, 1.5, 1}));
+    unsetenv("QT_SCALE_FACTOR");
 }
 
 TEST(ScrollView, ScrollersTakeRoomAndTheDocumentFillsTheRest) {

@@ -1,4 +1,6 @@
 // Tests with a real X server, window manager and mouse input from outside of the program.
+#include <QApplication>
+#include <QWidget>
 #include <algorithm>
 #include <csignal>
 #include <cstdlib>
@@ -10,6 +12,7 @@
 #include <unistd.h>
 
 #include "corelib/text/format.h"
+#include "platform/controls.h"
 #include "platform/look.h"
 #include "platform/menu.h"
 #include "platform/paint.h"
@@ -48,12 +51,14 @@ private:
 class WaylandScreen : public XScreen {
 public:
     WaylandScreen() {
-        std::istringstream answer(RunTool(R"(
+        static int count = 0;  // each desktop has a socket of its own, since the last one may not have ended yet
+        const std::string socket = FormatString("test%d", ++count);
+        std::istringstream answer(RunTool("socket=" + socket + R"(
             weston --no-config --backend=x11-backend.so --use-pixman --width=1000 --height=600 --idle-time=0 \
-                --socket=test >/dev/null 2>&1 & echo $!
-            until test -S "$XDG_RUNTIME_DIR/test"; do sleep 0.05; done)"));
+                --socket=$socket >/dev/null 2>&1 & echo $!
+            until test -S "$XDG_RUNTIME_DIR/$socket"; do sleep 0.05; done)"));
         answer >> desktop_;
-        setenv("WAYLAND_DISPLAY", "test", 1);
+        setenv("WAYLAND_DISPLAY", socket.c_str(), 1);
         setenv("QT_QPA_PLATFORM", "wayland", 1);
     }
     ~WaylandScreen() {
@@ -72,7 +77,7 @@ struct RealInput : testing::TestWithParam<const char*> {
     static void TearDownTestSuite() { screen.reset(); }
     inline static std::unique_ptr<XScreen> screen;
 };
-INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "2"));
+INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "1.5", "2"));
 
 }  // namespace
 
@@ -127,14 +132,6 @@ TEST(UnderX, ViewsStandInTheirPlaceOnScreensOfFewColours) {
                   EXPECT_EQ(RunTool("import -window root -crop 50x50+160+140 -format '%[fx:minima]' info:"), "1");
               }),
               0);
-}
-
-TEST(UnderX, LargeDialogsFitOnLowScreens) {
-    const XScreen screen;
-    setenv("QT_SCALE_FACTOR", "1.5", 1);
-    const App app("test");
-    EXPECT_EQ(screens().front().scale, 1) << "with 2, they would be higher than the screen";
-    unsetenv("QT_SCALE_FACTOR");
 }
 
 TEST(UnderX, TipsGrowWithTheirText) {
@@ -302,7 +299,7 @@ TEST_P(RealInput, MouseKeysResizeAndClose) {
                   EXPECT_TRUE(heard("resize ended"));
                   user.onMain([&] {
                       EXPECT_EQ(log.front(), "resize started");
-                      EXPECT_EQ(window->content()->frame().w, 640 / window->scale());
+                      EXPECT_EQ(window->content()->frame().w, std::round(640 / window->scale()));
                       EXPECT_GT(window->frame().h, window->content()->frame().h) << "the title bar";
                   });
                   RunTool("xdotool key alt+F4");

@@ -21,6 +21,7 @@ namespace {
 
 constexpr double kSmallestGlyphs = 4, kLargestGlyphs = 200;  // in pixels; letters of other sizes are filled as outlines
 constexpr int64_t kPixelsAlone = 200'000;                    // images that cover more pixels are drawn by all threads
+constexpr double kThinLine = 2;                              // in points; thin lines are equally thin everywhere
 
 Rect rectOf(const LRectangle& r) { return {double(r.left), double(r.top), double(r.Width()), double(r.Height())}; }
 
@@ -41,15 +42,33 @@ LRectangle pixelsOf(const QRect& r) { return {r.left(), r.top(), r.left() + r.wi
 
 bool isUpright(const Affine& m) { return m.b == 0 && m.c == 0; }
 
+constexpr double kRounding = 1.0 / 512;  // what computing places may add or take away, in pixels
+bool isWhole(double value) { return std::abs(value - std::round(value)) < kRounding; }
+double toWhole(double value) { return std::floor(value + 0.5 + kRounding); }  // always the same way from the middle
+
 // Returns the pixels that the rectangle covers, if its sides lie exactly between pixels.
 std::optional<LRectangle> wholePixels(const Affine& place, Rect r) {
     const Rect box = boxOf(place, r);
-    const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1.0 / 512; };
     const bool fits = isWhole(box.x) && isWhole(box.y) && isWhole(box.right()) && isWhole(box.bottom());
     return isUpright(place) && fits ? std::optional(nearest(box)) : std::nullopt;
 }
 
 double largestScale(const Affine& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
+
+void addMapped(Path& to, std::span<const Path::Element> elements, const Affine& place) {
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const auto at = [&](size_t next) { return place.map(elements[i + next].p); };
+        switch (elements[i].kind) {
+            case 'M': to.moveTo(at(0)); break;
+            case 'L': to.lineTo(at(0)); break;
+            case 'C':
+                to.curveTo(at(0), at(1), at(2));
+                i += 2;
+                break;
+            case 'Z': to.close(); break;
+        }
+    }
+}
 
 Affine scaling(double by) { return {by, 0, 0, by, 0, 0}; }
 
@@ -90,6 +109,8 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
     if (!engine) return;
     base = fromQt(painter.deviceTransform());
     QPaintDevice* const device = engine->paintDevice();
+    viewScale = device->devicePixelRatio();
+    viewEnd = base.map({double(painter.device()->width()), double(painter.device()->height())});
     LRectangle clip = {0, 0, device->width(), device->height()};
     if (painter.hasClipping()) clip = clip.Intersected(nearest(boxOf(base, fromQt(painter.clipBoundingRect()))));
     dirty = engine->systemClip();
@@ -120,7 +141,7 @@ Painter::Impl::Impl(QPainter& painter) : native(&painter) {
 }
 
 Painter::Impl::Impl(const Impl& whole, int top, int bottom)
-    : surface(whole.surface), base(whole.base), state(whole.state) {
+    : surface(whole.surface), base(whole.base), viewScale(whole.viewScale), viewEnd(whole.viewEnd), state(whole.state) {
     state.clip.top = std::max(state.clip.top, top);
     state.clip.bottom = std::min(state.clip.bottom, bottom);
 }
@@ -135,6 +156,52 @@ Painter::Impl::~Impl() {
     const QPointF place(surface.area.left, surface.area.top);
     native->drawImage(native->deviceTransform().inverted().map(place), stand);
     native->restore();
+}
+
+bool Painter::Impl::fitsEdges() const { return !isWhole(viewScale) && isUpright(toPixels()); }
+
+double Painter::Impl::lineWidth(double line) const {
+    const double pixels = line * toPixels().d;
+    return isWhole(line) && line > 0 ? std::max(1.0, std::floor(pixels + 1e-6)) : pixels;
+}
+
+Affine Painter::Impl::toPixels(Rect shape, double line) const {
+    const Affine place = toPixels();
+    if (!fitsEdges()) return place;
+    const double width = lineWidth(line);
+    // Returns the scale and the translation for one direction. The view lies from `start` to `end`. Edges are moved if
+    // they lie on whole points of the window, or whole pixels of the view.
+    const auto fit = [&](double at, double length, double scale, double translation, double start, double end) {
+        const double from = (at - line / 2) * scale + translation, to = from + (length + line) * scale;
+        if (scale <= 0) return std::pair(scale, translation);
+        const auto isEdge = [&](double pixel) { return isWhole(pixel / viewScale) || isWhole(pixel - start); };
+        const bool fitsFrom = isEdge(from), fitsTo = isEdge(to);
+        double first = fitsFrom ? toWhole(from) : from, last = fitsTo ? toWhole(to) : to;
+        const bool isThin = fitsFrom && fitsTo && length + line <= kThinLine;
+        if (isThin && std::abs(to - end) < 0.5) {
+            first = last - lineWidth(length + line);  // leaves no gap at the edge of the view
+        } else if (isThin) {
+            last = first + lineWidth(length + line);
+        }
+        const double fitted = length > 0 ? (last - first - width) / length : scale;
+        return std::pair(fitted, first + width / 2 - at * fitted);
+    };
+    const auto [a, tx] = fit(shape.x, shape.w, place.a, place.tx, base.tx, viewEnd.x);
+    const auto [d, ty] = fit(shape.y, shape.h, place.d, place.ty, base.ty, viewEnd.y);
+    return {a, 0, 0, d, tx, ty};
+}
+
+Path Painter::Impl::inPixels(const Path& path, double line) const {
+    Path result;
+    const auto all = path.elements();
+    for (size_t i = 0, end; i < all.size(); i = end) {
+        end = i + 1;
+        while (end < all.size() && all[end].kind != 'M') ++end;
+        Path figure;
+        addMapped(figure, all.subspan(i, end - i), {});
+        addMapped(result, figure.elements(), toPixels(figure.box(), line));
+    }
+    return result;
 }
 
 // From now on, everything is painted on `target`.
@@ -250,16 +317,21 @@ void Painter::Impl::fill(Outline outline, bool winding, const Brush& brush) {
     withInk(brush, [&](Ink& ink, double opacity) { fill(outline, toPixels(), winding, ink, opacity); });
 }
 
+void Painter::Impl::fillInPixels(const Path& path, bool winding, const Brush& brush) {
+    withInk(brush, [&](Ink& ink, double opacity) { fill(path, {}, winding, ink, opacity); });
+}
+
 void Painter::Impl::fill(Rect area, const Brush& brush) {
-    if (const auto pixels = wholePixels(toPixels(), area)) {
+    if (const auto pixels = wholePixels(toPixels(area), area)) {
         withInk(brush, [&](Ink& ink, double opacity) { fill(*pixels, ink, opacity); });
     } else {
         fill(rectangleOutline(area), true, brush);
     }
 }
 
-void Painter::Impl::clipTo(const Path& path, bool winding, bool outside) {
-    const Affine place = toPixels();
+void Painter::Impl::clipTo(const Path& shape, bool winding, bool outside) {
+    const Path path = fitsEdges() ? inPixels(shape) : shape;
+    const Affine place = fitsEdges() ? Affine() : toPixels();
     if (!outside) state.clip = state.clip.Intersected(touched(boxOf(place, path.box())));
     if (state.clip.IsEmpty()) return;
     const auto mask = std::make_shared<Mask>(state.clip);
@@ -323,12 +395,18 @@ void Painter::Impl::endLayer(double alpha, const Image* mask, const Affine& mask
 
 // `place` maps the pixels to the painter's space; `to` is the area that they cover there.
 void Painter::Impl::drawPixels(const PixelView& pixels, const Affine& place, Rect to, double alpha) {
-    const Affine toSurface = place * toPixels();
-    const LRectangle covered = state.clip.Intersected(touched(boxOf(toPixels(), to)));
+    Affine fitted = toPixels(to), toSurface = place * fitted;
+    const auto isNearly = [](double size, double scale) { return std::abs(size * scale - size) < 1; };
+    if (fitsEdges() && isNearly(pixels.width, toSurface.a) && isNearly(pixels.height, toSurface.d)) {
+        // The image was made for this screen, so its pixels are shown as they are.
+        toSurface = {.tx = toWhole(toSurface.tx), .ty = toWhole(toSurface.ty)};
+        fitted = place.inverse() * toSurface;
+    }
+    const LRectangle covered = state.clip.Intersected(touched(boxOf(fitted, to)));
     if (covered.IsEmpty()) return;
     const auto draw = [&](Impl& part) {
         const auto ink = imageInk(pixels, toSurface, covered.Intersected(part.state.clip), false, state.smooth);
-        part.fill(rectangleOutline(to), toPixels(), true, *ink, alpha * state.alpha);
+        part.fill(rectangleOutline(to), fitted, true, *ink, alpha * state.alpha);
     };
     if (int64_t(covered.Width()) * covered.Height() > kPixelsAlone) {
         ParallelRows(covered.Height(), [&](int first, int last) {
@@ -400,7 +478,7 @@ void Painter::setSmooth(bool on) { impl_->state.smooth = on; }
 void Painter::setBlend(Blend blend) { impl_->state.blend = blend; }
 
 void Painter::clip(Rect area) {
-    if (const auto pixels = wholePixels(impl_->toPixels(), area)) {
+    if (const auto pixels = wholePixels(impl_->toPixels(area), area)) {
         impl_->state.clip = impl_->state.clip.Intersected(*pixels);
     } else {
         Path path;
@@ -417,9 +495,19 @@ void Painter::endLayer(double alpha, const Image* mask, const Affine& maskPlace)
 }
 
 void Painter::fill(Rect area, const Brush& brush) { impl_->fill(area, brush); }
-void Painter::fill(const Path& path, bool winding, const Brush& brush) { impl_->fill(path, winding, brush); }
+void Painter::fill(const Path& path, bool winding, const Brush& brush) {
+    if (!impl_->fitsEdges()) return impl_->fill(path, winding, brush);
+    impl_->fillInPixels(impl_->inPixels(path), winding, brush);
+}
 
 void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush) {
+    if (impl_->fitsEdges() && stroke.width > 0) {
+        Stroke inPixels = stroke;
+        inPixels.width = impl_->lineWidth(stroke.width);
+        for (double& length : inPixels.dash) length *= impl_->toPixels().d;
+        inPixels.phase *= impl_->toPixels().d;
+        return impl_->fillInPixels(strokedPath(impl_->inPixels(path, stroke.width), inPixels, 1), true, brush);
+    }
     const SimpleStroke simple(path.elements(), stroke);
     if (simple.count > 0) {
         impl_->fill(simple.outline(), true, brush);
@@ -431,7 +519,7 @@ void Painter::stroke(const Path& path, const Stroke& stroke, const Brush& brush)
 void Painter::clear(Rect area) {
     const Blend blend = std::exchange(impl_->state.blend, Copy);
     SolidInk nothing;
-    impl_->fill(rectangleOutline(area), impl_->toPixels(), true, nothing);
+    impl_->fill(rectangleOutline(area), impl_->toPixels(area), true, nothing);
     impl_->state.blend = blend;
 }
 

@@ -74,6 +74,12 @@ struct Painter::Impl {
     };
 
     Affine toPixels() const { return state.transform * base; }
+    // At a scale such as 1.5, an edge on a whole point may lie in the middle of a pixel, where it would be blurred.
+    // These move such edges between two pixels. `line` is the width of a line around the shape, in points.
+    bool fitsEdges() const;
+    double lineWidth(double line) const;  // in pixels
+    Affine toPixels(Rect shape, double line = 0) const;
+    Path inPixels(const Path& path, double line = 0) const;  // moves each figure of the path
 
     void enter(const Surface& target);
     void save() { saved.push_back(state); }
@@ -84,6 +90,7 @@ struct Painter::Impl {
     void fill(Outline outline, const Affine& toPixels, bool winding, Ink& ink, double opacity = 1);
     void fill(const LRectangle& pixels, Ink& ink, double opacity);
     void fill(Outline outline, bool winding, const Brush& brush);
+    void fillInPixels(const Path& path, bool winding, const Brush& brush);
     void fill(Rect area, const Brush& brush);
     template <class Fill>
     void withInk(const Brush& brush, Fill&& fill);
@@ -108,7 +115,9 @@ struct Painter::Impl {
     QRegion dirty;  // the area that Qt wants repainted; dirtyMask is its mask if it has several rectangles
     std::shared_ptr<const Mask> dirtyMask;
     Surface surface;
-    Affine base;  // maps the painter's space to pixels
+    Affine base;           // maps the painter's space to pixels
+    double viewScale = 1;  // the pixels of a point in the view that is painted
+    Point viewEnd;         // its lower right corner, in pixels
     State state;
     std::vector<State> saved;
     std::vector<Layer> layers;

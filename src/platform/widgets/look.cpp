@@ -60,9 +60,14 @@ Path rounded(Rect r, double radius) {
 }
 
 void drawOutline(Painter& painter, Rect area, Colour colour, double width, double radius) {
-    Path ring = rounded(area, radius);
-    ring.add(rounded({area.x + width, area.y + width, area.w - 2 * width, area.h - 2 * width}, radius - width));
-    painter.fill(ring, false, solid(colour));
+    const Rect middle{area.x + width / 2, area.y + width / 2, area.w - width, area.h - width};
+    Path path;
+    if (radius > width / 2) {
+        path = rounded(middle, radius - width / 2);
+    } else {
+        path.addRect(middle);
+    }
+    painter.stroke(path, {.width = width}, solid(colour));
 }
 
 void drawPlate(Painter& painter, Rect area, Plate kind, const State& state, double radius) {
@@ -139,7 +144,7 @@ void drawScroller(Painter& painter, Rect knob, bool upright, const State& state)
 Image icon(const std::function<void(Painter&)>& draw) {
     constexpr int kSize = 16;
     Image icon;
-    for (const int scale : {1, 2}) {
+    for (const int scale : {1, 2, 3}) {
         const int side = kSize * scale;
         std::vector<uint8_t> memory(static_cast<size_t>(side) * side * 4);
         const PixelView pixels{memory.data(), side, side, ptrdiff_t{4} * side};

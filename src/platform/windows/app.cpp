@@ -4,12 +4,10 @@
 #include <QIcon>
 #include <QPalette>
 #include <QPixmapCache>
-#include <QScreen>
 #include <QSessionManager>
 #include <QWindow>
 #include <algorithm>
 #include <clocale>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -18,9 +16,6 @@
 #include <unistd.h>
 
 #include "corelib/text/font_catalog.h"
-#include "corelib/text/format.h"
-#include "corelib/text/numbers.h"
-#include "corelib/text/strings.h"
 #include "platform/look.h"
 #include "platform/raster/image_impl.h"
 #include "platform/text.h"
@@ -34,8 +29,6 @@
 namespace platform {
 
 namespace {
-
-constexpr int kLargestDialog = 700;  // height in points, with the frame
 
 App* current = nullptr;
 bool quitting = false;  // true if all loops have to end
@@ -82,38 +75,10 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const 
     if (!isAboutDisplays) dropComplaints(type, context, message);
 }
 
-// Our scales are whole numbers. This rounds those in Qt's environment variables, such as "1.5;2" and "DP-1=1.5;DP-2=2".
-// A fraction of at least `up` is rounded up.
-void roundScales(const char* variable, double up) {
-    const char* const value = std::getenv(variable);
-    if (!value) return;
-    std::string_view rest = value;
-    std::string rounded;
-    while (!rest.empty()) {
-        const std::string_view entry = TakeUntil(rest, ";");
-        const size_t name = entry.find('=') + 1;
-        const double scale = ParseNumber(entry.substr(name)).value_or(1);
-        AppendFormat(rounded, "%s%d", entry.substr(0, name), std::max(1, static_cast<int>(scale + 1 - up)));
-        if (!rest.empty()) {
-            rest.remove_prefix(1);
-            rounded += ';';
-        }
-    }
-    setenv(variable, rounded.c_str(), 1);
-}
-
 void chooseDesktop() {
     // Under Wayland, programs can neither place their windows nor ask for the position of the pointer. Under X11 they
     // can, and most Wayland desktops support X11 programs, too.
     if (std::getenv("DISPLAY")) setenv("QT_QPA_PLATFORM", "xcb;wayland", 0);
-    // A scale of 1.5 becomes 2, but 1 on low screens: there, the buttons of large dialogs would be below the edge.
-    const char* const desktop = std::getenv("QT_QPA_PLATFORM");
-    const int height = desktop && std::string_view(desktop).starts_with("xcb") ? x11ScreenHeight() : 0;
-    const bool isLow = height > 0 && height < 2 * kLargestDialog;
-    for (const char* variable : {"QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS"})
-        roundScales(variable, isLow ? 0.75 : 0.5);
-    using Policy = Qt::HighDpiScaleFactorRoundingPolicy;
-    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(isLow ? Policy::RoundPreferFloor : Policy::Round);
 }
 
 // FreeType makes small letters of some fonts bolder. On screens with a scale above 1, Qt lets it do this at the size in
