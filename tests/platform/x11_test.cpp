@@ -416,3 +416,30 @@ TEST(UnderWayland, PressesAndMenusMeetTheHand) {
         }),
         0);
 }
+
+// The program doesn't know how far its window is from the lower edge of the screen.
+TEST(UnderWayland, ListsStayInTheirWindow) {
+    const WaylandScreen screen;
+    App app("test");
+    const auto window = makeRef<TestWindow>(Rect{0, 0, 400, 300});
+    const auto list = makeRef<PullDown>(Rect{100, 200, 200, 24});
+    list->menu = makeRef<Menu>();
+    for (int i = 0; i < 10; ++i) {
+        list->menu->items.push_back(makeRef<MenuItem>());
+        list->menu->items.back()->title = std::to_string(i);
+    }
+    window->content()->insert(list);
+    window->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+                  post([&] { list->open(); });
+                  ASSERT_TRUE(user.waitFor([] { return isMenuOpen(); }));
+                  user.onMain([&] {
+                      const QRect menu = QApplication::activePopupWidget()->geometry();
+                      EXPECT_GT(menu.height(), 200);
+                      EXPECT_TRUE(QRect(0, 0, 400, 300).contains(menu)) << menu.y();
+                  });
+                  user.key("Escape");
+              }),
+              0);
+}

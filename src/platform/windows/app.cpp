@@ -111,6 +111,16 @@ QPalette palette() {
     return palette;
 }
 
+// Many Wayland desktops leave title bars and borders to the program, and draw no shadows. Qt paints them in the general
+// colours, which only widgets can differ from. If they were the same, a dialog would run into the window below.
+void colourFrames() {
+    if (!isWayland()) return;
+    QPalette frames = palette();
+    frames.setColor(QPalette::Window, toQt(look::kOutline));
+    QApplication::setPalette(frames);
+    QApplication::setPalette(palette(), "QWidget");
+}
+
 // Lists fonts for stored texts, which name them without blanks: "Inter-SemiBold".
 std::vector<LFontFamily> installedFamilies() {
     std::vector<LFontFamily> families;
@@ -152,6 +162,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QApplication::setStyle(new LookStyle);
     QApplication::setPalette(palette());
+    colourFrames();
     // In KB. Qt keeps each greyed icon of a menu here, though the next time the menu opens, its icons are new ones.
     QPixmapCache::setCacheLimit(1024);
     QFont font(QStringList{"Inter", "DejaVu Sans"});

@@ -164,6 +164,26 @@ Ref<MenuItem> choose(Menu& menu, View& forView, const std::function<void(NativeM
     return chosen;
 }
 
+// The area in which a menu is surely visible. Under Wayland, a program doesn't know where its windows are on the
+// screen.
+QRect roomFor(const View& view, QPoint at) {
+    if (isWayland() && view.window()) return view.window()->impl().onScreen();
+    const QScreen* const screen = QGuiApplication::screenAt(at);
+    return screen ? screen->availableGeometry() : QRect();
+}
+
+// Under X11, Qt keeps menus on the screen.
+void openInside(NativeMenu& menu, const QRect& room, QPoint at) {
+    const auto move = [](int at, int size, int from, int length) {
+        return size > length ? from + (length - size) / 2 : std::clamp(at, from, from + length - size);
+    };
+    const QSize size = menu.sizeHint();
+    if (isWayland()) {
+        at = {move(at.x(), size.width(), room.x(), room.width()), move(at.y(), size.height(), room.y(), room.height())};
+    }
+    menu.popup(at);
+}
+
 // Shortcuts
 
 bool isShortcut(const MenuItem& item, const KeyEvent& event) {
@@ -204,18 +224,20 @@ void callAction(const Ref<MenuItem>& item) {
 }
 
 Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView) {
-    return choose(menu, forView, [=](NativeMenu& native) { native.popup(toQtScreen(topLeftOnScreen).toPoint()); });
+    return choose(menu, forView, [&](NativeMenu& native) {
+        const QPoint at = toQtScreen(topLeftOnScreen).toPoint();
+        openInside(native, roomFor(forView, at), at);
+    });
 }
 
 Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
     return choose(menu, view, [&](NativeMenu& native) {
         const QPoint corner = toQtScreen(view.toScreen({part.x, part.y})).toPoint();
-        const QScreen* const screen = QGuiApplication::screenAt(corner);
-        const QRect room = screen ? screen->availableGeometry() : QRect();
+        const QRect room = roomFor(view, corner);
         native.setMinimumWidth(qRound(part.w));
         const int below = corner.y() + qRound(part.h), height = native.sizeHint().height();
         const bool fits = below + height <= room.bottom() || corner.y() - height < room.top();
-        native.popup({corner.x(), fits ? below : corner.y() - height});
+        openInside(native, room, {corner.x(), fits ? below : corner.y() - height});
         native.startAtMark();
     });
 }
