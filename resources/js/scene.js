@@ -145,6 +145,8 @@ class NestedComposition extends SceneObject {
         this.shown = new Composition(project.compositions[data.composition], this);
     }
 
+    overlapsItself(time) { return this.shown.objectsAt(time - this.start).length > 1; }
+
     paint(context, time, opacity) {
         const {aspect} = this.shown;
         context.save();
@@ -200,10 +202,10 @@ class Composition {
         }
     }
 
+    objectsAt(time) { return this.objects.filter((object) => object.isShownAt(time)); }
+
     paint(context, time, opacity) {
         this.time = time;
-        for (const object of this.objects) {
-            if (object.isShownAt(time)) object.show(context, time, opacity);
-        }
+        for (const object of this.objectsAt(time)) object.show(context, time, opacity);
     }
 }

@@ -174,9 +174,10 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
     const double aspect = composition->GetAspect(), scale = aspect > 1 ? 1 / aspect : 1;
     const MVMatrix place = MVMatrix{.a = scale, .d = scale} * view.toPixels;
     MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
-                              .inside = {-aspect / 2, -0.5, aspect, 1}};
+                              .inside = {-aspect / 2, -0.5, aspect, 1},
+                              .isLayer = view.opacity < 1,  // else one would see through the objects in front
+                              .opacity = view.opacity};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
-    DrawObjects(*group.content, *composition, SourceTime(object, time),
-                {place, view.opacity, shownBy, view.speed * object.speed});
+    DrawObjects(*group.content, *composition, SourceTime(object, time), {place, 1, shownBy, view.speed * object.speed});
     drawing.AddGroup(place, std::move(group));
 }

@@ -160,7 +160,9 @@ void MVDrawing::AddGroup(const MVMatrix& place, Group group) {
     if (!isStencil && (group.content->IsEmpty() || !(group.opacity > 0))) return;
     const LRectangle content = group.content->GetBounds();
     if (CoveredPixels(place, group.inside).Intersected(content) == content) group.inside = {};
-    if (!group.isLayer && group.inside.empty() && group.outside.empty()) {
+    // Steps that lie apart fade as well one by one.
+    group.isLayer = group.isLayer && (group.mode != LBlendMode::Normal || group.content->Overlaps());
+    if (!group.isLayer && !(group.opacity < 1) && group.inside.empty() && group.outside.empty()) {
         Append(std::move(*group.content));
         return;
     }
@@ -196,6 +198,24 @@ LRectangle MVDrawing::GetBounds() const {
     LRectangle box;
     for (const Step& step : steps_) box = United(box, step.bounds);
     return box;
+}
+
+bool MVDrawing::Overlaps() const {
+    std::vector<LRectangle> boxes;
+    boxes.reserve(steps_.size());
+    for (const Step& step : steps_) {
+        const auto* const group = std::get_if<std::unique_ptr<Group>>(&step.what);
+        if (group && ((*group)->isLayer ? (*group)->mode != LBlendMode::Normal : (*group)->content->Overlaps()))
+            return true;
+        boxes.push_back(step.bounds);
+    }
+    std::ranges::sort(boxes, {}, &LRectangle::left);
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        for (size_t k = i + 1; k < boxes.size() && boxes[k].left < boxes[i].right; ++k) {
+            if (boxes[k].top < boxes[i].bottom && boxes[i].top < boxes[k].bottom) return true;
+        }
+    }
+    return false;
 }
 
 bool MVDrawing::Hides(const LRectangle& area) const {

@@ -42,7 +42,7 @@ public:
         std::unique_ptr<MVDrawing> content;
         platform::Rect inside;   // the visible area; empty: everywhere
         platform::Path outside;  // an invisible area
-        bool isLayer = false;    // painted separately, then blended:
+        bool isLayer = false;    // painted separately, then blended; AddGroup drops it where that makes no difference
         double opacity = 1;
         LBlendMode mode = LBlendMode::Normal;  // other modes need a layer
     };
@@ -72,6 +72,7 @@ public:
     Steps GetSteps() const { return steps_; }
     bool IsEmpty() const { return steps_.empty(); }
     LRectangle GetBounds() const;
+    bool Overlaps() const;  // true if several steps may change the same pixel
 
     // Invisible steps are left out.
     void AddFill(const MVMatrix& place, FillRef fill);

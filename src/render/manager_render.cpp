@@ -268,8 +268,7 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
     if (isBlended) {
         // A layer of its own, so that blend modes don't affect objects below the composition.
-        MVDrawing::Group layer = {
-            .content = std::make_unique<MVDrawing>(drawing.GetSize()), .isLayer = true, .opacity = view.opacity};
+        MVDrawing::Group layer = {.content = std::make_unique<MVDrawing>(drawing.GetSize()), .isLayer = true};
         for (const MVObject* object : objects) {
             MVDrawing::Group group = {.content = std::make_unique<MVDrawing>(drawing.GetSize()),
                                       .isLayer = object->blendMode != 0,

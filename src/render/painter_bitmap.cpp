@@ -121,12 +121,15 @@ private:
             painter_.clipOut(group.outside);
             isBlank_ = false;
         }
-        const bool needsNoLayer = isBlank_ && group.mode == LBlendMode::Normal && group.opacity >= 1;
+        const double outer = std::exchange(opacity_, opacity_ * group.opacity);
+        painter_.setAlpha(opacity_);
+        const bool needsNoLayer = isBlank_ && group.mode == LBlendMode::Normal && opacity_ >= 1;
         if (group.isLayer && !needsNoLayer) {
             PaintLayer(step.bounds.Intersected(area_), group);
         } else {
             Paint(group.content->GetSteps());
         }
+        opacity_ = outer;
         painter_.restore();
     }
 
@@ -140,7 +143,7 @@ private:
             if (group.mode == LBlendMode::Normal) {
                 painter_.setTransform({});
                 painter_.setSmooth(true);
-                painter_.draw(ViewPixels(layer), RectOf(area), group.opacity);
+                painter_.draw(ViewPixels(layer), RectOf(area));
             } else {
                 LImageBuffer below = pixels_.Part(area.Moved(-area_.left, -area_.top));
                 (void)BlendImages(group.mode, below, layer, {area.left, area.top});
@@ -151,7 +154,8 @@ private:
 
     LImageBuffer& pixels_;
     const LRectangle area_;
-    bool isBlank_;  // nothing is painted yet, and nothing clips it
+    bool isBlank_;        // nothing is painted yet, and nothing clips it
+    double opacity_ = 1;  // of all groups around the step that is being painted
     platform::Painter painter_;
     bool hasFailed_ = false;
 };

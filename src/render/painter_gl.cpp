@@ -51,7 +51,7 @@ bool MVPainterOpenGL::DrawSteps(MVDrawing::Steps steps) {
         const auto* const image = i < steps.size() ? std::get_if<MVDrawing::Image>(&steps[i].what) : nullptr;
         const auto* const group =
             i < steps.size() ? std::get_if<std::unique_ptr<MVDrawing::Group>>(&steps[i].what) : nullptr;
-        const bool isClip = group && !(*group)->isLayer && (*group)->outside.empty();
+        const bool isClip = group && !(*group)->isLayer && !((*group)->opacity < 1) && (*group)->outside.empty();
         if (i < steps.size() && !image && !isClip) continue;
         if (!DrawByBitmap(steps.subspan(first, i - first))) return false;
         if (image && !DrawImage(steps[i], *image)) return false;

@@ -243,6 +243,19 @@ TEST_F(Html5PlayerTest, WhatMovesLooksLikeOurFrames) {
     ExpectSameLook(project, {0, 0.15, 0.4, 0.65, 0.95});
 }
 
+TEST_F(Html5PlayerTest, NestedCompositionsFadeAsAWhole) {
+    MVProject project;
+    MVSourceComposition& inner = AddScene(project, 1000);
+    MVSourceComposition& scene = AddScene(project, 1000);
+    for (const double left : {-0.5, -0.3, 0.4}) {
+        auto& shape = inner.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetVertexPath().SetRectangle(left, left / 2, 0.4, 0.4);
+        shape.GetFillColor().constant = {left + 0.5, 0.5, 0};
+    }
+    scene.AppendChild(std::make_unique<MVObjectComposition>(&inner)).GetTransform().GetOpacity().constant = 0.5;
+    ExpectSameLook(project, {0.5}, 0.002);
+}
+
 TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {
     MVProject project;
     MVSourceComposition& scene = AddScene(project, 4000);

@@ -98,6 +98,22 @@ TEST_F(Render, HalfTransparentStrokesShowNoFill) {
     EXPECT_EQ(Pixel(80, 45 + 26), 0xFF000080) << "the outer one";
 }
 
+TEST_F(Render, NestedCompositionsFadeAsAWhole) {
+    MVSourceComposition inner("Внутри", {16, 9});
+    AddRectangle(inner, kRed, 1, 1);
+    MVObjectShape& front = AddRectangle(inner, kBlue, 0.5, 0.5);
+    auto& object = composition.AppendChild(std::make_unique<MVObjectComposition>(&inner));
+    object.GetTransform().GetScale().constant = {16.0 / 9, 16.0 / 9};
+    object.GetTransform().GetOpacity().constant = 0.5;
+    EXPECT_EQ(Pixel(80, 45), 0xFF000080) << "what lies behind doesn't shine through";
+    EXPECT_EQ(Pixel(80, 10), 0xFF800000);
+    front.GetTransform().GetPosition().constant = {-0.8, 0};  // now nothing overlaps
+    EXPECT_EQ(Pixel(80, 45), 0xFF800000);
+    EXPECT_EQ(Pixel(10, 45), 0xFF000080);
+    front.GetTransform().GetOpacity().constant = 0.5;
+    EXPECT_EQ(Pixel(10, 45), 0xFF000040);
+}
+
 TEST_F(Render, OutlinedTextsHaveNoHorns) {
     const platform::App app("render_tests");
     auto& text = composition.AppendChild(std::make_unique<MVObjectText>("", MVPoint{-0.2, -0.1}));
