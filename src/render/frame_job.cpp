@@ -11,6 +11,12 @@ bool MVFrameJob::FinishObject(LTaskContext& task, ObjectWithEffects& object, MVM
     if (object.showsOlder && !object.isFinal) return true;  // another frame follows when the objects inside are done
     const auto image = std::make_shared<LImageBuffer>();
     if (!MVPainterBitmap().Paint(object.content, *image)) return false;
+    if (!object.miniature.IsEmpty()) {
+        LImageBuffer miniature;
+        if (!object.miniature.Finish(task) || !MVPainterBitmap().Paint(object.miniature, miniature)) return false;
+        object.effects->SetMiniature(std::move(miniature), object.miniatureScale);
+        object.miniature.Clear();
+    }
     if (!object.showsOlder) {
         if (!object.effects->Apply(task, *image)) {
             // If the effects fail, the object is shown without them.

@@ -23,10 +23,12 @@ private:
         LRectangle area;  // of the frame
         double opacity;
         MVDrawing content;
-        std::shared_ptr<const MVObjectEffects> effects;
+        std::shared_ptr<MVObjectEffects> effects;
         MVObjectRender render;  // has an image once it is made
         bool showsOlder;        // the frame shows an older image, and a thread applies the effects later
         bool isFinal = true;    // false: it shows older images of objects inside it
+        MVDrawing miniature = MVDrawing(LSize());  // empty if the effects don't need it
+        double miniatureScale = 1;
     };
 
     MVFrameJob(MVPainter& painter, LSize size, std::shared_ptr<LImageBuffer> frame)

@@ -110,6 +110,8 @@ private:
     void DrawObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);  // its own time
 
     void DrawObjectWithEffects(MVDrawing& drawing, const MVObject& object, double time, const View& view);
+    // The whole object, small and upright, for effects that go by its colours.
+    MVDrawing DrawMiniature(const MVObject& object, const MVRectangle& bounds, double time, const View& view);
 
     // Draws it without effects and masks, at the opacity of the view.
     void DrawPlainObject(MVDrawing& drawing, const MVObject& object, double time, const View& view);

@@ -8,12 +8,14 @@
 #include "effects/nodes/scaled.h"
 #include "imaging/kernels/blend.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "model/time_math.h"
 #include "render/drawing.h"
 
 namespace {
 
 constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
+constexpr double kGrains = 432;        // in the height of a frame
 
 const auto isOn = [](const auto& node) { return node.enabled; };
 
@@ -87,9 +89,21 @@ bool LooksAlwaysTheSame(const MVObject& object) {
                                           [](const auto* composition) { return Changes(*composition); });
 }
 
-double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix) {
+MVRectangle GetEffectBounds(const MVObject& object, double time) {
+    const auto* const text = As<MVObjectText>(&object);
+    if (!text || text->animationMode < MVTextAnimation::Typewriter) return object.GetBoundsAtTime(time);
+    MVObjectText finished(*text, MVCopy::Exact);
+    finished.animationMode = MVTextAnimation::None;
+    return finished.GetBoundsAtTime(time);
+}
+
+MVEffectView GetEffectView(const MVRectangle& bounds, const MVMatrix& matrix, double unit) {
     const MVPoint across = matrix.mapOffset({bounds.width(), 0}), down = matrix.mapOffset({0, bounds.height()});
-    return (std::hypot(across.x, across.y) + std::hypot(down.x, down.y)) / 20000;
+    const double width = std::hypot(across.x, across.y), height = std::hypot(down.x, down.y);
+    return {.pixelScale = (width + height) / 20000,
+            .whole = TouchedPixels(matrix, {bounds.left, bounds.top, bounds.width(), bounds.height()}),
+            .shorterSide = std::min(width, height),
+            .grain = std::max(1.0, unit / kGrains)};
 }
 
 int GetEffectMargin(const MVObject& object, double time, double pixelScale, int most) {
@@ -107,16 +121,26 @@ bool MVObjectEffects::AreOn(const MVObject& object) {
            std::ranges::any_of(object.GetMasks().Masks(), isOn);
 }
 
-std::shared_ptr<const MVObjectEffects> MVObjectEffects::Copy(const MVObject& object, double time,
-                                                             const MVMatrix& matrix, double pixelScale) {
+std::shared_ptr<MVObjectEffects> MVObjectEffects::Copy(const MVObject& object, double time, const MVMatrix& matrix,
+                                                       const MVEffectView& view) {
     auto copy = std::make_shared<MVObjectEffects>();
     copy->effects_ = CloneNode(object.GetEffects(), MVCopy::Exact);
     copy->masks_ = CloneNode(object.GetMasks(), MVCopy::Exact);
     copy->matrix_ = matrix;
     copy->time_ = time;
-    const MVRectangle bounds = object.GetBoundsAtTime(time);
-    copy->view_ = {pixelScale, TouchedPixels(matrix, {bounds.left, bounds.top, bounds.width(), bounds.height()})};
+    copy->view_ = view;
     return copy;
+}
+
+bool MVObjectEffects::NeedMiniature(const MVObject& object) {
+    return std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
+        return effect.enabled && effect.effectId == EffectTwoTone;
+    });
+}
+
+void MVObjectEffects::SetMiniature(LImageBuffer image, double scale) {
+    view_.miniature = MakeStillImageSource(std::move(image));
+    view_.miniatureScale = scale;
 }
 
 bool MVObjectEffects::ApplyEffects(LTaskContext& task, LImageBuffer& image) const {

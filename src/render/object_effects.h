@@ -11,8 +11,12 @@ public:
     static bool AreOn(const MVObject& object);  // true if it has any effects or masks
 
     // `matrix` maps the object to the pixels of its image.
-    static std::shared_ptr<const MVObjectEffects> Copy(const MVObject& object, double time, const MVMatrix& matrix,
-                                                       double pixelScale);
+    static std::shared_ptr<MVObjectEffects> Copy(const MVObject& object, double time, const MVMatrix& matrix,
+                                                 const MVEffectView& view);
+
+    // Some effects go by a small image of the whole object, which has to be set before Apply.
+    static bool NeedMiniature(const MVObject& object);
+    void SetMiniature(LImageBuffer image, double scale);
 
     // Changes a premultiplied BGRA32 image. False: stopped, or out of memory; the image is then undefined.
     bool Apply(LTaskContext& task, LImageBuffer& image) const;
@@ -30,8 +34,11 @@ private:
 
 bool LooksAlwaysTheSame(const MVObject& object);  // ignores the opacity
 
-// The scale of an object: the sum of its sides in pixels, divided by 20,000.
-double GetPixelScale(const MVRectangle& bounds, const MVMatrix& matrix);
+// The bounds that effects go by. A text has those of the finished one while it is typed.
+MVRectangle GetEffectBounds(const MVObject& object, double time);
+
+// `matrix` maps the object to pixels, `unit` is the height of its composition in pixels.
+MVEffectView GetEffectView(const MVRectangle& bounds, const MVMatrix& matrix, double unit = 0);
 
 // How far effects and masks extend beyond the object, in pixels, at most `most`.
 int GetEffectMargin(const MVObject& object, double time, double pixelScale, int most);

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr double kMissing = 2;  // pixels that may be missing at the edges of an older image
+constexpr double kMissing = 2;      // pixels that may be missing at the edges of an older image
+constexpr double kMiniature = 200;  // the longer side of a miniature, in pixels
 
 LRectangle Grown(const LRectangle& area, int margin) {
     return {area.left - margin, area.top - margin, area.right + margin, area.bottom + margin};
@@ -51,13 +52,15 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     const LRectangle frame = drawing.GetArea(),
                      all = TouchedPixels(toPixels, {bounds.left, bounds.top, bounds.width(), bounds.height()});
     if (all.IsEmpty()) return;
-    const double pixelScale = GetPixelScale(bounds, toPixels);
+    const MVRectangle whole = GetEffectBounds(object, time);
+    const double unit = std::sqrt(std::abs(view.toPixels.a * view.toPixels.d - view.toPixels.b * view.toPixels.c));
+    const MVEffectView seen = GetEffectView(whole, toPixels, unit);
     const int most = std::max(frame.Width(), frame.Height());
-    const int margin = GetEffectMargin(object, time, pixelScale, most);
+    const int margin = GetEffectMargin(object, time, seen.pixelScale, most);
     // Pixels outside the frame may be blurred into it, or belong to a block at its edge.
-    const double block = std::ceil(GetLargestBlock(object.GetEffects(), time, pixelScale));
+    const double reach = std::ceil(GetReach(object.GetEffects(), time, seen));
     const LRectangle area =
-        Grown(all, margin).Intersected(Grown(frame, std::max(margin, static_cast<int>(std::min(block, 1.0 * most)))));
+        Grown(all, margin).Intersected(Grown(frame, std::max(margin, static_cast<int>(std::min(reach, 1.0 * most)))));
     if (area.Intersected(frame).IsEmpty()) return;
 
     const LSize size = {area.Width(), area.Height()};
@@ -83,7 +86,7 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
         .area = area,
         .opacity = view.opacity,
         .content = MVDrawing(size),
-        .effects = MVObjectEffects::Copy(object, shownTime, matrix, pixelScale),
+        .effects = MVObjectEffects::Copy(object, shownTime, matrix, GetEffectView(whole, matrix, unit)),
         .render = {.matrix = matrix,
                    .time = shownTime,
                    .isComposition = object.Type() == MVNodeType::CompositionObject},
@@ -91,9 +94,27 @@ void MVManagerRender::DrawObjectWithEffects(MVDrawing& drawing, const MVObject& 
     });
     const int olderShown = job.olderShown_;
     DrawPlainObject(made.content, object, shownTime, {view.toPixels * toArea, 1, view.shownBy, view.speed});
+    if (MVObjectEffects::NeedMiniature(object)) {
+        made.miniature = DrawMiniature(object, whole, shownTime, view);
+        const LSize small = made.miniature.GetSize();
+        made.miniatureScale = (small.width + small.height) / (seen.pixelScale * 20000);
+    }
     made.isFinal = job.olderShown_ == olderShown;
     drawing.AddLater(area, {[&made](LTaskContext& task, MVMatrix& where, MVDrawing::Image& image) {
                                 return MVFrameJob::FinishObject(task, made, where, image);
                             },
                             &made.content});
+}
+
+MVDrawing MVManagerRender::DrawMiniature(const MVObject& object, const MVRectangle& bounds, double time,
+                                         const View& view) {
+    const double scale = kMiniature / std::max({bounds.width(), bounds.height(), 1e-6});
+    const auto toPixels = [&](double length) { return std::max(1, static_cast<int>(std::ceil(length * scale))); };
+    MVDrawing drawing({toPixels(bounds.width()), toPixels(bounds.height())});
+    const MVMatrix place = {.a = scale, .d = scale, .tx = -bounds.left * scale, .ty = -bounds.top * scale};
+    // Objects inside it have other images than in the frame.
+    const uint64_t shownBy = ~view.shownBy;
+    DrawPlainObject(drawing, object, time,
+                    {object.GetTransform().GetWorldMatrix(time).inverse() * place, 1, shownBy, view.speed});
+    return drawing;
 }

@@ -2,7 +2,6 @@
 
 #include "effects/nodes/scaled.h"
 #include "effects/nodes/video_nodes.h"
-#include "effects/particles/particle_node.h"
 #include "effects/records/object_effects.h"
 
 namespace {
@@ -14,22 +13,33 @@ LMediaSourceRef MakeNode(const LMediaSourceRef& upstream, const MVEffect& effect
         case EffectTiles: return MakeScaledEffect(upstream, effect, view);
     }
     auto params = CreateEffectParameterSet(effect);
-    if (!params) return upstream;
-    if (IsParticleEffectId(effect.effectId)) return MakeParticleNode(upstream, std::move(params), view.whole);
-    return CreateVideoNode(upstream, std::move(params));
+    return params ? CreateVideoNode(upstream, std::move(params), view) : upstream;
+}
+
+MVEffectView ViewOfMiniature(const MVEffectView& view) {
+    const double scale = view.miniatureScale;
+    return {
+        .pixelScale = view.pixelScale * scale, .shorterSide = view.shorterSide * scale, .grain = view.grain * scale};
 }
 
 }  // namespace
 
-LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, const MVEffectView& view) {
+LMediaSourceRef MakeEffectChain(LMediaSourceRef source, const MVEffectList& effects, const MVEffectView& seen) {
+    const MVEffectView small = ViewOfMiniature(seen);
+    MVEffectView view = seen;  // its miniature has the effects so far
+    const auto add = [&](const MVEffect& effect) {
+        source = MakeNode(source, effect, view);
+        if (view.miniature) view.miniature = MakeNode(view.miniature, effect, small);
+    };
     const MVEffect* snowflakes = nullptr;
     for (const MVEffect& effect : effects.Effects()) {
         if (!effect.enabled) continue;
         if (effect.effectId != EffectSnowflakes) {
-            source = MakeNode(source, effect, view);
+            add(effect);
         } else if (!snowflakes) {
             snowflakes = &effect;
         }
     }
-    return snowflakes ? MakeNode(source, *snowflakes, view) : source;
+    if (snowflakes) add(*snowflakes);
+    return source;
 }

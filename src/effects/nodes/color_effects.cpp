@@ -1,4 +1,5 @@
 // Effects that change colours where they are.
+#include <algorithm>
 #include <cmath>
 
 #include "effects/nodes/image_effects.h"
@@ -22,7 +23,9 @@ LResult SepiaEffect(const LEffectFrame& frame) { return SepiaImage(frame.task, f
 LResult NegativeEffect(const LEffectFrame& frame) { return InvertImage(frame.task, frame.image, frame.Part()); }
 
 LResult NoiseEffect(const LEffectFrame& frame) {
-    const LNoise noise = {frame.Part("intensity"), frame.Part("saturation"), frame.Part("coverage"), frame.time};
+    const LNoise noise = {frame.Part("intensity"), frame.Part("saturation"),
+                          frame.Part("coverage"),  frame.time,
+                          frame.view.grain,        {frame.view.whole.left, frame.view.whole.top}};
     return noise.Apply(frame.task, frame.image);
 }
 
@@ -70,7 +73,9 @@ LResult AutoLevelsEffect(const LEffectFrame& frame) {
 LResult GreenScreenEffect(const LEffectFrame& frame) {
     const LColorKey key(frame.Color(), static_cast<int>(frame.Value("bg")), static_cast<int>(frame.Value("fg")),
                         static_cast<LKeyDistance>(frame.Setting("mode")));
-    return ChromaKeyImage(frame.task, frame.image, key, frame.Part("fe"));
+    const double side = std::min(frame.image.GetWidth(), frame.image.GetHeight());
+    const double softness = frame.Part("fe") * (frame.view.shorterSide > 0 ? frame.view.shorterSide / side : 1);
+    return ChromaKeyImage(frame.task, frame.image, key, softness);
 }
 
 LResult TintEffect(const LEffectFrame& frame) {
@@ -86,8 +91,13 @@ LResult TintEffect(const LEffectFrame& frame) {
 }
 
 LResult TwoToneEffect(const LEffectFrame& frame) {
-    return TwoToneImage(frame.task, frame.image, GetMeanLuma(frame.image), frame.Color("ra", "ga", "ba"),
-                        frame.Color("rb", "gb", "bb"));
+    const LMediaSourceRef& miniature = frame.view.miniature;
+    LVideoFrame small;
+    if (miniature && (!miniature->Seek(frame.time) || !miniature->ReadFrame(frame.task, small, kNoTimeout)))
+        return LResult::Failed;
+    small.image.Unpremultiply();
+    const int middle = GetMeanLuma(miniature ? small.image : frame.image);
+    return TwoToneImage(frame.task, frame.image, middle, frame.Color("ra", "ga", "ba"), frame.Color("rb", "gb", "bb"));
 }
 
 LResult ColorCurvesEffect(const LEffectFrame& frame) {

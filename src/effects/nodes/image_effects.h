@@ -4,14 +4,15 @@
 
 #include "corelib/base/color.h"
 #include "corelib/base/result.h"
+#include "effects/nodes/effect_view.h"
 #include "effects/records/params.h"
-#include "media/source.h"
 
 struct LEffectFrame {
     LTaskContext& task;
     LImageBuffer& image;
     const MVEffectParams& params;
     int64_t time;
+    const MVEffectView& view;
 
     double Value(std::string_view key = "") const;  // within its range, which curves may leave between two keys
     double Part(std::string_view key = "") const { return Value(key) / 100; }  // for percentages: 0 to 1

@@ -4,15 +4,21 @@
 
 #include "effects/nodes/effect_filter.h"
 #include "imaging/kernels/box_blur.h"
+#include "imaging/kernels/color_key.h"
 #include "imaging/kernels/gaussian.h"
 #include "imaging/kernels/mix.h"
 #include "imaging/kernels/tile_relief.h"
-#include "model/time_math.h"
 #include "model/values/parameter.h"
 
 namespace {
 
-enum Parameter { BlockSize = 38, BlurAmount = 40, TileSize = 54, TileRelief = 55 };  // values of MVPropertyId
+enum Parameter {
+    BlockSize = 38,
+    BlurAmount = 40,
+    TileSize = 54,
+    TileRelief = 55,
+    KeySoftness = 109
+};  // values of MVPropertyId
 
 // In pixels, at a pixel scale of 1.
 constexpr double kFullBlur = 2048, kFullBlock = 10000;
@@ -50,8 +56,7 @@ public:
 
 private:
     LResult ChangeFrame(LTaskContext&, LVideoFrame& frame) override {
-        const int64_t size = std::clamp<int64_t>(RoundToInteger(size_.At(frame)), 1, 1 << 20);
-        return Pixelate(frame.image, frame.image, static_cast<int>(size), origin_) ? LResult::Done : LResult::NoMemory;
+        return Pixelate(frame.image, frame.image, size_.At(frame), origin_) ? LResult::Done : LResult::NoMemory;
     }
 
     const Amount size_;
@@ -140,8 +145,12 @@ double GetLargestBlur(const MVEffectList& effects, double time, double pixelScal
     return GetLargest(effects, EffectBlurSharpen, BlurAmount, time, kFullBlur * pixelScale);
 }
 
-double GetLargestBlock(const MVEffectList& effects, double time, double pixelScale) {
-    const double pixels = kFullBlock * pixelScale;
-    return std::max(GetLargest(effects, EffectPixelate, BlockSize, time, pixels),
-                    2 * GetLargest(effects, EffectTiles, TileSize, time, pixels));  // bricks are twice as wide as high
+double GetReach(const MVEffectList& effects, double time, const MVEffectView& view) {
+    const double pixels = kFullBlock * view.pixelScale;
+    const bool findsEdges = std::ranges::any_of(
+        effects.Effects(), [](const MVEffect& effect) { return effect.enabled && effect.effectId == EffectEdges; });
+    return std::max({GetLargest(effects, EffectPixelate, BlockSize, time, pixels),
+                     2 * GetLargest(effects, EffectTiles, TileSize, time, pixels),  // bricks are twice as wide as high
+                     GetLargest(effects, EffectGreenScreen, KeySoftness, time, kSoftestKey * view.shorterSide),
+                     findsEdges ? view.grain + 1 : 0});
 }

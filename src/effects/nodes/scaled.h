@@ -9,5 +9,5 @@ LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect
 // How far the effects blur the object: the sigma of a Gauss curve, in pixels.
 double GetLargestBlur(const MVEffectList& effects, double time, double pixelScale);
 
-// The largest distance, in pixels, from which a block or tile takes colours.
-double GetLargestBlock(const MVEffectList& effects, double time, double pixelScale);
+// The largest distance, in pixels, from which a pixel takes colours without being blurred: those of its block or tile.
+double GetReach(const MVEffectList& effects, double time, const MVEffectView& view);

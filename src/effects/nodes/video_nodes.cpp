@@ -10,47 +10,60 @@
 
 namespace {
 
+using Params = std::unique_ptr<const MVEffectParams>;
+
 template <class Base>
 class ImageEffectFilter : public Base {
 public:
-    ImageEffectFilter(LMediaSourceRef upstream, LAlpha form, std::unique_ptr<const MVEffectParams> params,
+    ImageEffectFilter(LMediaSourceRef upstream, LAlpha form, Params params, const MVEffectView& view,
                       LImageEffect* apply)
-        : Base(std::move(upstream), form), params_(std::move(params)), apply_(apply) {}
+        : Base(std::move(upstream), form), params_(std::move(params)), view_(view), apply_(apply) {}
 
 private:
     LResult ChangeFrame(LTaskContext& task, LVideoFrame& frame) override {
-        return apply_({task, frame.image, *params_, frame.time});
+        return apply_({task, frame.image, *params_, frame.time, view_});
     }
 
-    const std::unique_ptr<const MVEffectParams> params_;
+    const Params params_;
+    const MVEffectView view_;
     LImageEffect* const apply_;
 };
 
 // These functions create nodes. Colors gives straight BGRA32 pixels to the effect.
 template <LImageEffect apply>
-LMediaSourceRef Colors(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
+LMediaSourceRef Colors(LMediaSourceRef upstream, Params params, const MVEffectView& view) {
     return MakeCounted<ImageEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Straight,
-                                                                std::move(params), apply);
+                                                                std::move(params), view, apply);
 }
 
 // Layers gives premultiplied pixels to the effect, which mixes or moves them without looking at their colours.
 template <LImageEffect apply>
-LMediaSourceRef Layers(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
+LMediaSourceRef Layers(LMediaSourceRef upstream, Params params, const MVEffectView& view) {
     return MakeCounted<ImageEffectFilter<LVideoEffectFilter32>>(std::move(upstream), LAlpha::Premultiplied,
-                                                                std::move(params), apply);
+                                                                std::move(params), view, apply);
 }
 
 // AnyRgb gives straight pixels of any packed RGB type to the effect. The image keeps its type.
 template <LImageEffect apply>
-LMediaSourceRef AnyRgb(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
+LMediaSourceRef AnyRgb(LMediaSourceRef upstream, Params params, const MVEffectView& view) {
     if (!IsPackedRgb(upstream->GetFormat().GetType())) upstream = MakePixelFormatNode(std::move(upstream), PixelBGRA32);
     return MakeCounted<ImageEffectFilter<LVideoEffectFilter>>(std::move(upstream), LAlpha::Straight, std::move(params),
-                                                              apply);
+                                                              view, apply);
+}
+
+// Any creates nodes that don't depend on how the object is seen.
+template <LMediaSourceRef make(LMediaSourceRef, Params)>
+LMediaSourceRef Any(LMediaSourceRef upstream, Params params, const MVEffectView&) {
+    return make(std::move(upstream), std::move(params));
+}
+
+LMediaSourceRef Particles(LMediaSourceRef upstream, Params params, const MVEffectView& view) {
+    return MakeParticleNode(std::move(upstream), std::move(params), view.whole);
 }
 
 constexpr struct {
     MVEffectId id;
-    LMediaSourceRef (*make)(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params);
+    LMediaSourceRef (*make)(LMediaSourceRef upstream, Params params, const MVEffectView& view);
 } kVideoNodes[] = {
     {EffectBlackWhite, Colors<BlackWhiteEffect>},
     {EffectSepia, Colors<SepiaEffect>},
@@ -66,7 +79,7 @@ constexpr struct {
     {EffectColorStretch, Colors<ColorStretchEffect>},
     {EffectPixelate, Layers<PixelateEffect>},
     {EffectBlurSharpen, Colors<BlurSharpenEffect>},
-    {EffectCrop, MakeCropNode},
+    {EffectCrop, Any<MakeCropNode>},
     {EffectSaturation, Colors<SaturationEffect>},
     {EffectHue, AnyRgb<HueEffect>},
     {EffectTemperature, Colors<TemperatureEffect>},
@@ -74,7 +87,7 @@ constexpr struct {
     {EffectAutoLevels, Colors<AutoLevelsEffect>},
     {EffectGreenScreen, Colors<GreenScreenEffect>},
     {EffectTint, Colors<TintEffect>},
-    {EffectRotate, MakeRotateNode},
+    {EffectRotate, Any<MakeRotateNode>},
     {EffectMirror, Layers<MirrorEffect>},
     {EffectTwoTone, Colors<TwoToneEffect>},
     {EffectBorder, AnyRgb<BorderEffect>},
@@ -84,7 +97,7 @@ constexpr struct {
     {EffectColorCurves, Colors<ColorCurvesEffect>},
     {EffectExposure, AnyRgb<ExposureEffect>},
     {EffectShadow, Layers<ShadowEffect>},
-    {EffectZoom, MakeZoomNode},
+    {EffectZoom, Any<MakeZoomNode>},
     {EffectFishEye, Layers<FishEyeEffect>},
     {EffectGlow, Layers<GlowEffect>},
     {EffectView360, Layers<View360Effect>},
@@ -92,16 +105,16 @@ constexpr struct {
     {EffectSpotlight, Colors<SpotlightEffect>},
     {EffectFlip, Layers<FlipEffect>},
     {EffectNoiseReduction, Colors<NoiseReductionEffect>},
-    {EffectBalloons, MakeParticleNode},
-    {EffectSnowflakes, MakeParticleNode},
-    {EffectSnow, MakeParticleNode},
+    {EffectBalloons, Particles},
+    {EffectSnowflakes, Particles},
+    {EffectSnow, Particles},
 };
 
 }  // namespace
 
-LMediaSourceRef CreateVideoNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
+LMediaSourceRef CreateVideoNode(LMediaSourceRef upstream, Params params, const MVEffectView& view) {
     const auto found = std::ranges::find(kVideoNodes, params->EffectId(), [](const auto& row) { return row.id; });
-    return found == std::end(kVideoNodes) ? upstream : found->make(std::move(upstream), std::move(params));
+    return found == std::end(kVideoNodes) ? upstream : found->make(std::move(upstream), std::move(params), view);
 }
 
 double LEffectFrame::Value(std::string_view key) const {

@@ -8,9 +8,6 @@
 // images show all of it.
 LMediaSourceRef MakeParticleNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params,
                                  const LRectangle& whole);
-inline LMediaSourceRef MakeParticleNode(LMediaSourceRef upstream, std::unique_ptr<const MVEffectParams> params) {
-    return MakeParticleNode(std::move(upstream), std::move(params), {});
-}
 
 // The image is premultiplied BGRA32; its top left pixel is the point `origin` of the whole area.
 LResult PaintParticles(LTaskContext& task, LImageBuffer& image, LPoint origin, const std::vector<MVParticle>& particles,

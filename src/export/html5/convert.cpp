@@ -170,7 +170,7 @@ void ConvertMaskFeathersToPixels(MVObject& object, double pixelsPerUnit) {
                     transform.GetWorldMatrix(time) * MVMatrix{.a = pixelsPerUnit, .d = pixelsPerUnit};
                 const double most = parameter.range.maximum > 0 ? parameter.range.maximum : 100;
                 return toPixels(parameter.GetValueAtTime(time) / most * kFullFeather *
-                                GetPixelScale(object.GetBoundsAtTime(time), matrix));
+                                GetEffectView(GetEffectBounds(object, time), matrix).pixelScale);
             };
             MVKeyedValue<double> pixels(at(0));
             if (parameter.HasKeys() || !IsNearZero(parameter.constant)) {

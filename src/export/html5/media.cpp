@@ -43,8 +43,8 @@ std::optional<Place> ComputeRasterBounds(const MVObject& object, double time, do
     const MVRectangle extent = object.GetExtent();
     const MVMatrix toUnits = object.GetTransform().GetWorldMatrix(0);
     const MVRectangle bounds = GetBox(TransformQuad(toUnits, MVQuad(extent)));
-    const double pixelScale = GetPixelScale(extent, toUnits * MVMatrix{.a = pixelsPerUnit, .d = pixelsPerUnit});
-    const int margin = GetEffectMargin(object, time, pixelScale, std::max(most.width, most.height));
+    const MVEffectView view = GetEffectView(extent, toUnits * MVMatrix{.a = pixelsPerUnit, .d = pixelsPerUnit});
+    const int margin = GetEffectMargin(object, time, view.pixelScale, std::max(most.width, most.height));
     const double width = bounds.width() * pixelsPerUnit + 2 * margin;
     const double height = bounds.height() * pixelsPerUnit + 2 * margin;
     if (!(width > 0) || !(height > 0) || !std::isfinite(width * height)) return std::nullopt;

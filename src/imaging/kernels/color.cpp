@@ -79,9 +79,17 @@ L_VECTORIZED void SaturateRow(float factor, uint32_t* pixels, int count) {
 
 int LumaOf(const Rgb& c) { return (c.red * 306 + c.green * 601 + c.blue * 117 + 512) >> 10; }
 
-L_VECTORIZED uint32_t SumLuma(const uint32_t* pixels, int count) {
-    uint32_t sum = 0;
-    for (int i = 0; i < count; ++i) sum += static_cast<uint32_t>(LumaOf(Rgb(pixels[i])));
+struct LumaSum {
+    uint64_t luma = 0, alpha = 0;  // luma is multiplied by alpha
+};
+
+L_VECTORIZED LumaSum SumLuma(const uint32_t* pixels, int count) {
+    LumaSum sum;
+    for (int i = 0; i < count; ++i) {
+        const uint32_t alpha = pixels[i] >> 24;
+        sum.luma += static_cast<uint32_t>(LumaOf(Rgb(pixels[i]))) * alpha;
+        sum.alpha += alpha;
+    }
     return sum;
 }
 
@@ -131,13 +139,15 @@ LResult SaturateImage(LTaskContext& task, LImageBuffer& image, double factor) {
 }
 
 int GetMeanLuma(const LImageBuffer& image) {
-    std::atomic<uint64_t> sum = 0;
+    std::atomic<uint64_t> luma = 0, alpha = 0;
     ParallelRows(image.GetHeight(), [&](int first, int last) {
-        uint64_t band = 0;
-        for (int y = first; y < last; ++y) band += SumLuma(image.Row<uint32_t>(y), image.GetWidth());
-        sum += band;
+        for (int y = first; y < last; ++y) {
+            const LumaSum row = SumLuma(image.Row<uint32_t>(y), image.GetWidth());
+            luma += row.luma;
+            alpha += row.alpha;
+        }
     });
-    return static_cast<int>(sum / (uint64_t{1} * image.GetWidth() * image.GetHeight()));
+    return alpha > 0 ? static_cast<int>(luma / alpha) : 0;
 }
 
 LResult TwoToneImage(LTaskContext& task, LImageBuffer& image, int threshold, LGuiColor dark, LGuiColor light) {

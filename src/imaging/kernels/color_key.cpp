@@ -64,7 +64,7 @@ LResult ChromaKeyImage(LTaskContext& task, LImageBuffer& image, const LColorKey&
     if (!ToColors(image)) return LResult::Failed;
     const LResult result =
         ChangePixels(task, image, [&](uint32_t* pixels, int count, int, int) { key.ApplyRow(pixels, count); });
-    const int radius = static_cast<int>(std::min(image.GetWidth(), image.GetHeight()) * softness * 0.15);
-    if (result != LResult::Done || radius <= 0) return result;
+    const double radius = std::min(image.GetWidth(), image.GetHeight()) * softness * kSoftestKey;
+    if (result != LResult::Done || !(radius > 0)) return result;
     return BlurAlphaChannel(task, image, image, LGaussianKernel(-radius, false));
 }

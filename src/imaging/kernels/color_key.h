@@ -29,5 +29,7 @@ private:
     int lower_, upper_;  // squared distances
 };
 
-// The image becomes BGRA32 and straight. `softness`: 0 to 1, how far the edges fade inwards.
+inline constexpr double kSoftestKey = 0.15;  // of the image's shorter side
+
+// The image becomes BGRA32 and straight. `softness` is how far the edges fade inwards: at 1 by kSoftestKey.
 LResult ChromaKeyImage(LTaskContext& task, LImageBuffer& image, const LColorKey& key, double softness = 0);

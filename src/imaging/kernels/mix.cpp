@@ -1,6 +1,7 @@
 #include "imaging/kernels/mix.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -23,17 +24,27 @@ L_VECTORIZED void AddRow(const uint8_t* row, uint32_t* sums, size_t count) {
     for (size_t i = 0; i < count; ++i) sums[i] += row[i];
 }
 
+// Where blocks begin along a side, and its end. Sizes that aren't whole make some blocks larger than others.
+std::vector<int> ListBlocks(int length, double size, int origin) {
+    std::vector<int> edges = {0};
+    for (double block = std::floor(-origin / size) + 1; edges.back() < length; ++block) {
+        const double edge = std::min(std::round(origin + block * size), 1.0 * length);
+        if (edge > edges.back()) edges.push_back(static_cast<int>(edge));
+    }
+    return edges;
+}
+
 // A row of blocks, from the sums of their columns.
 template <int bytes>
-void FillBlocks(const uint32_t* sums, uint8_t* to, int width, int size, int firstSize, int rows) {
-    for (int left = 0, columns = std::min(firstSize, width); left < width;
-         left += columns, columns = std::min(size, width - left)) {
+void FillBlocks(const uint32_t* sums, uint8_t* to, const std::vector<int>& edges, int rows) {
+    for (size_t i = 1; i < edges.size(); ++i) {
+        const int columns = edges[i] - edges[i - 1];
         uint64_t block[bytes] = {};
         for (int x = 0; x < columns; ++x)
-            for (int i = 0; i < bytes; ++i) block[i] += *sums++;
+            for (int k = 0; k < bytes; ++k) block[k] += *sums++;
         for (uint64_t& sum : block) sum /= static_cast<uint64_t>(columns) * static_cast<uint64_t>(rows);
         for (int x = 0; x < columns; ++x)
-            for (int i = 0; i < bytes; ++i) *to++ = static_cast<uint8_t>(block[i]);
+            for (int k = 0; k < bytes; ++k) *to++ = static_cast<uint8_t>(block[k]);
     }
 }
 
@@ -71,34 +82,31 @@ bool MixImages(LImageBuffer& target, const LImageBuffer& first, const LImageBuff
     return true;
 }
 
-bool Pixelate(LImageBuffer& target, const LImageBuffer& source, int blockSize, LPoint origin) {
+bool Pixelate(LImageBuffer& target, const LImageBuffer& source, double blockSize, LPoint origin) {
     const int bytes = IsPackedRgb(source.GetType()) ? BitsPerPixel(source.GetType()) / 8 : 0;
     if (!source.HasPixels() || !target.HasPixels() || bytes < 3 || target.GetType() != source.GetType() ||
         target.GetSize() != source.GetSize())
         return false;
-    if (blockSize <= 1) return target.CopyPixels(source);
+    if (!(blockSize > 1)) return target.CopyPixels(source);
     LImageBuffer copy;
     const LImageBuffer* const colors = WithPremultipliedColors(source, copy);
     if (!colors) return false;
     const LPlane from(*colors), to(target);
-    const int size = std::min(blockSize, 1 << 24);  // limited so that the sums can't overflow
+    const double size = std::min(blockSize, 1.0 * (1 << 24));  // limited so that the sums can't overflow
+    const std::vector<int> columns = ListBlocks(from.width, size, origin.x),
+                           rows = ListBlocks(from.height, size, origin.y);
     const size_t rowBytes = source.GetFormat().PlaneRowBytes(0);
-    // The size of the first blocks inside the image.
-    const auto firstSize = [&](int start) { return (start % size + size - 1) % size + 1; };
-    const int firstColumns = firstSize(origin.x), firstRows = firstSize(origin.y);
     const auto work = [&](int first, int last) {
         std::vector<uint32_t> sums(rowBytes);
         for (int block = first; block < last; ++block) {
-            const int top = block == 0 ? 0 : firstRows + (block - 1) * size;
-            const int bottom = std::min(firstRows + block * size, from.height);
+            const int top = rows[block], bottom = rows[block + 1];
             std::fill(sums.begin(), sums.end(), 0);
             for (int y = top; y < bottom; ++y) AddRow(from.Row(y), sums.data(), rowBytes);
-            (bytes == 4 ? FillBlocks<4> : FillBlocks<3>)(sums.data(), to.Row(top), from.width, size, firstColumns,
-                                                         bottom - top);
+            (bytes == 4 ? FillBlocks<4> : FillBlocks<3>)(sums.data(), to.Row(top), columns, bottom - top);
             for (int y = top + 1; y < bottom; ++y) std::memcpy(to.Row(y), to.Row(top), rowBytes);
         }
     };
-    ParallelRows((from.height - firstRows + size - 1) / size + 1, work, std::max(1, 16 / size));
+    ParallelRows(static_cast<int>(rows.size()) - 1, work, std::max(1, static_cast<int>(16 / size)));
     AdoptAlpha(target, LAlpha::Premultiplied);
     return true;
 }

@@ -10,7 +10,7 @@ bool MixImages(LImageBuffer& target, const LImageBuffer& first, const LImageBuff
 // Replaces blocks of pixels by their average colour. One of the blocks begins at `origin`, which may be outside of the
 // image. The target has the type and size of the source, and may be the same image. False for types other than those of
 // 24 and 32 bits.
-bool Pixelate(LImageBuffer& target, const LImageBuffer& source, int blockSize, LPoint origin = {});
+bool Pixelate(LImageBuffer& target, const LImageBuffer& source, double blockSize, LPoint origin = {});
 
 // Makes the image opaque, on black. The type stays.
 void FlattenAlpha(LImageBuffer& image);

@@ -13,7 +13,7 @@
 
 namespace {
 
-// `step`: values in a pixel.
+// `step`: values from a pixel to its neighbour.
 L_VECTORIZED void DetectRow(const uint8_t* above, const uint8_t* row, const uint8_t* below, uint8_t* to, int count,
                             int step) {
     for (int i = step; i < count - step; ++i) {
@@ -85,24 +85,27 @@ private:
 
 }  // namespace
 
-bool DetectEdges(LImageBuffer& target, const LImageBuffer& source) {
-    const int width = source.GetWidth(), height = source.GetHeight(), step = BitsPerPixel(source.GetType()) / 8;
+bool DetectEdges(LImageBuffer& target, const LImageBuffer& source, int distance) {
+    const int width = source.GetWidth(), height = source.GetHeight(), bytes = BitsPerPixel(source.GetType()) / 8;
     LImageBuffer edges;  // the target may be the source
-    if (!source.HasPixels() || (source.GetType() != PixelBGRA32 && source.GetType() != PixelBGR24) || width < 3 ||
-        height < 3 || !edges.Create(source.GetFormat()))
+    if (!source.HasPixels() || (source.GetType() != PixelBGRA32 && source.GetType() != PixelBGR24) || distance < 1 ||
+        distance > (std::min(width, height) - 1) / 2 || !edges.Create(source.GetFormat()))
         return false;
-    ParallelRows(height - 2, [&](int first, int last) {
-        for (int y = first + 1; y < last + 1; ++y) {
+    ParallelRows(height, [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            // Pixels at the edge are like the next one that has all its neighbours.
+            const int middle = std::clamp(y, distance, height - 1 - distance);
             uint8_t* const row = edges.Row(y);
-            DetectRow(source.Row(y - 1), source.Row(y), source.Row(y + 1), row, width * step, step);
-            if (step == 4) CopyAlpha(source.Row(y), row, width);
-            std::memcpy(row, row + step, static_cast<size_t>(step));
-            std::memcpy(row + (width - 1) * step, row + (width - 2) * step, static_cast<size_t>(step));
+            DetectRow(source.Row(middle - distance), source.Row(middle), source.Row(middle + distance), row,
+                      width * bytes, distance * bytes);
+            for (int x = 0; x < distance; ++x) {
+                std::memcpy(row + x * bytes, row + distance * bytes, static_cast<size_t>(bytes));
+                std::memcpy(row + (width - 1 - x) * bytes, row + (width - 1 - distance) * bytes,
+                            static_cast<size_t>(bytes));
+            }
+            if (bytes == 4) CopyAlpha(source.Row(y), row, width);
         }
     });
-    const size_t bytes = source.GetFormat().PlaneRowBytes(0);
-    std::memcpy(edges.Row(0), edges.Row(1), bytes);
-    std::memcpy(edges.Row(height - 1), edges.Row(height - 2), bytes);
     target = std::move(edges);
     return true;
 }

@@ -56,23 +56,27 @@ struct Relief {
 class Tile {
 public:
     Tile(const LTileRelief& tiles, int frameHeight) {
-        const double size = std::round(frameHeight / tiles.count);
+        const double size = frameHeight / tiles.count;
         if (!(size <= kMostSide)) return;
-        const int unit = static_cast<int>(size);
+        const int unit = static_cast<int>(std::lround(size));
         const bool hexagons = tiles.layout == LTileLayout::Hexagons;
-        width = std::max(hexagons ? static_cast<int>(std::lround(unit * std::numbers::sqrt3)) : 2 * unit, 6);
-        height = std::max(hexagons ? 2 * unit : unit, 3);
+        columnStep = std::max(hexagons ? std::round(unit * std::numbers::sqrt3) : 2 * size, 6.0);
+        rowStep = std::max(hexagons ? 2 * unit : size, 3.0);
+        width = RoundUp(columnStep);
+        height = RoundUp(rowStep);
         edge = static_cast<int>(std::lround(std::clamp(tiles.relief, 0.0, 0.5) * height));
-        step = hexagons ? height - static_cast<int>(std::lround((height / 2.0 - edge) * 0.5)) : height;
+        if (hexagons) rowStep -= std::round((height / 2.0 - edge) * 0.5);
         Shade(hexagons ? Hexagon() : Brick());
     }
 
     const Relief& At(int x, int y) const { return pixels_[static_cast<size_t>(y) * width + x]; }
 
     int width = 0, height = 0, edge = 0;
-    int step = 0;  // distance to the next row of tiles
+    double columnStep = 0, rowStep = 0;  // distances between tiles
 
 private:
+    static int RoundUp(double length) { return static_cast<int>(std::ceil(length - 1e-6)); }
+
     Outline Hexagon() const {
         const double radius = std::round(height / 2.0 - edge);
         Outline outline;
@@ -148,22 +152,28 @@ void Tile::Shade(const Outline& outline) {
 struct Grid {
     Grid(const Tile& oneTile, LSize frame, LPoint origin)
         : tile(oneTile),
-          left(LastBefore(origin.x, tile.width)),
-          top(LastBefore(origin.y, 2 * tile.step)),
-          rows((frame.height - 1 - top) / tile.step + 2),
-          columns((frame.width - left) / tile.width + 2) {}
+          left(LastBefore(origin.x, tile.columnStep)),
+          top(LastBefore(origin.y, 2 * tile.rowStep)),
+          rows(static_cast<int>((frame.height - top) / tile.rowStep) + 2),
+          columns(static_cast<int>((frame.width - left) / tile.columnStep) + 2) {}
 
     // The last position up to 0 that is whole periods away from the start.
-    static int LastBefore(int start, int period) { return (start % period - period) % period; }
+    static double LastBefore(double start, double period) {
+        return std::fmod(std::fmod(start, period) - period, period);
+    }
+    static int ToPixel(double place) { return static_cast<int>(std::floor(place + 0.5)); }
 
     LPoint PlaceOf(int row, int column) const {
-        return {left + column * tile.width - (row % 2 == 0 ? tile.width / 2 : 0), top + (row - 1) * tile.step};
+        return {ToPixel(left + (column - (row % 2 == 0 ? 0.5 : 0)) * tile.columnStep),
+                ToPixel(top + (row - 1) * tile.rowStep)};
     }
-    int FirstRowAt(int y) const { return (y - top - tile.height + 2 * tile.step) / tile.step; }
-    int LastRowAt(int y) const { return (y - top) / tile.step + 1; }
+    // All rows that may have tiles at `y`.
+    int FirstRowAt(int y) const { return std::max(0, static_cast<int>((y - top - tile.height) / tile.rowStep)); }
+    int LastRowAt(int y) const { return std::min(rows - 1, static_cast<int>((y - top) / tile.rowStep) + 2); }
 
     const Tile& tile;
-    int left, top, rows, columns;
+    double left, top;
+    int rows, columns;
 };
 
 // The mean colour in a rectangle, weighted by alpha. Black if everything is transparent.
@@ -237,6 +247,7 @@ LResult RenderTileRelief(LTaskContext& task, LImageBuffer& image, const LTileRel
             for (int row = grid.FirstRowAt(y); row <= grid.LastRowAt(y); ++row)
                 for (int column = 0; column < grid.columns; ++column) {
                     const LPoint place = grid.PlaceOf(row, column);
+                    if (y < place.y || y >= place.y + tile.height) break;
                     const int left = std::max(0, place.x), right = std::min(frame.right, place.x + tile.width);
                     const uint32_t color = means[static_cast<size_t>(row) * grid.columns + column];
                     if (left < right)

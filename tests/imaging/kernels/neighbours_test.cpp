@@ -21,7 +21,8 @@ TEST(Edges, AsPixelByPixel) {
                         const auto at = [&](int dx, int dy) { return int{source.Row(cy + dy)[(cx + dx) * bytes + i]}; };
                         const int down = at(-1, 1) + 2 * at(0, 1) + at(1, 1) - at(-1, -1) - 2 * at(0, -1) - at(1, -1);
                         const int right = at(1, -1) + 2 * at(1, 0) + at(1, 1) - at(-1, -1) - 2 * at(-1, 0) - at(-1, 1);
-                        const int wanted = i == 3 ? at(0, 0) : std::min(std::abs(down) + std::abs(right), 255);
+                        const int wanted =
+                            i == 3 ? source.Row(y)[x * 4 + 3] : std::min(std::abs(down) + std::abs(right), 255);
                         ASSERT_EQ(edges.Row(y)[x * bytes + i], wanted) << x << ", " << y;
                     }
         }
