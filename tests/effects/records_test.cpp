@@ -386,15 +386,18 @@ TEST(ClipProperties, VolumeOfAnObject) {
 TEST(ClipProperties, OldEffectsReachTheObject) {
     RegisterEffects();
     const auto effects = GetEffectCatalogue()->ReadClipEffects(
-        "size=4&type0=32&data0=red%3Dvalue%253D51%2526keys%253D0%26intensity%3Dkeys%253D1%2526value0%253D7"
+        "size=5&type0=32&data0=red%3Dvalue%253D51%2526keys%253D0%26intensity%3Dkeys%253D1%2526value0%253D7"
         "&type1=4&type2=40&data2=c%3Dvalue%253D30"
+        "&type4=16&data4=value%3D30"
         "&type3=1010&data3=nPoints%3D2%26Point0X%3D1000000%26Point0Y%3D6000%26Point1X%3D3000000%26Point1Y%3D-20000");
     SetEffectCatalogue(nullptr);
-    ASSERT_EQ(effects.size(), 3u) << "objects have no old film";
+    ASSERT_EQ(effects.size(), 4u) << "objects have no old film";
     const auto& tint = effects[0]->GetChildren();
     EXPECT_EQ(static_cast<MVColorParameter&>(*tint[0]).constant.red, 0.2);
     EXPECT_EQ(static_cast<MVNumberParameter&>(*tint[1]).GetValueAtTime(0), 7);
-    EXPECT_EQ(static_cast<MVNumberParameter&>(*effects[1]->GetChildren()[0]).constant, 30);
+    EXPECT_NEAR(static_cast<MVNumberParameter&>(*effects[1]->GetChildren()[0]).constant, 2.4, 1e-9) << "30 rows";
+    EXPECT_NEAR(static_cast<MVNumberParameter&>(*effects[3]->GetChildren()[0]).constant, 3.26, 0.01)
+        << "10 pixels in Full HD";
 
     // The curve of an equalizer: 6 dB up to 1000 Hz, -20 dB from 3000 Hz on.
     const double gains[] = {6, 6, 6, -20, -20};

@@ -71,12 +71,28 @@ void ReadParameter(const MVAnimationBase& parameter, Channels channels) {
     }
 }
 
+// Older projects hold the number of tiles in the height of an image, and radii in pixels. An object's parameters are
+// relative to its size. Both look the same on an object that fills a frame in Full HD.
+void MakeSizesRelative(MVEffectParams& params) {
+    constexpr double kHeight = 1080, kPixelScale = (1920 + kHeight) / 20000;   // see MVEffectView
+    constexpr double kTile = 100 * kPixelScale, kSigma = 20.48 * kPixelScale;  // pixels for a value of 1
+    if (params.EffectId() == EffectTiles) {
+        params.GetField("c").MapValues([](double count) { return kHeight / std::max(count, 1.0) / kTile; },
+                                       [](double) { return 0.0; });
+    } else if (params.EffectId() == EffectBlurSharpen) {
+        // A radius to blur with is three times its sigma.
+        const auto toValue = [](double radius) { return radius / kSigma / (radius > 0 ? 3 : 1); };
+        params.GetField("").MapValues(toValue, toValue);
+    }
+}
+
 class Catalogue : public MVEffectCatalogue {
 public:
     std::unique_ptr<MVEffect> CreateEffect(int32_t effectId) const override { return CloneEffectParams(effectId); }
     std::vector<std::unique_ptr<MVEffect>> ReadClipEffects(std::string_view text) const override {
         std::vector<std::unique_ptr<MVEffect>> effects;
         for (const auto& params : ReadClipProperties(text).effects) {
+            MakeSizesRelative(*params);
             if (auto effect = CloneEffectParams(params->EffectId(), params.get())) effects.push_back(std::move(effect));
         }
         return effects;
