@@ -23,3 +23,18 @@ TEST_F(AddMediaTest, TheFirstFilesMakeAComposition) {
     EXPECT_EQ(Composition().duration, 5000);
     EXPECT_EQ(Object(0).duration, 5000);
 }
+
+TEST_F(AddMediaTest, TheWholePhotoIsSeen) {
+    RegisterImageCodecs();
+    const std::string upright = ScratchFolder() + "/портрет.png", wide = ScratchFolder() + "/пейзаж.png";
+    ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 450, 800), upright));
+    ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 1600, 900), wide));
+    LWindow window;
+    MVAddMedia(session, window).AddFiles({upright});
+    EXPECT_NEAR(Object(0).GetQuadAtTime(0).corners[2].y, 0.5, 1e-6) << "as high as the composition";
+    MVAddMedia(session, window).AddFiles({wide});
+    EXPECT_EQ(Object(0).GetTransform().GetScale().constant.x, 1);
+    Composition().aspect = {9, 16};
+    MVAddMedia(session, window).AddFiles({wide});
+    EXPECT_NEAR(Object(0).GetQuadAtTime(0).corners[2].x, 9.0 / 32, 1e-6);
+}

@@ -44,6 +44,13 @@ bool IsPlayed(const MVObject& object) {
     return object.Type() == MVNodeType::VideoObject || object.Type() == MVNodeType::SoundObject;
 }
 
+// Pictures are one unit wide. Those that don't fit into the composition, such as upright photos, become smaller.
+void ShowWhole(MVObject& object, double aspect) {
+    const MVRectangle bounds = object.GetBoundsAtTime(0);
+    const double scale = std::min({1.0, aspect / bounds.width(), 1 / bounds.height()});
+    object.GetTransform().GetScale().constant = {scale, scale};
+}
+
 }  // namespace
 
 std::string MakeFreeObjectName(const MVSourceComposition& composition, const std::string& name) {
@@ -222,6 +229,7 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
     composition.ClearSelection();
     for (auto& object : objects) {
         object->SetName(MakeFreeObjectName(composition, object->GetName()));
+        if (!isSlideShow) ShowWhole(*object, composition.GetAspect());
         object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
         composition.InsertChild(place, std::move(object));
     }
