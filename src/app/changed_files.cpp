@@ -62,5 +62,6 @@ void MVChangedFiles::ReadChangedFiles() {
         for (const std::string& path : changed) bin->ReadAgain(path);
     }
     session_.GetRender().Clear();
+    controls_.GetTimeline().ForgetFiles();
     session_.Notify({MVChange::Structure});
 }

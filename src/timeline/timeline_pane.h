@@ -27,6 +27,8 @@ public:
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
 
+    void ForgetFiles() { storyboard_.ForgetFiles(); }  // call it after photos or videos have changed
+
     void ShowStoredComposition();  // call it after reading a project, before the stored state of the pane
     void WriteState(LChunkFile& file) const;
     void ReadStateField(const LChunk& field);

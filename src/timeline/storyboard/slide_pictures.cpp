@@ -23,8 +23,13 @@ void MVSlidePictures::MarkChanged() {
     for (auto& [time, picture] : pictures_) picture.isOld = true;
 }
 
-void MVSlidePictures::Clear() {
+void MVSlidePictures::ForgetFiles() {
     MarkChanged();
+    render_.Clear();
+}
+
+void MVSlidePictures::Clear() {
+    ForgetFiles();
     pictures_.clear();
 }
 

@@ -14,7 +14,9 @@ public:
     explicit MVSlidePictures(std::function<void()> arrived);
     ~MVSlidePictures();
 
-    void MarkChanged();  // call it after the composition has changed; old images are shown until new ones are ready
+    // Old images are shown until new ones are ready.
+    void MarkChanged();  // call it after the composition has changed
+    void ForgetFiles();  // call it after photos or videos have changed
     void Clear();        // call it when another composition is shown
 
     // Null if the image isn't ready, or can't be rendered.

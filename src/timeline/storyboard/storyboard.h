@@ -20,6 +20,7 @@ public:
     void Refresh();  // call it when the storyboard becomes visible
     // Otherwise Delete or a drag would change objects of another slide, which the user doesn't see.
     void DeselectOtherSlides();
+    void ForgetFiles() { pictures_.ForgetFiles(); }  // call it after photos or videos have changed
 
 protected:
     void Paint(LPaintContext& context) override;
