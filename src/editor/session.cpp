@@ -14,6 +14,7 @@
 #include "project/media_paths.h"
 #include "project/project_items.h"
 #include "project/sample_names.h"
+#include "render/canvas_painter.h"
 
 namespace {
 
@@ -48,7 +49,9 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
 };
 
 MVEditorSession::MVEditorSession()
-    : clipboardEdits_(std::make_unique<ClipboardEdits>(*this)), clipboard_(*clipboardEdits_) {
+    : render_(std::make_unique<MVCanvasPainter>()),
+      clipboardEdits_(std::make_unique<ClipboardEdits>(*this)),
+      clipboard_(*clipboardEdits_) {
     undo_.recoveryFails = [this](const std::string& message) { requests.Send(editor::ShowFailure{message}); };
     playback_.onFrame = [this](int64_t time) { SetCurrentTime(time); };
     playing_ = playback_.stateChanged.Connect([this] { render_.SetEffectThreads(!playback_.IsPlaying()); });

@@ -9,6 +9,7 @@
 
 #include "corelib/settings/settings.h"
 #include "platform/loop.h"
+#include "render/canvas_painter.h"
 #include "render/manager_render.h"
 #include "tests/project/full_composition.h"
 
@@ -55,6 +56,37 @@ TEST(Painters, Agree) {
         EXPECT_LT(sum, size.width * size.height / 5) << composition->name;
         EXPECT_LT(large, 30) << composition->name << ": edges of turned photos";
     }
+}
+
+TEST(Painters, TheCanvasTakesTheFasterOne) {
+    static double now = 0;
+    struct Painter : MVPainter {
+        Painter(int& painted, double time) : frames(painted), milliseconds(time) {}
+        bool Paint(const MVDrawing&, LImageBuffer&) override {
+            ++frames;
+            now += milliseconds;
+            return true;
+        }
+        int& frames;
+        const double milliseconds;
+    };
+    const struct {
+        int mode;
+        double timeOfCard;
+        int least, most;  // frames by the card, of 300
+    } cases[] = {{2, 1, 0, 0}, {3, 1, 250, 299}, {3, 6, 3, 20}};
+    for (const auto& c : cases) {
+        WriteSettingNumber("Settings", "RenderMode", c.mode);
+        int byBitmaps = 0, byCard = 0;
+        MVCanvasPainter painter(std::make_unique<Painter>(byBitmaps, 2),
+                                std::make_unique<Painter>(byCard, c.timeOfCard), [] { return now; });
+        LImageBuffer frame;
+        for (int i = 0; i < 300; ++i) EXPECT_TRUE(painter.Paint(MVDrawing({4, 4}), frame));
+        EXPECT_GE(byCard, c.least) << c.timeOfCard;
+        EXPECT_LE(byCard, c.most) << c.timeOfCard;
+        EXPECT_EQ(byBitmaps + byCard, 300);
+    }
+    WriteSettingNumber("Settings", "RenderMode", 2);
 }
 
 // Hidden steps are removed from the drawing.

@@ -11,6 +11,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
+#include "imaging/gl/context_lock.h"
 #include "project/app_settings.h"
 
 namespace {
@@ -79,7 +80,7 @@ void PrepareProgram() {
 
 void CheckGraphics() {
     constexpr int kBitmaps = 2, kOpenGL = 3;
-    WriteSettingNumber("Settings", "RenderMode", IsOpenGLUsable() ? kOpenGL : kBitmaps);
+    WriteSettingNumber("Settings", "RenderMode", IsOpenGLUsable() && HasGraphicsCard() ? kOpenGL : kBitmaps);
 }
 
 int ReportHangingInstance() {

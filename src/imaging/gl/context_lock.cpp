@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
+#include <string>
 #include <utility>
 
 #include "imaging/gl/functions.h"
@@ -12,6 +13,14 @@
 namespace {
 
 thread_local LGLContextLock* current = nullptr;  // the owner of this thread's context
+
+// An empty text without OpenGL.
+std::string DescribeOpenGL(GLenum what) {
+    LGLContextLock gl;
+    const LGLCurrentContextGuard guard(gl);
+    const auto* const text = guard ? reinterpret_cast<const char*>(GL().GetString(what)) : nullptr;
+    return text ? text : "";
+}
 
 }  // namespace
 
@@ -156,12 +165,16 @@ bool IsOpenGLAvailable() {
 }
 
 LGLVersion GetOpenGLVersion() {
-    LGLContextLock gl;
-    const LGLCurrentContextGuard guard(gl);
     LGLVersion version;
-    if (guard) {
-        const auto* text = reinterpret_cast<const char*>(GL().GetString(GL_VERSION));
-        if (text) std::sscanf(text, "%d.%d.%d", &version.major, &version.minor, &version.patch);
-    }
+    std::sscanf(DescribeOpenGL(GL_VERSION).c_str(), "%d.%d.%d", &version.major, &version.minor, &version.patch);
     return version;
+}
+
+bool HasGraphicsCard() {
+    const std::string renderer = DescribeOpenGL(GL_RENDERER);
+    constexpr std::string_view kByProcessor[] = {"llvmpipe", "softpipe", "swrast", "Software Rasterizer",
+                                                 "SwiftShader"};
+    return !renderer.empty() && std::ranges::none_of(kByProcessor, [&](std::string_view name) {
+        return renderer.find(name) != std::string::npos;
+    });
 }

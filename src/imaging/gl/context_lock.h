@@ -22,6 +22,7 @@ struct LGLVersion {
     int major = 0, minor = 0, patch = 0;  // 0.0.0 without OpenGL
 };
 LGLVersion GetOpenGLVersion();
+bool HasGraphicsCard();  // false if the processor does OpenGL's work
 
 class LGLContextLock;
 
