@@ -388,6 +388,22 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     }
     SetObjectDuration(session, Object(0).Serial(), 1500);
     EXPECT_EQ(all(), "0-1500 1500-5500 a 0-1500 b 1500-5500 ");
+    session.Undo();
+
+    // A fade keeps its length, too.
+    MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(0, 0);
+    opacity.SetKeyAtTime(1, 1000);
+    SetObjectSpeed(session, Object(0).Serial(), 0.5);
+    EXPECT_EQ(all(), "0-1000 1000-8000 8000-12000 a 0-8000 b 8000-12000 ");
+    EXPECT_EQ(Object(0).GetTransform().GetOpacity().GetValueAtTime(500), 0.5);
+    session.Undo();
+
+    // The background of several slides doesn't change them.
+    MVVideoSource background("/c.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 8000);
+    Composition().AppendChild(background.CreateObject());
+    SetObjectSpeed(session, Object(2).Serial(), 2);
+    EXPECT_EQ(all(), "0-1000 1000-4000 4000-8000 a 0-4000 b 4000-8000 c 0-4000 ");
 }
 
 TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {

@@ -335,10 +335,12 @@ Arrangement KeepAll(const MVEditorSession& session) {
     return slides;
 }
 
-// The slides whose lengths follow the object; an empty range if no slides are shown.
-MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const std::vector<MVSlide>& slides) {
+// The slides whose lengths follow the object; an empty range if no slides are shown, or if it is only their background.
+MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const Arrangement& slides) {
     if (!session.showsStoryboard) return {};
-    return FindFilledSlides(slides, object, GetTolerance(*session.GetComposition()));
+    const MVSlideRange own = FindFilledSlides(slides.before, object, GetTolerance(*session.GetComposition()));
+    const bool isGroup = own.Count() > 1 && slides.groups[own.first] == own;
+    return own.Count() == 1 || isGroup ? own : MVSlideRange();
 }
 
 // The longest slide takes the difference, so that fades keep their lengths, unless too little would remain of it.
@@ -354,21 +356,28 @@ void SetLength(std::span<NewSlide> slides, double length) {
     }
 }
 
-// The object keeps its start, and so do the keys at its start, which make the slide.
-void ChangeSpeedInPlace(MVObject& object, double speed) {
+// The object keeps its start, and so do the keys at its start, which make the slide; if it has slides of its own, so do
+// all keys that make them.
+void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
+    struct Kept {
+        MVAnimationBase* parameter;
+        MVKeyId key;
+        double time;  // from the start of the object
+    };
     const int64_t start = object.GetStart();
-    std::vector<MVKeyReference> first;
+    std::vector<Kept> kept;
     for (const Look& look : kLooks) {
         MVAnimationBase* const parameter = FindParameter(object, look.id);
         if (!parameter) continue;
         for (const MVKey& key : parameter->KeyList()) {
-            if (IsSame(key.time, static_cast<double>(object.inPoint))) first.push_back({parameter, key.id});
+            const double time = key.time - static_cast<double>(object.inPoint);
+            if (hasSlides || IsNearZero(time)) kept.push_back({parameter, key.id, time});
         }
     }
     object.ChangeSpeed(speed);
     object.origin = start - object.inPoint;
-    for (const auto& [parameter, key] : first) {
-        parameter->RetimeKey(*parameter->FindKey(key), static_cast<double>(object.inPoint));
+    for (const auto& [parameter, key, time] : kept) {
+        parameter->RetimeKey(*parameter->FindKey(key), static_cast<double>(object.inPoint) + time);
     }
 }
 
@@ -489,18 +498,19 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     MVObject* const object = session.FindObject(serial);
     if (!object || IsNearZero(speed)) return;
     Arrangement slides = KeepAll(session);
-    const MVSlideRange own = FindOwnSlides(session, *object, slides.before);
-    if (own.Count() != 1) {
+    const MVSlideRange own = FindOwnSlides(session, *object, slides);
+    if (own.Count() == 0) {
         MVEdit edit(session, undoName);
-        ChangeSpeedInPlace(edit.Change(*object), speed);
+        ChangeSpeedInPlace(edit.Change(*object), speed, false);
         return EndOnFrame(*object, session.GetComposition()->format.frameRate);
     }
 
-    double& length = slides.after[own.first].length;
-    length = std::max(std::round(length * std::abs(object->speed / speed)), 1.0);
+    const double length = slides.before[own.last - 1].end - slides.before[own.first].start;
+    SetLength(std::span(slides.after).subspan(own.first, own.Count()),
+              std::max(std::round(length * std::abs(object->speed / speed)), 1.0));
     LPlainTaskContext task;
     (void)Apply(task, session, slides, undoName,
-                [&](MVEdit& edit) { ChangeSpeedInPlace(edit.Change(*object), speed); });
+                [&](MVEdit& edit) { ChangeSpeedInPlace(edit.Change(*object), speed, true); });
 }
 
 void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t duration) {
@@ -509,7 +519,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     if (!object || duration == object->duration) return;
     // Texts and shapes may be shorter than the image on their slide.
     Arrangement slides = KeepAll(session);
-    const MVSlideRange own = IsPicture(*object) ? FindOwnSlides(session, *object, slides.before) : MVSlideRange();
+    const MVSlideRange own = IsPicture(*object) ? FindOwnSlides(session, *object, slides) : MVSlideRange();
     if (own.Count() == 0) {
         MVEdit(session, undoName).Change(*object).duration = duration;
         return;

@@ -17,6 +17,7 @@ struct MVSlideRange {
     size_t first = 0, last = 0;
     size_t Count() const { return last - first; }
     bool Has(size_t slide) const { return slide >= first && slide < last; }
+    bool operator==(const MVSlideRange&) const = default;
 };
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);          // in order of time
