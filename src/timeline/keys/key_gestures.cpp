@@ -23,7 +23,8 @@ void MVCatchKeys::Move(const MVPointer& pointer) {
 
 void MVCatchKeys::Paint(LPaintContext& context) const {
     constexpr LGuiColor kBand{43, 107, 227};
-    const double x = kTimelineCaptionWidth + area_.x;
-    context.FillRect(LGuiColorAlpha(kBand, 40), x, area_.y, area_.w, area_.h);
-    context.FrameRect(SolidBrush(kBand), nullptr, x, area_.y, area_.w, area_.h, 1);
+    const double left = std::max(area_.x, -1.0), width = area_.x + area_.w - left;  // ends beside the captions
+    if (width <= 0) return;
+    context.FillRect(LGuiColorAlpha(kBand, 40), kTimelineCaptionWidth + left, area_.y, width, area_.h);
+    context.FrameRect(SolidBrush(kBand), nullptr, kTimelineCaptionWidth + left, area_.y, width, area_.h, 1);
 }
