@@ -48,7 +48,7 @@ void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMod
     if (mode != MVSelectionMode::Vertices || !object) {
         hasOwnAnchor_ = false;
     } else if (selectionMode_ != mode || editedObject_ != object->Serial()) {
-        hasOwnAnchor_ = !object->IsAnchorCentred(object->GetLocalTime(currentTime));
+        hasOwnAnchor_ = !object->IsAnchorCentred(0);
     }
     editedObject_ = object ? object->Serial() : 0;
     selectionMode_ = mode;
@@ -60,7 +60,7 @@ void MVSourceComposition::FinishPath(MVObjectShape& shape) const {
     // What turns or grows over time does so around its anchor.
     const bool keepsAnchor =
         hasOwnAnchor_ || shape.GetTransform().GetRotation().HasKeys() || shape.GetTransform().GetScale().HasKeys();
-    if (!keepsAnchor) shape.CentreAnchor(shape.GetLocalTime(currentTime));
+    if (!keepsAnchor) shape.CentreAnchor(0);
 }
 
 void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {

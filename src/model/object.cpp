@@ -100,6 +100,7 @@ void MVObject::CentreAnchor(double time) {
     MVTransform& transform = GetTransform();
     MVPointParameter &anchor = transform.GetAnchor(), &position = transform.GetPosition();
     const MVPoint offset = ClipBoundsToMasks(GetBoundsAtTime(time), time).middle() - anchor.GetValueAtTime(time);
+    if (IsNearZero(offset.x) && IsNearZero(offset.y)) return;
     const auto getShift = [&](double at) { return transform.GetLocalMatrix(at).mapOffset(offset); };
     const auto keepOffset = [](MVPoint handle) { return handle; };
 

@@ -19,8 +19,12 @@ void MVUnfinishedObject::OnChange(bool isReplaced) {
     const bool isEmpty = last && HoldsNothing(*last);
     if (isEmpty && (last->selected || last == composition->GetEditedObject())) return;  // it is still in use
     object_ = edited ? edited->Serial() : 0;
-    if (last && !edited && DrawsPaths(session_.GetTool())) session_.SetTool(MVTool::Select);
-    if (!isEmpty) return;
-    composition->DeleteObject(*last);
-    session_.Notify({MVChange::Structure});
+    if (!last) return;
+    if (!edited && DrawsPaths(session_.GetTool())) session_.SetTool(MVTool::Select);
+    if (isEmpty) {
+        composition->DeleteObject(*last);
+        session_.Notify({MVChange::Structure});
+    }
+    // A click that only selects something is no undo step, after which this would be kept.
+    if (!session_.GetUndoSteps().IsInEdit()) session_.KeepForRecovery();
 }
