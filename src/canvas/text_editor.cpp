@@ -58,7 +58,7 @@ constexpr platform::Size kWindowSize{600, 200};
 constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeWidth = 72, kSwatchWidth = 48;
 constexpr double kRowMargin = kButtonRowMargin / 2;
 constexpr int kLargestFont = 192;
-constexpr int kMostLetters = 50'000;                     // about what fills a frame in the smallest size
+constexpr int kMostLetters = 20'000;                     // more than a frame holds in the smallest readable size
 constexpr double kWidthUnit = 100, kMostWidth = 10'000;  // the number that is shown for an outline of one unit
 // The shortest time that the window stays open. Otherwise a key that is still held could close it.
 constexpr auto kLeastTime = std::chrono::milliseconds(500);

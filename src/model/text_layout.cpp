@@ -126,14 +126,27 @@ std::vector<Line> MakeLines(const MVString& text, const LFontDescription& font) 
     return lines;
 }
 
-// Adds some characters of a run, which are given in bytes. The line's baseline is at 0.
-void Draw(const Run& run, MVTextDrawing& to, int from = 0, int end = platform::kTextEnd, double rise = 0) {
-    MVTextDrawing part;
-    part.outline.Append(platform::outlineOf(run.layout, from, end));
-    part.pictures = platform::picturesOf(run.layout, from, end);
-    part.Translate(run.x, -rise);
-    to.Append(part);
-}
+// Letters as outlines and pictures.
+struct Letters {
+    platform::Path outline;
+    std::vector<platform::TextPicture> pictures;
+
+    // Adds some letters of a run, which are given in bytes. `baseline` is the start of the line.
+    void Add(const Run& run, platform::Point baseline, int from = 0, int to = platform::kTextEnd) {
+        const platform::Affine place = {.tx = baseline.x + run.x, .ty = baseline.y};
+        outline.add(platform::outlineOf(run.layout, from, to), place);
+        for (const auto& [image, area] : platform::picturesOf(run.layout, from, to)) {
+            pictures.push_back({image, {area.x + place.tx, area.y + place.ty, area.w, area.h}});
+        }
+    }
+
+    MVTextDrawing Finish() && {
+        MVTextDrawing drawing = {.pictures = std::move(pictures)};
+        drawing.outline.winding = true;
+        drawing.outline.Append(outline);
+        return drawing;
+    }
+};
 
 // Draws the lines while their characters move or appear.
 class Animator {
@@ -144,20 +157,19 @@ public:
         }
     }
 
-    MVTextDrawing Draw(const Line& line) {
-        MVTextDrawing drawing;
+    void Draw(const Line& line, platform::Point baseline, Letters& to) {
         for (const Run& run : line.runs) {
             // Characters that are equally high are drawn together, so that their underline is in one piece.
             int start = 0;
             double rise = 0;
             const auto drawUpTo = [&](int end) {
-                if (end > start) ::Draw(run, drawing, start, end, rise * run.font.GetPixelSize());
+                const platform::Point up = {0, rise * run.font.GetPixelSize()};
+                if (end > start) to.Add(run, baseline - up, start, end);
                 start = end;
             };
             for (const auto& glyph : run.layout.glyphs()) {
                 if (!IsNextShown()) {
-                    drawUpTo(glyph.at);
-                    return drawing;
+                    return drawUpTo(glyph.at);
                 }
                 const double next = RiseOf(next_++);
                 if (next != rise) drawUpTo(glyph.at);
@@ -165,7 +177,6 @@ public:
             }
             drawUpTo(platform::kTextEnd);
         }
-        return drawing;
     }
 
 private:
@@ -205,40 +216,36 @@ void MVTextDrawing::Translate(double dx, double dy) {
     for (auto& [image, place] : pictures) place = {place.x + dx, place.y + dy, place.w, place.h};
 }
 
-void MVTextDrawing::Append(const MVTextDrawing& other) {
-    outline.Append(other.outline);
-    pictures.insert(pictures.end(), other.pictures.begin(), other.pictures.end());
-}
-
 MVTextDrawing LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
                           const MVTextAnimation& animation) {
     const std::vector<Line> lines = MakeLines(text, font);
-    MVTextDrawing drawing;
-    drawing.outline.winding = true;
-    if (lines.empty()) return drawing;
+    Letters letters;
+    if (lines.empty()) return std::move(letters).Finish();
 
-    std::vector<MVTextDrawing> drawn;
-    std::vector<platform::Bounds> places;
-    for (const Line& line : lines) {
-        for (MVTextDrawing& drawing = drawn.emplace_back(); const Run& run : line.runs) Draw(run, drawing);
-        places.push_back(drawn.back().GetBounds());
+    // Blanks at the start of a line count only if all lines start at the left.
+    std::vector<platform::Bounds> inks(lines.size());
+    for (size_t i = 0; i < lines.size() && alignment != MVTextAlign::Left; ++i) {
+        Letters line;
+        for (const Run& run : lines[i].runs) line.Add(run, {});
+        inks[i] = std::move(line).Finish().GetBounds();
     }
-    const platform::Bounds widest = *std::ranges::max_element(places, {}, &platform::Bounds::width);
+    const platform::Bounds widest = *std::ranges::max_element(inks, {}, &platform::Bounds::width);
 
     const bool isMoving = animation.mode != MVTextAnimation::None && animation.progress < 1;
     Animator animator(animation, isMoving ? lines : std::vector<Line>());
-    double y = TopOf(lines, font);
+    double top = TopOf(lines, font);
     for (size_t i = 0; i < lines.size(); ++i) {
-        // Blanks at the start of a line count only if all lines start at the left.
-        double x = 0;
-        if (alignment == MVTextAlign::Right) x = widest.right - places[i].right;
-        if (alignment == MVTextAlign::Centre) x = widest.middle().x - places[i].middle().x;
-        if (isMoving) drawn[i] = animator.Draw(lines[i]);
-        drawn[i].Translate(x, y + lines[i].ascent);
-        drawing.Append(drawn[i]);
-        y += lines[i].height;
+        const double x =
+            alignment == MVTextAlign::Centre ? widest.middle().x - inks[i].middle().x : widest.right - inks[i].right;
+        const platform::Point baseline = {x, top + lines[i].ascent};
+        if (isMoving) {
+            animator.Draw(lines[i], baseline, letters);
+        } else {
+            for (const Run& run : lines[i].runs) letters.Add(run, baseline);
+        }
+        top += lines[i].height;
     }
-    return drawing;
+    return std::move(letters).Finish();
 }
 
 std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font) {

@@ -30,7 +30,6 @@ struct MVTextDrawing {
     bool IsEmpty() const { return outline.IsEmpty() && pictures.empty(); }
     platform::Bounds GetBounds() const;
     void Translate(double dx, double dy);
-    void Append(const MVTextDrawing& other);
 };
 
 // Lines break only at line breaks in the text. `font` holds for everything that the text's formatting doesn't set. The

@@ -141,7 +141,7 @@ const MVTextDrawing& MVObjectText::LayoutAtTime(double time) const {
     Layout layout = GetLayout(time);
     if (layout != laidOut_) {
         drawing_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation);
-        drawing_.Translate(layout.shift, 0);
+        if (layout.shift != 0) drawing_.Translate(layout.shift, 0);
         laidOut_ = std::move(layout);
     }
     return drawing_;

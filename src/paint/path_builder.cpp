@@ -229,6 +229,8 @@ void LPathBuilder::Append(const LPathBuilder& other, bool join) {
 
 void LPathBuilder::Append(const platform::Path& other) {
     const auto elements = other.elements();
+    const bool isAll = elements_.empty();
+    if (isAll) elements_.reserve(elements.size());
     for (size_t i = 0; i < elements.size(); ++i) {
         switch (elements[i].kind) {
             case 'M': MoveTo(elements[i].p); break;
@@ -240,6 +242,7 @@ void LPathBuilder::Append(const platform::Path& other) {
             default: Close();
         }
     }
+    if (isAll) path_ = other, pathValid_ = true;
 }
 
 void LPathBuilder::Transform(const platform::Affine& matrix) {

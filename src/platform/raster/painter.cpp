@@ -572,7 +572,9 @@ void Painter::draw(const TextLayout& text, Point topLeft) {
     const bool outlined = text.impl().outlinePercent > 0;
 
     if (outlined || !plain) {
+        if (!laid.starts.empty()) concat({.tx = laid.starts[0].x, .ty = laid.starts[0].y});
         impl_->fill(laid.outline(), true, Brush::solid(colour));
+        for (const auto& [image, area] : laid.pictures(0, kTextEnd)) draw(image, area, {}, colour.a);
     } else {
         impl_->drawGlyphs(laid, colour);
         for (Rect line : laid.decorations) {  // sides are placed between pixels, otherwise thin lines would be grey

@@ -88,7 +88,8 @@ void Path::add(const Path& other, const Affine& place) {
     const auto added = other.elements_;  // a copy, since `other` may be this path
     if (!added) return;
     auto& elements = own();
-    const size_t before = elements.size();
+    const size_t before = elements.size(), after = before + added->size();
+    if (elements.capacity() < after) elements.reserve(std::max(after, 2 * before));
     for (const Element& e : *added) {
         elements.push_back({e.kind, place.map(e.p)});
         if (isPlace(elements.back().p)) continue;

@@ -63,7 +63,7 @@ class LaidText {
 public:
     LaidText(const std::string& text, const Font& font, const TextBox& box);
 
-    // Both are in the coordinates of the box, and given a part of `shown`.
+    // These begin at the first baseline. Parts are those of `shown`.
     const Path& outline();  // computed at the first call
     Path outline(int from, int to) const;
     std::vector<TextPicture> pictures(int from, int to) const;

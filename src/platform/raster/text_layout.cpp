@@ -242,8 +242,8 @@ void LaidText::eachGlyph(int from, int to, Add add) const {
             const QList<QPointF> positions = run.positions();
             LetterShapes& shapes = LetterShapes::of(run.rawFont());
             for (qsizetype k = 0; k < indexes.size(); ++k) {
-                const Affine place = {unit, 0, 0, unit, positions[k].x() * unit, positions[k].y() * unit};
-                add(shapes.get(indexes[k]), place);
+                const Point at = fromQt(positions[k]) * unit - starts[0];
+                add(shapes.get(indexes[k]), Affine{unit, 0, 0, unit, at.x, at.y});
             }
         }
     }
@@ -257,7 +257,9 @@ const Path& LaidText::outline() {
 Path LaidText::outline(int from, int to) const {
     Path path;
     eachGlyph(from, to, [&](const LetterShape& letter, const Affine& place) { path.add(letter.outline, place); });
-    for (const Rect& line : decorationsOf(from, to)) path.addRect(line);
+    for (const Rect& line : decorationsOf(from, to)) {
+        path.addRect({line.x - starts[0].x, line.y - starts[0].y, line.w, line.h});
+    }
     return path;
 }
 
@@ -381,23 +383,13 @@ Path TextLayout::outline() const { return outlineOf(*this, 0); }
 
 Path outlineOf(const TextLayout& text, int from, int to) {
     LaidText& laid = *text.impl().laid;
-    Path path;
-    if (laid.starts.empty()) return path;
-    const bool isWhole = from <= 0 && to == kTextEnd;
-    path.add(isWhole ? laid.outline() : laid.outline(laid.shown.placeOf(from), laid.shown.placeOf(to)),
-             {.tx = -laid.starts[0].x, .ty = -laid.starts[0].y});
-    return path;
+    if (from <= 0 && to == kTextEnd) return laid.outline();
+    return laid.outline(laid.shown.placeOf(from), laid.shown.placeOf(to));
 }
 
 std::vector<TextPicture> picturesOf(const TextLayout& text, int from, int to) {
     const LaidText& laid = *text.impl().laid;
-    if (laid.starts.empty()) return {};
-    std::vector<TextPicture> pictures = laid.pictures(laid.shown.placeOf(from), laid.shown.placeOf(to));
-    for (TextPicture& picture : pictures) {
-        picture.place.x -= laid.starts[0].x;
-        picture.place.y -= laid.starts[0].y;
-    }
-    return pictures;
+    return laid.pictures(laid.shown.placeOf(from), laid.shown.placeOf(to));
 }
 
 }  // namespace platform
