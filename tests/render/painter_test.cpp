@@ -89,6 +89,35 @@ TEST(Painters, TheCanvasTakesTheFasterOne) {
     WriteSettingNumber("Settings", "RenderMode", 2);
 }
 
+// The canvas renders each frame on a new thread.
+TEST(Painters, TheCanvasMayChangeTheWay) {
+    if (!IsOpenGLAvailable()) GTEST_SKIP() << "no OpenGL here";
+    const platform::App app("render_tests");
+    WriteSettingNumber("Settings", "RenderMode", 3);
+    const auto project = MakeReferenceProject();
+    const MVSourceComposition& composition = *project->compositions[0];
+    constexpr LSize size = {320, 180};
+    const MVMatrix view = GetUnitsToPixels(size, 16.0 / 9);
+    MVManagerRender canvas(std::make_unique<MVCanvasPainter>()), film;
+    LImageBuffer expected;
+    ASSERT_TRUE(film.RenderFrame(task, composition, 500, view, size, expected));
+    for (int i = 0; i < 60; ++i) {
+        const auto frame = std::make_shared<LImageBuffer>();
+        const auto job = canvas.BeginFrame(composition, 500, view, size, frame);
+        LThread thread;
+        ASSERT_TRUE(thread.StartThread([&](LTaskContext& context) { job->Run(context); }));
+        thread.Finished().Wait();
+        thread.StopAndWait();
+        ASSERT_TRUE(canvas.EndFrame(*job));
+        int64_t difference = 0;
+        for (int y = 0; y < size.height; ++y)
+            for (int x = 0; x < size.width; ++x)
+                difference += Difference(frame->Row<uint32_t>(y)[x], expected.Row<uint32_t>(y)[x]);
+        EXPECT_LT(difference, size.width * size.height / 5) << i;
+    }
+    WriteSettingNumber("Settings", "RenderMode", 2);
+}
+
 // Hidden steps are removed from the drawing.
 TEST(Drawing, LeavesOutWhatIsHidden) {
     MVDrawing drawing({100, 50});

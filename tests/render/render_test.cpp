@@ -114,6 +114,26 @@ TEST_F(Render, NestedCompositionsFadeAsAWhole) {
     EXPECT_EQ(Pixel(10, 45), 0xFF000040);
 }
 
+TEST_F(Render, TextsKeepTheirBlurWhileTheyAreTyped) {
+    const platform::App app("render_tests");
+    auto& text = composition.AppendChild(std::make_unique<MVObjectText>("", MVPoint{-0.8, -0.1}));
+    text.GetText().constant.SetText("НННННННН");
+    text.GetFillColor().constant = kWhite;
+    text.animationMode = MVTextAnimation::Typewriter;
+    AddBlur(text, 3);
+    const auto leftEdge = [&](double typed) {
+        text.GetTextAnimParam(MVPropertyId::TextAnimation).constant = typed;
+        render.MarkObjectChanged(0);
+        RenderAt(0);
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < 90; ++y) pixels.insert(pixels.end(), frame.Row<uint32_t>(y), frame.Row<uint32_t>(y) + 12);
+        return pixels;
+    };
+    const std::vector<uint32_t> finished = leftEdge(1);
+    EXPECT_NE(finished, leftEdge(0));
+    EXPECT_EQ(finished, leftEdge(0.5));
+}
+
 TEST_F(Render, OutlinedTextsHaveNoHorns) {
     const platform::App app("render_tests");
     auto& text = composition.AppendChild(std::make_unique<MVObjectText>("", MVPoint{-0.2, -0.1}));
