@@ -217,6 +217,14 @@ TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
     }
 }
 
+TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {
+    find("подпись")->GetTransform().GetPosition().SetKeyAtTime({}, 1500);
+    ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 6000, 8000, 12'000));
+    EXPECT_EQ(DeleteSlide(task, session, 3), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 4000, 5000, 6000, 10'000));
+    EXPECT_EQ(find("b")->GetEnd(), 6000);
+}
+
 TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     session.showsStoryboard = true;
     Composition().SelectObject(*find("подпись"));

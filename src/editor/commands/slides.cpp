@@ -104,6 +104,25 @@ MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVObject
     return isFilled ? range : MVSlideRange();
 }
 
+// The slides on which something that was drawn, or a character, gets another pose. These are slides of their own, even
+// if one picture is the background of several.
+std::vector<bool> FindPoses(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    std::vector<bool> isPose(slides.size());
+    for (MVObject& object : composition.Objects()) {
+        if (IsPicture(object) || IsSound(object) || object.Type() == MVNodeType::TextObject) continue;
+        for (const Look& look : kLooks) {
+            const MVAnimationBase* const parameter = look.isState ? FindParameter(object, look.id) : nullptr;
+            if (!parameter) continue;
+            for (const double keyTime : parameter->CopyKeyTimes()) {
+                const double time = static_cast<double>(object.origin) + keyTime;
+                const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
+                if (found != slides.end() && IsSame(found->start, time)) isPose[found - slides.begin()] = true;
+            }
+        }
+    }
+    return isPose;
+}
+
 // An object moves with the slides on which it is visible. If they are no longer neighbours, each part gets a copy of
 // it. What is visible on all slides lasts for all of them again.
 std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides, double tolerance) {
@@ -210,7 +229,8 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& 
     double time = piece.begin;
     for (const NewSlide& slide : piece.slides) {
         const double start = slides.before[slide.source].start;
-        copyKey(start, time, isKeyed || (time <= piece.begin && hasKeys(-kEver, start)));
+        const bool isFirst = slides.groups[slide.source].first == slide.source;
+        copyKey(start, time, (isKeyed && isFirst) || (time <= piece.begin && hasKeys(-kEver, start)));
         time += slide.length;
     }
     // Keys after the last slide move along with it. After another slide, one is enough to end the way to the next key.
@@ -419,12 +439,15 @@ size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds) 
 }
 
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    const std::vector<bool> isPose = FindPoses(composition, slides);
     // Of several pictures on a slide, the one with the fewest slides counts: the others are its background.
     std::vector<MVSlideRange> pictures(slides.size(), {0, slides.size()}), groups;
     for (const MVObject& object : composition.Objects()) {
         if (!IsPicture(object)) continue;
         const MVSlideRange filled = FindFilledSlides(slides, object, GetTolerance(composition));
-        for (size_t i = filled.first; i < filled.last; ++i) {
+        bool hasPoses = false;
+        for (size_t i = filled.first + 1; i < filled.last; ++i) hasPoses |= isPose[i];
+        for (size_t i = filled.first; i < filled.last && !hasPoses; ++i) {
             if (filled.Count() < pictures[i].Count()) pictures[i] = filled;
         }
     }

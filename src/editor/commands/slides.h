@@ -12,7 +12,7 @@ struct MVSlide {
     bool operator==(const MVSlide&) const = default;
 };
 
-// Slides that follow each other, without the last one.
+// Slides that follow each other: from `first` up to `last`, which isn't one of them.
 struct MVSlideRange {
     size_t first = 0, last = 0;
     size_t Count() const { return last - first; }
