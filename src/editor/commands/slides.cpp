@@ -16,19 +16,6 @@ namespace {
 constexpr double kFirstLength = 1000;  // in milliseconds
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
-struct Look {
-    MVPropertyId id;
-    bool isState;  // if true, each slide has a key for it, so that changes on one slide don't affect others
-};
-constexpr Look kLooks[] = {
-    {MVPropertyId::Position, true},     {MVPropertyId::Anchor, false},   {MVPropertyId::Scale, true},
-    {MVPropertyId::Rotation, true},     {MVPropertyId::Opacity, false},  {MVPropertyId::VertexPath, true},
-    {MVPropertyId::FillColor, false},   {MVPropertyId::Gradient, false}, {MVPropertyId::StrokeColor, false},
-    {MVPropertyId::StrokeWidth, false},
-};
-
-MVAnimationBase* FindParameter(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
-
 // A slide of the new arrangement. `source` is the index of the existing slide that it repeats.
 struct NewSlide {
     size_t source;
@@ -51,17 +38,9 @@ struct Arrangement {
     }
 };
 
-struct Span {
-    double start, end;  // in composition time
-};
-
-Span GetSpan(const MVObject& object) {
-    return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd())};
-}
-
 // An object, or a copy of it, on slides that follow each other in the new arrangement.
 struct Piece {
-    Span from, to;  // what is shown of the object, and when
+    MVTimeSpan from, to;  // what is shown of the object, and when
     std::vector<NewSlide> slides;
     double begin;         // of these slides, in the new arrangement
     bool isKept = false;  // true if they were together before, with the same lengths: the object needs no new keys
@@ -72,62 +51,16 @@ struct Move {
     std::vector<Piece> pieces;  // empty if the slides of the object are deleted
 };
 
-bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
-bool IsPicture(const MVObject& object) {
-    return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
-}
-
 int64_t GetLongest(const MVObject& object) {  // the longest time that the object can be shown or played
     const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
     return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
-}
-
-// Differences of up to a frame don't count. Times are rounded to milliseconds.
-double GetTolerance(const MVSourceComposition& composition) { return FrameLength(composition.format.frameRate) + 1; }
-
-// The slides on which something is visible during that time.
-MVSlideRange FindSlides(const std::vector<MVSlide>& slides, const Span& span, double tolerance) {
-    const auto isOn = [&](const MVSlide& slide) {
-        const double shared = std::min(span.end, slide.end) - std::max(span.start, slide.start);
-        return shared > 0 && shared >= std::min({tolerance, (span.end - span.start) / 2, slide.GetLength() / 2});
-    };
-    const auto first = std::ranges::find_if(slides, isOn), last = std::find_if_not(first, slides.end(), isOn);
-    return {static_cast<size_t>(first - slides.begin()), static_cast<size_t>(last - slides.begin())};
-}
-
-// The slides that the object fills; an empty range if it begins or ends within one.
-MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVObject& object, double tolerance) {
-    const Span span = GetSpan(object);
-    const MVSlideRange range = FindSlides(slides, span, tolerance);
-    const bool isFilled = range.Count() > 0 && std::abs(slides[range.first].start - span.start) < tolerance &&
-                          std::abs(slides[range.last - 1].end - span.end) < tolerance;
-    return isFilled ? range : MVSlideRange();
-}
-
-// The slides on which something that was drawn, or a character, gets another pose. These are slides of their own, even
-// if one picture is the background of several.
-std::vector<bool> FindPoses(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
-    std::vector<bool> isPose(slides.size());
-    for (MVObject& object : composition.Objects()) {
-        if (IsPicture(object) || IsSound(object) || object.Type() == MVNodeType::TextObject) continue;
-        for (const Look& look : kLooks) {
-            const MVAnimationBase* const parameter = look.isState ? FindParameter(object, look.id) : nullptr;
-            if (!parameter) continue;
-            for (const double keyTime : parameter->CopyKeyTimes()) {
-                const double time = static_cast<double>(object.origin) + keyTime;
-                const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
-                if (found != slides.end() && IsSame(found->start, time)) isPose[found - slides.begin()] = true;
-            }
-        }
-    }
-    return isPose;
 }
 
 // An object moves with the slides on which it is visible. If they are no longer neighbours, each part gets a copy of
 // it. What is visible on all slides lasts for all of them again.
 std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides, double tolerance) {
     const std::vector<MVSlide>& before = slides.before;
-    const Span span = GetSpan(object);
+    const MVTimeSpan span = GetTimeSpan(object);
     const MVSlideRange range = FindSlides(before, span, tolerance);
     if (range.Count() == 0) return {{span, span, {}, slides.GetBegin(), true}};
     const MVSlideRange& copied = slides.copied;
@@ -143,8 +76,9 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
         const bool continues = wasOn && !(isCopied && slide.source == range.first);
         const MVSlide& source = before[slide.source];
         const double pace = slide.length / source.GetLength();
-        const Span from{std::max(span.start, source.start), source.end - span.end < tolerance ? source.end : span.end};
-        const Span to{begin + (from.start - source.start) * pace, begin + (from.end - source.start) * pace};
+        const MVTimeSpan from{std::max(span.start, source.start),
+                              source.end - span.end < tolerance ? source.end : span.end};
+        const MVTimeSpan to{begin + (from.start - source.start) * pace, begin + (from.end - source.start) * pace};
         if (!continues) pieces.push_back({from, to, {}, begin, before.size() > 1});
         Piece& piece = pieces.back();
         piece.isKept &= IsSame(pace, 1) && (!continues || piece.slides.back().source + 1 == slide.source);
@@ -161,7 +95,7 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
 // A sound stays with the slide at which it begins, at its full length. Music that begins with the film stays in place.
 std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides, double tolerance) {
     const std::vector<MVSlide>& before = slides.before;
-    const Span span = GetSpan(object);
+    const MVTimeSpan span = GetTimeSpan(object);
     const double length = span.end - span.start, end = before.back().end;
     const Piece all{span, span, slides.after, slides.GetBegin(), before.size() > 1};
     const auto next = std::ranges::upper_bound(before, span.start + tolerance, {}, &MVSlide::start);
@@ -252,7 +186,7 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& 
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
-void SetSpan(MVObject& object, int64_t start, int64_t end) {
+void SetTimeSpan(MVObject& object, int64_t start, int64_t end) {
     object.origin = start - object.inPoint;
     object.duration = std::clamp<int64_t>(end - start, 1, GetLongest(object));
 }
@@ -261,15 +195,15 @@ void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
     if (piece.slides.empty() && piece.isKept) return;  // on none of the slides
     const int64_t inPoint = RoundToInteger(piece.from.start) - object.origin;
     const int64_t origin = RoundToInteger(piece.to.start) - inPoint;
-    for (const Look& look : kLooks) {
-        MVAnimationBase* const parameter = FindParameter(object, look.id);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         parameter->MapKeyTimes(static_cast<double>(-object.origin), 1);
         VisitParameter(*parameter, [&](auto& value) { Arrange(value, slides, piece, look.isState); });
         parameter->MapKeyTimes(static_cast<double>(origin), 1);
     }
     object.inPoint = inPoint;
-    SetSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
+    SetTimeSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
 }
 
 // Copies of objects that are attached to each other are attached to each other, too.
@@ -296,12 +230,12 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition || composition->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
-    const double tolerance = GetTolerance(*composition);
+    const double tolerance = GetSlideTolerance(*composition);
     std::vector<Move> moves;
     for (const MVObject& object : composition->Objects()) {
         Move& move = moves.emplace_back(Move{object.Serial(), {}});
         if (slides.after.empty()) {  // without slides, the objects stay
-            move.pieces = {{GetSpan(object), GetSpan(object), {}, slides.GetBegin()}};
+            move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
             move.pieces =
                 IsSound(object) ? PlaceSound(object, slides, tolerance) : PlaceObject(object, slides, tolerance);
@@ -358,7 +292,7 @@ Arrangement KeepAll(const MVEditorSession& session) {
 // The slides whose lengths follow the object; an empty range if no slides are shown, or if it is only their background.
 MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const Arrangement& slides) {
     if (!session.showsStoryboard) return {};
-    const MVSlideRange own = FindFilledSlides(slides.before, object, GetTolerance(*session.GetComposition()));
+    const MVSlideRange own = FindFilledSlides(slides.before, object, GetSlideTolerance(*session.GetComposition()));
     const bool isGroup = own.Count() > 1 && slides.groups[own.first] == own;
     return own.Count() == 1 || isGroup ? own : MVSlideRange();
 }
@@ -386,8 +320,8 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     };
     const int64_t start = object.GetStart();
     std::vector<Kept> kept;
-    for (const Look& look : kLooks) {
-        MVAnimationBase* const parameter = FindParameter(object, look.id);
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         for (const MVKey& key : parameter->KeyList()) {
             const double time = key.time - static_cast<double>(object.inPoint);
@@ -409,57 +343,6 @@ void EndOnFrame(MVObject& object, double frameRate) {
 }
 
 }  // namespace
-
-std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
-    const auto end = static_cast<double>(composition.duration);
-    std::vector<double> times;
-    for (MVObject& object : composition.Objects()) {
-        for (const Look& look : kLooks) {
-            const MVAnimationBase* const parameter = FindParameter(object, look.id);
-            if (!parameter) continue;
-            for (const double keyTime : parameter->CopyKeyTimes()) {
-                const double time = static_cast<double>(object.origin) + keyTime;
-                if (time >= 0 && time < end) times.push_back(time);
-            }
-        }
-    }
-    std::ranges::sort(times);
-    times.erase(std::unique(times.begin(), times.end(), IsSame), times.end());
-    std::vector<MVSlide> slides;
-    for (size_t i = 0; i < times.size(); ++i) {
-        slides.push_back({times[i], i + 1 < times.size() ? times[i + 1] : end});
-    }
-    return slides;
-}
-
-size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds) {
-    const auto start = [](const MVSlide& slide) { return std::floor(slide.start); };
-    const auto after = std::ranges::upper_bound(slides, milliseconds, {}, start);
-    return after == slides.begin() ? 0 : static_cast<size_t>(after - slides.begin()) - 1;
-}
-
-std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
-    const std::vector<bool> isPose = FindPoses(composition, slides);
-    // Of several pictures on a slide, the one with the fewest slides counts: the others are its background.
-    std::vector<MVSlideRange> pictures(slides.size(), {0, slides.size()}), groups;
-    for (const MVObject& object : composition.Objects()) {
-        if (!IsPicture(object)) continue;
-        const MVSlideRange filled = FindFilledSlides(slides, object, GetTolerance(composition));
-        bool hasPoses = false;
-        for (size_t i = filled.first + 1; i < filled.last; ++i) hasPoses |= isPose[i];
-        for (size_t i = filled.first; i < filled.last && !hasPoses; ++i) {
-            if (filled.Count() < pictures[i].Count()) pictures[i] = filled;
-        }
-    }
-    for (size_t i = 0; i < slides.size(); ++i) groups.push_back({i, i + 1});
-    for (const MVSlideRange& picture : pictures) {
-        if (picture.Count() == slides.size()) continue;
-        for (size_t i = picture.first; i < picture.last; ++i) {
-            if (picture.Count() > groups[i].Count()) groups[i] = picture;
-        }
-    }
-    return groups;
-}
 
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     Arrangement slides = KeepAll(session);
@@ -559,32 +442,32 @@ void MoveSelectedToSlide(MVSourceComposition& composition) {
     const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
     const auto findSlide = [&](double time) {
         const MVSlideRange& group = groups[FindSlideAtTime(slides, time)];
-        return Span{slides[group.first].start, slides[group.last - 1].end};
+        return MVTimeSpan{slides[group.first].start, slides[group.last - 1].end};
     };
-    const double tolerance = GetTolerance(composition);
-    const Span to = findSlide(static_cast<double>(composition.currentTime));
+    const double tolerance = GetSlideTolerance(composition);
+    const MVTimeSpan to = findSlide(static_cast<double>(composition.currentTime));
     const auto isThere = [&](const MVObject* object) {
-        const Span span = GetSpan(*object);
+        const MVTimeSpan span = GetTimeSpan(*object);
         return span.start < to.end - tolerance && span.end > to.start + tolerance;
     };
     if (std::ranges::any_of(selected, isThere)) return;
-    const double first = GetSpan(**std::ranges::min_element(selected, {}, &MVObject::GetStart)).start;
-    const Span from = findSlide(first + tolerance);
+    const double first = GetTimeSpan(**std::ranges::min_element(selected, {}, &MVObject::GetStart)).start;
+    const MVTimeSpan from = findSlide(first + tolerance);
     for (MVObject* object : selected) {
-        const Span span = GetSpan(*object);
+        const MVTimeSpan span = GetTimeSpan(*object);
         const double start = to.start + std::min(span.start - from.start, (to.end - to.start) / 2);
         const double end = start + span.end - span.start;
         const bool isOnOne = span.end < from.end + tolerance && !IsSound(*object);
-        SetSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, to.end) : end));
+        SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, to.end) : end));
     }
 }
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
-    const double tolerance = GetTolerance(composition);
+    const double tolerance = GetSlideTolerance(composition);
     const int64_t before = composition.duration;
     const auto lastsForAll = [&](const MVObject& object) {
-        const Span span = GetSpan(object);
+        const MVTimeSpan span = GetTimeSpan(object);
         return span.start < tolerance && span.end > static_cast<double>(before) - tolerance;
     };
     // With a single picture, nothing tells a title or a background from what belongs to the picture.
@@ -622,6 +505,6 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         transform.GetScale().constant = {scale, scale};
     }
     if (end > 0) SetCompositionDuration(project, composition, end);
-    for (MVObject* const object : lasting) SetSpan(*object, object->GetStart(), composition.duration);
+    for (MVObject* const object : lasting) SetTimeSpan(*object, object->GetStart(), composition.duration);
     return place;
 }

@@ -4,27 +4,8 @@
 
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
+#include "editor/commands/slide_list.h"
 #include "editor/session.h"
-
-struct MVSlide {
-    double start = 0, end = 0;  // in milliseconds
-    double GetLength() const { return end - start; }
-    bool operator==(const MVSlide&) const = default;
-};
-
-// Slides that follow each other: from `first` up to `last`, which isn't one of them.
-struct MVSlideRange {
-    size_t first = 0, last = 0;
-    size_t Count() const { return last - first; }
-    bool Has(size_t slide) const { return slide >= first && slide < last; }
-    bool operator==(const MVSlideRange&) const = default;
-};
-
-std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);          // in order of time
-size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds);  // the first one if it is too early
-// An image or video with keys of its own, for example for a fade, fills several slides. They are moved, copied and
-// deleted together. Returns for each slide the ones that it belongs to.
-std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
 
 // Each call is one undo step, and shows the slide that it has changed or made. If the task is stopped, the changes made
 // so far remain. `slide` is an index.

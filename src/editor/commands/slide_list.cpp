@@ -1,0 +1,112 @@
+#include "editor/commands/slide_list.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "model/time_math.h"
+
+namespace {
+
+// The slides on which something that was drawn, or a character, gets another pose. These are slides of their own, even
+// if one picture is the background of several.
+std::vector<bool> FindPoses(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    std::vector<bool> isPose(slides.size());
+    for (MVObject& object : composition.Objects()) {
+        if (IsPicture(object) || IsSound(object) || object.Type() == MVNodeType::TextObject) continue;
+        for (const MVSlideLook& look : kSlideLooks) {
+            const MVAnimationBase* const parameter = look.isState ? FindLook(object, look.id) : nullptr;
+            if (!parameter) continue;
+            for (const double keyTime : parameter->CopyKeyTimes()) {
+                const double time = static_cast<double>(object.origin) + keyTime;
+                const auto found = std::ranges::lower_bound(slides, time - kTolerance, {}, &MVSlide::start);
+                if (found != slides.end() && IsSame(found->start, time)) isPose[found - slides.begin()] = true;
+            }
+        }
+    }
+    return isPose;
+}
+
+}  // namespace
+
+std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
+    const auto end = static_cast<double>(composition.duration);
+    std::vector<double> times;
+    for (MVObject& object : composition.Objects()) {
+        for (const MVSlideLook& look : kSlideLooks) {
+            const MVAnimationBase* const parameter = FindLook(object, look.id);
+            if (!parameter) continue;
+            for (const double keyTime : parameter->CopyKeyTimes()) {
+                const double time = static_cast<double>(object.origin) + keyTime;
+                if (time >= 0 && time < end) times.push_back(time);
+            }
+        }
+    }
+    std::ranges::sort(times);
+    times.erase(std::unique(times.begin(), times.end(), IsSame), times.end());
+    std::vector<MVSlide> slides;
+    for (size_t i = 0; i < times.size(); ++i) {
+        slides.push_back({times[i], i + 1 < times.size() ? times[i + 1] : end});
+    }
+    return slides;
+}
+
+size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds) {
+    const auto start = [](const MVSlide& slide) { return std::floor(slide.start); };
+    const auto after = std::ranges::upper_bound(slides, milliseconds, {}, start);
+    return after == slides.begin() ? 0 : static_cast<size_t>(after - slides.begin()) - 1;
+}
+
+std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    const std::vector<bool> isPose = FindPoses(composition, slides);
+    // Of several pictures on a slide, the one with the fewest slides counts: the others are its background.
+    std::vector<MVSlideRange> pictures(slides.size(), {0, slides.size()}), groups;
+    for (const MVObject& object : composition.Objects()) {
+        if (!IsPicture(object)) continue;
+        const MVSlideRange filled = FindFilledSlides(slides, object, GetSlideTolerance(composition));
+        bool hasPoses = false;
+        for (size_t i = filled.first + 1; i < filled.last; ++i) hasPoses |= isPose[i];
+        for (size_t i = filled.first; i < filled.last && !hasPoses; ++i) {
+            if (filled.Count() < pictures[i].Count()) pictures[i] = filled;
+        }
+    }
+    for (size_t i = 0; i < slides.size(); ++i) groups.push_back({i, i + 1});
+    for (const MVSlideRange& picture : pictures) {
+        if (picture.Count() == slides.size()) continue;
+        for (size_t i = picture.first; i < picture.last; ++i) {
+            if (picture.Count() > groups[i].Count()) groups[i] = picture;
+        }
+    }
+    return groups;
+}
+
+MVAnimationBase* FindLook(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
+
+bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
+bool IsPicture(const MVObject& object) {
+    return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
+}
+
+MVTimeSpan GetTimeSpan(const MVObject& object) {
+    return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd())};
+}
+
+double GetSlideTolerance(const MVSourceComposition& composition) {
+    return FrameLength(composition.format.frameRate) + 1;
+}
+
+MVSlideRange FindSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& span, double tolerance) {
+    const auto isOn = [&](const MVSlide& slide) {
+        const double shared = std::min(span.end, slide.end) - std::max(span.start, slide.start);
+        return shared > 0 && shared >= std::min({tolerance, (span.end - span.start) / 2, slide.GetLength() / 2});
+    };
+    const auto first = std::ranges::find_if(slides, isOn), last = std::find_if_not(first, slides.end(), isOn);
+    return {static_cast<size_t>(first - slides.begin()), static_cast<size_t>(last - slides.begin())};
+}
+
+MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVObject& object, double tolerance) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    const MVSlideRange range = FindSlides(slides, span, tolerance);
+    const bool isFilled = range.Count() > 0 && std::abs(slides[range.first].start - span.start) < tolerance &&
+                          std::abs(slides[range.last - 1].end - span.end) < tolerance;
+    return isFilled ? range : MVSlideRange();
+}
