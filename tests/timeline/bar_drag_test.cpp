@@ -55,7 +55,9 @@ TEST(BarTiming, OnlyTheDraggedEndMoves) {
                                    .isClip = any(2) == 1,
                                    .mediaLength = inPoint + end - start + any(3000)};
             const auto part = static_cast<MVBarPart>(any(4));
-            const MVObjectTiming now = ComputeDraggedTiming(bar, part, any(8000) - 4000, rate);
+            int64_t offset = any(8000) - 4000;
+            if (part == MVBarPart::Bar) offset = TimeOnFrame(static_cast<double>(start + offset), rate) - start;
+            const MVObjectTiming now = ComputeDraggedTiming(bar, part, offset, rate);
             const int64_t length = FrameAt(static_cast<double>(now.duration), rate);
             if (part == MVBarPart::Bar) ASSERT_EQ(length, frames);
             if (part == MVBarPart::Start || part == MVBarPart::Media) ASSERT_EQ(now.GetStart() + now.duration, end);
@@ -147,6 +149,26 @@ TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     EXPECT_EQ(Object(1).GetTransform().GetRotation().Keys()[0].time, -500) << "where it was in the composition";
     EXPECT_THAT(UndoAll(), ElementsAre("Изменить длительность объекта"));
     EXPECT_EQ(Object(0).GetStart(), 0);
+}
+
+TEST_F(BarDrag, PartsStayTogetherAtAnotherFrameRate) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    Composition().duration = 30'000;
+    std::mt19937 random(1);
+    const auto any = [&](unsigned most) { return static_cast<int64_t>(random() % most); };
+    MVObject &first = Object(0), &second = Object(1);
+    first.selected = second.selected = true;
+    for (const double rate : {24000 / 1001.0, 25.0, 60000 / 1001.0}) {
+        Composition().format.frameRate = rate;
+        for (int i = 0; i < 200; ++i) {  // cut at 30 frames a second
+            first.origin = TimeOfFrame(any(60), 30);
+            second.origin = TimeOfFrame(70 + any(60), 30);
+            first.duration = second.origin - first.origin;
+            second.duration = 2000;
+            MVBarDrag(session, scale, first.Serial(), MVBarPart::Bar, 500, {}).Move({{510.0 + any(900), 0}});
+            ASSERT_EQ(first.GetEnd(), second.GetStart()) << rate;
+        }
+    }
 }
 
 TEST_F(BarDrag, OnlyTheDraggedEndSnaps) {

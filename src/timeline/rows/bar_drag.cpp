@@ -41,6 +41,13 @@ int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t 
     return std::clamp(offset, std::min<int64_t>(least, 0), std::max<int64_t>(most, 0));
 }
 
+// The time of the first frame that doesn't begin before `time`. Sums of times in whole milliseconds can be two too
+// late.
+int64_t FindFrameFrom(double time, double frameRate) {
+    const double rounding = std::min(2.0, FrameLength(frameRate) / 2);
+    return TimeOfFrame(RoundToInteger(std::ceil((time - rounding) / 1000 * frameRate)), frameRate);
+}
+
 }  // namespace
 
 std::optional<MVBarPart> HitBarPart(const MVBarExtent& bar, double x) {
@@ -64,12 +71,13 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
     };
     MVObjectTiming timing = bar.timing;
     switch (part) {
-        case MVBarPart::Bar: {  // keeps its number of frames, whose lengths differ by a millisecond
-            const int64_t first = FrameAt(static_cast<double>(start + offset), frameRate);
-            const int64_t last = first + FrameAt(static_cast<double>(duration), frameRate);
-            const int64_t movedTo = TimeOfFrame(first, frameRate);
+        case MVBarPart::Bar: {
+            // It covers the frames at which it is seen. So bars that touch each other still do so when they are moved
+            // together, even if the composition had another frame rate when they were cut.
+            const auto toFrame = [=](int64_t time) { return FindFrameFrom(static_cast<double>(time), frameRate); };
+            const int64_t movedTo = toFrame(start + offset);
             timing.origin = movedTo - inPoint;
-            timing.duration = std::min(TimeOfFrame(last, frameRate) - movedTo, mediaEnd - start);
+            timing.duration = std::min(toFrame(end + offset) - movedTo, mediaEnd - start);
             break;
         }
         case MVBarPart::Start: {
@@ -123,13 +131,13 @@ void MVBarDrag::Move(const MVPointer& pointer) {
     if (!composition || !start_.HasBegun({pointer.at.x, 0})) return;
     int64_t offset = scale_.ToTime(pointer.at.x) - pressedTime_;
     if (!pointer.Has(LKey::Shift) && IsSnappingEnabled()) offset += Snap(offset);
-    if (part_ == MVBarPart::Bar) offset = LimitOffset(bars_, part_, offset, *composition);  // bars keep their distances
+    if (part_ == MVBarPart::Bar) offset = ComputeWay(offset, *composition);
     if (offset == offset_) return;
     offset_ = offset;
     for (const MVDraggedBar& bar : bars_) {
         MVObject* const object = composition->FindObject(bar.object);
         if (!object) continue;
-        const int64_t way = LimitOffset({&bar, 1}, part_, offset, *composition);
+        const int64_t way = part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, *composition);
         const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, way, composition->format.frameRate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
@@ -142,6 +150,15 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         object->duration = timing.duration;
     }
     edit_.Step();
+}
+
+// All bars move by the same way, which leads the pressed one to a frame.
+int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composition) const {
+    offset = LimitOffset(bars_, part_, offset, composition);
+    const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
+    if (pressed == bars_.end()) return offset;
+    const int64_t start = pressed->timing.GetStart();
+    return TimeOnFrame(static_cast<double>(start + offset), composition.format.frameRate) - start;
 }
 
 void MVBarDrag::Finish(const MVPointer&) {

@@ -29,7 +29,8 @@ struct MVDraggedBar {
     int64_t mediaLength = 0;  // length of the source in milliseconds, at the object's speed
 };
 
-// The dragged ends lie on frames, or where the source ends; the others keep their time. At least one frame stays.
+// The dragged ends lie on frames, or where the source ends; the others keep their time. At least one frame stays. A
+// whole bar keeps its number of frames if `offset` leads from frame to frame.
 MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int64_t offset, double frameRate);
 
 // Returns the offset that moves one of `times` exactly onto a target: the smallest one, at most `reach`. 0 if there is
@@ -53,6 +54,7 @@ public:
 
 private:
     int64_t Snap(int64_t offset) const;
+    int64_t ComputeWay(int64_t offset, const MVSourceComposition& composition) const;
 
     MVEditorSession& session_;
     const MVTimeScale& scale_;
