@@ -143,6 +143,24 @@ TEST_F(Html5Test, TextsAndFontsStayTexts) {
     EXPECT_THAT(WriteData(), Not(HasSubstr("</script>")));
 }
 
+TEST_F(Html5Test, HeavyFontsBecomeBold) {
+    settings.saveVideo = false;
+    auto& text = Add<MVObjectText>("Текст");
+    text.font.face = "Rare Black";
+    MVString string;
+    string.AppendText("Чёрный");
+    string.AddCommand(LTextFormat::Font, string.FindOrAddFont("Rare Light"));
+    string.AppendText("белый");
+    text.GetText().SetKeyAtTime(string, 0);
+    text.GetText().SetKeyAtTime(string, 1000);
+    text.GetTransform().GetAnchor().constant = {text.GetExtent().right, 0};
+    EXPECT_EQ(Evaluate("objects[0].text.strings[1].text.map(({font}) => font.match(/bold|Arial/g))"),
+              R"([["bold","Arial"],["Arial"]])");
+    const MVHtml5Scene converted = ConvertCompositionForHtml5(scene, settings);
+    const MVObject& shown = *converted.compositions[0].objects[0].object;
+    EXPECT_NEAR(shown.GetTransform().GetAnchor().constant.x, shown.GetExtent().right, 1e-6);
+}
+
 // Checks how each kind of object is exported, with and without videos, and what the report says about it.
 TEST_F(Html5Test, WhatIsRendered) {
     const auto addText = [&](const char* font) -> MVObjectText& {
@@ -273,7 +291,8 @@ TEST_F(Html5Test, FilesOfAPage) {
 TEST_F(Html5Test, Videos) {
     settings.saveVideo = true;
     settings.canvas = {1600, 880};  // so that the page doesn't scale the video
-    for (const bool isMasked : {false, true}) {
+    for (const char* const change : {"", "colours", "mask"}) {
+        const bool isMasked = change == std::string("mask");
         scene.RemoveChildren();
         const LMediaVideoFormat format(LImageFormat(PixelYUV420P, kTestVideoSize.width, kTestVideoSize.height),
                                        kTestVideoRate);
@@ -282,10 +301,11 @@ TEST_F(Html5Test, Videos) {
         object.origin = 1000;
         object.inPoint = 2000;
         object.duration = 500;
+        if (change == std::string("colours")) AddEffect(object, EffectColorAdjust);
         if (isMasked) {
             object.GetMasks().AppendChild(MVMask::CreateRectangular({-1, -1, 0, 1}, "Маска"));
         }
-        MVHtml5ExportJob job(project, cache, settings, FormatString("%s%d", folder, isMasked));
+        MVHtml5ExportJob job(project, cache, settings, folder + change);
         ASSERT_EQ(ExportHtml5(task, job), LResult::Done);
         const std::string video = job.folder + "/1.mp4";
         EXPECT_EQ(ProbeVideo(video, "stream=width,height,nb_frames"), isMasked ? "176,288,15\n" : "176,144,15\n");

@@ -29,6 +29,47 @@ bool IsWebSafe(const std::string& font) {
     return std::ranges::any_of(kWebSafeFonts, [&](const char* safe) { return EqualNoCase(font, safe); });
 }
 
+// Families such as "Inter Black" have only one weight.
+bool IsHeavy(const std::string& family) {
+    const std::string name = MakeLowerCase(family);
+    return name.ends_with("bold") || name.ends_with("black") || name.ends_with("heavy");
+}
+
+// Returns the text for the usual font. Letters from a heavy family become bold.
+MVString ReplaceFonts(const MVString& string, LFontDescription font) {
+    MVString result;
+    const auto setBold = [&] { result.AddCommand(LTextFormat::Bold, font.bold || IsHeavy(font.face)); };
+    setBold();
+    for (LTextFormatIterator at(string, 0, string.GetText().size()); at.InRange(); at.Advance()) {
+        while (const LTextFormatCommand* const command = at.Next()) {
+            const auto [position, format, value] = *command;
+            if (format == LTextFormat::Font) font.face = string.GetFontName(static_cast<size_t>(value));
+            if (format == LTextFormat::Bold) font.bold = value;
+            if (format == LTextFormat::Font || format == LTextFormat::Bold) {
+                setBold();
+            } else {
+                result.AddCommand(format, value);
+            }
+        }
+        result.AppendText(at.Character());
+    }
+    return result;
+}
+
+// The first baseline stays where it is, and the anchor at the same part of the text's width.
+void UseUsualFont(MVObjectText& text) {
+    const MVRectangle before = text.GetExtent();
+    const double baseline = GetFirstBaseline(text.GetText().GetValueAtTime(0), text.font);
+    text.GetText().constant = ReplaceFonts(text.GetText().constant, text.font);
+    for (auto& key : text.GetText().Keys()) key.value = ReplaceFonts(key.value, text.font);
+    text.font.face = kUsualFont;
+    const MVRectangle after = text.GetExtent();
+    const double anchor = text.GetTransform().GetAnchor().GetValueAtTime(0).x;
+    const double part = before.width() > 0 ? (anchor - before.left) / before.width() : 0;
+    const double lower = GetFirstBaseline(text.GetText().GetValueAtTime(0), text.font) - baseline;
+    text.OffsetAnchorAndMasks({after.left + part * after.width() - anchor, kTextUnit * lower});
+}
+
 bool IsDrawnByPage(const MVEffect& effect) {
     return effect.effectId == EffectBlackWhite || effect.effectId == EffectSepia || effect.effectId == EffectNegative;
 }
@@ -354,12 +395,7 @@ void Converter::DrawByPage(MVObject& object) {
             object,
             "Текстовый объект имеет анимированные параметры и не может быть кэширован как изображение. Шрифт изменен "
             "на 'Arial', чтобы убедиться, что он поддерживается HTML5.");
-        const auto replaceFonts = [](MVString& string) {
-            for (size_t i = 0; i < string.GetFontCount(); ++i) string.SetFontName(i, kUsualFont);
-        };
-        text->font.face = kUsualFont;
-        replaceFonts(text->GetText().constant);
-        for (auto& key : text->GetText().Keys()) replaceFonts(key.value);
+        UseUsualFont(*text);
     }
 }
 

@@ -134,6 +134,24 @@ private:
     LImageBuffer picture_;
 };
 
+// Effects that never make an opaque picture transparent.
+constexpr MVEffectId kOpaqueEffects[] = {EffectBlackWhite,  EffectSepia,       EffectNegative,  EffectNoise,
+                                         EffectColorAdjust, EffectEdges,       EffectPosterize, EffectSaturation,
+                                         EffectHue,         EffectTemperature, EffectTint,      EffectTwoTone,
+                                         EffectSnowflakes,  EffectSnow,        EffectBalloons};
+
+// True for photos and videos that cover their whole rectangle at any time.
+bool IsAlwaysOpaque(const MVObject& object) {
+    const bool isPicture = object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;
+    const auto isOn = [](const auto& node) { return node.enabled; };
+    const auto keepsAlpha = [](const MVEffect& effect) {
+        return !effect.enabled || std::ranges::find(kOpaqueEffects, effect.effectId) != std::end(kOpaqueEffects);
+    };
+    return isPicture && !HasAlpha(object.GetSourceFormat().GetType()) && object.erasedDiscs.empty() &&
+           std::ranges::none_of(object.GetMasks().Masks(), isOn) &&
+           std::ranges::all_of(object.GetEffects().Effects(), keepsAlpha);
+}
+
 class MediaMaker {
 public:
     MediaMaker(MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, MVManagerFileCache& cache,
@@ -229,10 +247,7 @@ LResult MediaMaker::SavePicture(LTaskContext& task, const MVSourceComposition& c
 
 LResult MediaMaker::RenderVideo(LTaskContext& task, MVHtml5Object& object) {
     const MVObject& shown = object.content->Objects().front();
-    const auto isOn = [](const auto& node) { return node.enabled; };
-    object.isAlphaStacked = shown.Type() != MVNodeType::VideoObject || HasAlpha(shown.GetSourceFormat().GetType()) ||
-                            !shown.erasedDiscs.empty() || std::ranges::any_of(shown.GetMasks().Masks(), isOn) ||
-                            std::ranges::any_of(shown.GetEffects().Effects(), isOn);
+    object.isAlphaStacked = !IsAlwaysOpaque(shown);
     const LSize most = {kLargestVideo.width, kLargestVideo.height / (object.isAlphaStacked ? 2 : 1)};
     const auto place =
         ComputeRasterBounds(shown, static_cast<double>(object.contentStart), object.pixelsPerUnit, most, 2);
