@@ -27,16 +27,14 @@ const kColorMatrices = {
 
 class ColorEffect {
     constructor({type, parameters}) {
-        this.filter = makeColorFilter(kColorMatrices[type]);
+        this.filter = new ColorFilter(kColorMatrices[type]);
         this.percent = new KeyedValue(parameters[0]);
     }
 
     apply(layer, object, time) {
         const part = Math.min(Math.max(this.percent.numberAt(time) / 100, 0), 1);
         const changed = layers.take();
-        changed.filter = this.filter;
-        changed.drawImage(layer.canvas, 0, 0);
-        changed.filter = 'none';
+        this.filter.draw(changed, layer.canvas);
 
         layer.resetTransform();
         layer.globalAlpha = part;

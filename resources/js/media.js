@@ -7,11 +7,14 @@ class Playback {
         this.firstSecond = firstTime / 1000;
         this.isWanted = false;
         this.beforeSeek = () => {};
+        this.seekStart = this.seekLength = 0;  // milliseconds
+        element.addEventListener('seeked', () => this.seekLength = performance.now() - this.seekStart);
         playedMedia.push(this);
     }
 
     seek(seconds) {
         this.beforeSeek();
+        this.seekStart = performance.now();
         this.element.currentTime = seconds;
     }
 
@@ -21,7 +24,14 @@ class Playback {
         const element = this.element, seconds = time / 1000, late = seconds - element.currentTime;
         // Seeking can be seen and heard, so small differences are made up by playing a little faster or slower.
         const tolerance = player.isPlaying ? 0.2 : 0.001;
-        if (seconds < element.duration && Math.abs(late) > tolerance) this.seek(seconds);
+        if (seconds < element.duration && Math.abs(late) > tolerance) {
+            // A slow browser would be late again after each seek, and never show anything.
+            if (!player.isPlaying) {
+                this.seek(seconds);
+            } else if (!element.seeking) {
+                this.seek(seconds + this.seekLength / 1000);
+            }
+        }
         if (Math.abs(late) < 0.01) {
             element.playbackRate = 1;
         } else if (Math.abs(late) > 0.03) {
@@ -71,24 +81,26 @@ const kAlphaFromRed = [[0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [0, 0, 0, 0, 0], [1, 0,
 class StackedVideo {
     constructor(element) {
         this.element = element;
-        this.filter = makeColorFilter(kAlphaFromRed);
+        this.filter = new ColorFilter(kAlphaFromRed);
+        this.frame = document.createElement('canvas').getContext('2d');
         this.context = document.createElement('canvas').getContext('2d');
     }
 
     // A canvas with the picture that the video shows now.
     takePicture() {
-        const {element, context} = this, {canvas} = context;
+        const {element, context} = this, {canvas} = context, frame = this.frame.canvas;
         const width = element.videoWidth, height = element.videoHeight / 2;
         if (canvas.width !== width || canvas.height !== height) {
-            canvas.width = width;
+            canvas.width = frame.width = width;
             canvas.height = height;
+            frame.height = 2 * height;
         }
+        // Some browsers take long to draw a video, and can only draw it over what is there.
+        this.frame.drawImage(element, 0, 0);
         context.globalCompositeOperation = 'copy';
-        context.filter = this.filter;
-        context.drawImage(element, 0, height, width, height, 0, 0, width, height);
+        this.filter.draw(context, frame, height);
         context.globalCompositeOperation = 'source-in';
-        context.filter = 'none';
-        context.drawImage(element, 0, 0, width, height, 0, 0, width, height);
+        context.drawImage(frame, 0, 0);
         return canvas;
     }
 }

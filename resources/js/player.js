@@ -90,6 +90,21 @@ async function loadMedia() {
 
 // Shows the first frame with a button, and starts the scene after a click.
 function displayIntro() {
+    const waiting = new AbortController(), {signal} = waiting;
+    paintIntro();
+    for (const video of document.querySelectorAll('video')) {
+        video.preload = 'auto';
+        for (const event of ['loadeddata', 'seeked']) video.addEventListener(event, paintIntro, {signal});
+    }
+    canvas.style.cursor = 'pointer';
+    canvas.addEventListener('click', () => {
+        waiting.abort();
+        canvas.style.cursor = '';
+        loadMedia();
+    }, {once: true});
+}
+
+function paintIntro() {
     drawFrame(0);
     const radius = canvas.height / 8;
     screen2d.setTransform(radius, 0, 0, radius, canvas.width / 2, canvas.height / 2);
@@ -104,9 +119,4 @@ function displayIntro() {
     screen2d.lineTo(0.6, 0);
     screen2d.lineTo(-0.3, 0.5);
     screen2d.fill();
-    canvas.style.cursor = 'pointer';
-    canvas.addEventListener('click', () => {
-        canvas.style.cursor = '';
-        loadMedia();
-    }, {once: true});
 }

@@ -60,14 +60,53 @@ const layers = {
     },
 };
 
-// A filter for canvases. Each row tells what red, green, blue, alpha and 1 add to a channel of the new colour.
-function makeColorFilter(rows) {
-    const id = `filter${document.getElementsByTagName('filter').length}`;
-    const matrix = `<feColorMatrix values="${rows}"/>`;
-    const filter = `<filter id="${id}" color-interpolation-filters="sRGB">${matrix}</filter>`;
-    document.body.insertAdjacentHTML(
-        'beforeend', `<svg width="0" height="0" style="position: absolute">${filter}</svg>`);
-    return `url(#${id})`;
+// Some browsers have no filters for canvases. There, single pixels are changed, and shadows are used as blurred areas.
+const hasFilters = 'filter' in CanvasRenderingContext2D.prototype;
+
+// Changes the colours of pictures. Each row tells what red, green, blue, alpha and 1 add to a channel of the new
+// colour.
+class ColorFilter {
+    constructor(rows) {
+        this.rows = rows;
+        if (!hasFilters) return;
+        const id = `filter${document.getElementsByTagName('filter').length}`;
+        const matrix = `<feColorMatrix values="${rows}"/>`;
+        const filter = `<filter id="${id}" color-interpolation-filters="sRGB">${matrix}</filter>`;
+        document.body.insertAdjacentHTML(
+            'beforeend', `<svg width="0" height="0" style="position: absolute">${filter}</svg>`);
+        this.filter = `url(#${id})`;
+    }
+
+    // Draws a picture onto an empty canvas. Its first `top` rows are left out.
+    draw(context, picture, top = 0) {
+        if (hasFilters) context.filter = this.filter;
+        context.drawImage(picture, 0, -top);
+        if (hasFilters) {
+            context.filter = 'none';
+        } else {
+            this.changePixels(context);
+        }
+    }
+
+    changePixels(context) {
+        let image;
+        try {
+            image = context.getImageData(0, 0, context.canvas.width, context.canvas.height);
+        } catch (error) {
+            return;  // some browsers refuse this to pages that are opened as files
+        }
+        const {data} = image;
+        const channels = [0, 1, 2, 3].filter((i) => this.rows[i].some((part, j) => part !== (i === j ? 1 : 0)));
+        for (let i = 0; i < data.length; i += 4) {
+            const red = data[i], green = data[i + 1], blue = data[i + 2], alpha = data[i + 3];
+            if (alpha === 0) continue;
+            for (const channel of channels) {
+                const row = this.rows[channel];
+                data[i + channel] = row[0] * red + row[1] * green + row[2] * blue + row[3] * alpha + row[4] * 255;
+            }
+        }
+        context.putImageData(image, 0, 0);
+    }
 }
 
 // Classes of objects by their type in data.js. Optional files add theirs.

@@ -124,11 +124,12 @@ class Shape extends SceneObject {
 
 objectClasses[1003] = Shape;
 
+const kFarAway = 1 << 14;  // pixels; more than the width of any canvas
+
 class Mask {
     constructor(data) {
         this.outline = new Outline(data);
         this.feather = new KeyedValue(data.feather);
-        this.blurredFeather = 0;  // the value that `blur` was made for
         this.opacity = new KeyedValue(data.opacity);
         this.expansion = new KeyedValue(data.expansion);
     }
@@ -147,40 +148,48 @@ class Mask {
         layer.rect(left, top, Math.ceil(middleX + across) - left, Math.ceil(middleY + down) - top);
     }
 
-    // Paints the area that the mask lets through.
-    paint(layer, object, time, operation) {
+    // Adds the area that the mask lets through.
+    paint(all, object, time) {
         const feather = density * this.feather.numberAt(time), expansion = density * this.expansion.numberAt(time);
-        const opacity = Math.min(Math.max(this.opacity.numberAt(time), 0), 1);
-        if (feather > 1) layer.filter = this.blurFor(feather);
+        const blur = feather > 1 ? Math.sqrt(feather * feather - 1) : 0;
+        const away = blur && !hasFilters ? kFarAway : 0;  // only the shadow is seen
+        all.save();
+        all.globalAlpha = Math.min(Math.max(this.opacity.numberAt(time), 0), 1);
+        all.globalCompositeOperation = 'lighter';
+        if (away) {
+            all.shadowColor = 'black';
+            all.shadowBlur = blur;
+            all.shadowOffsetX = away;
+        } else if (blur) {
+            all.filter = `blur(${blur / 2}px)`;
+        }
         if (expansion === 0) {
             // Blurs the outline itself, including what lies outside the canvas.
-            object.place(layer);
-            this.outline.trace(layer, time);
-            layer.fillStyle = 'black';
-            layer.globalAlpha = opacity;
-            layer.globalCompositeOperation = operation;
-            layer.fill(this.outline.fillRule);
+            object.place(all);
+            const {a, b, c, d, e, f} = all.getTransform();
+            all.setTransform(a, b, c, d, e - away, f);
+            this.outline.trace(all, time);
+            all.fill(this.outline.fillRule);
         } else {
-            const expanded = layers.take();
-            object.place(expanded);
-            this.outline.trace(expanded, time);
-            expanded.fill(this.outline.fillRule);
-            expanded.resetTransform();
-            expanded.lineWidth = 2 * Math.abs(expansion);
-            expanded.lineCap = expanded.lineJoin = 'round';
-            if (expansion < 0) expanded.globalCompositeOperation = 'destination-out';
-            expanded.stroke();
-            layers.put(expanded, layer, opacity, operation);
+            const expanded = this.paintExpanded(object, time, expansion);
+            all.resetTransform();
+            all.drawImage(expanded.canvas, -away, 0);
+            layers.giveBack(expanded);
         }
-        layer.filter = 'none';
+        all.restore();
     }
 
-    blurFor(feather) {
-        if (feather !== this.blurredFeather) {
-            this.blurredFeather = feather;
-            this.blur = `blur(${Math.sqrt(feather * feather - 1) / 2}px)`;
-        }
-        return this.blur;
+    paintExpanded(object, time, expansion) {
+        const expanded = layers.take();
+        object.place(expanded);
+        this.outline.trace(expanded, time);
+        expanded.fill(this.outline.fillRule);
+        expanded.resetTransform();
+        expanded.lineWidth = 2 * Math.abs(expansion);
+        expanded.lineCap = expanded.lineJoin = 'round';
+        if (expansion < 0) expanded.globalCompositeOperation = 'destination-out';
+        expanded.stroke();
+        return expanded;
     }
 }
 
@@ -198,11 +207,10 @@ class Masks {
     }
 
     apply(layer, object, time) {
-        if (this.masks.length === 1) return this.masks[0].paint(layer, object, time, 'destination-in');
         const all = layers.take();
         object.place(all);
         this.limit(all, time);
-        for (const mask of this.masks) mask.paint(all, object, time, 'lighter');
+        for (const mask of this.masks) mask.paint(all, object, time);
         layers.put(all, layer, 1, 'destination-in');
     }
 }

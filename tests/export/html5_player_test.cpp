@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "audio/files/wave.h"
+#include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
 #include "effects/records/object_effects.h"
@@ -284,6 +285,23 @@ TEST_F(Html5PlayerTest, OutlinesAndMasksThatChange) {
     mask.GetVertexPath().SetRectangle(0, -0.2, 0.4, 0.4);
     mask.GetExpansion().constant = 5;
     ExpectSameLook(project, {0.1, 0.2, 0.4, 0.6, 0.75, 0.95});
+}
+
+TEST_F(Html5PlayerTest, BrowsersWithoutFilters) {
+    MVProject project;
+    MVSourceComposition& scene = AddScene(project, 300);
+    auto& shape = scene.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetVertexPath().SetRectangle(-0.7, -0.4, 1.4, 0.8);
+    shape.GetFillColor().constant = {0.1, 0.4, 1};
+    shape.GetEffects().AppendChild(CloneEffectParams(EffectSepia));
+    MVMask& mask = shape.GetMasks().AppendChild(std::make_unique<MVMask>());
+    mask.GetVertexPath().SetRectangle(-0.5, -0.25, 1, 0.5);
+    mask.GetFeather().constant = 20;
+    const std::string page = Export(project), data = page + "/data.js";
+    ASSERT_TRUE(
+        WriteWholeFile(data, "delete CanvasRenderingContext2D.prototype.filter;\n" + ReadWholeFile(data).value_or("")));
+    EXPECT_EQ(Browse(page, "100"), "");
+    EXPECT_LT(Compare(scene, 100, page), 0.01);
 }
 
 TEST_F(Html5PlayerTest, ShapesOfSeveralFigures) {
