@@ -90,6 +90,8 @@ TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
               user.key("C");
               user.key("Escape");
               EXPECT_GT(count(), 0) << "the question was answered with no";
+              user.key("Escape");
+              user.key("Escape");  // no, the drawing isn't dropped
               user.click({.tag = kCommandOK});
           });
     EXPECT_GT(CountDrawn(dialog.GetSketchImage()), 0);
@@ -104,6 +106,9 @@ protected:
         LImageBuffer image(PixelBGRA32, 1280, 720, LAlpha::Premultiplied);
         image.Fill(0x80FF0000);
         EXPECT_TRUE(sketches.AddSketch(image));
+        session.Undo();
+        session.Redo();
+        EXPECT_TRUE(Object(0).smoothsPixels);
         const std::string path = static_cast<MVMediaSource*>(Object(0).GetSource())->path;
         EXPECT_TRUE(FileExists(path));
         if (place == Place::File) EXPECT_TRUE(session.SaveProject(ScratchFolder() + "/a.apj"));
