@@ -88,8 +88,11 @@ TEST_F(WaveformsTest, FollowAChangedFile) {
     const std::string path = SaveBurst(4, 10);
     composition_.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(path, kRate, 1, 10 * kRate)));
     MVRowWaveforms waves(cache_, [] {});
+    LPlainTaskContext task;
+    EXPECT_FALSE(waves.FindChangedFiles(MVFileLook::LookNow(task, {path})));
     EXPECT_NEAR(FindLoud(waves).first, 4000, 120);
     std::filesystem::rename(SaveBurst(7, 10), path);
+    EXPECT_TRUE(waves.FindChangedFiles(MVFileLook::LookNow(task, {path})));
     int from = 0;  // the old waveform is shown until the new one is read
     for (int i = 0; i < 400 && std::abs(from - 7000) > 120; ++i) from = FindLoud(waves).first;
     EXPECT_NEAR(from, 7000, 120);

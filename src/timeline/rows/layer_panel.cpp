@@ -89,18 +89,22 @@ void MVLayerPanel::Rebuild() {
     tops_.assign(1, 0);
     for (const MVTimelineLine& line : lines_) tops_.push_back(tops_.back() + line.height * kTimelineLineHeight);
     SetContentSize({0, tops_.back()});
-    if (composition && !gesture_) {  // during a drag the waveforms aren't updated
-        std::vector<MVSerial> sounds;
-        for (const MVTimelineLine& line : lines_) {
-            if (line.row.kind == MVRowId::Sound) sounds.push_back(line.row.object);
-        }
-        waveforms_.Update(*composition, sounds);
-    }
-    FindMissingFiles();
+    UpdateWaveforms();
+    LookAtFiles();
     Invalidate();
 }
 
-void MVLayerPanel::FindMissingFiles() {
+void MVLayerPanel::UpdateWaveforms() {
+    const MVSourceComposition* const composition = session_.GetComposition();
+    if (!composition || gesture_) return;  // during a drag the waveforms aren't updated
+    std::vector<MVSerial> sounds;
+    for (const MVTimelineLine& line : lines_) {
+        if (line.row.kind == MVRowId::Sound) sounds.push_back(line.row.object);
+    }
+    waveforms_.Update(*composition, sounds);
+}
+
+void MVLayerPanel::LookAtFiles() {
     // A drag changes objects many times a second.
     constexpr std::chrono::seconds kRest(1);
     const auto now = std::chrono::steady_clock::now();
@@ -115,12 +119,13 @@ void MVLayerPanel::FindMissingFiles() {
     look_.Start({paths.begin(), paths.end()});
 }
 
-void MVLayerPanel::ShowMissingFiles(const std::vector<MVFileLook::File>& files) {
+void MVLayerPanel::ShowFiles(const std::vector<MVFileLook::File>& files) {
     std::set<std::string> missing;
     for (const MVFileLook::File& file : files) {
         if (file.version == MVManagerFileCache::Version()) missing.insert(file.path);
     }
     if (std::exchange(missing_, missing) != missing) Invalidate();
+    if (waveforms_.FindChangedFiles(files)) UpdateWaveforms();
 }
 
 void MVLayerPanel::Unfold(const MVRowId& row, bool unfold) {

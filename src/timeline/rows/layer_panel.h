@@ -75,8 +75,9 @@ private:
     bool IsOnText(const Hit& hit) const;                   // true on the name itself, false beside it
     void HoverButton(const std::optional<Hit>& hit);       // highlights the button there, if any
     double GetTop(size_t line) const { return tops_[line]; }
-    void FindMissingFiles();
-    void ShowMissingFiles(const std::vector<MVFileLook::File>& files);
+    void UpdateWaveforms();
+    void LookAtFiles();
+    void ShowFiles(const std::vector<MVFileLook::File>& files);
     void ShowPart(const MVRowId& part);  // unfolds an effect or a mask, and scrolls to it
     void KeepPartsUnfolded(std::vector<MVTimelineLine> parts);
     void ShowTime();
@@ -129,5 +130,5 @@ private:
     MVRowField field_{session_, *this};
     LConnection showingParts_, playing_;
     MVPaneRefresh refresh_;
-    MVFileLook look_{[this](const auto& files) { ShowMissingFiles(files); }};
+    MVFileLook look_{[this](const auto& files) { ShowFiles(files); }};
 };

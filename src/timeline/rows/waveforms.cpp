@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <filesystem>
 
 #include "corelib/base/geometry.h"
 #include "imaging/core/pixel_view.h"
@@ -33,10 +32,7 @@ void DescribeSound(MVModelWriter& writer, const MVObject& object) {
     writer.file.WriteInt64(2, object.inPoint);
     writer.file.WriteInt64(3, object.duration);
     if (const auto* media = dynamic_cast<const MVMediaSource*>(object.GetSource())) {
-        std::error_code missing;
-        const auto changedAt = std::filesystem::last_write_time(media->path, missing);
         writer.file.WriteString(4, media->path);
-        writer.file.WriteInt64(8, missing ? 0 : changedAt.time_since_epoch().count());
     }
     writer.file.WriteContainer(5, [&] { WriteEffectList(writer, object.GetEffects()); });
     WriteParameterChunk(writer, 6, object.GetVolume());
@@ -154,6 +150,17 @@ void MVRowWaveforms::Update(const MVSourceComposition& composition, const std::v
     if (!thread_.IsRunning() && !work_.empty()) {
         thread_.StartThread([this](LTaskContext& task) { Read(task); }, LThreadPriority::Background);
     }
+}
+
+bool MVRowWaveforms::FindChangedFiles(const std::vector<MVFileLook::File>& files) {
+    bool isChanged = false;
+    for (const MVFileLook::File& file : files) {
+        const auto [known, isNew] = versions_.try_emplace(file.path, file.version);
+        isChanged |= !isNew && std::exchange(known->second, file.version) != file.version;
+    }
+    if (!isChanged) return false;
+    for (auto& [object, wave] : waves_) wave.sound.clear();
+    return true;
 }
 
 std::shared_ptr<LWaveformJob> MVRowWaveforms::FindWork() {

@@ -13,7 +13,7 @@
 #include "corelib/threads/thread.h"
 #include "model/composition.h"
 #include "paint/paint_context.h"
-#include "project/file_cache.h"
+#include "project/file_look.h"
 #include "timeline/time_scale.h"
 
 // The peaks of one sound, as far as they have been read.
@@ -47,6 +47,9 @@ public:
     // Call it after each change of the composition. Sounds that haven't changed aren't read again.
     void Update(const MVSourceComposition& composition, const std::vector<MVSerial>& objects);
 
+    // Returns true if a file has changed since the last call. Then the next Update reads all sounds again.
+    bool FindChangedFiles(const std::vector<MVFileLook::File>& files);
+
     // `track` is the whole track; painting outside `dirty` may be skipped. `pixels` is the number of pixels in a point.
     void Paint(LPaintContext& context, const MVObject& object, const MVTimeScale& scale, platform::Rect track,
                platform::Rect dirty, double pixels);
@@ -64,6 +67,7 @@ private:
 
     MVManagerFileCache& cache_;
     std::map<MVSerial, Wave> waves_;
+    std::map<std::string, MVManagerFileCache::Version> versions_;  // of all files
     std::mutex lock_;
     std::vector<std::shared_ptr<LWaveformJob>> work_;  // the most recently visible one comes first
     LSignalObject hasWork_;
