@@ -321,11 +321,15 @@ void LWindow::FitWindowAndResize() {
     Relayout();
 }
 
+// The window can become small enough for every screen, since the user may move it there.
 void LWindow::SetMinimumSize(Size content) {
     if (!native_) return;
     minimumSize_ = content;
-    const Rect room = native_->contentFor(GetScreenWorkArea(native_.get()));
-    native_->setMinSize({std::min(content.w, room.w), std::min(content.h, room.h)});
+    for (const platform::Screen& screen : platform::screens()) {
+        const Rect room = native_->contentFor(screen.visible);
+        content = {std::min(content.w, room.w), std::min(content.h, room.h)};
+    }
+    native_->setMinSize(content);
 }
 
 void LWindow::SetStyle(unsigned bit, bool on) {
