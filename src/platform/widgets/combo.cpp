@@ -4,7 +4,6 @@
 #include <QListWidget>
 #include <QPainter>
 #include <QPointer>
-#include <QScreen>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <algorithm>
@@ -15,6 +14,7 @@
 #include "platform/widgets/look_style.h"
 #include "platform/widgets/textfield_impl.h"
 #include "platform/windows/app_impl.h"
+#include "platform/windows/menu_impl.h"
 #include "platform/windows/qt_types.h"
 #include "platform/windows/view_impl.h"
 #include "platform/windows/window_impl.h"
@@ -85,7 +85,8 @@ public:
 // The list below the field: a pop-up window like those of menus, which gets all input while it is open.
 class Popup : public QFrame {
 public:
-    Popup(QWidget* window, QRect field) : QFrame(window, Qt::Popup), field_(field), list_(new RowList(this)) {
+    Popup(const View& view, QRect field)
+        : QFrame(view.window()->impl().widget, Qt::Popup), view_(view), field_(field), list_(new RowList(this)) {
         list_->setItemDelegate(&painter_);
         list_->viewport()->installEventFilter(this);
         QPalette white = palette();
@@ -184,14 +185,11 @@ private:
         for (int i = 0; i < std::min(kMostRows, list_->count()); ++i) height += list_->sizeHintForRow(i);
         const int scroller = list_->count() > kMostRows ? list_->verticalScrollBar()->sizeHint().width() : 0;
         const int width = list_->sizeHintForColumn(0) + 2 * (kFrame + kMargin) + scroller;
-        const QRect room = screen()->availableGeometry();
-        const int below = field_.bottom() + 1, above = field_.top() - height;
-        const bool fits = below + height <= room.bottom() + 1 || above < room.top();
         const int own = std::max(field_.width(), std::min(width, kWidest));
-        const int left = std::max(room.left(), std::min(field_.x(), room.right() + 1 - own));
-        setGeometry(left, fits ? below : above, own, height);
+        setGeometry(placeForPopUp(view_, field_, {own, height}));
     }
 
+    const View& view_;
     const QRect field_;  // in screen coordinates
     RowList* const list_;
     RowPainter painter_;
@@ -243,7 +241,7 @@ void ComboBox::List::open() {
     const Rect body{combo.insets.l, combo.insets.t, combo.bounds().w - combo.insets.l - combo.insets.r,
                     combo.bounds().h - combo.insets.t - combo.insets.b};
     const QPoint corner = toQtScreen(combo.toScreen({body.x, body.y})).toPoint();
-    popup = new Popup(window->impl().widget, {corner, QSizeF(body.w, body.h).toSize()});
+    popup = new Popup(combo, {corner, QSizeF(body.w, body.h).toSize()});
     popup->picked = [this](int picked) { pick(picked); };
     popup->typed = [this](QKeyEvent& event) { QCoreApplication::sendEvent(combo.state().line, &event); };
     popup->closed = [this] { close(); };

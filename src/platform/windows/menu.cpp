@@ -164,26 +164,6 @@ Ref<MenuItem> choose(Menu& menu, View& forView, const std::function<void(NativeM
     return chosen;
 }
 
-// The area in which a menu is surely visible. Under Wayland, a program doesn't know where its windows are on the
-// screen.
-QRect roomFor(const View& view, QPoint at) {
-    if (isWayland() && view.window()) return view.window()->impl().onScreen();
-    const QScreen* const screen = QGuiApplication::screenAt(at);
-    return screen ? screen->availableGeometry() : QRect();
-}
-
-// Under X11, Qt keeps menus on the screen.
-void openInside(NativeMenu& menu, const QRect& room, QPoint at) {
-    const auto move = [](int at, int size, int from, int length) {
-        return size > length ? from + (length - size) / 2 : std::clamp(at, from, from + length - size);
-    };
-    const QSize size = menu.sizeHint();
-    if (isWayland()) {
-        at = {move(at.x(), size.width(), room.x(), room.width()), move(at.y(), size.height(), room.y(), room.height())};
-    }
-    menu.popup(at);
-}
-
 // Shortcuts
 
 bool isShortcut(const MenuItem& item, const KeyEvent& event) {
@@ -217,6 +197,22 @@ private:
 
 }  // namespace
 
+// Under Wayland, a program doesn't know where its windows are on the screen. Only the window itself is surely visible.
+QRect placeForPopUp(const View& view, QRect part, QSize popUp) {
+    const QScreen* const under = QGuiApplication::screenAt(part.topLeft());
+    const QScreen& screen = under ? *under : *view.impl().widget->screen();
+    const QRect room = isWayland() && view.window() ? view.window()->impl().onScreen() : screen.availableGeometry();
+
+    const int below = part.y() + part.height(), above = part.y() - popUp.height();
+    const bool fits = below + popUp.height() <= room.bottom() + 1 || above < room.top();
+    const auto keepInside = [](int at, int size, int from, int length) {
+        return size > length ? from + (length - size) / 2 : std::clamp(at, from, from + length - size);
+    };
+    return {QPoint(keepInside(part.x(), popUp.width(), room.x(), room.width()),
+                   keepInside(fits ? below : above, popUp.height(), room.y(), room.height())),
+            popUp};
+}
+
 void callAction(const Ref<MenuItem>& item) {
     if (!item->action) return;
     const auto action = item->action;  // a copy, since the action may change the item
@@ -225,19 +221,17 @@ void callAction(const Ref<MenuItem>& item) {
 
 Ref<MenuItem> chooseAt(Menu& menu, Point topLeftOnScreen, View& forView) {
     return choose(menu, forView, [&](NativeMenu& native) {
-        const QPoint at = toQtScreen(topLeftOnScreen).toPoint();
-        openInside(native, roomFor(forView, at), at);
+        const QRect part(toQtScreen(topLeftOnScreen).toPoint(), QSize());
+        native.popup(placeForPopUp(forView, part, native.sizeHint()).topLeft());
     });
 }
 
 Ref<MenuItem> chooseBeside(Menu& menu, Rect part, View& view) {
     return choose(menu, view, [&](NativeMenu& native) {
         const QPoint corner = toQtScreen(view.toScreen({part.x, part.y})).toPoint();
-        const QRect room = roomFor(view, corner);
         native.setMinimumWidth(qRound(part.w));
-        const int below = corner.y() + qRound(part.h), height = native.sizeHint().height();
-        const bool fits = below + height <= room.bottom() || corner.y() - height < room.top();
-        openInside(native, room, {corner.x(), fits ? below : corner.y() - height});
+        const QRect beside(corner, toQt(Size{part.w, part.h}).toSize());
+        native.popup(placeForPopUp(view, beside, native.sizeHint()).topLeft());
         native.startAtMark();
     });
 }
