@@ -1,5 +1,6 @@
 #include "platform/image.h"
 
+#include <QGuiApplication>
 #include <QIcon>
 #include <QPixmap>
 #include <algorithm>
@@ -9,6 +10,7 @@
 #include "corelib/text/format.h"
 #include "platform/codecs/codecs.h"
 #include "platform/raster/image_impl.h"
+#include "platform/windows/qt_types.h"
 
 namespace platform {
 
@@ -38,10 +40,16 @@ const Image::Impl::Size& Image::Impl::at(double scale) const {
 QIcon iconOf(const Image& image) {
     QIcon icon;
     if (!image) return icon;
-    for (const Image::Impl::Size& size : image.impl()->sizes) {
-        QPixmap pixels = QPixmap::fromImage(size.pixels);
-        pixels.setDevicePixelRatio(size.scale);
+    const auto add = [&icon](const QImage& image, double scale) {
+        QPixmap pixels = QPixmap::fromImage(image);
+        pixels.setDevicePixelRatio(scale);
         icon.addPixmap(pixels);
+    };
+    for (const Image::Impl::Size& size : image.impl()->sizes) add(size.pixels, size.scale);
+    const double scale = qGuiApp->devicePixelRatio();
+    if (scale != std::floor(scale)) {  // Qt would take the image of a smaller scale
+        const QSize size = (toQt(image.size()) * scale).toSize();
+        add(image.impl()->at(scale).pixels.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), scale);
     }
     return icon;
 }

@@ -193,6 +193,7 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
             if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option))
                 return drawRow(item, native, widget);
             break;
+        case PE_PanelMenu: OurPainter(native).fill(area, Brush::solid(look::kControl)); return;
         case PE_Frame:
         case PE_FrameMenu:
         case PE_PanelTipLabel: {
