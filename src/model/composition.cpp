@@ -18,9 +18,7 @@ bool HasSolo(const MVSourceComposition& composition, bool (*test)(const MVObject
                                [&](const MVObject& object) { return object.Has(MVObject::Solo) && test(object); });
 }
 
-bool IsThere(const MVObject& object, int64_t moment) {
-    return object.GetStart() <= moment && moment < object.GetEnd();
-}
+bool IsThere(const MVObject& object, int64_t moment) { return object.GetStart() <= moment && moment < object.GetEnd(); }
 
 // The last moment of all shows the objects that are there just before it.
 int64_t GetShownMoment(const MVSourceComposition& composition, int64_t time) {
