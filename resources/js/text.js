@@ -11,6 +11,15 @@ const isRightToLeft = (text) =>
 
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 
+// For a font size of 1. Browsers round it to whole pixels, so a large font is measured.
+function ascentOf(context, font) {
+    context.save();
+    context.font = font.replace(/[\d.]+px/, '1000px');
+    const ascent = context.measureText('').fontBoundingBoxAscent / 1000;
+    context.restore();
+    return ascent;
+}
+
 // Characters of one font within a line.
 class TextRun {
     constructor(characters, font, isUnderlined) {
@@ -33,7 +42,7 @@ class TextRun {
         this.use(context);
         const measured = context.measureText(this.characters);
         this.width = measured.width;
-        this.ascent = measured.fontBoundingBoxAscent;
+        this.ascent = ascentOf(context, this.font) * this.size;
         // Where the letters begin and end, relative to x.
         this.inkLeft = -measured.actualBoundingBoxLeft;
         this.inkRight = measured.actualBoundingBoxRight;

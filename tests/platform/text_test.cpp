@@ -133,6 +133,8 @@ TEST_F(Text, EmojiArePictures) {
     EXPECT_LT(place.y, -60);
     EXPECT_NEAR(place.bottom(), 10, 10);
     EXPECT_TRUE(picturesOf(layout, 0, 3).empty());
+    EXPECT_EQ(picturesOf(TextLayout("🎈 🚀😀", Font::system(20))).size(), 3u);
+    EXPECT_NEAR(TextLayout("😀", Font::system(15)).used().w, 16, 1) << "its measures stay right";
 }
 
 TEST_F(Text, DirectionIsThatOfTheLine) {

@@ -107,12 +107,17 @@ Path bolder(const Path& letter) {
 
 }  // namespace
 
-LetterShapes::LetterShapes(const QRawFont& font) : font_(font), isThin_(needsBolder(font)) {}
+LetterShapes::LetterShapes(const QRawFont& font)
+    : font_(font), isThin_(needsBolder(font)), hasPictures_(!font.fontTable("CBLC").isEmpty()) {}
 
 const LetterShape& LetterShapes::get(quint32 index) {
     const auto [found, isNew] = shapes_.try_emplace(index);
     LetterShape& shape = found->second;
     if (!isNew) return shape;
+    if (hasPictures_) {  // after being asked for an outline, Qt would no longer draw this font
+        shape.picture = pictureOf(font_, index);
+        return shape;
+    }
     // Qt shifts outlines by the fraction of a pixel at which it painted the last glyph in this thread. Measuring a
     // glyph with a new font resets that.
     QRawFont fresh = font_;
@@ -120,7 +125,6 @@ const LetterShape& LetterShapes::get(quint32 index) {
     fresh.boundingRect(index);
     shape.outline = fromQt(clockwise(font_.pathForGlyph(index)));
     if (isThin_) shape.outline = bolder(shape.outline);
-    if (shape.outline.empty()) shape.picture = pictureOf(font_, index);
     return shape;
 }
 

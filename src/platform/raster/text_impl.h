@@ -55,6 +55,7 @@ public:
 private:
     QRawFont font_;
     bool isThin_;  // although it should be bold
+    bool hasPictures_;
     std::unordered_map<quint32, LetterShape> shapes_;
 };
 
