@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "corelib/base/random.h"
 #include "corelib/os/help.h"
@@ -55,9 +56,9 @@ constexpr Button kLeftButtons[] = {
     {kDuration, LPicture::CompositionDuration, "Изменить продолжительность композиции", false},
 };
 constexpr Button kRightButtons[] = {
-    {kHelp, LPicture::TimelineHelp, "Отобразить страницу справки по композиции", false},
-    {kMoveDown, LPicture::MoveDown, "Переместить объект вниз", false},
     {kMoveUp, LPicture::MoveUp, "Переместить объект вверх", false},
+    {kMoveDown, LPicture::MoveDown, "Переместить объект вниз", false},
+    {kHelp, LPicture::TimelineHelp, "Отобразить страницу справки по композиции", false},
 };
 
 enum Field : uint16_t {
@@ -172,7 +173,7 @@ void MVTimelinePane::Layout(platform::Rect area) {
         x += kSide + kGap;
     }
     x = area.x + kTimelineCaptionWidth - 2 * kGap;
-    for (const Button& button : kRightButtons) {
+    for (const Button& button : kRightButtons | std::views::reverse) {
         x -= kSide + kGap;
         SetControlRect(button.id, {x, y, kSide, kSide});
     }

@@ -26,13 +26,13 @@ constexpr double kSliderWidth = UnitX(15), kGap = 4;
 void LZoomBar::Build() {
     CreateScrollBar(kScrollBar);
     SetControlCommandId(kScrollBar, kScrolled);
+    CreateButton(kShowAll, "", {.image = LPicture::ShowAll});
     CreateButton(kZoomOut, "", {.image = LPicture::ZoomOut});
     CreateTrackBar(kZoomSlider);
     FindControl<LCommandTable>(kZoomSlider)->takesFocusOnClick = false;
     SetTrackBarRange(kZoomSlider, 0, kRange);
     SetControlCommandId(kZoomSlider, kZoomed);
     CreateButton(kZoomIn, "", {.image = LPicture::ZoomIn});
-    CreateButton(kShowAll, "", {.image = LPicture::ShowAll});
     SetToolTip(kZoomIn, "Приблизить (+)");
     SetToolTip(kZoomOut, "Отдалить (-)");
     SetToolTip(kZoomSlider, "Масштаб");
