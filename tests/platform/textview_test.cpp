@@ -249,6 +249,16 @@ TEST_F(TextViews, DeletedTextLeavesItsStyle) {
     });
 }
 
+TEST_F(TextViews, EmptyFirstLinesHaveAStyle) {
+    text->setText("\nодин");
+    text->setStyle({0, 5}, TextView::FontSize, {.size = 20});
+    text->select({0, 0});
+    EXPECT_EQ(text->typing().size, 20);
+    text->undo();
+    EXPECT_NE(text->typing().size, 20);
+    EXPECT_NE(text->styleAt(2).size, 20) << "in one step";
+}
+
 TEST_F(TextViews, ParagraphsKeepTheirShape) {
     text->setText("раз\nдва\nтри");
     const ParaStyle shape{.align = TextBox::Right, .firstIndent = 12, .before = 3, .after = 6};

@@ -194,7 +194,14 @@ TextStyle TextView::styleAt(int position, Range* run) const {
 
 void TextView::setStyle(Range range, unsigned parts, const TextStyle& style) {
     const Range part = state_->within(range);
-    if (part.length) state_->cursor(part).mergeCharFormat(state_->format(parts, style));
+    if (!part.length) return;
+    const QTextCharFormat format = state_->format(parts, style);
+    QTextCursor changed = state_->cursor(part);
+    changed.beginEditBlock();
+    // Empty lines have the style of the line break before them. The first one needs its own.
+    if (!part.start) state_->cursor({}).mergeBlockCharFormat(format);
+    changed.mergeCharFormat(format);
+    changed.endEditBlock();
 }
 
 TextStyle TextView::typing() const { return state_->style(state_->formatTyped(selection())); }
