@@ -115,7 +115,7 @@ void MainDialog::Layout(platform::Rect area) {
 void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     const bool hasDocument = !arguments.empty();
     hasDocument ? startUp_.HasDocument() : startUp_.StartedWithoutDocument();
-    const bool isRecovered = recovery_.Offer();
+    const bool isRecovered = recovery_.RecoverAutosavedProject();
     if (isRecovered) {
         files_.LetSoundBeHeard();
         media_.FindMissingFiles();

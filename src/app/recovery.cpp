@@ -38,7 +38,7 @@ void MVRecovery::Attach(MVEditorSession& session) {
     recording_ = session.willRecord.Connect([this] { Postpone(); });
 }
 
-bool MVRecovery::Offer() {
+bool MVRecovery::RecoverAutosavedProject() {
     if (!std::exchange(isPending_, false)) return false;
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return false;

@@ -15,7 +15,7 @@ public:
     void Attach(MVEditorSession& session);
     // Offers the latest snapshot; does nothing if the user was asked before, or has begun with something else. Returns
     // true if the project has been opened again.
-    bool Offer();
+    bool RecoverAutosavedProject();
     void Postpone();  // keeps the last snapshot for the next start, before new ones overwrite it
 
     static void StashLastAutosave();
