@@ -31,7 +31,7 @@ constexpr uint64_t kMaxWholeFile = 3'000'000'000;  // larger files aren't read i
 constexpr size_t kGrowBytes = 64 << 10;            // read at a time if a file is larger than it claims
 constexpr int kReadLockMs = 5000;                  // how long to wait for a program that writes the file
 constexpr int kWriteLockMs = 200;                  // how long to wait for a program that reads the file
-constexpr int64_t kForgottenSeconds = 24 * 3600;   // unfinished files that are older were left behind by killed saves
+constexpr int64_t kForgottenSeconds = 3600;        // see RemoveUnfinishedSaves
 constexpr auto kLongestNap = std::chrono::milliseconds(10);  // between two attempts to lock a file
 
 constexpr char kUnfinished[] = ".save-";  // the start of the names of unfinished files
@@ -68,13 +68,17 @@ std::string FromUtf16(std::string_view bytes, bool bigEndian) {
     return Utf16ToUtf8(units);
 }
 
-// Deletes files that killed saves have left behind.
-void RemoveUnfinishedSaves(const std::string& folder) {
+// Deletes files that killed saves have left behind. Others are locked, or have changed recently: not all network disks
+// show the locks of other computers. `newFile` tells the time of the disk, which may differ from ours.
+void RemoveUnfinishedSaves(const std::string& folder, const LFile& newFile) {
+    struct stat now, info;
+    if (fstat(newFile.Descriptor(), &now) != 0) return;
     for (LDirectoryIterator entry(folder, std::string(kUnfinished) + "????????"); entry.Next();) {
-        struct stat info;
-        const bool isForgotten =
-            stat(entry.Path().c_str(), &info) == 0 && time(nullptr) - info.st_mtime > kForgottenSeconds;
-        if (isForgotten) unlink(entry.Path().c_str());
+        const std::string path = entry.Path();
+        if (stat(path.c_str(), &info) != 0 || now.st_mtime - info.st_mtime <= kForgottenSeconds) continue;
+        LFile left;
+        const bool isInUse = left.Open(path, LFile::Read) && !left.Lock(true, 0) && errno == EWOULDBLOCK;
+        if (!isInUse) unlink(path.c_str());
     }
 }
 
@@ -276,11 +280,12 @@ bool LSaveFile::Open(const std::string& path, int permissions) {
 
     // The unfinished file is in the same folder, since rename can't move files to another disk. Its name is short,
     // since the target's name may already have the maximum length.
-    RemoveUnfinishedSaves(GetFolder());
     if (!file_.OpenUnnamed(GetFolder(), permissions)) {
         temporary_ = file_.OpenUnique(GetFolder() + kUnfinished, {}, permissions);
+        file_.Lock(true, 0);
     }
     if (!file_.IsOpen()) return false;
+    RemoveUnfinishedSaves(GetFolder(), file_);
     if (keepsPermissions) {  // may fail on disks without permissions, which does no harm
         std::ignore = fchown(file_.Descriptor(), static_cast<uid_t>(-1), old.st_gid);
         fchmod(file_.Descriptor(), old.st_mode & 0777);

@@ -123,12 +123,18 @@ TEST(SaveFile, OldFileStaysUntilTheNewOneIsWhole) {
 }
 
 TEST(SaveFile, WhatKilledSavesHaveLeftGoesAway) {
-    const std::string folder = ScratchFolder(), left = folder + "/.save-0123abcd", running = folder + "/.save-4567abcd";
-    ASSERT_TRUE(WriteWholeFile(left, "half") && WriteWholeFile(running, "half"));
-    last_write_time(std::filesystem::path(left),
-                    std::filesystem::file_time_type::clock::now() - std::chrono::hours(30));
+    const std::string folder = ScratchFolder(), left = folder + "/.save-00000001", locked = folder + "/.save-00000002",
+                      recent = folder + "/.save-00000003";
+    for (const std::string& path : {left, locked, recent}) {
+        ASSERT_TRUE(LFile().Open(path, LFile::New));
+        if (path == recent) continue;
+        last_write_time(std::filesystem::path(path),
+                        std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
+    }
+    LFile running;
+    ASSERT_TRUE(running.Open(locked, LFile::Read) && running.Lock(true, 0));
     EXPECT_TRUE(WriteWholeFile(folder + "/a", "whole"));
-    EXPECT_THAT(Entries(folder), testing::UnorderedElementsAre("a", ".save-4567abcd"));
+    EXPECT_THAT(Entries(folder), testing::UnorderedElementsAre("a", ".save-00000002", ".save-00000003"));
 }
 
 TEST(SaveFile, LinksAndDevices) {
