@@ -55,8 +55,9 @@ void TellSaved() { ShowMessageBox("Видео успешно сохранено"
 void TellResult(LWindow& window, const MVExportJob& job, LResult result) {
     if (result == LResult::Cancelled || job.isCopyKept) return;  // the user has been told
     if (result == LResult::Failed) {
-        const std::string reason = job.error.empty() ? "" : "\n" + job.error;
-        return ShowError(&window, "Не удалось сохранить видео." + reason, "Экспорт видео");
+        const std::string reason =
+            job.error.empty() ? "Проверьте, доступен ли диск, и повторите попытку:\n" + job.path : job.error;
+        return ShowError(&window, "Не удалось сохранить видео.\n" + reason, "Экспорт видео");
     }
     switch (FindDestination(job.settings.destination)->step) {
         case MVExportStep::File: {
