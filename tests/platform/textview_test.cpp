@@ -271,6 +271,9 @@ TEST_F(TextViews, ParagraphsKeepTheirShape) {
     EXPECT_EQ(paragraph, (Range{8, 3}));
     text->undo();
     EXPECT_EQ(text->paraAt(5), ParaStyle{});
+    text->setText("раз\n");
+    text->setPara({0, 4}, shape);
+    EXPECT_EQ(text->paraAt(4), shape) << "the empty line at the end belongs to the text";
 }
 
 TEST_F(TextViews, ClipboardAndMenu) {

@@ -226,8 +226,10 @@ void TextView::setPara(Range range, const ParaStyle& style) {
     format.setTextIndent(style.firstIndent);
     format.setTopMargin(style.before);
     format.setBottomMargin(style.after);
-    // Leaves out the last character: it may be the end of a paragraph, and the next one begins right after it.
-    state_->cursor({part.start, std::max(0, part.length - 1)}).mergeBlockFormat(format);
+    // The last character may be the end of a paragraph. Then the next one begins right after it, and isn't meant unless
+    // it is an empty line at the end of the text.
+    const int last = part.end() == length() ? part.end() : std::max(part.start, part.end() - 1);
+    state_->cursor({part.start, last - part.start}).mergeBlockFormat(format);
 }
 
 Range TextView::selection() const { return state_->selection(); }
