@@ -50,6 +50,7 @@ LResult Upload(LWindow* owner, MVExportJob& job, MVUploadService& uploads) {
         const LResult result =
             RunTask(owner, {.title = "Идет загрузка...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
                     [&](LTaskContext& task) {
+                        task.SetStatusLine("Идет загрузка...");  // until the service says more
                         UploadTask upload(task);
                         const LResult end = uploads.Upload(upload, job);
                         reason = upload.reason;
@@ -95,6 +96,7 @@ LResult MakeAndDeliver(LWindow* owner, MVExportJob& job, const MVExportServices&
     const LResult result =
         RunTask(owner, {.title = "Создание фильма...", .cancelQuestion = kCancelQuestion, .showsTimeLeft = true},
                 [&](LTaskContext& task) {
+                    if (isUpload) task.SetStatusLine("Проверка статуса авторизации");
                     UploadTask check(task);
                     if (isUpload && !services.uploads->CanUpload(check, job)) {
                         if (job.error.empty()) job.error = check.reason;
