@@ -117,6 +117,7 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     hasDocument ? startUp_.HasDocument() : startUp_.StartedWithoutDocument();
     const bool isRecovered = recovery_.RecoverAutosavedProject();
     if (isRecovered) {
+        files_.proposedPath = recovery_.GetProjectPath();
         files_.LetSoundBeHeard();
         media_.FindMissingFiles();
         if (hasDocument) {  // it isn't opened over the recovered changes

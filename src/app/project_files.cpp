@@ -198,11 +198,11 @@ bool MVProjectFiles::Save() {
 }
 
 bool MVProjectFiles::SaveAs() {
+    std::string path = session_.GetPath().empty() ? proposedPath : session_.GetPath();
     LFilePanel panel{.title = "Выберите расположение файла проекта",
-                     .folder = GetProjectFolder(),
+                     .folder = path.empty() ? GetProjectsFolder() : GetParentFolder(path),
                      .types = {kProjectFiles},
                      .extension = "apj"};
-    std::string path = session_.GetPath();
     return ShowSavePanel(&window_, panel, path) && SaveTo(path);
 }
 
@@ -315,6 +315,12 @@ void MVProjectFiles::BackUpProject() {
 // Close
 
 bool MVProjectFiles::AskToSave() {
+    if (!AskAboutChanges()) return false;
+    proposedPath.clear();  // it belongs to the project that is closed now
+    return true;
+}
+
+bool MVProjectFiles::AskAboutChanges() {
     if (!session_.IsModified()) return true;
     LMessageBox question{.message = "Несохраненный проект",
                          .detail = "Вы хотите сохранить текущий проект?",

@@ -23,6 +23,8 @@ public:
     std::function<void()> sampleOpened;
     std::function<void()> readChangedFiles;  // reads media files again that other programs have changed
 
+    std::string proposedPath;  // where to save the open project if it has no file yet
+
     std::vector<MVCommand> ListCommands();
 
     void OpenDocuments(const std::vector<std::string>& arguments);  // `arguments` are those of the program
@@ -46,6 +48,7 @@ private:
     };
 
     static FileVersion GetFileVersion(const std::string& path);
+    bool AskAboutChanges();
     void StartNewProject();
     std::string GetProjectFolder() const;
     void ChooseProject();

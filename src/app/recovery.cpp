@@ -51,6 +51,7 @@ bool MVRecovery::RecoverAutosavedProject() {
     const int answer = question.DoModal(&window_);
     if (answer == kAskAgain) StashLastAutosave();  // Escape may have been meant for an earlier question
     if (answer != 1) return false;
+    projectPath_ = MVManagerUndo::GetProjectPath(snapshot);
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
     if (result != LResult::Done) StashLastAutosave();  // otherwise the next edit or the end of the program deletes it

@@ -16,6 +16,7 @@ public:
     // Offers the latest snapshot; does nothing if the user was asked before, or has begun with something else. Returns
     // true if the project has been opened again.
     bool RecoverAutosavedProject();
+    const std::string& GetProjectPath() const { return projectPath_; }  // the file of the recovered project; may be ""
     void Postpone();  // keeps the last snapshot for the next start, before new ones overwrite it
 
     static void StashLastAutosave();
@@ -26,5 +27,6 @@ private:
     LWindow& window_;
     MVEditorSession* session_ = nullptr;
     bool isPending_ = true;  // true until the user was asked, or has begun with something else
+    std::string projectPath_;
     LConnection recording_;
 };

@@ -314,6 +314,17 @@ TEST_F(ProjectTest, WhatIsOlderThanTheSavedFileIsntOffered) {
     EXPECT_FALSE(start("Home"));
 }
 
+TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
+    const std::string path = MakeProject(), left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
+    EXPECT_TRUE(WriteWholeFile(left, *ReadWholeFile(path) + '\0' + path));
+    Run({}, [&](Driver& user) {
+        user.key("Return");
+        user.key("Ctrl+S");
+        EXPECT_THAT(user.tree({}), HasSubstr("\"Сцена.apj\""));
+        user.key("Escape");
+    });
+}
+
 TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     const std::set<std::string> states = {"первый сбой", "второй сбой"};
