@@ -31,13 +31,13 @@ TEST_F(LayerPanel, ShowsTheValuesOfWhatIsAdded) {
     EXPECT_TRUE(IsRowSelected(Composition(), rows.GetLines().back().row));
 }
 
-TEST_F(LayerPanel, BarsSnapToTheFrameAfterAnother) {
+TEST_F(LayerPanel, BarsSnapToFramesWithoutAGap) {
     MVTimeScale scale;
     const MVLayerPanel rows(session, scale);
-    Object(0).duration = 1010;  // 30.3 frames
+    Object(0).duration = 1020;  // 30.6 frames
     Object(1).duration = 2000;
     const std::vector<int64_t> times = rows.CollectSnapTimes();
-    EXPECT_THAT(times, testing::UnorderedElementsAre(0, 1033, 0, 2000));
+    EXPECT_THAT(times, testing::UnorderedElementsAre(0, 1000, 0, 2000));
 }
 
 TEST_F(LayerPanel, UnfoldedPartsStaySoWhereverTheyAre) {

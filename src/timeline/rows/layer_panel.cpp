@@ -180,8 +180,9 @@ std::vector<int64_t> MVLayerPanel::CollectSnapTimes() const {
     const double rate = composition->format.frameRate;
     for (MVObject& object : composition->Objects()) {
         if (object.selected) continue;
-        // A clip may end between two frames, where its source ends. What follows begins on the next one.
-        const int64_t end = TimeOfFrame(FrameSeenAt(object.GetEnd() - 1, rate) + 1, rate);
+        // A clip may end between two frames, where its source ends. What follows begins on the earlier one: films with
+        // another frame rate would show the background in a gap. Rounded times may be two milliseconds early.
+        const int64_t end = TimeOfFrame(FrameSeenAt(object.GetEnd() + 2, rate), rate);
         times.insert(times.end(), {object.GetStart(), end});
         for (MVAnimationBase* parameter : CollectParameters(object)) {
             for (const MVKey& key : parameter->KeyList()) times.push_back(object.origin + RoundToInteger(key.time));
