@@ -146,15 +146,16 @@ TEST_F(Html5Test, TextsAndFontsStayTexts) {
 TEST_F(Html5Test, HeavyFontsBecomeBold) {
     settings.saveVideo = false;
     auto& text = Add<MVObjectText>("Текст");
-    text.font.face = "Rare Black";
+    text.font.face = "DejaVu Sans Bold";
     MVString string;
     string.AppendText("Чёрный");
-    string.AddCommand(LTextFormat::Font, string.FindOrAddFont("Rare Light"));
+    string.AddCommand(LTextFormat::Font, string.FindOrAddFont("DejaVu Serif"));
     string.AppendText("белый");
     text.GetText().SetKeyAtTime(string, 0);
+    string.AppendText("!");
     text.GetText().SetKeyAtTime(string, 1000);
     text.GetTransform().GetAnchor().constant = {text.GetExtent().right, 0};
-    EXPECT_EQ(Evaluate("objects[0].text.strings[1].text.map(({font}) => font.match(/bold|Arial/g))"),
+    EXPECT_EQ(Evaluate("objects[0].text.strings[0].text.map(({font}) => font.match(/bold|Arial/g))"),
               R"([["bold","Arial"],["Arial"]])");
     const MVHtml5Scene converted = ConvertCompositionForHtml5(scene, settings);
     const MVObject& shown = *converted.compositions[0].objects[0].object;
