@@ -1,7 +1,9 @@
 #include "panels/media/media_bin.h"
 
+#include <filesystem>
 #include <random>
 
+#include "corelib/files/file.h"
 #include "corelib/settings/settings.h"
 #include "editor/messages.h"
 #include "gui/windows/window.h"
@@ -45,6 +47,16 @@ TEST(MediaBinFiles, KnowMediaByTheirNames) {
     EXPECT_EQ(GetMediaKind("/а/фильм.mp4"), MVMediaKind::Video);
     EXPECT_EQ(GetMediaKind("/а.png/заметки.txt"), MVMediaKind::Unknown);
     EXPECT_EQ(GetMediaKind("/а.png/mp4"), MVMediaKind::Unknown);
+}
+
+TEST(MediaBinFiles, KnowOthersByWhatTheyHold) {
+    RegisterImageCodecs();
+    const std::string folder = ScratchFolder(), sound = folder + "/sound.raw", photo = folder + "/photo.png";
+    ASSERT_TRUE(WriteWholeFile(sound, std::string(88200, 'a')));
+    ASSERT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), photo));
+    std::filesystem::rename(photo, folder + "/Фото");
+    EXPECT_EQ(GetMediaKind(sound), MVMediaKind::Sound) << "cameras use this extension, too";
+    EXPECT_EQ(GetMediaKind(folder + "/Фото"), MVMediaKind::Photo);
 }
 
 class MediaBinTest : public EditorSessionTest {
