@@ -17,6 +17,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/numbers.h"
 #include "platform/desktop.h"
+#include "platform/events.h"
 #include "platform/loop.h"
 #include "platform/testing.h"
 
@@ -59,8 +60,11 @@ std::string joined(const Words& words, size_t first) {
 }
 
 constexpr Command kCommands[] = {
-    {"click", 3, "click WINDOW ID [X Y]",
-     [](Driver& user, const Words& w, std::string&) { user.click(targetAt(w, 1)); }},
+    {"click", 3, "click WINDOW ID [X Y [Ctrl|Shift]]",
+     [](Driver& user, const Words& w, std::string&) {
+         const std::string& held = wordAt(w, 5);
+         user.click(targetAt(w, 1), 0, held == "Ctrl" ? Mods::Command : held == "Shift" ? Mods::Shift : 0);
+     }},
     {"menu", 3, "menu WINDOW ID [X Y]",
      [](Driver& user, const Words& w, std::string&) { user.click(targetAt(w, 1), 1); }},
     {"double", 3, "double WINDOW ID [X Y]",
