@@ -176,6 +176,7 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
         const MVAnimationBase* const parameter = ParameterOf(*part.node);
         if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, ListCopiedTimes(*parameter)[0]);
     }
+    composition.DeselectAllKeys();  // the pasted ones are selected
     for (MVObject* object : composition.GetSelectedObjects()) {
         const auto now = object->GetLocalTime(composition.currentTime);
         for (const Part& part : parts_) {
@@ -191,15 +192,16 @@ bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
     if (const MVAnimationBase* parameter = ParameterOf(node)) {
         return PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, now, firstKey);
     }
-    const auto insert = [&](MVModelNode& list) {
+    const auto insert = [&](auto& list, auto parts) {
         const size_t count = list.GetChildren().size();
         const bool returns = wasCut_ && part.object == object.Serial();
-        list.InsertChild(returns ? std::min(part.place, count) : count, node.Clone());
+        const MVModelNode& pasted = list.InsertChild(returns ? std::min(part.place, count) : count, node.Clone());
+        for (auto& each : (list.*parts)()) each.selected = &each == &pasted;
         return true;
     };
     switch (node.Type()) {
-        case MVNodeType::Effect: return insert(object.GetEffects());
-        case MVNodeType::Mask: return insert(object.GetMasks());
+        case MVNodeType::Effect: return insert(object.GetEffects(), &MVEffectList::Effects);
+        case MVNodeType::Mask: return insert(object.GetMasks(), &MVMaskList::Masks);
         case MVNodeType::EffectList: AppendCopies(object.GetEffects(), node); return true;
         case MVNodeType::MaskList: AppendCopies(object.GetMasks(), node); return true;
         default: return false;

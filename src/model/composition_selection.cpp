@@ -21,7 +21,7 @@ MVModelNode* SelectedEffect(MVEffectList& effects) {
     for (MVEffect& effect : effects.Effects()) {
         if (effect.selected) return &effect;
     }
-    return &effects;
+    return effects.GetChildren().empty() ? nullptr : &effects;
 }
 
 MVModelNode* SelectedMask(MVMaskList& masks) {

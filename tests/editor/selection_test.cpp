@@ -88,3 +88,32 @@ TEST_F(SelectionTest, DeleteTakesTheKeyOfAGradientAlone) {
     EXPECT_EQ(Names(), "левый, правый, Круг");
     EXPECT_FALSE(shape.GetGradient().HasKeys());
 }
+
+TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
+    const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    Composition().SelectObject(Object(0));
+    const auto countEffects = [&] { return Object(0).GetEffects().GetChildren().size(); };
+    for (int i = 0; i < 3; ++i) session.commands.Run(session, kCmdFirstVideoEffect + i);
+    for (size_t left = 3; left > 0; --left) {
+        EXPECT_EQ(countEffects(), left);
+        RemoveSelected(session);
+    }
+    EXPECT_EQ(countEffects(), 0U);
+
+    session.commands.Run(session, kCmdCut);
+    EXPECT_EQ(Names(), "правый");
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Names(), "левый, правый") << "no empty list of effects was copied instead";
+}
+
+TEST_F(SelectionTest, WhatWasPastedIsSelected) {
+    Composition().SelectObject(Object(0));
+    Position(0).SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    session.commands.Run(session, kCmdCopy);
+    session.SetCurrentTime(1000);
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Position(0).CopyKeyTimes(), (std::vector<double>{0, 1000}));
+    RemoveSelected(session);
+    EXPECT_EQ(Position(0).CopyKeyTimes(), std::vector<double>{0});
+}

@@ -172,7 +172,7 @@ TEST_F(Clipboard, WholeProperties) {
     copyAndPaste(&effect);
     copyAndPaste(&from.GetEffects());
     EXPECT_EQ(to.GetEffects().Effects().size(), 2u);
-    EXPECT_FALSE(to.GetEffects().Effects()[0].selected);
+    EXPECT_TRUE(to.GetEffects().Effects()[0].selected) << "like one that was added";
     copyAndPaste(&from.GetMasks().AppendChild(std::make_unique<MVMask>()));
     copyAndPaste(&from.GetMasks());
     EXPECT_EQ(to.GetMasks().Masks().size(), 2u);

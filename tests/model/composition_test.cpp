@@ -165,6 +165,8 @@ TEST(CompositionParents, ObjectsStayWhereTheyAre) {
 TEST_F(Composition, DeletingForgetsTheSelection) {
     Add("abc");
     composition.SelectObject((*this)['b'], MVSelectionMode::Effects);
+    EXPECT_EQ(composition.GetEditedPart(), nullptr) << "there are no effects";
+    (*this)['b'].GetEffects().AppendChild(std::make_unique<MVEffect>(6));
     EXPECT_EQ(composition.GetEditedPart(), &(*this)['b'].GetEffects());
     (*this)['a'].selected = (*this)['c'].selected = true;
     (*this)['c'].flags = MVObject::Locked;

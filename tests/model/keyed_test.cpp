@@ -200,7 +200,7 @@ TEST(Keyed, Paste) {
     target.PasteKeys(source, 500);
     EXPECT_THAT(Times(target), ElementsAre(1500)) << "only what is selected";
     EXPECT_EQ(target.Keys()[0].previous.time, -10);
-    EXPECT_FALSE(target.Keys()[0].Has(MVKey::Selected));
+    EXPECT_TRUE(target.Keys()[0].Has(MVKey::Selected)) << "so that Delete takes it, not the copied one";
 
     target.PasteKeys(MVKeyedValue<double>(9), 0);
     EXPECT_EQ(target.GetValueAtTime(0), 9) << "a constant becomes a key among keys";

@@ -160,7 +160,11 @@ bool RemoveEffects(MVEditorSession& session) {
     if (selected == all.end()) {
         effects.RemoveChildren();
     } else {
+        const size_t place = effects.IndexOfChild(*selected);
         effects.TakeChild(*selected);
+        // Pressing Delete again deletes the next effect, not all that remain.
+        const auto rest = effects.Effects();
+        if (!rest.empty()) rest[std::min(place, rest.size() - 1)].selected = true;
     }
     return true;
 }

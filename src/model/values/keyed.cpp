@@ -408,6 +408,7 @@ void MVKeyedValue<T>::PasteKeys(const MVKeyedValue& source, double offset) {
     for (const Key& copied : std::vector<Key>(source.keys_)) {  // a copy, since `source` may be this value itself
         if (!copied.Has(MVKey::Selected)) continue;
         Key& key = SetKeyAtTime(copied.value, copied.time + offset);
+        key.Set(MVKey::Selected);
         key.Set(MVKey::Automatic, copied.Has(MVKey::Automatic));
         key.previous = copied.previous;
         key.next = copied.next;
