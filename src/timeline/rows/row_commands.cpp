@@ -205,9 +205,10 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
 
 bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
     if (object.selected) return false;
+    const bool adds = pointer.Has(LKey::Shift) || pointer.Has(LKey::Command);
     MVEdit edit(session, "Выбрать объект");
     edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& other) {
-        return &other == &object || (pointer.Has(LKey::Shift) && other.selected);
+        return &other == &object || (adds && other.selected);
     });
     return true;
 }
