@@ -249,6 +249,22 @@ TEST_F(TextViews, DeletedTextLeavesItsStyle) {
     });
 }
 
+TEST_F(TextViews, ALineThatIsMovedDownLeavesItsStyle) {
+    text->setText("один");
+    text->setStyle({0, 4}, TextView::FontSize, {.size = 20});
+    drive([&](Driver& user) {
+        user.click({.tag = 1});
+        user.key("Home");
+        user.key("Return");
+        user.key("Up");
+        user.type("до");
+        EXPECT_EQ(runs(), "0+7 20");
+        user.key("Ctrl+Z");
+        user.key("Ctrl+Z");
+        EXPECT_EQ(text->text(), "один");
+    });
+}
+
 TEST_F(TextViews, EmptyFirstLinesHaveAStyle) {
     text->setText("\nодин");
     text->setStyle({0, 5}, TextView::FontSize, {.size = 20});

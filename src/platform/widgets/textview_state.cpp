@@ -148,10 +148,12 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
         caret = insert(replaced, toQt(replacement));
     }
     if (newWord) step.endEditBlock();
-    // Otherwise, the empty line would lose the style of its letters.
-    if (replacement.empty() && caret.block().length() == 1) {
+    // Otherwise, empty lines would lose the style of their letters.
+    for (const int place : {replaced.start, caret.position()}) {
+        QTextCursor line = cursor({place, 0});
+        if (line.block().length() > 1 || line.blockCharFormat() == format) continue;
         step.joinPreviousEditBlock();
-        caret.setBlockCharFormat(format);
+        line.setBlockCharFormat(format);
         step.endEditBlock();
     }
     widget->setTextCursor(caret);
