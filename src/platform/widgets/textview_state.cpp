@@ -155,6 +155,7 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
         step.joinPreviousEditBlock();
         line.setBlockCharFormat(format);
         step.endEditBlock();
+        document().markContentsDirty(place, 1);  // Qt forgets that the height of the line changes
     }
     widget->setTextCursor(caret);
     tellSelected();
