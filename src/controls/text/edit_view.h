@@ -32,7 +32,7 @@ public:
     // sizes, they are "" and 0. Bold and the like are set only if all of it has them. `parts` are of TextView::Part.
     platform::TextStyle GetSelectionStyle() const;
     void SetSelectionStyle(unsigned parts, const platform::TextStyle& style);
-    bool IsSelectionSameCharProperties() const;  // true if the whole selection has one style
+    bool IsSelectionSameCharProperties() const;                           // true if the whole selection has one style
     int GetAlignment() const { return paraAt(selection().start).align; }  // a value of TextBox::Align
     void SetAlignment(int align);
 

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double kFullFeather = 2048;       // pixels at a pixel scale of 1
+constexpr double kFullFeather = 2048;  // pixels at a pixel scale of 1
 constexpr double kTextUnit = 0.01;
 constexpr size_t kMostCompositions = 1000;  // the number may double with each level of a damaged project
 constexpr char kUsualFont[] = "Arial";
