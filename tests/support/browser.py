@@ -92,8 +92,18 @@ class Page:
 
     def open(self, address):
         self.call("Page.navigate", url=address)
-        while not any(event["method"] == "Page.loadEventFired" for event in self.events):
+        while not self.is_loaded(address):
             self.events.append(self.read())
+
+    def is_loaded(self, address):
+        """the empty page that was there before may report its end late"""
+        shows_page = False
+        for event in self.events:
+            if event["method"] == "Page.frameNavigated":
+                shows_page = event["params"]["frame"]["url"] == address
+            elif event["method"] == "Page.loadEventFired" and shows_page:
+                return True
+        return False
 
     def run(self, script):
         reply = self.call("Runtime.evaluate", expression=script, awaitPromise=True, returnByValue=True)
