@@ -39,6 +39,9 @@ constexpr const char* kKeys[] = {
     "Escape", "Return",       "Space",  "F2",     "F10",          "Home",           "End",      "Left",     "Right",
     "Up",     "Down",         "PageUp", "Tab",    "Shift+PageUp", "Shift+PageDown", "Alt+Down", "Backspace"};
 
+constexpr std::pair<const char*, int> kSelectionEdits[] = {
+    {"Delete", kCmdDelete}, {"Ctrl+X", kCmdCut}, {"Ctrl+C", kCmdCopy}, {"Ctrl+V", kCmdPaste}};
+
 size_t GetUsedMemory() {
     std::ignore = platform::playedAudio();  // frees what the test's speakers have recorded
     if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
@@ -166,6 +169,41 @@ protected:
             random_() % 2 ? ChooseFromMenu(user) : user.key("Escape");  // the press may have opened a menu
     }
 
+    // The number of effects, masks, vertices and keys of each object that isn't selected, and of which no part is.
+    std::map<MVSerial, std::vector<size_t>> CountUnselected(bool all = false) {
+        std::map<MVSerial, std::vector<size_t>> counts;
+        for (const auto& composition : editor_->GetProject().compositions) {
+            for (MVObject& object : composition->Objects()) {
+                const bool isSelected = object.selected || composition->GetEditedObject() == &object ||
+                                        !CollectSelectedParameters(object).empty();
+                if (isSelected && !all) continue;
+                std::vector<size_t>& count = counts[object.Serial()];
+                count = {object.GetEffects().GetChildren().size(), object.GetMasks().GetChildren().size()};
+                for (MVAnimationBase* parameter : CollectParameters(object)) {
+                    const auto* const path = As<MVVertexPath>(parameter);
+                    count.push_back(path ? path->GetVertexCount() : 0);
+                    count.push_back(parameter->CopyKeyTimes().size());
+                }
+            }
+        }
+        return counts;
+    }
+
+    // Delete, Cut, Copy and Paste change nothing but what is selected.
+    void EditSelected(Driver& user) {
+        const auto& [key, command] = Any(kSelectionEdits);
+        const bool byKey = random_() % 2;
+        Log(FormatString("%s selected%s", key, byKey ? "" : " by command"));
+        std::map<MVSerial, std::vector<size_t>> unselected, after;
+        user.onMain([&] {
+            unselected = CountUnselected();
+            if (!byKey) editor_->QueueCommand(command);
+        });
+        byKey ? user.key(key) : user.settle();
+        user.onMain([&] { after = CountUnselected(true); });
+        for (const auto& [serial, counts] : unselected) EXPECT_EQ(after[serial], counts) << serial << '\n' << log_;
+    }
+
     // Chooses a random item of the open menu or list, if there is one.
     void ChooseFromMenu(Driver& user) {
         const std::string way = random_() % 2 ? "Down" : "Up";
@@ -175,9 +213,9 @@ protected:
     }
 
     static constexpr void (MonkeyTest::*kActs[])(Driver&) = {
-        &MonkeyTest::Click,      &MonkeyTest::Click,      &MonkeyTest::UseMenu,   &MonkeyTest::Wheel,
-        &MonkeyTest::PressKey,   &MonkeyTest::Type,       &MonkeyTest::Drag,      &MonkeyTest::DropFile,
-        &MonkeyTest::RunCommand, &MonkeyTest::RunCommand, &MonkeyTest::RunCommand};
+        &MonkeyTest::Click,      &MonkeyTest::Click,      &MonkeyTest::UseMenu,    &MonkeyTest::Wheel,
+        &MonkeyTest::PressKey,   &MonkeyTest::Type,       &MonkeyTest::Drag,       &MonkeyTest::DropFile,
+        &MonkeyTest::RunCommand, &MonkeyTest::RunCommand, &MonkeyTest::RunCommand, &MonkeyTest::EditSelected};
     static constexpr size_t kActsInDialogs = 7;  // the first ones of kActs work in dialogs, too
 
     std::string Save(const MVProject& project) {
