@@ -117,12 +117,12 @@ void ClickGroup(MVEditorSession& session, MVObject& object, const MVRowId& row) 
 
 void ToggleFlag(MVEditorSession& session, MVObject& clicked, MVObject::Flags flag, const char* undoName) {
     MVEdit edit(session, undoName);
-    const MVSourceComposition& composition = edit.ChangeComposition();
+    MVSourceComposition& composition = edit.ChangeComposition();
     const bool on = !clicked.Has(flag);
     const std::vector<MVObject*> objects = clicked.selected ? composition.GetSelectedObjects() : std::vector{&clicked};
+    if (flag == MVObject::Locked && on && clicked.selected) composition.ClearSelection();
     for (MVObject* object : objects) {
         object->flags = on ? object->flags | flag : object->flags & ~static_cast<uint32_t>(flag);
-        if (flag == MVObject::Locked && on) object->selected = false;
         if (flag <= MVObject::Muted && !IsActive(*object)) object->flags &= ~static_cast<uint32_t>(MVObject::Solo);
     }
 }
@@ -226,6 +226,7 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
     edit.ChangeComposition(MVChange::Selection).DeselectAllVertices();
     composition.SetEditedProperty(&parameter);
     if (pointer.Has(LKey::Shift)) {
+        composition.SetEditedObject(nullptr, MVSelectionMode::Object);
         object.selected = true;
     } else {
         composition.SelectObject(object);
