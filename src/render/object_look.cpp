@@ -151,5 +151,7 @@ const MVCachedImage& MVObjectLook::GetPicture(const platform::Image& picture) {
         std::ranges::find(pictures_, picture.impl(), [](const auto& entry) { return entry.first.impl(); });
     if (known != pictures_.end()) return *known->second;
     if (pictures_.size() == kMostPictures) pictures_.clear();
-    return *pictures_.emplace_back(picture, std::make_unique<MVCachedImage>(WrapPixels(picture.pixels()))).second;
+    LImageBuffer pixels;  // a copy, since a frame that is still being painted may outlast the text
+    (void)pixels.CopyFrom(WrapPixels(picture.pixels()));
+    return *pictures_.emplace_back(picture, std::make_unique<MVCachedImage>(std::move(pixels))).second;
 }
