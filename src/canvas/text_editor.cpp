@@ -107,14 +107,14 @@ void LTextEditorPanel::TakeKeyboard() {
     SetDefaultControl(kText);
 }
 
-// While a text is edited, it is shown as at the end of its animation.
+// While a text is edited, it is shown without its animation.
 void LTextEditorPanel::HoldAnimations(MVSerial edited) {
     for (const auto& composition : session_.GetProject().compositions) {
         for (MVObject& object : composition->Objects()) {
             auto* const text = As<MVObjectText>(&object);
             const bool holds = object.Serial() == edited;
             if (!text || std::exchange(text->layoutTimeLock, holds) == holds) continue;
-            if (!text->GetTextAnimParam(MVPropertyId::TextAnimation).HasKeys()) continue;
+            if (text->animationMode == MVTextAnimation::None) continue;
             session_.Notify({MVChange::Object, object.Serial(), true});
         }
     }

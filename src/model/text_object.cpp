@@ -109,10 +109,9 @@ bool MVObjectText::UsesProperty(MVPropertyId id) const {
 }
 
 MVObjectText::Layout MVObjectText::GetLayout(double time) const {
-    const auto steps = GetTextAnimParam(MVPropertyId::TextAnimation).Keys();
-    const double animationTime = layoutTimeLock && !steps.empty() ? steps.back().time : time;
-    const auto valueOf = [&](MVPropertyId id) { return GetTextAnimParam(id).GetValueAtTime(animationTime); };
+    const auto valueOf = [&](MVPropertyId id) { return GetTextAnimParam(id).GetValueAtTime(time); };
     Layout layout = {.text = GetText().GetValueAtTime(time), .font = font, .alignment = alignment};
+    if (layoutTimeLock) return layout;
     const double progress = valueOf(MVPropertyId::TextAnimation);
     switch (animationMode) {
         case MVTextAnimation::Motion: {

@@ -12,7 +12,7 @@ public:
     MVTextAlign alignment = MVTextAlign::Left;
     MVTextAnimation::Mode animationMode = MVTextAnimation::None;
 
-    bool layoutTimeLock = false;  // while the text is being edited: shows it as at the end of its animation
+    bool layoutTimeLock = false;  // while the text is being edited: shows all of it, without its animation
 
     bool customName = false;  // false: the object is named after the first line of its text
 

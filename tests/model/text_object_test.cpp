@@ -36,11 +36,12 @@ TEST_F(TextObject, ChangesWithItsKeys) {
     EXPECT_GT(text.GetBoundsAtTime(999).width(), first.width() * 1.5) << "laid out anew";
 }
 
-TEST_F(TextObject, IsShownAsAfterItsAnimationWhileItIsEdited) {
+TEST_F(TextObject, IsShownWithoutItsAnimationWhileItIsEdited) {
     text.animationMode = MVTextAnimation::Typewriter;
     MVNumberParameter& progress = text.GetTextAnimParam(MVPropertyId::TextAnimation);
     progress.SetKeyAtTime(0, 0);
     progress.SetKeyAtTime(1, 900);
+    progress.SetKeyAtTime(0, 2000);  // disappears again
     MVString second;
     second.SetText("б");
     text.GetText().AddKeyAtTime(0);
