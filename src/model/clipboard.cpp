@@ -136,7 +136,9 @@ bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) con
     return std::ranges::any_of(selected, [&](const MVObject* object) {
         return std::ranges::any_of(parts_, [&](const Part& part) {
             const MVAnimationBase* const parameter = ParameterOf(*part.node);
-            const bool returns = wasCut_ || (parameter && parameter->HasSelectedKeys());
+            // An object gets its own effects, masks and keys a second time. For a whole property, this would do
+            // nothing.
+            const bool returns = wasCut_ || !parameter || parameter->HasSelectedKeys();
             return BelongsTo(part, *object) && (returns || part.object != object->Serial());
         });
     });

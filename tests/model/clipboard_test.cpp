@@ -212,6 +212,11 @@ TEST_F(Clipboard, PartsReturnToTheirPlace) {
     clipboard.Paste(&composition);
     ASSERT_EQ(masks.size(), 3u) << "not a second object";
     EXPECT_THAT(masks[1].GetOpacity().CopyKeyTimes(), ElementsAre(0, 3000));
+
+    composition.SelectPart(object, MVSelectionMode::Masks);
+    clipboard.Copy(&composition);
+    clipboard.Paste(&composition);
+    EXPECT_EQ(masks.size(), 4u) << "a copied mask is there twice";
 }
 
 TEST_F(Clipboard, AddsTheEffectOfAParameter) {

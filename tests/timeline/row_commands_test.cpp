@@ -35,6 +35,17 @@ TEST_F(RowCommands, AClickSelectsOneMaskOrAllOfThem) {
     EXPECT_THAT(UndoAll(), ElementsAre("Выбрать объект", "Выбрать маски", "Снять выделение вершины", "Выбрать маску"));
 }
 
+TEST_F(RowCommands, OnlyAClickOnItsNameChoosesAPropertyForCopy) {
+    const MVTimelineLine position{.row = {Object(0).Serial()},
+                                  .editor = MVPropertyEditor::Point,
+                                  .parameter = Object(0).GetTransform().GetPosition().Serial()};
+    SelectForEdit(session, position);
+    EXPECT_EQ(session.GetClipboard().GetCopyNoun(&Composition()), "объект");
+    EXPECT_EQ(Composition().GetEditedProperty(), &Object(0).GetTransform().GetPosition()) << "for the curve editor";
+    ClickLine(session, position, {});
+    EXPECT_EQ(session.GetClipboard().GetCopyNoun(&Composition()), "свойство");
+}
+
 TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {
     RegisterEffects();
     for (const int id : {EffectSepia, EffectPixelate}) Object(0).GetEffects().AppendChild(CloneEffectParams(id));

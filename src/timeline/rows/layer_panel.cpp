@@ -312,8 +312,8 @@ void MVLayerPanel::OnLButtonDown(Point at) {
         case MVLineSpot::ParentButton: pressed_ = Press{line, hit->spot, pointer}; return SetCapture();
         case MVLineSpot::FirstNumber:
         case MVLineSpot::SecondNumber: return PressNumber(line, hit->spot == MVLineSpot::SecondNumber, at);
-        case MVLineSpot::ProportionLock: ClickLine(session_, line, {}); return ToggleProportionLock(session_, line);
-        case MVLineSpot::Swatch: ClickLine(session_, line, {}); return ChooseSwatch(session_, line, GetWindow());
+        case MVLineSpot::ProportionLock: SelectForEdit(session_, line); return ToggleProportionLock(session_, line);
+        case MVLineSpot::Swatch: SelectForEdit(session_, line); return ChooseSwatch(session_, line, GetWindow());
         case MVLineSpot::NoFill: return RemoveFill(session_, line);
         default: PressLineButton(session_, line, hit->spot);
     }
@@ -498,7 +498,7 @@ void MVLayerPanel::ShowDrop(const std::optional<MVRowDrop>& drop) {
 // Values
 
 void MVLayerPanel::PressNumber(const MVTimelineLine& line, int index, Point at) {
-    ClickLine(session_, line, {});
+    SelectForEdit(session_, line);
     StartGesture(
         std::make_unique<MVDragNumber>(session_, line, index, at.x, [=, this] { field_.TypeNumber(line, index); }));
 }

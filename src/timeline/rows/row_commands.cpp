@@ -47,23 +47,31 @@ void SelectOnly(Parts parts, const MVModelNode* only) {
     for (auto& part : parts) part.selected = &part == only;
 }
 
+// Selects the effect or mask to which the property belongs. Returns the mode in which the property is edited.
+MVSelectionMode SelectGroup(const MVSourceComposition& composition, MVObject& object, const MVTimelineLine& line,
+                            bool opensText) {
+    const MVModelNode* const group = FindRowNode(composition, line.row);
+    if (line.row.kind == MVRowId::Effect) {
+        SelectOnly(object.GetEffects().Effects(), group);
+        return MVSelectionMode::Effects;
+    }
+    if (line.row.kind == MVRowId::Mask) {
+        SelectOnly(object.GetMasks().Masks(), group);
+        return MVSelectionMode::Masks;
+    }
+    if (line.editor == MVPropertyEditor::Path) return MVSelectionMode::Vertices;
+    const bool isText = line.editor == MVPropertyEditor::SourceText;
+    return isText && opensText ? MVSelectionMode::Text : MVSelectionMode::Object;
+}
+
 void ClickProperty(MVEditorSession& session, MVObject& object, const MVTimelineLine& line, const MVPointer& pointer,
                    bool opensText) {
     MVSourceComposition& composition = *session.GetComposition();
-    MVAnimationBase* const parameter = FindParameter(&object, line);
+    const MVAnimationBase* const parameter = FindParameter(&object, line);
     if (pointer.Has(LKey::Command) && composition.GetEditedProperty() == parameter) {
         composition.SetEditedProperty(nullptr);
     } else {
-        const bool isText = line.editor == MVPropertyEditor::SourceText;
-        const MVSelectionMode mode = line.row.kind == MVRowId::Effect        ? MVSelectionMode::Effects
-                                     : line.row.kind == MVRowId::Mask        ? MVSelectionMode::Masks
-                                     : line.editor == MVPropertyEditor::Path ? MVSelectionMode::Vertices
-                                     : isText && opensText                   ? MVSelectionMode::Text
-                                                                             : MVSelectionMode::Object;
-        const MVModelNode* const group = FindRowNode(composition, line.row);
-        if (mode == MVSelectionMode::Effects) SelectOnly(object.GetEffects().Effects(), group);
-        if (mode == MVSelectionMode::Masks) SelectOnly(object.GetMasks().Masks(), group);
-        composition.SelectPart(object, mode, parameter);
+        composition.SelectPart(object, SelectGroup(composition, object, line, opensText), parameter);
     }
     session.Notify({MVChange::Selection, object.Serial()});
 }
@@ -161,6 +169,15 @@ void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPoi
     } else {
         ClickGroup(session, *object, line.row);
     }
+}
+
+void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line) {
+    MVObject* const object = session.FindObject(line.row.object);
+    if (!object || object->Has(MVObject::Locked)) return;
+    MVSourceComposition& composition = *session.GetComposition();
+    composition.SetEditedProperty(FindParameter(object, line));
+    composition.SelectObject(*object, SelectGroup(composition, *object, line, false));
+    session.Notify({MVChange::Selection, object->Serial()});
 }
 
 void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name) {

@@ -12,6 +12,8 @@
 // before; with Command, adds the row to the selection or removes it.
 // `opensText`: on the line of a text, the text can be edited afterwards.
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText = true);
+// For a value that is about to be edited. Unlike a click on the property's name, this doesn't choose it for Copy.
+void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line);
 
 // A click beside the name of a property: deselects all keys and properties.
 void ClickBesideName(MVEditorSession& session);
