@@ -149,6 +149,8 @@ void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind)
     }
 }
 
+bool AddsToSelection(const MVPointer& pointer) { return pointer.Has(LKey::Shift) || pointer.Has(LKey::Command); }
+
 }  // namespace
 
 void ClickBesideName(MVEditorSession& session) {
@@ -222,10 +224,9 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
 
 bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
     if (object.selected) return false;
-    const bool adds = pointer.Has(LKey::Shift) || pointer.Has(LKey::Command);
     MVEdit edit(session, "Выбрать объект");
     edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& other) {
-        return &other == &object || (adds && other.selected);
+        return &other == &object || (AddsToSelection(pointer) && other.selected);
     });
     return true;
 }
@@ -242,7 +243,7 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
     MVEdit edit(session, "Выбрать ключ анимации");
     edit.ChangeComposition(MVChange::Selection).DeselectAllVertices();
     composition.SetEditedProperty(&parameter);
-    if (pointer.Has(LKey::Shift)) {
+    if (AddsToSelection(pointer)) {
         composition.SetEditedObject(nullptr, MVSelectionMode::Object);
         object.selected = true;
     } else {

@@ -33,8 +33,8 @@ bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointe
 
 // Keys
 
-// Called before a key is dragged. Selects the key alone or, with Shift, in addition to others. If it was already
-// selected, the selection stays as it is.
+// Called before a key is dragged. Selects the key alone or, with Shift or Ctrl, in addition to others. If it was
+// already selected, the selection stays as it is.
 void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
                const MVPointer& pointer);
 // `x` counts from the start of the track.
