@@ -133,7 +133,14 @@ TEST_F(Text, EmojiArePictures) {
     EXPECT_LT(place.y, -60);
     EXPECT_NEAR(place.bottom(), 10, 10);
     EXPECT_TRUE(picturesOf(layout, 0, 3).empty());
-    EXPECT_EQ(picturesOf(TextLayout("🎈 🚀😀", Font::system(20))).size(), 3u);
+    const struct {
+        const char* text;
+        size_t pictures;
+    } cases[] = {
+        {"🎈 🚀😀", 3}, {"✔ ☎ ❤ 1 #", 0}, {"❤️ ✅ ☝🏽", 3}, {"1️⃣ 🏳️‍🌈 👩‍⚕️ 🇷🇺", 4}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(picturesOf(TextLayout(c.text, Font::system(20))).size(), c.pictures) << c.text;
+    }
     EXPECT_NEAR(TextLayout("😀", Font::system(15)).used().w, 16, 1) << "its measures stay right";
 }
 

@@ -158,7 +158,7 @@ QStringList Face::families() const {
 }
 
 QFont Face::font() const {
-    QFont font(families());
+    QFont font(family);
     font.setPixelSize(kLayoutSize);
     font.setWeight(static_cast<QFont::Weight>(weight));
     font.setItalic(italic);

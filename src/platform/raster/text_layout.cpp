@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <utility>
 
 #include "platform/raster/path_impl.h"
 #include "platform/raster/text_impl.h"
@@ -30,6 +31,13 @@ ShownText shownText(const std::string& text) {
         }
         int end = at + 1;
         while (end < size && (text[end] & 0xC0) == 0x80) ++end;
+        const auto isAt = [&](int place, std::string_view character) {
+            return std::string_view(text).substr(place).starts_with(character);
+        };
+        if (isAt(at, "\uFE0F") && (isAt(end, "\u200D") || isAt(end, "\u20E3"))) {
+            at = end;  // Qt joins emoji, and digits with their keys, only if they follow each other
+            continue;
+        }
         for (const QChar c : QString::fromUtf8(text.data() + at, end - at)) {
             const bool breaksLine = c == '\v' || c == '\f' || c == QChar::ParagraphSeparator;
             shown.add(breaksLine ? QChar(QChar::LineSeparator) : c, at);
@@ -37,6 +45,53 @@ ShownText shownText(const std::string& text) {
         at = end;
     }
     return shown;
+}
+
+// Emoji below U+10000. Other symbols there are letters, with the colour of their text, unless U+FE0F follows.
+constexpr struct {
+    char16_t first, last;
+} kEmoji[] = {{0x231A, 0x231B}, {0x23E9, 0x23EC}, {0x23F0, 0x23F0}, {0x23F3, 0x23F3}, {0x25FD, 0x25FE},
+              {0x2614, 0x2615}, {0x2648, 0x2653}, {0x267F, 0x267F}, {0x2693, 0x2693}, {0x26A1, 0x26A1},
+              {0x26AA, 0x26AB}, {0x26BD, 0x26BE}, {0x26C4, 0x26C5}, {0x26CE, 0x26CE}, {0x26D4, 0x26D4},
+              {0x26EA, 0x26EA}, {0x26F2, 0x26F3}, {0x26F5, 0x26F5}, {0x26FA, 0x26FA}, {0x26FD, 0x26FD},
+              {0x2705, 0x2705}, {0x270A, 0x270B}, {0x2728, 0x2728}, {0x274C, 0x274C}, {0x274E, 0x274E},
+              {0x2753, 0x2755}, {0x2757, 0x2757}, {0x2795, 0x2797}, {0x27B0, 0x27B0}, {0x27BF, 0x27BF},
+              {0x2B1B, 0x2B1C}, {0x2B50, 0x2B50}, {0x2B55, 0x2B55}};
+
+// `isJoined`: the unit before belongs to an emoji.
+bool isOfEmoji(const QString& text, qsizetype at, bool isJoined) {
+    constexpr QChar kAsEmoji(0xFE0F), kJoiner(0x200D), kKey(0x20E3);
+    const QChar c = text[at];
+    if (c < kJoiner && c != '#' && c != '*' && !c.isDigit()) return false;
+    // Skin colours, flags and most emoji are between U+1F000 and U+1FAFF.
+    const auto isBeyond = [](QChar unit) { return unit >= QChar(0xD83C) && unit <= QChar(0xD83E); };
+    const QStringView next = QStringView(text).mid(at + 1);
+    if (isBeyond(c) || (c.isLowSurrogate() && isJoined) || next.startsWith(kAsEmoji) || next.startsWith(kKey) ||
+        (c.isSymbol() && next.startsWith(kJoiner)))
+        return true;
+    if (isJoined && (c == kAsEmoji || c == kJoiner || c == kKey || text[at - 1] == kJoiner)) return true;
+    const bool hasSkinColour = c.isSymbol() && next.size() > 1 && next[0] == QChar(0xD83C) && next[1] >= QChar(0xDFFB);
+    return hasSkinColour ||
+           std::ranges::any_of(kEmoji, [c](const auto& range) { return c >= range.first && c <= range.last; });
+}
+
+// Sets the text. Only its emoji come from the font for them, which also has digits and symbols such as check marks.
+void setText(QTextLayout& layout, const QString& text, const Face& face) {
+    QTextCharFormat format;
+    format.setFontFamilies({face.families().back(), face.family});
+    QList<QTextLayout::FormatRange> emoji;
+    bool isJoined = false;
+    for (int at = 0; at < text.size(); ++at) {
+        const bool wasJoined = std::exchange(isJoined, isOfEmoji(text, at, isJoined));
+        if (!isJoined) continue;
+        if (wasJoined) {
+            ++emoji.back().length;
+        } else {
+            emoji.push_back({at, 1, format});
+        }
+    }
+    layout.setText(text);
+    layout.setFormats(emoji);
 }
 
 int alignOf(const TextBox& box) { return box.align & ~(LeftToRight | RightToLeft); }
@@ -95,7 +150,7 @@ LaidText::LaidText(const std::string& text, const Font& font, const TextBox& box
     const bool wraps = box.wrap && box.width > 0;
     layout.setFont(font.impl().face->font());
     layout.setCacheEnabled(true);
-    layout.setText(shown.text);
+    setText(layout, shown.text, *font_.impl().face);
     QTextOption option(alignOf(box) == TextBox::Justify ? Qt::AlignJustify : Qt::AlignLeft);
     if (box.align & LeftToRight) option.setTextDirection(Qt::LeftToRight);
     if (box.align & RightToLeft) option.setTextDirection(Qt::RightToLeft);
@@ -140,7 +195,7 @@ void LaidText::fit(const TextBox& box) {
         fitting.add(line, 0, line.text.size());
     }
     shown = std::move(fitting);
-    layout.setText(shown.text);
+    setText(layout, shown.text, *font_.impl().face);
     layOut(layout, QTextOption::NoWrap, kEndless);
 }
 
