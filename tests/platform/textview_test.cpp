@@ -215,6 +215,18 @@ TEST_F(TextViews, UndoGivesEachRunItsOwnStyleBack) {
     EXPECT_EQ(runs(), "0+12 bold 30");
 }
 
+TEST_F(TextViews, UndoTakesATypedSizeBackAtOnce) {
+    text->setText("один два");
+    text->setStyle({0, 4}, TextView::FontSize, {.size = 20});
+    text->setStyle({5, 3}, TextView::FontSize, {.size = 3});
+    text->setStyle({5, 3}, TextView::FontSize, {.size = 34});
+    EXPECT_EQ(runs(), "0+4 20, 4+1, 5+3 34");
+    text->undo();
+    EXPECT_EQ(runs(), "0+4 20, 4+4");
+    text->redo();
+    EXPECT_EQ(runs(), "0+4 20, 4+1, 5+3 34");
+}
+
 TEST_F(TextViews, TypedTextTakesTheChosenStyleThenThatBeforeIt) {
     text->setText("ab");
     drive([&](Driver& user) {

@@ -46,6 +46,11 @@ public:
     using QTextEdit::setViewportMargins;
 
 protected:
+    void focusInEvent(QFocusEvent* event) override {
+        if (view) view->resized = {};
+        QTextEdit::focusInEvent(event);
+    }
+
     void keyPressEvent(QKeyEvent* event) override {
         const bool isHistory = event->matches(QKeySequence::Undo) || event->matches(QKeySequence::Redo);
         if (!view || isHistory) return event->ignore();  // there was nothing to undo here, so the window gets the key
@@ -197,11 +202,14 @@ void TextView::setStyle(Range range, unsigned parts, const TextStyle& style) {
     if (!part.length) return;
     const QTextCharFormat format = state_->format(parts, style);
     QTextCursor changed = state_->cursor(part);
-    changed.beginEditBlock();
+    // A size is typed digit by digit. Undo takes it back at once.
+    const bool isTyped = parts == FontSize && state_->resized == State::Resized{part, state_->document().revision()};
+    isTyped ? changed.joinPreviousEditBlock() : changed.beginEditBlock();
     // Empty lines have the style of the line break before them. The first one needs its own.
     if (!part.start) state_->cursor({}).mergeBlockCharFormat(format);
     changed.mergeCharFormat(format);
     changed.endEditBlock();
+    if (parts == FontSize) state_->resized = {part, state_->document().revision()};
 }
 
 TextStyle TextView::typing() const { return state_->style(state_->formatTyped(selection())); }

@@ -47,6 +47,12 @@ struct TextView::State {
     QTextEdit* const widget;
     std::optional<QTextCharFormat> typing;  // the format that was chosen for the next typed character
     Range told;                             // the last selection that the owner knows
+    struct Resized {
+        Range range;
+        int revision = -1;  // of the document, after the change
+        bool operator==(const Resized&) const = default;
+    };
+    Resized resized;  // the last change of a font size, until the text gets the keyboard back
     std::optional<Colour> background;
     bool editable = true, bordered = true;
 };
