@@ -6,6 +6,7 @@
 #include "audio/effects/effects.h"
 #include "media/ffmpeg/video_file.h"
 #include "media/nodes.h"
+#include "media/output/picture_kinds.h"
 #include "media/output/video_plan.h"
 #include "media/picture_writers.h"
 #include "media/subtitle_tracks.h"
@@ -28,11 +29,6 @@ void AddSubtitles(const LExportSession& session, const LOutputSettings& settings
     for (const LSubtitleTrack& track : *session.subtitles)
         plan.subtitles.push_back({track.kind, track.language, track.name, isMenu});
 }
-
-constexpr struct {
-    const char* extension;
-    bool isTransparent;
-} kSequenceFormats[] = {{"jpg"}, {"png"}, {"jp2"}, {"gif"}, {"tif"}, {"png", true}};
 
 // Players show frames of less than a fiftieth of a second for a tenth of one.
 constexpr double kFastestGif = 50;
@@ -81,10 +77,10 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
 bool OpenImageSequence(LExportSession& session, const std::string& folder, const LImageSequenceSettings& settings) {
     if (session.video->IsFailed()) return false;
     const auto format = static_cast<size_t>(settings.format);
-    const auto& [extension, isTransparent] = kSequenceFormats[format < std::size(kSequenceFormats) ? format : 0];
+    const LPictureKind& kind = kPictureKinds[format < std::size(kPictureKinds) ? format : 0];
     session.video = CreateScaleNode(session.video, settings.size);
-    if (!isTransparent) session.video = CreateExportFrameNode(session.video);
-    session.videoWriter = CreateNumberedPictures(folder, session.video->GetFormat(), extension, settings.quality);
+    if (!kind.isTransparent) session.video = CreateExportFrameNode(session.video);
+    session.videoWriter = CreateNumberedPictures(folder, session.video->GetFormat(), kind.extension, settings.quality);
     return !session.videoWriter->IsFailed();
 }
 

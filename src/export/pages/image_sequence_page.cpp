@@ -14,6 +14,7 @@
 #include "export/pages/custom_size.h"
 #include "export/settings/free_names.h"
 #include "gui/paint/picture_ids.h"
+#include "media/output/picture_kinds.h"
 #include "platform/look.h"
 
 namespace {
@@ -32,11 +33,7 @@ enum Control {
     kDetectHelp = 11031,
 };
 
-constexpr struct {
-    const char* name;
-    int number;  // as stored
-} kFormats[] = {{"JPG", 0}, {"PNG", 1}, {"JPEG 2000", 2}, {"GIF", 3}, {"TIFF", 4}, {"PNG с прозрачностью", 5}};
-constexpr int kJpeg = 0, kJpeg2000 = 2;
+constexpr int kJpeg = 0, kJpeg2000 = 2;  // places in kPictureKinds
 
 constexpr struct {
     const char* name;
@@ -100,8 +97,9 @@ void LImageSequenceExportPage::Build() {
     CreateStaticText(kFormatLabel, "Формат:");
     CreatePullDownList(kFormat);
     const bool offersJpeg2000 = IsSplitVariantOn("CORVEXtest2kon", "CORVEXtest2koff");
-    for (const auto& format : kFormats) {
-        if (format.number != kJpeg2000 || offersJpeg2000) AddPullDownListItem(kFormat, format.name, format.number);
+    for (int i = 0; const LPictureKind& kind : kPictureKinds) {
+        if (i != kJpeg2000 || offersJpeg2000) AddPullDownListItem(kFormat, kind.name, i);
+        ++i;
     }
     SetPullDownSelection(kFormat, std::max(FindPullDownItemByData(kFormat, pictures.format), 0));
 
