@@ -6,16 +6,16 @@
 namespace {
 
 constexpr LDivxXvidProfile kDivxProfiles[] = {
-    {"DivxMobile", "Divx Mobile", {320, 240}, 30, 600, 12500, 640, 1},
-    {"DivxHomeTheater", "Divx домашний кинотеатр", {720, 576}, 25, 4000, 8000, 3080, 1},
-    {"DivxHD720p", "Divx HD 720p", {1280, 720}, 30, 8000, 32000, 6144, 2},
-    {"DivxHD1080p", "Divx HD 1080p", {1920, 1080}, 30, 20000, 36000, 16776, 2},
+    {"DivxMobile", "Divx Mobile", {320, 240}, 30, 600, 12500, 640},
+    {"DivxHomeTheater", "Divx домашний кинотеатр", {720, 576}, 25, 4000, 8000, 3080},
+    {"DivxHD720p", "Divx HD 720p", {1280, 720}, 30, 8000, 32000, 6144},
+    {"DivxHD1080p", "Divx HD 1080p", {1920, 1080}, 30, 20000, 36000, 16776},
 };
 constexpr LDivxXvidProfile kXvidProfiles[] = {
-    {"XvidMobile", "Xvid Mobile", {352, 240}, 30, 1334, 8000, 1048, 2},
-    {"XvidHome", "Xvid Home", {720, 576}, 25, 4854, 8000, 3145, 2},
-    {"XvidHD720", "Xvid HD 720", {1280, 720}, 30, 9708, 16000, 6291, 2},
-    {"XvidHD1080", "Xvid HD 1080", {1920, 1080}, 30, 20480, 36000, 16769, 2},
+    {"XvidMobile", "Xvid Mobile", {352, 240}, 30, 1334, 8000, 1048},
+    {"XvidHome", "Xvid Home", {720, 576}, 25, 4854, 8000, 3145},
+    {"XvidHD720", "Xvid HD 720", {1280, 720}, 30, 9708, 16000, 6291},
+    {"XvidHD1080", "Xvid HD 1080", {1920, 1080}, 30, 20480, 36000, 16769},
 };
 
 constexpr struct {

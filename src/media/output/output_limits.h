@@ -13,7 +13,6 @@ struct LDivxXvidProfile {
     LSize maxSize;
     double maxFrameRate;
     int averageBitrate, peakBitrate, bufferKbit;
-    int bFrames;
 };
 const LDivxXvidProfile* FindDivxXvidProfile(const LOutputSettings& settings);  // null for other kinds of files
 
