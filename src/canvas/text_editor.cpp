@@ -388,7 +388,10 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
         case kFirstAlign + 2: Align(id - kFirstAlign); return SetDefaultControl(kText);
         case kAlpha:
         case kStrokeWidth: return WriteProperty(id);
-        case kText: hint_.start(kHintSeconds); return WriteText();
+        case kText:
+            hint_.start(kHintSeconds);
+            ShowStyle();  // undo changes it, and may leave the caret where it is
+            return WriteText();
         case kSelected: hint_.start(kHintSeconds); return ShowStyle();
         case kNumberStepped: return platform::currentMouse() ? SetDefaultControl(kText) : void();
         case kNumberEntered: return SetDefaultControl(kText);
