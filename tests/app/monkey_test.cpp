@@ -169,14 +169,15 @@ protected:
             random_() % 2 ? ChooseFromMenu(user) : user.key("Escape");  // the press may have opened a menu
     }
 
-    // The number of effects, masks, vertices and keys of each object that isn't selected, and of which no part is.
-    std::map<MVSerial, std::vector<size_t>> CountUnselected(bool all = false) {
-        std::map<MVSerial, std::vector<size_t>> counts;
+    // The number of effects, masks, vertices and keys of each object.
+    using Counts = std::map<MVSerial, std::vector<size_t>>;
+    Counts CountParts(bool ofSelected) {  // false: leaves out objects of which anything is selected
+        Counts counts;
         for (const auto& composition : editor_->GetProject().compositions) {
             for (MVObject& object : composition->Objects()) {
                 const bool isSelected = object.selected || composition->GetEditedObject() == &object ||
                                         !CollectSelectedParameters(object).empty();
-                if (isSelected && !all) continue;
+                if (isSelected && !ofSelected) continue;
                 std::vector<size_t>& count = counts[object.Serial()];
                 count = {object.GetEffects().GetChildren().size(), object.GetMasks().GetChildren().size()};
                 for (MVAnimationBase* parameter : CollectParameters(object)) {
@@ -194,13 +195,13 @@ protected:
         const auto& [key, command] = Any(kSelectionEdits);
         const bool byKey = random_() % 2;
         Log(FormatString("%s selected%s", key, byKey ? "" : " by command"));
-        std::map<MVSerial, std::vector<size_t>> unselected, after;
+        Counts unselected, after;
         user.onMain([&] {
-            unselected = CountUnselected();
+            unselected = CountParts(false);
             if (!byKey) editor_->QueueCommand(command);
         });
         byKey ? user.key(key) : user.settle();
-        user.onMain([&] { after = CountUnselected(true); });
+        user.onMain([&] { after = CountParts(true); });
         for (const auto& [serial, counts] : unselected) EXPECT_EQ(after[serial], counts) << serial << '\n' << log_;
     }
 
