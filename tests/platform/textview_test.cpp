@@ -217,14 +217,14 @@ TEST_F(TextViews, UndoGivesEachRunItsOwnStyleBack) {
 
 TEST_F(TextViews, UndoTakesATypedSizeBackAtOnce) {
     text->setText("один два");
-    text->setStyle({0, 4}, TextView::FontSize, {.size = 20});
-    text->setStyle({5, 3}, TextView::FontSize, {.size = 3});
-    text->setStyle({5, 3}, TextView::FontSize, {.size = 34});
-    EXPECT_EQ(runs(), "0+4 20, 4+1, 5+3 34");
+    text->setStyle({0, 8}, TextView::FontSize, {.size = 20});
+    for (const double size : {2, 20, 3, 34}) text->setStyle({5, 3}, TextView::FontSize, {.size = size});
+    EXPECT_EQ(runs(), "0+5 20, 5+3 34");
     text->undo();
-    EXPECT_EQ(runs(), "0+4 20, 4+4");
+    EXPECT_EQ(runs(), "0+8 20");
     text->redo();
-    EXPECT_EQ(runs(), "0+4 20, 4+1, 5+3 34");
+    EXPECT_EQ(runs(), "0+5 20, 5+3 34");
+    EXPECT_EQ(text->selection(), (Range{8, 0}));
 }
 
 TEST_F(TextViews, TypedTextTakesTheChosenStyleThenThatBeforeIt) {

@@ -200,11 +200,13 @@ TextStyle TextView::styleAt(int position, Range* run) const {
 void TextView::setStyle(Range range, unsigned parts, const TextStyle& style) {
     const Range part = state_->within(range);
     if (!part.length) return;
+    // A size is typed digit by digit. Undo takes it back at once.
+    if (parts == FontSize && state_->resized == State::Resized{part, state_->document().revision()}) {
+        state_->document().undo();
+    }
     const QTextCharFormat format = state_->format(parts, style);
     QTextCursor changed = state_->cursor(part);
-    // A size is typed digit by digit. Undo takes it back at once.
-    const bool isTyped = parts == FontSize && state_->resized == State::Resized{part, state_->document().revision()};
-    isTyped ? changed.joinPreviousEditBlock() : changed.beginEditBlock();
+    changed.beginEditBlock();
     // Empty lines have the style of the line break before them. The first one needs its own.
     if (!part.start) state_->cursor({}).mergeBlockCharFormat(format);
     changed.mergeCharFormat(format);
