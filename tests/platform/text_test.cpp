@@ -127,7 +127,7 @@ TEST_F(Text, EmojiArePictures) {
     const TextLayout layout("Ж 😀", Font::make({.family = "Arial", .size = 100}));
     ASSERT_EQ(picturesOf(layout).size(), 1u);
     const Rect place = picturesOf(layout)[0].place;
-    EXPECT_NEAR(place.w, 92, 3);
+    EXPECT_NEAR(place.w, 108, 3) << "as in browsers";
     EXPECT_GT(place.x, layout.outline().box().right());
     EXPECT_LT(place.right(), layout.used().w + 1);
     EXPECT_LT(place.y, -60);
@@ -141,7 +141,7 @@ TEST_F(Text, EmojiArePictures) {
     for (const auto& c : cases) {
         EXPECT_EQ(picturesOf(TextLayout(c.text, Font::system(20))).size(), c.pictures) << c.text;
     }
-    EXPECT_NEAR(TextLayout("😀", Font::system(15)).used().w, 16, 1) << "its measures stay right";
+    EXPECT_NEAR(TextLayout("😀", Font::system(15)).used().w, 18.7, 0.5) << "its measures stay right";
 }
 
 TEST_F(Text, DirectionIsThatOfTheLine) {

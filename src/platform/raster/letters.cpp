@@ -49,7 +49,7 @@ TextPicture pictureOf(const QRawFont& font, quint32 index) {
     }
     const QRect ink(left, top, right - left, bottom - top);
     if (ink.isEmpty()) return {};
-    constexpr double scale = 1.0 * kLayoutSize / size;
+    const double scale = font.pixelSize() / size;
     return {fromQt(image.copy(ink)),
             {(ink.x() - size) * scale, (ink.y() - 2 * size) * scale, ink.width() * scale, ink.height() * scale}};
 }

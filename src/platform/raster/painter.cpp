@@ -453,7 +453,7 @@ void Painter::Impl::drawGlyphs(const LaidText& text, Colour colour) {
             p = {p.x() * scale + place.tx - surface.area.left,
                  std::floor(p.y() * scale + place.ty + 0.5) - surface.area.top};
         }
-        run.setRawFont(atSize(run.rawFont(), scale * kLayoutSize));
+        run.setRawFont(atSize(run.rawFont(), scale * run.rawFont().pixelSize()));
         run.setPositions(positions);
         glyphs->drawGlyphRun({}, run);
     }

@@ -41,7 +41,7 @@ struct ShownText {
     int placeOf(int byte) const;  // the index in `text`
 };
 
-// How a letter looks at kLayoutSize: it has either an outline or a picture. Blanks have none.
+// How a letter looks at the size of its font: it has either an outline or a picture. Blanks have none.
 struct LetterShape {
     Path outline;
     TextPicture picture;

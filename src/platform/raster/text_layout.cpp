@@ -14,9 +14,10 @@ namespace platform {
 
 namespace {
 
-constexpr double kTolerance = 0.1;    // points by which a text may exceed its box before it is trimmed
-constexpr double kTabSizes = 4;       // the distance of tab stops, in font sizes
-constexpr double kEndless = 1 << 24;  // a width in layout units that no line reaches
+constexpr double kTolerance = 0.1;                   // points by which a text may exceed its box before it is trimmed
+constexpr double kTabSizes = 4;                      // the distance of tab stops, in font sizes
+constexpr double kEndless = 1 << 24;                 // a width in layout units that no line reaches
+constexpr int kEmojiSize = kLayoutSize * 128 / 109;  // Qt makes emoji smaller than browsers do
 constexpr QChar kEllipsis(0x2026);
 
 // Replaces line breaks of any kind by Qt's line separator.
@@ -79,6 +80,7 @@ bool isOfEmoji(const QString& text, qsizetype at, bool isJoined) {
 void setText(QTextLayout& layout, const QString& text, const Face& face) {
     QTextCharFormat format;
     format.setFontFamilies({face.families().back(), face.family});
+    format.setProperty(QTextFormat::FontPixelSize, kEmojiSize);
     QList<QTextLayout::FormatRange> emoji;
     bool isJoined = false;
     for (int at = 0; at < text.size(); ++at) {
