@@ -1,6 +1,8 @@
 #include "svg/definitions.h"
 
 #include <algorithm>
+#include <cctype>
+#include <iterator>
 #include <ranges>
 
 #include "corelib/text/strings.h"
@@ -8,6 +10,7 @@
 namespace {
 
 constexpr std::string_view kBlanks = " \t\r\n";
+constexpr std::string_view kCombinators = " \t\r\n>+~";  // between the parts of a selector
 // These limit the time for each element, which reads all of its rules.
 constexpr size_t kMaxClasses = 32;
 constexpr size_t kMaxRules = 32;        // for a selector, and for an element
@@ -44,8 +47,59 @@ void SkipInstruction(std::string_view& sheet) {
     sheet = {};
 }
 
+// The last part of a selector decides which elements it is looked up for: by an id, a class or a name, or "*".
+std::string_view GetSelectorKey(std::string_view selector) {
+    selector.remove_prefix(selector.find_last_of(kCombinators) + 1);
+    selector = selector.substr(0, selector.find_first_of("[:"));
+    const size_t id = selector.find('#'), start = id == std::string_view::npos ? selector.find('.') : id;
+    if (start != std::string_view::npos) selector.remove_prefix(start);
+    selector = selector.substr(0, selector.find_first_of(".#", 1));
+    return selector.empty() ? "*" : selector;
+}
+
 int RankSelector(std::string_view selector) {
-    return selector.starts_with('#') ? 3 : selector.starts_with('.') ? 2 : selector == "*" ? 0 : 1;
+    int rank = 0;
+    bool isStart = true;  // of a part
+    for (const char c : selector) {
+        rank += c == '#'                                                 ? 10'000
+                : c == '.' || c == '['                                   ? 100
+                : isStart && std::isalpha(static_cast<unsigned char>(c)) ? 1
+                                                                         : 0;
+        isStart = kCombinators.find(c) != std::string_view::npos;
+    }
+    return rank;
+}
+
+bool HasClass(const LXmlNode& element, std::string_view name) {
+    std::string_view classes = TrimWhitespace(GetXmlAttribute(element, "class"));
+    for (size_t i = 0; i < kMaxClasses && !classes.empty(); ++i) {
+        if (TakeUntil(classes, kBlanks) == name) return true;
+        classes = TrimWhitespace(classes);
+    }
+    return false;
+}
+
+// `part` is a selector without blanks, such as "rect.small[x='1']". States such as ":hover" never apply.
+bool IsSelected(const LXmlNode& element, std::string_view part) {
+    constexpr std::string_view starts = ".#[:";
+    const std::string_view name = TakeUntil(part, starts);
+    if (!name.empty() && name != "*" && name != element.name) return false;
+    while (!part.empty()) {
+        const char kind = part.front();
+        part.remove_prefix(1);
+        std::string_view word = TakeUntil(part, kind == '[' ? "]" : starts);
+        if (kind == '[') {
+            part.remove_prefix(std::min<size_t>(1, part.size()));
+            const std::string* value = element.attributes.Find(TakeUntil(word, "="));
+            if (!value) return false;
+            constexpr std::string_view quotes = "='\"";
+            const size_t first = word.find_first_not_of(quotes), last = word.find_last_not_of(quotes);
+            if (!word.empty() && *value != (first > last ? "" : word.substr(first, last + 1 - first))) return false;
+        } else if (kind == ':' || (kind == '#' ? GetXmlAttribute(element, "id") != word : !HasClass(element, word))) {
+            return false;
+        }
+    }
+    return true;
 }
 
 }  // namespace
@@ -58,7 +112,10 @@ void LSvgDefinitions::Read(const LXmlNode& tree) {
         const std::string_view id = GetXmlAttribute(element, "id");
         if (!id.empty()) elements_.emplace(id, &element);
         if (element.name == "style") ReadStyleSheet(element);
-        for (const LXmlNode& child : element.children | std::views::reverse) left.push_back(&child);
+        for (const LXmlNode& child : element.children | std::views::reverse) {
+            parents_.emplace(&child, &element);
+            left.push_back(&child);
+        }
     }
 }
 
@@ -91,8 +148,10 @@ void LSvgDefinitions::AddRules(std::string_view sheet) {
         while (!selectors.empty()) {
             const std::string_view selector = TrimWhitespace(TakeUntil(selectors, ","));
             if (!selectors.empty()) selectors.remove_prefix(1);
-            std::vector<Rule>& rules = rules_[selector];
-            if (rules.size() < kMaxRules) rules.push_back({RankSelector(selector), ruleCount_++, declarations});
+            if (selector.empty() || kCombinators.find(selector.back()) != std::string_view::npos) continue;
+            std::vector<Rule>& rules = rules_[GetSelectorKey(selector)];
+            if (rules.size() < kMaxRules)
+                rules.push_back({RankSelector(selector), ruleCount_++, selector, declarations});
         }
     }
 }
@@ -102,12 +161,34 @@ const LXmlNode* LSvgDefinitions::FindElement(std::string_view id) const {
     return found == elements_.end() ? nullptr : found->second;
 }
 
+// Each part but the last one selects the next outer element that it fits.
+bool LSvgDefinitions::Applies(std::string_view selector, const LXmlNode* element) const {
+    bool isNext = true;  // false: elements in between may be skipped
+    while (true) {
+        const size_t start = selector.find_last_of(kCombinators) + 1;
+        while (!IsSelected(*element, selector.substr(start))) {
+            const auto parent = parents_.find(element);
+            if (isNext || parent == parents_.end()) return false;
+            element = parent->second;
+        }
+        selector = TrimWhitespace(selector.substr(0, start));
+        if (selector.empty()) return true;
+        isNext = selector.ends_with('>');
+        if (isNext) selector = TrimWhitespace(selector.substr(0, selector.size() - 1));
+        const auto parent = parents_.find(element);
+        if (parent == parents_.end() || selector.ends_with('+') || selector.ends_with('~')) return false;
+        element = parent->second;
+    }
+}
+
 std::vector<LSvgDefinitions::Rule> LSvgDefinitions::FindRules(const LXmlNode& element) const {
     std::vector<Rule> found;
     if (rules_.empty()) return found;
     const auto add = [&](const std::string& selector) {
         const auto rules = rules_.find(selector);
-        if (rules != rules_.end()) found.insert(found.end(), rules->second.begin(), rules->second.end());
+        if (rules == rules_.end()) return;
+        std::ranges::copy_if(rules->second, std::back_inserter(found),
+                             [&](const Rule& rule) { return Applies(rule.selector, &element); });
     };
     add("*");
     add(element.name);

@@ -24,16 +24,19 @@ private:
     struct Rule {
         int rank;  // of the selector
         size_t number;
-        std::string_view declarations;
+        std::string_view selector, declarations;
         auto operator<=>(const Rule&) const = default;
     };
 
     void ReadStyleSheet(const LXmlNode& element);
     void AddRules(std::string_view sheet);
+    bool Applies(std::string_view selector, const LXmlNode* element) const;
     std::vector<Rule> FindRules(const LXmlNode& element) const;
 
     std::unordered_map<std::string_view, const LXmlNode*> elements_;
-    std::unordered_map<std::string_view, std::vector<Rule>> rules_;  // by selector: "*", "name", ".class" or "#id"
+    std::unordered_map<std::string_view, std::vector<Rule>>
+        rules_;  // by what their last part selects: "*", "name", ".class" or "#id"
+    std::unordered_map<const LXmlNode*, const LXmlNode*> parents_;
     size_t ruleCount_ = 0;
 };
 

@@ -96,6 +96,7 @@ private:
     int depth_ = 0;
     LPathBuilder* clip_ = nullptr;  // receives the shapes while a clip path or pattern is read
     PatternContent* pattern_ = nullptr;
+    bool isPlainMask_ = true;  // false if the mask that is being read has half-tones, which no path can have
     std::map<const LXmlNode*, LSvgPaint> patterns_;  // patterns that have been read
     std::vector<const LXmlNode*> references_;        // elements whose references are being followed
     int64_t cost_ = 0, pixels_ = 0;
@@ -131,6 +132,14 @@ void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
     }
     style.transformation = place * style.transformation;
     style.ResetArea({});
+}
+
+// Design programs often write clip paths as masks, whose shapes are white or light grey.
+bool IsPlainWhite(const LSvgStyle& style) {
+    constexpr uint8_t light = 0xD0;
+    const LGuiColorAlpha color = style.fill.color;
+    return style.fill.on && !style.fill.server && !style.stroke.on && style.GetOpacity() * style.fill.opacity == 1 &&
+           std::min({color.red, color.green, color.blue}) >= light;
 }
 
 // Line styles give the length of a dash in line widths, including its caps. Drawings give it without caps.
@@ -300,13 +309,18 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     path.winding = true;
     LPathBuilder* const outer = std::exchange(clip_, &path);
     LSvgStyle own = style;
-    style.isClipInBox = GetXmlAttribute(element, "clipPathUnits") == "objectBoundingBox";
-    if (style.isClipInBox) own.transformation = {};
+    const bool outerIsPlain = std::exchange(isPlainMask_, true);
+    const bool isMask = element.name == "mask";
+    const bool isInBox = GetXmlAttribute(element, isMask ? "maskContentUnits" : "clipPathUnits") == "objectBoundingBox";
+    if (isInBox) own.transformation = {};
     LResult result = Apply(element, own);
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
     references_.pop_back();
-    style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
+    if (std::exchange(isPlainMask_, outerIsPlain) || !isMask) {
+        style.isClipInBox = isInBox;
+        style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
+    }
     return result;
 }
 
@@ -328,6 +342,7 @@ LResult LSvgParser::ReadShape(const LXmlNode& element, LSvgStyle& style) {
 
 LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     const LResult result = Apply(element, style);
+    if (clip_ && !pattern_) isPlainMask_ = false;
     if (result != LResult::Done || (clip_ && !pattern_)) return result;
     auto image = ReadSvgImage(element, style, folder_);
     if (!image) return LResult::Done;
@@ -363,6 +378,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     if (clip_) {
         clip_->Append(outline);
         clip_->winding = !style.clipEvenOdd;
+        if (!IsPlainWhite(style)) isPlainMask_ = false;
         const LSvgStyle::Paint& paint = style.fill.on ? style.fill : style.stroke;
         if (pattern_ && paint.on) pattern_->Add(paint.color, 1 + placed.width() * placed.height());
         return;

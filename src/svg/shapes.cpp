@@ -11,14 +11,10 @@ namespace {
 
 constexpr std::string_view kShapes[] = {"path", "rect", "circle", "ellipse", "line", "polygon", "polyline"};
 
-std::optional<std::vector<platform::Point>> ReadPointList(std::string_view text) {
+// Reads up to the first mistake.
+std::vector<platform::Point> ReadPointList(std::string_view text) {
     std::vector<platform::Point> points;
-    while (!text.empty()) {
-        platform::Point point;
-        if (!ScanPathNumber(text, point.x) || !ScanPathNumber(text, point.y)) return std::nullopt;
-        points.push_back(point);
-    }
-    if (points.empty()) return std::nullopt;
+    for (platform::Point p; ScanPathNumber(text, p.x) && ScanPathNumber(text, p.y);) points.push_back(p);
     return points;
 }
 
@@ -167,6 +163,10 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
             hasOwnPlace ? platform::Point() : platform::Point{style.Get(S::X), style.Get(S::Y)};
         return LSvgPath{ParsePathData(GetXmlAttribute(element, "d"), start)};
     }
+    const auto isNegative = [&](S::Length a, S::Length b) { return style.Get(a) < 0 || style.Get(b) < 0; };
+    if ((name == "circle" && isNegative(S::R, S::R)) || (name == "ellipse" && isNegative(S::Rx, S::Ry)) ||
+        (name == "rect" && isNegative(S::Width, S::Height)))
+        return std::nullopt;
     if (name == "circle") return LSvgCircle{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::R)};
     if (name == "ellipse") return LSvgEllipse{style.Get(S::Cx), style.Get(S::Cy), style.Get(S::Rx), style.Get(S::Ry)};
     if (name == "line") return LSvgLine{style.Get(S::X1), style.Get(S::Y1), style.Get(S::X2), style.Get(S::Y2)};
@@ -174,10 +174,10 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
         return LSvgRect{style.Get(S::X),      style.Get(S::Y),  style.Get(S::Width),
                         style.Get(S::Height), style.Get(S::Rx), style.Get(S::Ry)};
     }
-    auto points = ReadPointList(GetXmlAttribute(element, "points"));
-    if (!points) return std::nullopt;
-    if (name == "polygon") return LSvgPolygon{std::move(*points)};
-    return LSvgPolyline{std::move(*points)};
+    std::vector<platform::Point> points = ReadPointList(GetXmlAttribute(element, "points"));
+    if (points.empty()) return std::nullopt;
+    if (name == "polygon") return LSvgPolygon{std::move(points)};
+    return LSvgPolyline{std::move(points)};
 }
 
 LPathBuilder ParsePathData(std::string_view data, platform::Point start) { return PathDataReader(data, start).Read(); }

@@ -202,5 +202,7 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         LookUp(kAnchors, value, anchor);
     } else if (name == "clip-path") {
         clipElement = definitions.FindElement(ParseUrlReference(value));
+    } else if (name == "mask" && !clipElement) {
+        clipElement = definitions.FindElement(ParseUrlReference(value));
     }
 }

@@ -42,7 +42,7 @@ struct LSvgStyle {
     std::vector<double> dashes;  // in user units
     double dashOffset = 0;
 
-    const LXmlNode* clipElement = nullptr;     // from "clip-path" of this element; not inherited
+    const LXmlNode* clipElement = nullptr;     // from "clip-path" or "mask" of this element; not inherited
     std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates, or
     bool isClipInBox = false;                  // as a part of each shape's box
 

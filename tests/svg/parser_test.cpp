@@ -44,7 +44,8 @@ TEST(SvgStyle, Cascade) {
     constexpr const char* kSheet =
         "<style>@import url(a.css?b;c); @media print{circle{fill:blue} *{fill:blue}}"
         ".blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
-        "<!-- --> #top,ellipse{fill:gold;stroke-width:7}</style>";
+        "<!-- --> #top,ellipse{fill:gold;stroke-width:7}"
+        ".node circle{fill:tan} g.deep>circle.x[r='6']{fill:teal} g:hover circle,.node>.x,>a,b>{fill:lime}</style>";
     const struct {
         const char *element, *look;
     } cases[] = {
@@ -55,6 +56,9 @@ TEST(SvgStyle, Cascade) {
         {"<circle r='5' class='red'/>", "ff00ff00 ff112233 1.00"},
         {"<ellipse rx='5' ry='5' class='warm blue'/>", "ffff0000 none 7.00"},
         {"<circle id='top' r='5' class='red'/>", "ffffd700 ff112233 7.00"},
+        {"<g class='a node'><a><circle r='5' class='x'/></a></g>", "ffd2b48c none 1.00"},
+        {"<g class='node deep'><circle r='6' class='y x'/></g>", "ff008080 none 1.00"},
+        {"<g class='deep'><a><circle r='6' class='x'/></a></g>", "ff000000 none 1.00"},
         {"<g fill='none' stroke='grey' stroke-width='2%'><circle r='5'/></g>", "none ff808080 7.07"},
         {"<g fill='red'><circle r='5' fill='Blue' fill-opacity='50%'/></g>", "7f0000ff none 1.00"},
         {"<circle r='5' fill='#1234' stroke='rgb(300, 50%,-2)'/>", "44112233 ffff7f00 1.00"},
@@ -105,6 +109,29 @@ TEST(SvgStyle, Transforms) {
         EXPECT_NEAR(mapped.x, to.x, 1e-9) << text;
         EXPECT_NEAR(mapped.y, to.y, 1e-9) << text;
     }
+}
+
+// Masks of white shapes hide what a clip path would hide. Others are left out.
+TEST(SvgParser, WhiteMasks) {
+    const LSvgDocument document = Read(
+        "<mask id='disc'><circle cx='5' cy='5' r='5' fill='#fff'/></mask><g mask='url(#disc)'><path d='M0 0h9v9'/></g>"
+        "<mask id='grey'><rect width='5' height='5' fill='grey'/></mask><path mask='url(#grey)' d='M0 0h9v9'/>"
+        "<clipPath id='clip'><rect width='3' height='3'/></clipPath>"
+        "<path mask='url(#disc)' clip-path='url(#clip)' d='M0 0h9v9'/>");
+    ASSERT_EQ(document.shapes.size(), 3u);
+    ASSERT_TRUE(document.shapes[0].clip);
+    EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{0, 0, 10, 10}));
+    EXPECT_FALSE(document.shapes[1].clip);
+    ASSERT_TRUE(document.shapes[2].clip);
+    EXPECT_EQ(document.shapes[2].clip->GetBounds(), (platform::Bounds{0, 0, 3, 3}));
+}
+
+TEST(SvgParser, MistakesInSizes) {
+    const LSvgDocument document = Read(
+        "<circle r='-5'/><ellipse rx='5' ry='-1'/><rect width='-9' height='9'/><polygon points='0 0 5 0 5 5 and 7 "
+        "7'/>");
+    ASSERT_EQ(document.shapes.size(), 1u);
+    EXPECT_EQ(std::get<LSvgPolygon>(document.shapes[0].geometry).points.size(), 3u);
 }
 
 TEST(SvgParser, Size) {
