@@ -303,8 +303,8 @@ bool ClipObject(MVObject& object, LPathBuilder clip, const platform::Affine& dra
     const platform::Bounds box = frame.GetBounds();
     if (box.right <= area.left || box.left >= area.right || box.bottom <= area.top || box.top >= area.bottom)
         return false;
-    const bool isInside =
-        box.left >= area.left && box.right <= area.right && box.top >= area.top && box.bottom <= area.bottom;
+    const bool isInside = box.left >= area.left - kSmallestSize && box.right <= area.right + kSmallestSize &&
+                          box.top >= area.top - kSmallestSize && box.bottom <= area.bottom + kSmallestSize;
     if (isInside && IsRectangle(clip, area)) return true;
 
     MVMaskList& masks = object.GetMasks();

@@ -131,6 +131,16 @@ void PlaceContent(const LXmlNode& element, LSvgStyle& style) {
         style.viewport = {box.w, box.h};
     }
     style.transformation = place * style.transformation;
+    if (!box.empty() && !area.empty() && !style.clip && GetXmlAttribute(element, "overflow") != "visible") {
+        LPathBuilder frame;
+        const platform::Point from = place.inverse().map({area.x, area.y}),
+                              to = place.inverse().map({area.x + area.w, area.y + area.h});
+        frame.AddRect(from.x, from.y, to.x - from.x, to.y - from.y);
+        frame.Transform(style.transformation);
+        frame.winding = true;
+        style.clip = std::make_shared<const LPathBuilder>(std::move(frame));
+        style.isClipInBox = false;
+    }
     style.ResetArea({});
 }
 
@@ -314,11 +324,14 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     const bool isInBox = GetXmlAttribute(element, isMask ? "maskContentUnits" : "clipPathUnits") == "objectBoundingBox";
     if (isInBox) own.transformation = {};
     LResult result = Apply(element, own);
+    const platform::Affine place = own.transformation;
+    if (isInBox) own.transformation = {};
     if (result == LResult::Done) result = WalkChildren(element, own);
     clip_ = outer;
     references_.pop_back();
     if (std::exchange(isPlainMask_, outerIsPlain) || !isMask) {
         style.isClipInBox = isInBox;
+        style.clipFromBox = place;
         style.clip = std::make_shared<const LPathBuilder>(std::move(path));  // an empty path hides everything
     }
     return result;
@@ -393,7 +406,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     shape.clip = style.clip;
     if (shape.clip && style.isClipInBox) {
         LPathBuilder clip = *shape.clip;
-        clip.Transform(platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top} * style.transformation);
+        clip.Transform(platform::Affine{box.width(), 0, 0, box.height(), box.left, box.top} * style.clipFromBox *
+                       style.transformation);
         shape.clip = std::make_shared<const LPathBuilder>(std::move(clip));
     }
     if (auto* image = std::get_if<LSvgImage>(&shape.geometry)) {

@@ -45,6 +45,7 @@ struct LSvgStyle {
     const LXmlNode* clipElement = nullptr;     // from "clip-path" or "mask" of this element; not inherited
     std::shared_ptr<const LPathBuilder> clip;  // in the document's coordinates, or
     bool isClipInBox = false;                  // as a part of each shape's box
+    platform::Affine clipFromBox;              // then moves it in the shape's coordinates
 
     LSvgStyle();
     double Get(Length length) const;  // in user units

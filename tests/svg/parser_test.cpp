@@ -126,6 +126,19 @@ TEST(SvgParser, WhiteMasks) {
     EXPECT_EQ(document.shapes[2].clip->GetBounds(), (platform::Bounds{0, 0, 3, 3}));
 }
 
+TEST(SvgParser, FramesOfSymbolsAndBoxes) {
+    const LSvgDocument document = Read(
+        "<symbol id='cut' viewBox='0 0 10 10'><rect width='20' height='5'/></symbol>"
+        "<use href='#cut' x='50' width='20' height='20'/>"
+        "<clipPath id='moved' clipPathUnits='objectBoundingBox' transform='translate(7)'><path d='M0 "
+        "0h1v1z'/></clipPath>"
+        "<rect width='30' height='30' clip-path='url(#moved)'/>");
+    ASSERT_EQ(document.shapes.size(), 2u);
+    ASSERT_TRUE(document.shapes[0].clip && document.shapes[1].clip);
+    EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{50, 0, 70, 20}));
+    EXPECT_EQ(document.shapes[1].clip->GetBounds(), (platform::Bounds{7, 0, 37, 30}));
+}
+
 TEST(SvgParser, MistakesInSizes) {
     const LSvgDocument document = Read(
         "<circle r='-5'/><ellipse rx='5' ry='-1'/><rect width='-9' height='9'/><polygon points='0 0 5 0 5 5 and 7 "
