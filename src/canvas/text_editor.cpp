@@ -1,5 +1,6 @@
 #include "canvas/text_editor.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "controls/command_control.h"
@@ -139,6 +140,7 @@ void LTextEditorPanel::Build() {
 void LTextEditorPanel::TearDown() {
     hint_.stop();
     typing_.reset();
+    fonts_.clear();
 }
 
 void LTextEditorPanel::BuildStyleControls() {
@@ -299,8 +301,9 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
                           .italic = IsChecked(kItalic),
                           .underline = IsChecked(kUnderline)};
     LEditView* const view = GetEditView(kText);
-    view->SetSelectionStyle(parts, style);
     MVObjectText* const text = FindEdited();
+    if (text) KeepFont(*text);
+    view->SetSelectionStyle(parts, style);
     if (text && !text->GetText().HasKeys() && view->selection().length == view->length()) {
         // So that text typed into an empty object later looks the same. With keys, it would move the texts of others.
         LFontDescription& font = typing_->Change(*text).font;
@@ -310,7 +313,21 @@ void LTextEditorPanel::ChangeStyle(unsigned parts) {
         if (parts & TextView::Italic) font.italic = style.italic;
         if (parts & TextView::Underline) font.underline = style.underline;
     }
+    if (text) KeepFont(*text);
     WriteText();
+}
+
+void LTextEditorPanel::KeepFont(const MVObjectText& edited) {
+    fonts_.push_back({GetEditView(kText)->GetFormattedText(), edited.font});
+}
+
+// Undo in the text view doesn't know the object's font, on which the place of the text depends.
+void LTextEditorPanel::RestoreFont() {
+    MVObjectText* const text = fonts_.empty() ? nullptr : FindEdited();
+    if (!text) return;
+    const auto kept =
+        std::ranges::find(fonts_.rbegin(), fonts_.rend(), GetEditView(kText)->GetFormattedText(), &TextFont::text);
+    if (kept != fonts_.rend() && kept->font != text->font) typing_->Change(*text).font = kept->font;
 }
 
 // Returns the keyboard focus to the text, so that the user can continue typing.
@@ -391,6 +408,7 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
         case kText:
             hint_.start(kHintSeconds);
             ShowStyle();  // undo changes it, and may leave the caret where it is
+            RestoreFont();
             return WriteText();
         case kSelected: hint_.start(kHintSeconds); return ShowStyle();
         case kNumberStepped: return platform::currentMouse() ? SetDefaultControl(kText) : void();

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <optional>
+#include <vector>
 
 #include "editor/edit.h"
 #include "editor/session.h"
@@ -47,6 +48,8 @@ private:
     void Align(int align);  // `align` is an MVTextAlign, for the whole text
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
+    void KeepFont(const MVObjectText& edited);
+    void RestoreFont();
     void Apply(int command);  // undo, redo and commands of the clipboard
     void GoBack(bool isRedo);
     void WriteProperty(int control);
@@ -60,6 +63,11 @@ private:
     bool isFilling_ = false;
     // The undo step for everything that is typed; the text view has its own undo within it.
     std::optional<MVEdit> typing_;
+    struct TextFont {
+        MVString text;
+        LFontDescription font;
+    };
+    std::vector<TextFont> fonts_;  // which font the object had with which text, before and after changes of style
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // the window's position when the hint was scheduled

@@ -248,6 +248,27 @@ TEST_F(CanvasWindow, EditingCommandsApplyToTypedText) {
     });
 }
 
+TEST_F(CanvasWindow, UndoGivesTheTextItsOwnFontBack) {
+    constexpr int kBold = 1003;
+    const auto isBold = [&] {
+        const auto* const object = As<MVObjectText>(editor.Composition().GetEditedObject());
+        return object && object->font.bold;
+    };
+    Drive([&](Driver& user) {
+        user.onMain([&] { editor.session.SetTool(MVTool::Text); });
+        user.click({.tag = kDisplay});
+        user.settle();
+        user.type("a");
+        user.key("Ctrl+A");
+        user.click({.tag = kBold});
+        EXPECT_TRUE(isBold());
+        user.key("Ctrl+Z");
+        EXPECT_FALSE(isBold());
+        user.key("Ctrl+Shift+Z");
+        EXPECT_TRUE(isBold());
+    });
+}
+
 TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
     auto& object = editor.Composition().AppendChild(std::make_unique<MVObjectText>("Титры"));
     const auto textAt = [](const char* text) {
