@@ -115,6 +115,24 @@ TEST(VertexPath, InsertingKeepsTheOutline) {
     });
 }
 
+// A vertex between the last one and the first one: each key has its own last vertex.
+TEST(VertexPath, InsertingOnTheWayBackKeepsAllKeys) {
+    for (const double time : {0.0, 1000.0}) {
+        MVVertexPath path;
+        path.SetKeyAtTime({Corner(0, 0), Corner(2, 0), Corner(3, 1), Corner(2, 2), Corner(0, 2)}, 0);
+        path.SetKeyAtTime({Corner(0, 0), Corner(4, 0), Corner(0, 4)}, 1000);
+        for (const auto& key : path.Keys()) path.SetKeyHandleMode(key, MVHandleMode::Automatic);
+        const MVVertexPath before(path, MVCopy::New);
+
+        EXPECT_EQ(path.InsertVertex({0, 1}, time == 0 ? 4 : 2, time), 0U);
+        EXPECT_EQ(path.Keys()[0].value.size(), 6U);
+        EXPECT_EQ(path.Keys()[1].value.size(), 4U);
+        for (const double key : {0, 1000}) {
+            ExpectSameOutline(Outline(before, key), Outline(path, key), testing::PrintToString(std::pair(time, key)));
+        }
+    }
+}
+
 TEST(VertexPath, ConvertingKeepsTheOutline) {
     ExpectOutlineStays([](MVVertexPath& path, size_t) {
         path.ConvertFlatLayout();

@@ -52,9 +52,9 @@ void KeepElements(std::vector<T>& elements, const std::vector<size_t>& kept, siz
 }
 
 // For lists that may be shorter than there are vertices.
-void InsertZeros(std::vector<char>& list, size_t count, size_t place, size_t added) {
+void InsertZeros(std::vector<char>& list, size_t place, size_t added) {
     if (list.empty()) return;
-    list.resize(count);
+    list.resize(std::max(list.size(), place));
     list.insert(list.begin() + static_cast<ptrdiff_t>(place), added, 0);
 }
 
@@ -254,9 +254,12 @@ template <class Edit>
 void MVVertexPath::EditArrays(Edit edit) {
     if (!HasKeys()) edit(constant, false);
     for (Key& key : Keys()) {
+        const size_t count = key.value.size();
         edit(key.value, false);
         for (MVVertices* offsets : {&key.previous.value, &key.next.value}) {
-            if (!offsets->empty()) edit(*offsets, true);
+            if (offsets->empty()) continue;
+            offsets->resize(count);  // those of the last vertices are missing if the key beside it has fewer vertices
+            edit(*offsets, true);
         }
     }
 }
@@ -285,7 +288,9 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
     // A chain gets the new vertex, and the control points of one more curve.
     const size_t place = segment.kind == Segment::Chain ? segment.start + 3 : segment.end;
     const size_t added = segment.kind == Segment::Chain ? 3 : 1;
+    const bool isLast = segment.IsWayBack() && segment.start + 1 == count;
     EditArrays([&](MVVertices& v, bool) {
+        if (isLast) segment.start = v.size() - 1;  // not every key has as many vertices
         if (!segment.IsIn(v)) return;
         const auto [a, b, c, d] = segment.In(v);
         const MVBezierHalves halves = CutBezier(a, b, c, d, part);
@@ -305,11 +310,7 @@ size_t MVVertexPath::InsertVertex(MVPoint near, size_t index, double time) {
         }
     });
 
-    const auto at = static_cast<ptrdiff_t>(place);
-    selection_.resize(count);
-    selection_.insert(selection_.begin() + at, added, 0);
-    InsertZeros(figureEnds, count, place, added);
-    InsertZeros(curveFlags, count, place, added);
+    for (std::vector<char>* list : {&selection_, &figureEnds, &curveFlags}) InsertZeros(*list, place, added);
     if (!curveFlags.empty()) curveFlags[place] = segment.kind != Segment::Straight;
     return place;
 }
@@ -430,8 +431,9 @@ void MVVertexPath::SetDefaultControlPoints(size_t index, double time) {
     const auto [p0, p1, p2, p3] = past.In(vertices);
     const double part = NearestBezierParameter(p0, p1, p2, p3, vertices[index].point).u;
     EditArrays([&](MVVertices& v, bool) {
-        if (index >= v.size() || !past.IsIn(v)) return;
-        const auto [a, b, c, d] = past.In(v);
+        if (index >= v.size() || v.size() < 3) return;
+        const auto [from, to] = GetNeighbours(index, v.size());
+        const auto [a, b, c, d] = Segment{Segment::Curve, from, to}.In(v);
         const MVBezierHalves halves = CutBezier(a, b, c, d, part);
         const MVPoint toVertex = v[index].point - halves.middle;
         v[index].before = halves.firstEnd + toVertex;
