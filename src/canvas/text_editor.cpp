@@ -321,13 +321,23 @@ void LTextEditorPanel::KeepFont(const MVObjectText& edited) {
     fonts_.push_back({GetEditView(kText)->GetFormattedText(), edited.font});
 }
 
-// Undo in the text view doesn't know the object's font, on which the place of the text depends.
-void LTextEditorPanel::RestoreFont() {
-    MVObjectText* const text = fonts_.empty() ? nullptr : FindEdited();
-    if (!text) return;
-    const auto kept =
-        std::ranges::find(fonts_.rbegin(), fonts_.rend(), GetEditView(kText)->GetFormattedText(), &TextFont::text);
-    if (kept != fonts_.rend() && kept->font != text->font) typing_->Change(*text).font = kept->font;
+// The place of the text depends on the object's font, which undo in the text view doesn't know. Pasted text brings its
+// own size into an empty object.
+void LTextEditorPanel::UpdateFont() {
+    MVObjectText* const text = FindEdited();
+    if (!text || text->GetText().HasKeys()) return;
+    const MVString& before = text->GetText().constant;
+    const LEditView* const view = GetEditView(kText);
+    if (!view->length()) fonts_.push_back({before, text->font});
+    if (fonts_.empty() && !before.IsEmpty()) return;
+    LFontDescription font = text->font;
+    const auto kept = std::ranges::find(fonts_.rbegin(), fonts_.rend(), view->GetFormattedText(), &TextFont::text);
+    if (kept != fonts_.rend()) {
+        font = kept->font;
+    } else if (before.IsEmpty()) {
+        font.size = view->styleAt(0).size;
+    }
+    if (font != text->font) typing_->Change(*text).font = font;
 }
 
 // Returns the keyboard focus to the text, so that the user can continue typing.
@@ -408,7 +418,7 @@ void LTextEditorPanel::OnCommand(int id, int notifyCode) {
         case kText:
             hint_.start(kHintSeconds);
             ShowStyle();  // undo changes it, and may leave the caret where it is
-            RestoreFont();
+            UpdateFont();
             return WriteText();
         case kSelected: hint_.start(kHintSeconds); return ShowStyle();
         case kNumberStepped: return platform::currentMouse() ? SetDefaultControl(kText) : void();

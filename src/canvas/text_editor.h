@@ -49,7 +49,7 @@ private:
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
     void KeepFont(const MVObjectText& edited);
-    void RestoreFont();
+    void UpdateFont();
     void Apply(int command);  // undo, redo and commands of the clipboard
     void GoBack(bool isRedo);
     void WriteProperty(int control);
@@ -67,7 +67,7 @@ private:
         MVString text;
         LFontDescription font;
     };
-    std::vector<TextFont> fonts_;  // which font the object had with which text, before and after changes of style
+    std::vector<TextFont> fonts_;  // which font the object had with which text, for undo
     std::chrono::steady_clock::time_point opened_;
     platform::Timer hint_{[this] { ShowHint(); }};
     platform::Point hintPlace_;  // the window's position when the hint was scheduled

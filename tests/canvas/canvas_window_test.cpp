@@ -248,12 +248,13 @@ TEST_F(CanvasWindow, EditingCommandsApplyToTypedText) {
     });
 }
 
-TEST_F(CanvasWindow, UndoGivesTheTextItsOwnFontBack) {
-    constexpr int kBold = 1003;
-    const auto isBold = [&] {
+TEST_F(CanvasWindow, TheTextsFontFollowsUndoAndPastedText) {
+    constexpr int kSize = 1001, kBold = 1003;
+    const auto font = [&] {
         const auto* const object = As<MVObjectText>(editor.Composition().GetEditedObject());
-        return object && object->font.bold;
+        return object ? object->font : LFontDescription();
     };
+    const auto isBold = [&] { return font().bold; };
     Drive([&](Driver& user) {
         user.onMain([&] { editor.session.SetTool(MVTool::Text); });
         user.click({.tag = kDisplay});
@@ -266,6 +267,23 @@ TEST_F(CanvasWindow, UndoGivesTheTextItsOwnFontBack) {
         EXPECT_FALSE(isBold());
         user.key("Ctrl+Shift+Z");
         EXPECT_TRUE(isBold());
+        user.key("Ctrl+A");
+        user.click({.tag = kSize, .at = platform::Point{10, 10}});
+        user.key("Ctrl+A");
+        user.type("40\n");
+        EXPECT_EQ(font().size, 40);
+        user.key("Ctrl+A");
+        user.key("Ctrl+C");
+        user.onMain([&] {
+            MVEdit(editor.session, "").ChangeComposition().ClearSelection();
+            editor.session.SetTool(MVTool::Text);
+        });
+        user.settle();
+        user.click({.tag = kDisplay});
+        user.settle();
+        EXPECT_NE(font().size, 40);
+        user.key("Ctrl+V");
+        EXPECT_EQ(font().size, 40);
     });
 }
 
