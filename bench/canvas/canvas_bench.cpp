@@ -93,18 +93,21 @@ void played(benchmark::State& state, const std::string& name) {
     window.DestroyWindow();
 }
 
-// A project with 1,000 objects. `selects`: half of them are selected.
+// A project with many objects, each of which moves along a path with ten keys.
 class Editor {
 public:
-    explicit Editor(bool selects = false) {
+    explicit Editor(int64_t objects = 1000, bool selects = false) {
         session.CreateProject();
         MVSourceComposition& composition = *session.GetComposition();
-        for (int i = 0; i < 1000; ++i) {
+        for (int i = 0; i < objects; ++i) {
             auto& shape = composition.AppendChild(std::make_unique<MVObjectShape>("Фигура"));
             shape.GetVertexPath().SetEllipse({0, 0}, 0.01, 0.01);
             shape.GetFillColor().constant = {i / 1000.0, 0.5, 0.8};
-            shape.GetTransform().GetPosition().constant = {i % 40 * 0.04 - 0.8, i / 40 * 0.035 - 0.45};
-            shape.selected = selects && i % 2 == 0;
+            const MVPoint place = {i % 40 * 0.04 - 0.8, i / 40 % 25 * 0.035 - 0.45};
+            for (int key = 0; key < 10; ++key) {
+                shape.GetTransform().GetPosition().SetKeyAtTime(place + MVPoint{key * 0.02, key % 3 * 0.02}, key * 500);
+            }
+            shape.selected = selects;
         }
         window_.CreateNativeWindow({1.0 * kScreen.width, 1.0 * kScreen.height}, platform::Window::Titled);
         display.Attach(window_, 1);
@@ -147,10 +150,11 @@ void drag(benchmark::State& state) {
 }
 
 void dragMany(benchmark::State& state) {
-    Editor editor(true);
+    Editor editor(state.range(0), true);
     const MVObject& first = *editor.session.GetSelectedObjects().front();
     editor.display.OnLButtonDown(editor.display.GetCanvasView().CompositionToView(first.LocalToWorld({}, 0)));
     int step = 0;
+    editor.MoveTo(++step);  // makes the undo step
     for (auto _ : state) editor.MoveTo(++step);
 }
 
@@ -173,10 +177,31 @@ void hover(benchmark::State& state) {
     for (auto _ : state) editor.display.OnMouseMove({600.0 + ++step * 7 % 1300, 400.0 + step * 3 % 600});
 }
 
+// The pointer meets other objects while all are selected.
 void hoverSelected(benchmark::State& state) {
-    Editor editor(true);
+    Editor editor(state.range(0), true);
     int step = 0;
     for (auto _ : state) editor.MoveTo(++step);
+}
+
+// The same over the timeline, which only changes the hovered object.
+void hoverInTimeline(benchmark::State& state) {
+    Editor editor(state.range(0), true);
+    const std::vector<MVObject*> objects = editor.session.GetSelectedObjects();
+    size_t next = 0;
+    for (auto _ : state) {
+        editor.session.SetHoveredObject(objects[++next % objects.size()]->Serial());
+        editor.Paint();
+    }
+}
+
+// The canvas after another selection.
+void paintSelected(benchmark::State& state) {
+    Editor editor(state.range(0), true);
+    for (auto _ : state) {
+        editor.session.Notify({MVChange::Selection});
+        editor.Paint();
+    }
 }
 
 // The outlines of objects that lie outside of the composition.
@@ -202,10 +227,12 @@ void draw(benchmark::State& state) {
 }
 
 BENCHMARK(drag)->DenseRange(0, 10)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(dragMany)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(dragMany)->Arg(900)->Arg(1000)->Arg(5000)->Iterations(20)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(beginDrag)->Iterations(20)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(hover)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(hoverSelected)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(hoverSelected)->Arg(1000)->Arg(5000)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(hoverInTimeline)->Arg(1000)->Arg(5000)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(paintSelected)->Arg(1000)->Arg(5000)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(outlines)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(draw)->Arg(10)->Arg(5000)->Iterations(100)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(played, northern_lights, "northern_lights")->UseRealTime()->Unit(benchmark::kMillisecond);

@@ -62,6 +62,7 @@ bool MVCanvasDisplay::IsFrameShown() {
 
 void MVCanvasDisplay::Rerender() {
     frame_.MarkChanged();
+    selectionMarks_.MarkChanged();
     Invalidate();
 }
 
@@ -92,6 +93,7 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
     }
     // Handles may have come or gone under the pointer.
     if (change.kind == MVChange::Selection && !gesture_ && session_.GetComposition()) ShowCursor();
+    if (change.kind >= MVChange::Time) selectionMarks_.MarkChanged();
     if (change.kind >= MVChange::Object) return Rerender();
     Invalidate();
 }
@@ -232,8 +234,10 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     }
     PaintNullObjects(context, view_);
     PaintEditedPaths(context, view_);
-    if (tool_ != MVTool::Pencil)
-        PaintSelection(context, view_, {composition->FindObject(objectOfHoveredHandle_), hoveredGrip_});
+    if (tool_ != MVTool::Pencil) {
+        selectionMarks_.Paint(context, view_, bool(gesture_));
+        PaintHoveredHandle(context, view_, {composition->FindObject(objectOfHoveredHandle_), hoveredGrip_});
+    }
     if (gesture_) gesture_.Get()->Paint(context);
 }
 

@@ -5,6 +5,7 @@
 #include "canvas/canvas_frame.h"
 #include "canvas/canvas_view.h"
 #include "canvas/handles.h"
+#include "canvas/overlays/selection_marks.h"
 #include "editor_dialogs/gesture_control.h"
 
 class MVCanvasDisplay : public MVGestureControl<LPaintControl> {
@@ -61,6 +62,7 @@ private:
     MVSerial objectOfHoveredHandle_ = 0;  // 0 if no handle is under the pointer
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
+    MVSelectionMarks selectionMarks_;
     int64_t shownTime_ = -1;  // the time of the last painted frame
     LImageBuffer snapshot_;   // shown while live drawing is off
     LConnection listening_, playing_;

@@ -14,6 +14,8 @@ namespace {
 
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
 constexpr double kReach = UnitX(0.5) + 1;  // in points of the canvas
+constexpr size_t kTooManyObjects = 1000;
+constexpr size_t kMostCurves = 500;  // that are stroked at once
 
 using Key = MVPointParameter::Key;
 
@@ -45,12 +47,22 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
     return placed;
 }
 
+// The paths of very many objects would hide everything, and each other.
+std::vector<MVObject*> ListObjectsWithPath(const MVCanvasView& view) {
+    std::vector<MVObject*> objects = ListObjectsWithFrame(view);
+    if (objects.size() >= kTooManyObjects) return {};
+    std::erase_if(objects, [](const MVObject* object) {
+        return object->GetTransform().GetPosition().Keys().size() < 2;  // a single key isn't shown
+    });
+    return objects;
+}
+
 }  // namespace
 
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
-    for (MVObject* object : ListObjectsWithFrame(view)) {
+    for (MVObject* object : ListObjectsWithPath(view)) {
+        if (object->Has(MVObject::Locked)) continue;
         const std::vector<Placed> placed = PlaceKeys(view, *object);
-        if (placed.size() < 2 || object->Has(MVObject::Locked)) continue;  // a single key isn't shown
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
         const MVPointParameter& position = object->GetTransform().GetPosition();
         const double time = object->GetLocalTime(view.session.GetComposition()->currentTime);
@@ -66,19 +78,34 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
     return {};
 }
 
-void PaintMotionPath(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {
-    const std::vector<Placed> placed = PlaceKeys(view, object);
-    if (placed.size() < 2) return;
-    LPathBuilder path;
-    path.MoveTo(placed[0].key);
-    for (size_t i = 1; i < placed.size(); ++i) path.CurveTo(placed[i - 1].next, placed[i].previous, placed[i].key);
-    context.StrokePath(SolidBrush(kShade), nullptr, path, 2.5);  // makes the path visible on any background
-    context.StrokePath(SolidBrush(kPath), nullptr, path, 1);
+void PaintMotionPaths(LPaintContext& context, const MVCanvasView& view) {
+    const std::vector<MVObject*> objects = ListObjectsWithPath(view);
+    std::vector<std::vector<Placed>> paths;
+    std::vector<LPathBuilder> curves;  // several paths each, since a very long one would need too much memory
+    for (const MVObject* object : objects) {
+        const std::vector<Placed>& placed = paths.emplace_back(PlaceKeys(view, *object));
+        if (curves.empty() || curves.back().Elements().size() > kMostCurves) curves.emplace_back();
+        curves.back().MoveTo(placed[0].key);
+        for (size_t i = 1; i < placed.size(); ++i) {
+            const Placed &from = placed[i - 1], &to = placed[i];
+            if (from.next == from.key && to.previous == to.key) {
+                curves.back().LineTo(to.key);  // stroked much faster than the same line as a curve
+            } else {
+                curves.back().CurveTo(from.next, to.previous, to.key);
+            }
+        }
+    }
+    // The shades make the paths visible on any background.
+    for (const LPathBuilder& some : curves) context.StrokePath(SolidBrush(kShade), nullptr, some, 2.5);
+    for (const LPathBuilder& some : curves) context.StrokePath(SolidBrush(kPath), nullptr, some, 1);
 
-    const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
-    for (size_t i = 0; i < placed.size(); ++i) {
-        if (placed[i].showsPrevious) PaintCurveHandle(context, placed[i].key, placed[i].previous, kPath);
-        if (placed[i].showsNext) PaintCurveHandle(context, placed[i].key, placed[i].next, kPath);
-        PaintGrip(context, placed[i].key, kPath, keys[i].Has(MVKey::Selected) ? kPath : kShade);
+    for (size_t path = 0; path < paths.size(); ++path) {
+        const std::vector<Placed>& placed = paths[path];
+        const std::span<const Key> keys = objects[path]->GetTransform().GetPosition().Keys();
+        for (size_t i = 0; i < placed.size(); ++i) {
+            if (placed[i].showsPrevious) PaintCurveHandle(context, placed[i].key, placed[i].previous, kPath);
+            if (placed[i].showsNext) PaintCurveHandle(context, placed[i].key, placed[i].next, kPath);
+            PaintGrip(context, placed[i].key, kPath, keys[i].Has(MVKey::Selected) ? kPath : kShade);
+        }
     }
 }

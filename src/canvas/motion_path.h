@@ -19,4 +19,4 @@ struct MVMotionPoint {
 // Finds a point under the pointer. Handles are only visible at selected keys and their neighbours.
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, platform::Point at);
 
-void PaintMotionPath(LPaintContext& context, const MVCanvasView& view, const MVObject& object);
+void PaintMotionPaths(LPaintContext& context, const MVCanvasView& view);

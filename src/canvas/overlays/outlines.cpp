@@ -87,27 +87,29 @@ void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
     paint(color, 1);
 }
 
+void PaintHandle(LPaintContext& context, Point at, int grip, LGuiColor color) {
+    grip == MVHandle::Anchor ? PaintAnchor(context, at, color) : PaintGrip(context, at, kSelected, color);
+}
+
 }  // namespace
 
-void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHandle& hovered) {
-    const std::vector<MVObject*> objects = ListObjectsWithFrame(view);
+void PaintSelection(LPaintContext& context, const MVCanvasView& view, const std::vector<MVObject*>& objects) {
     std::vector<MVQuad> frames;
-    LPathBuilder outlines;
-    for (const MVObject* object : objects) AddOutline(outlines, view, frames.emplace_back(GetFrame(view, *object)));
-    context.StrokePath(SolidBrush(kSelected), nullptr, outlines, 1);
-
-    for (size_t i = 0; i < objects.size(); ++i) {
-        MVObject* const object = objects[i];
-        PaintMotionPath(context, view, *object);
-        if (HasSelectedParent(*view.session.GetComposition(), *object)) continue;
-        for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
-            const LGuiColor fill = hovered == MVHandle{object, grip} ? kSelected : kHandle;
-            PaintGrip(context, PlaceHandle(view, {object, grip}, frames[i]), kSelected, fill);
-        }
-        const MVHandle anchor{object, MVHandle::Anchor};
-        PaintAnchor(context, PlaceHandle(view, anchor, frames[i]), hovered == anchor ? kSelected : kHandle);
+    for (const MVObject* object : objects) {
+        LPathBuilder outline;  // one for each, since rectangles are stroked much faster than other paths
+        AddOutline(outline, view, frames.emplace_back(GetFrame(view, *object)));
+        context.StrokePath(SolidBrush(kSelected), nullptr, outline, 1);
     }
+    PaintMotionPaths(context, view);
+
     const std::vector<MVObject*> withHandles = ListObjectsWithHandles(view);
+    for (size_t i = 0, next = 0; i < objects.size() && next < withHandles.size(); ++i) {
+        if (objects[i] != withHandles[next]) continue;
+        ++next;
+        for (int grip = 0; grip <= MVHandle::Anchor; ++grip) {
+            PaintHandle(context, PlaceHandle(view, {objects[i], grip}, frames[i]), grip, kHandle);
+        }
+    }
     if (withHandles.size() != 1 || withHandles[0]->Has(MVObject::Locked)) return;
     const platform::Image picture = LoadResourceImage(LPicture::TurnHandle);
     const Point at = PlaceHandle(view, {withHandles[0], MVHandle::Turn});
@@ -117,6 +119,27 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHa
     context.Rotate(std::atan2(at.x - anchor.x, anchor.y - at.y) * 180 / std::numbers::pi);  // 0 above the anchor
     context.DrawImage(picture, -picture.size().w / 2, -picture.size().h / 2);
     context.PopTransform();
+}
+
+void PaintFrameAround(LPaintContext& context, const MVCanvasView& view, const std::vector<MVObject*>& objects) {
+    MVPoint first = {HUGE_VAL, HUGE_VAL}, last = {-HUGE_VAL, -HUGE_VAL};
+    const MVMatrix toCanvas = view.GetMatrix();
+    for (const MVObject* object : objects) {
+        for (const MVPoint& corner : TransformQuad(toCanvas, GetFrame(view, *object)).corners) {
+            first = {std::min(first.x, corner.x), std::min(first.y, corner.y)};
+            last = {std::max(last.x, corner.x), std::max(last.y, corner.y)};
+        }
+    }
+    const double left = std::round(first.x), top = std::round(first.y);
+    context.FrameRect(SolidBrush(kSelected), nullptr, left + 0.5, top + 0.5, std::round(last.x) - left,
+                      std::round(last.y) - top, 1);
+}
+
+void PaintHoveredHandle(LPaintContext& context, const MVCanvasView& view, const MVHandle& handle) {
+    if (!handle || handle.grip > MVHandle::Anchor) return;
+    const std::vector<MVObject*> withHandles = ListObjectsWithHandles(view);  // the selection may have changed
+    if (std::ranges::find(withHandles, handle.object) == withHandles.end()) return;
+    PaintHandle(context, PlaceHandle(view, handle), handle.grip, kSelected);
 }
 
 void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object) {

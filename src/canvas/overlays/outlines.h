@@ -6,7 +6,11 @@
 class LPaintContext;
 
 // The frames of the selected objects with their handles, and their motion paths.
-void PaintSelection(LPaintContext& context, const MVCanvasView& view, const MVHandle& hovered);
+void PaintSelection(LPaintContext& context, const MVCanvasView& view, const std::vector<MVObject*>& objects);
+void PaintHoveredHandle(LPaintContext& context, const MVCanvasView& view, const MVHandle& handle);
+
+// A single frame around all of them.
+void PaintFrameAround(LPaintContext& context, const MVCanvasView& view, const std::vector<MVObject*>& objects);
 
 // Marks the corners of the object under the pointer.
 void PaintHovered(LPaintContext& context, const MVCanvasView& view, const MVObject& object);
