@@ -1,9 +1,11 @@
 #include "project/snapshot.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstring>
 #include <new>
+#include <string_view>
 #include <unordered_map>
 
 namespace {
@@ -12,14 +14,47 @@ std::atomic<size_t> memory = 0;
 
 }  // namespace
 
+// A part of the file. If most of it is as in an earlier state, only what lies between the equal beginning and the equal
+// end is kept: edits such as a selection change a few bytes of every object.
 struct MVSnapshot::Piece {
-    Piece(int64_t pieceNumber, const std::string& piece) : number(pieceNumber), bytes(piece) { memory += bytes.size(); }
-    ~Piece() { memory -= bytes.size(); }
+    Piece(int64_t pieceNumber, const std::string& all, const std::shared_ptr<const Piece>& earlier)
+        : number(pieceNumber) {
+        const std::shared_ptr<const Piece>& whole = earlier && earlier->base ? earlier->base : earlier;
+        if (whole) {
+            const std::string& old = whole->bytes;
+            const size_t shorter = std::min(old.size(), all.size());
+            const auto differs = std::mismatch(all.begin(), all.begin() + static_cast<ptrdiff_t>(shorter), old.begin());
+            begin = static_cast<size_t>(differs.first - all.begin());
+            const auto last = all.rbegin() + static_cast<ptrdiff_t>(shorter - begin);
+            end = static_cast<size_t>(std::mismatch(all.rbegin(), last, old.rbegin()).first - all.rbegin());
+            if (begin + end > all.size() / 2) base = whole;
+        }
+        bytes = base ? all.substr(begin, all.size() - begin - end) : all;
+        memory += sizeof(Piece) + bytes.size();
+    }
+    ~Piece() { memory -= sizeof(Piece) + bytes.size(); }
     Piece(const Piece&) = delete;
     Piece& operator=(const Piece&) = delete;
 
+    std::array<std::string_view, 3> GetParts() const {
+        if (!base) return {bytes};
+        const std::string_view old = base->bytes;
+        return {old.substr(0, begin), bytes, old.substr(old.size() - end)};
+    }
+    size_t GetSize() const { return bytes.size() + (base ? begin + end : 0); }
+    bool Has(std::string_view all) const {
+        if (all.size() != GetSize()) return false;
+        for (const std::string_view part : GetParts()) {
+            if (!all.starts_with(part)) return false;
+            all.remove_prefix(part.size());
+        }
+        return true;
+    }
+
     const int64_t number;
-    const std::string bytes;
+    std::string bytes;
+    std::shared_ptr<const Piece> base;  // has no base itself; null if all bytes are kept here
+    size_t begin = 0, end = 0;          // how many of its bytes come before and after these
 };
 
 MVSnapshot::MVSnapshot(const MVProject& project, const MVProjectUi* ui, const MVSnapshot& earlier) {
@@ -30,26 +65,31 @@ MVSnapshot::MVSnapshot(const MVProject& project, const MVProjectUi* ui, const MV
 
     const auto take = [&](int64_t number, const std::string& bytes) {
         const auto found = known.find(number);
-        const bool isKnown = found != known.end() && (*found->second)->bytes == bytes;
-        pieces_.push_back(isKnown ? *found->second : std::make_shared<const Piece>(number, bytes));
+        const std::shared_ptr<const Piece> last = found != known.end() ? *found->second : nullptr;
+        pieces_.push_back(last && last->Has(bytes) ? last : std::make_shared<const Piece>(number, bytes, last));
     };
     if (!WriteProjectPieces(project, ui, take, lengths_)) *this = {};
 }
 
 bool MVSnapshot::operator==(const MVSnapshot& other) const {
     return std::ranges::equal(pieces_, other.pieces_, [](const auto& mine, const auto& its) {
-        return mine == its || mine->bytes == its->bytes;
+        if (mine == its) return true;
+        std::string all;
+        for (const std::string_view part : its->GetParts()) all += part;
+        return mine->Has(all);
     });
 }
 
 LSharedBytes MVSnapshot::GetBytes() const {
     size_t size = 0;
-    for (const auto& piece : pieces_) size += piece->bytes.size();
+    for (const auto& piece : pieces_) size += piece->GetSize();
     std::shared_ptr<void> block = NewBlock(size);
     if (!block) throw std::bad_alloc();
     auto* const bytes = static_cast<char*>(block.get());
     char* end = bytes;
-    for (const auto& piece : pieces_) end = std::ranges::copy(piece->bytes, end).out;
+    for (const auto& piece : pieces_) {
+        for (const std::string_view part : piece->GetParts()) end = std::ranges::copy(part, end).out;
+    }
     for (const auto& [position, length] : lengths_) std::memcpy(bytes + position, &length, sizeof length);
     return {std::move(block), size};
 }

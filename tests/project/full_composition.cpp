@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include <gtest/gtest.h>
+
 #include "effects/records/object_effects.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"

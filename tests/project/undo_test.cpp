@@ -152,16 +152,43 @@ TEST_F(Undo, KeepsWhatHasChangedAndLetsTheOldestGo) {
         undo.KeepState(project, nullptr);
         undo.FinishWriting();
     };
-    for (int64_t state = 1; state <= 50; ++state) edit(state);
+    edit(1);
+    const size_t first = MVSnapshot::GetMemory();
+    for (int64_t state = 2; state <= 50; ++state) edit(state);
     EXPECT_LT(MVSnapshot::GetMemory() - before, 2 * size);
 
-    undo.mostBytes = before + size + size / 4;
+    undo.mostBytes = MVSnapshot::GetMemory() - (MVSnapshot::GetMemory() - first) / 4;
     edit(51);
     int64_t steps = 0;
     for (; undo.CanUndo(); ++steps) ASSERT_TRUE(GoBack());
     EXPECT_GT(steps, 5);
     EXPECT_LT(steps, 40);
     EXPECT_EQ(State(), 51 - steps);
+}
+
+TEST_F(Undo, KeepsOnlyTheChangedBytesOfManyObjects) {
+    for (int i = 0; i < 100; ++i) Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    undo.PushSnapshot("", project, nullptr);
+    undo.KeepState(project, nullptr);
+    const size_t before = MVSnapshot::GetMemory(), size = WriteProject(project).size();
+    std::vector<std::string> states = {WriteProject(project)};
+    for (int edit = 0; edit < 6; ++edit) {
+        undo.PushSnapshot("", project, nullptr);
+        for (MVObject& object : Composition().Objects()) {
+            if (edit < 4) {
+                object.selected = edit % 2 == 0;
+            } else {
+                object.SetName(object.GetName() + std::string(static_cast<size_t>(edit), 'x'));
+            }
+        }
+        undo.KeepState(project, nullptr);
+        states.push_back(WriteProject(project));
+    }
+    EXPECT_LT(MVSnapshot::GetMemory() - before, size / 4);
+    for (size_t state = 6; state-- > 0;) {
+        ASSERT_TRUE(GoBack());
+        EXPECT_EQ(WriteProject(project), states[state]) << state;
+    }
 }
 
 TEST(UndoFolder, FullDisk) {
