@@ -37,14 +37,11 @@ LResult PaintSilhouette(LTaskContext& task, LImageBuffer& image, LGuiColor color
 }  // namespace
 
 LResult EdgesEffect(const LEffectFrame& frame) {
-    // Mixes the edges of two distances if the wanted one isn't whole.
-    const int distance = std::max(1, static_cast<int>(frame.view.grain));
-    const double rest = std::max(frame.view.grain - distance, 0.0);
-    LImageBuffer edges, wider;
-    if (!DetectEdges(edges, frame.image, distance)) return LResult::Done;  // tiny images have none
-    if (rest > 0 && DetectEdges(wider, frame.image, distance + 1)) MixImages(edges, edges, wider, rest);
-    MixImages(frame.image, frame.image, edges, frame.Part());
-    return LResult::Done;
+    LImageBuffer edges;
+    if (DetectEdges(edges, frame.image, std::max(1.0, frame.view.grain))) {
+        MixImages(frame.image, frame.image, edges, frame.Part());
+    }
+    return LResult::Done;  // tiny images have no edges
 }
 
 LResult OilPaintingEffect(const LEffectFrame& frame) {

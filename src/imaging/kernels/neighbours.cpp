@@ -5,6 +5,7 @@
 #include <cassert>
 #include <cstdlib>
 #include <cstring>
+#include <vector>
 
 #include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
@@ -23,6 +24,11 @@ L_VECTORIZED void DetectRow(const uint8_t* above, const uint8_t* row, const uint
         const int bottom = below[i - step] + 2 * below[i] + below[i + step];
         to[i] = static_cast<uint8_t>(std::min(std::abs(right - left) + std::abs(bottom - top), 255));
     }
+}
+
+// `part`: that of the other row, from 0 to 256.
+L_VECTORIZED void MixRow(const uint8_t* __restrict other, int part, uint8_t* __restrict row, int count) {
+    for (int i = 0; i < count; ++i) row[i] = static_cast<uint8_t>((row[i] * (256 - part) + other[i] * part + 128) >> 8);
 }
 
 void CopyAlpha(const uint8_t* from, uint8_t* to, int width) {
@@ -85,23 +91,33 @@ private:
 
 }  // namespace
 
-bool DetectEdges(LImageBuffer& target, const LImageBuffer& source, int distance) {
+bool DetectEdges(LImageBuffer& target, const LImageBuffer& source, double distance) {
     const int width = source.GetWidth(), height = source.GetHeight(), bytes = BitsPerPixel(source.GetType()) / 8;
+    const int most = (std::min(width, height) - 1) / 2;
     LImageBuffer edges;  // the target may be the source
-    if (!source.HasPixels() || (source.GetType() != PixelBGRA32 && source.GetType() != PixelBGR24) || distance < 1 ||
-        distance > (std::min(width, height) - 1) / 2 || !edges.Create(source.GetFormat()))
+    if (!source.HasPixels() || (source.GetType() != PixelBGRA32 && source.GetType() != PixelBGR24) ||
+        !(distance >= 1 && distance < most + 1) || !edges.Create(source.GetFormat()))
         return false;
+    const int whole = static_cast<int>(distance);
+    const int rest = whole < most ? static_cast<int>((distance - whole) * 256) : 0;
+    const auto detect = [&](int y, int reach, uint8_t* row) {
+        // Pixels at the edge are like the next one that has all its neighbours.
+        const int middle = std::clamp(y, reach, height - 1 - reach);
+        DetectRow(source.Row(middle - reach), source.Row(middle), source.Row(middle + reach), row, width * bytes,
+                  reach * bytes);
+        for (int x = 0; x < reach; ++x) {
+            std::memcpy(row + x * bytes, row + reach * bytes, static_cast<size_t>(bytes));
+            std::memcpy(row + (width - 1 - x) * bytes, row + (width - 1 - reach) * bytes, static_cast<size_t>(bytes));
+        }
+    };
     ParallelRows(height, [&](int first, int last) {
+        std::vector<uint8_t> wider(rest > 0 ? static_cast<size_t>(width * bytes) : 0);
         for (int y = first; y < last; ++y) {
-            // Pixels at the edge are like the next one that has all its neighbours.
-            const int middle = std::clamp(y, distance, height - 1 - distance);
             uint8_t* const row = edges.Row(y);
-            DetectRow(source.Row(middle - distance), source.Row(middle), source.Row(middle + distance), row,
-                      width * bytes, distance * bytes);
-            for (int x = 0; x < distance; ++x) {
-                std::memcpy(row + x * bytes, row + distance * bytes, static_cast<size_t>(bytes));
-                std::memcpy(row + (width - 1 - x) * bytes, row + (width - 1 - distance) * bytes,
-                            static_cast<size_t>(bytes));
+            detect(y, whole, row);
+            if (rest > 0) {
+                detect(y, whole + 1, wider.data());
+                MixRow(wider.data(), rest, row, width * bytes);
             }
             if (bytes == 4) CopyAlpha(source.Row(y), row, width);
         }

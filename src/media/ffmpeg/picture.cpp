@@ -28,9 +28,13 @@ bool HasUsualColors(const AVFrame& frame) {
                                                   : colors == AVCOL_SPC_SMPTE170M || colors == AVCOL_SPC_BT470BG;
 }
 
-// Returns the pixel type that matches the frame, or BGRA if the frame must be converted.
+bool HasBytes(const AVFrame& frame) {
+    return frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
+}
+
+// Returns the pixel type for showing the frame. Those of 10 bits keep their planes, too, since planes are shrunk faster.
 LPixelType TypeOf(const AVFrame& frame) {
-    const bool isYuv420 = frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
+    const bool isYuv420 = HasBytes(frame) || frame.format == AV_PIX_FMT_YUV420P10;
     if (!isYuv420 || !HasUsualColors(frame)) return PixelBGRA32;
     return IsFullRange(frame) ? PixelYUVJ420P : PixelYUV420P;
 }
@@ -88,7 +92,7 @@ bool LPictureConverter::Convert(const AVFrame& frame, LImageBuffer& image) {
 }
 
 bool LPictureConverter::HasOurFormat(const AVFrame& frame) const {
-    return lying_.GetType() != PixelBGRA32 && TypeOf(frame) == lying_.GetType() && frame.width == lying_.GetWidth() &&
+    return lying_.GetType() != PixelBGRA32 && HasBytes(frame) && TypeOf(frame) == lying_.GetType() && frame.width == lying_.GetWidth() &&
            frame.height == lying_.GetHeight();
 }
 

@@ -30,6 +30,17 @@ TEST(Edges, AsPixelByPixel) {
     EXPECT_FALSE(DetectEdges(target, Noise(PixelBGRA32, 2, 9)));
 }
 
+TEST(Edges, MixesTwoDistances) {
+    const LImageBuffer source = Noise(PixelBGRA32, 20, 20);
+    LImageBuffer near, between, far;
+    ASSERT_TRUE(DetectEdges(near, source, 2) && DetectEdges(between, source, 2.25) && DetectEdges(far, source, 3));
+    for (int y = 0; y < 20; ++y) {
+        for (int i = 0; i < 80; ++i) {
+            EXPECT_NEAR(between.Row(y)[i], 0.75 * near.Row(y)[i] + 0.25 * far.Row(y)[i], 1) << i << ", " << y;
+        }
+    }
+}
+
 TEST(OilPaint, AsPixelByPixel) {
     // Few colours, so that brightnesses repeat.
     const auto color = [](int x, int y) {
