@@ -1,5 +1,6 @@
 #include "render/looped_sound.h"
 
+#include <cmath>
 #include <vector>
 
 #include <gtest/gtest.h>

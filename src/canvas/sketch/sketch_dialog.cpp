@@ -1,6 +1,7 @@
 #include "canvas/sketch/sketch_dialog.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "corelib/os/program.h"
 #include "corelib/text/format.h"
