@@ -1,5 +1,5 @@
-// The time from Ctrl+A until all panes show 5,000 selected objects that move along paths of ten keys. It should be at most
-// 100 ms. Run it with QT_QPA_PLATFORM=offscreen.
+// The time from Ctrl+A until all panes show 5,000 selected objects that move along paths of ten keys. It should be at
+// most 100 ms. Run it with QT_QPA_PLATFORM=offscreen.
 #include <benchmark/benchmark.h>
 
 #include "app/main_window.h"

@@ -1,5 +1,5 @@
-// Paints the frames, handles and motion paths of the selected objects. Those of many objects are kept as an image, since
-// the canvas is also painted when the pointer only meets another object.
+// Paints the frames, handles and motion paths of the selected objects. Those of many objects are kept as an image,
+// since the canvas is also painted when the pointer only meets another object.
 #pragma once
 
 #include "canvas/canvas_view.h"

@@ -32,7 +32,8 @@ bool HasBytes(const AVFrame& frame) {
     return frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
 }
 
-// Returns the pixel type for showing the frame. Those of 10 bits keep their planes, too, since planes are shrunk faster.
+// Returns the pixel type for showing the frame. Those of 10 bits keep their planes, too, since planes are shrunk
+// faster.
 LPixelType TypeOf(const AVFrame& frame) {
     const bool isYuv420 = HasBytes(frame) || frame.format == AV_PIX_FMT_YUV420P10;
     if (!isYuv420 || !HasUsualColors(frame)) return PixelBGRA32;
@@ -92,8 +93,8 @@ bool LPictureConverter::Convert(const AVFrame& frame, LImageBuffer& image) {
 }
 
 bool LPictureConverter::HasOurFormat(const AVFrame& frame) const {
-    return lying_.GetType() != PixelBGRA32 && HasBytes(frame) && TypeOf(frame) == lying_.GetType() && frame.width == lying_.GetWidth() &&
-           frame.height == lying_.GetHeight();
+    return lying_.GetType() != PixelBGRA32 && HasBytes(frame) && TypeOf(frame) == lying_.GetType() &&
+           frame.width == lying_.GetWidth() && frame.height == lying_.GetHeight();
 }
 
 bool LPictureConverter::Share(const AVFrame& frame, LImageBuffer& image) const {
