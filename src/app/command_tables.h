@@ -75,7 +75,7 @@ inline constexpr LKeyToCommandMap MainWindowKeyTable[] = {
 
 constexpr int VideoEffectCommand(MVEffectId effect) { return kCmdVideoEffectBase + static_cast<int>(effect); }
 
-// The menu bar. The sound effects and the menus "Morvane", "Окно" and "Справка" are added later.
+// The menu bar. The shapes, the sound effects and the menus "Morvane", "Окно" and "Справка" are added later.
 inline constexpr MenuTableRow MenuBarTable[] = {
     OpenSubmenu("Файл"),
     {kCmdNewProject, "Новый проект"},
@@ -121,8 +121,6 @@ inline constexpr MenuTableRow MenuBarTable[] = {
     OpenSubmenu("Объект"),
     {kCmdAddMediaObject, "Добавить медиафайл"},
     {kCmdLine, "Добавить строку"},
-    {kCmdRectangle, "Добавить прямоугольник"},
-    {kCmdEllipse, "Добавить эллипс"},
     {kCmdFreeform, "Добавить произвольную форму"},
     {kCmdPolyline, "Добавить полилинию"},
     {kCmdBezier, "Добавить кривую Безье"},
@@ -186,11 +184,9 @@ inline constexpr MenuTableRow MenuBarTable[] = {
     kCloseSubmenu,
 };
 
-// The menu of the button "Новый объект". The submenu of nested compositions is added later.
+// The menu of the button "Новый объект". The shapes and the submenu of nested compositions are added later.
 inline constexpr MenuTableRow AddObjectMenuTable[] = {
     {kCmdLine, "Линия"},
-    {kCmdRectangle, "Прямоугольник"},
-    {kCmdEllipse, "Эллипс"},
     {kCmdFreeform, "Произвольная форма"},
     {kCmdPolyline, "Полилиния"},
     {kCmdBezier, "Кривая Безье"},

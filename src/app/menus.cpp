@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/command_tables.h"
+#include "canvas/tools/tools.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "editor/commands/edit_commands.h"
@@ -25,6 +26,14 @@ std::vector<MenuTableRow> ListVideoEffects() {
     return rows;
 }
 
+// Lists the shapes that can be drawn, before the free form.
+void AddShapes(std::vector<MenuTableRow>& rows, const char* MVToolRow::*title) {
+    auto at = std::ranges::find(rows, kCmdFreeform, &MenuTableRow::command);
+    for (const MVToolRow& tool : GetTools()) {
+        if (tool.setOutline) at = rows.insert(at, {tool.command, tool.*title}) + 1;
+    }
+}
+
 }  // namespace
 
 // The menu bar
@@ -36,6 +45,7 @@ std::vector<MenuTableRow> MVMenus::ListMenuBarRows() const {
         const auto videos = std::ranges::find(rows, kCmdVideoTutorials, &MenuTableRow::command);
         std::rotate(recent, recent + 1, videos + 2);  // places it after the separator
     }
+    AddShapes(rows, &MVToolRow::addCaption);
     const std::vector<MenuTableRow> soundEffects = ListSoundEffects();
     rows.insert(std::ranges::find(rows, kCmdRemoveSoundEffects, &MenuTableRow::command), soundEffects.begin(),
                 soundEffects.end());
@@ -140,7 +150,9 @@ LMenu MVMenus::BuildOpenProjectMenu() const {
 
 LMenu MVMenus::BuildAddObjectMenu() const {
     LMenu menu(MainWindowKeyTable);
-    menu.FillFromTable(AddObjectMenuTable);
+    std::vector<MenuTableRow> rows(std::begin(AddObjectMenuTable), std::end(AddObjectMenuTable));
+    AddShapes(rows, &MVToolRow::name);
+    menu.FillFromTable(rows);
     if (!IsVariantOn("Linehometab")) menu.RemoveItem(kCmdLine);
     if (!IsVariantOn("Sketchhometab")) menu.RemoveItem(kCmdSketch);
     menu.AddSubmenu(BuildCompositionMenu(), "Вложенная композиция");

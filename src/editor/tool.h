@@ -1,10 +1,9 @@
-// The drawing tools: each decides what a press on the canvas starts.
+// The drawing tools: each decides what a press on the canvas starts. Those that draw a whole shape, such as a
+// rectangle, have no names here, but the numbers of their commands: MVTool{kCmdRectangle}.
 #pragma once
 
 enum class MVTool {
     Select,  // selects, moves, rotates and scales objects, and edits vertices
-    Rectangle,
-    Ellipse,
     Freeform,
     Text,
     Pencil,

@@ -114,7 +114,7 @@ TEST_F(CommandsTest, NoneIsDisabledWhateverIsSelected) {
 TEST_F(CommandsTest, KeysWorkBesideThePanelOfATool) {
     Run({MakeProject()}, [&](Driver& user) {
         for (const auto& [key, tool] :
-             {std::pair{"P", MVTool::Pencil}, {"L", MVTool::Line}, {"A", MVTool::Rectangle}}) {
+             {std::pair{"P", MVTool::Pencil}, {"L", MVTool::Line}, {"A", MVTool{kCmdRectangle}}}) {
             user.key(key);
             user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetTool(), tool) << key; });
         }

@@ -46,18 +46,18 @@ TEST_F(Gestures, ShapesAreDrawnOneAtATime) {
         const MVQuad quad = Object(0).GetQuadAtTime(0);
         return MVRectangle{quad.corners[0].x, quad.corners[0].y, quad.corners[2].x, quad.corners[2].y};
     };
-    session.SetTool(MVTool::Rectangle);
+    session.SetTool(MVTool{kCmdRectangle});
     Drag({0.2, 0.3}, {{0.5, 0.5}, {-0.2, -0.1}});
     EXPECT_NEAR(bounds().left, -0.2, 0.005);
     EXPECT_NEAR(bounds().bottom, 0.3, 0.005);
     EXPECT_TRUE(session.GetTool() == MVTool::Select);
 
-    session.SetTool(MVTool::Rectangle);
+    session.SetTool(MVTool{kCmdRectangle});
     Drag({0.2, 0}, {{-0.1, 0.1}}, LKey::Shift);
     EXPECT_NEAR(bounds().left, -0.1, 0.005) << "a square, on the side of the mouse";
     EXPECT_NEAR(bounds().bottom, 0.3, 0.005);
 
-    session.SetTool(MVTool::Ellipse);
+    session.SetTool(MVTool{kCmdEllipse});
     Drag({0, 0}, {});
     EXPECT_NEAR(bounds().width(), 0.25 * 16 / 9, 0.001);
     EXPECT_EQ(Composition().GetSelectedObjects().size(), 1U);
@@ -113,7 +113,7 @@ TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
 }
 
 TEST_F(Gestures, UndoEndsThem) {
-    for (const MVTool tool : {MVTool::Select, MVTool::Rectangle}) {
+    for (const MVTool tool : {MVTool::Select, MVTool{kCmdRectangle}}) {
         session.SetTool(tool);
         Press({0.4, 0});
         gesture.Move(At({0.2, 0.2}));

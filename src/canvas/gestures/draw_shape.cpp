@@ -28,10 +28,12 @@ std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool) {
     }
 }
 
-MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, MVTool tool, SetOutline setOutline,
-                         const char* undoName)
-    : view_(view), start_(SnapToGrid(view, pressed.at)), setOutline_(setOutline), edit_(view.session, undoName) {
-    auto shape = std::make_unique<MVObjectShape>(MakeShapeName(*view.session.GetComposition(), tool));
+MVDrawShape::MVDrawShape(const MVCanvasView& view, const MVPointer& pressed)
+    : view_(view),
+      start_(SnapToGrid(view, pressed.at)),
+      tool_(FindTool(view.session.GetTool())),
+      edit_(view.session, tool_.addCaption) {
+    auto shape = std::make_unique<MVObjectShape>(MakeShapeName(*view.session.GetComposition(), tool_.tool));
     shape->GetTransform().GetPosition().constant = start_;
     shape_ = AddObject(edit_, std::move(shape)).Serial();
     edit_.Step();
@@ -47,7 +49,7 @@ void MVDrawShape::Move(const MVPointer& pointer) {
         const double side = std::max(std::abs(size.x), std::abs(size.y));
         size = {std::copysign(side, size.x), std::copysign(side, size.y)};
     }
-    setOutline_(edit_.Change(*shape).GetVertexPath(), size.x, size.y);
+    tool_.setOutline(edit_.Change(*shape).GetVertexPath(), size.x, size.y);
     edit_.Step();
 }
 
@@ -62,7 +64,7 @@ void MVDrawShape::Cancel() {
     edit_.Change(*shape);
     if (shape->HasEmptyPath()) {
         const double width = kUsualSize * view_.session.GetComposition()->GetAspect();
-        setOutline_(shape->GetVertexPath(), width, kUsualSize);
+        tool_.setOutline(shape->GetVertexPath(), width, kUsualSize);
     }
     shape->CentreAnchor(0);
 }

@@ -6,6 +6,7 @@
 #include "editor/gesture.h"
 
 class MVObjectShape;
+struct MVToolRow;
 
 // Returns a name with the first unused number, for example "Прямоугольник 2". In one feature variant all shapes have
 // the same name.
@@ -13,9 +14,7 @@ std::string MakeShapeName(const MVSourceComposition& composition, MVTool tool);
 
 class MVDrawShape : public MVGesture {
 public:
-    using SetOutline = void (*)(MVVertexPath& path, double width, double height);  // with the top left corner at 0
-    MVDrawShape(const MVCanvasView& view, const MVPointer& pressed, MVTool tool, SetOutline setOutline,
-                const char* undoName);
+    MVDrawShape(const MVCanvasView& view, const MVPointer& pressed);  // the shape of the session's tool
 
     void Move(const MVPointer& pointer) override;
     void Finish(const MVPointer& pointer) override;
@@ -27,7 +26,7 @@ private:
 
     const MVCanvasView& view_;
     const MVPoint start_;
-    const SetOutline setOutline_;
+    const MVToolRow& tool_;
     MVEdit edit_;
     MVSerial shape_ = 0;
 };

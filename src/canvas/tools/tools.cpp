@@ -29,9 +29,8 @@ std::unique_ptr<MVGesture> Start(const MVCanvasView& view, const MVPointer& poin
     return std::make_unique<Gesture>(view, pointer, arguments...);
 }
 
-constexpr char kAddRectangle[] = "Добавить прямоугольник", kAddEllipse[] = "Добавить эллипс";
-void DrawRectangle(MVVertexPath& path, double width, double height) { path.SetRectangle(0, 0, width, height); }
-void DrawEllipse(MVVertexPath& path, double width, double height) {
+void SetRectangle(MVVertexPath& path, double width, double height) { path.SetRectangle(0, 0, width, height); }
+void SetEllipse(MVVertexPath& path, double width, double height) {
     path.SetEllipse({width / 2, height / 2}, width / 2, height / 2);
 }
 
@@ -87,6 +86,11 @@ Cursor ShowPicture(const MVCanvasView&, const MVPointer&) {
     return GetResourceCursor(picture);
 }
 
+constexpr MVToolRow Shape(int command, const char* name, const char* addCaption,
+                          decltype(MVToolRow::setOutline) setOutline, const char* hint) {
+    return {MVTool{command}, command, name, hint, Always<Cursor::Cross>, Start<MVDrawShape>, addCaption, setOutline};
+}
+
 void ChooseTool(MVEditorSession& session, MVTool tool) {
     EndEditMode(session);
     session.SetTool(tool);
@@ -111,12 +115,12 @@ void ResizeBrush(MVEditorSession& session, int index) {
 std::span<const MVToolRow> GetTools() {
     static constexpr MVToolRow kTools[] = {
         {MVTool::Select, 0, "", "", GetSelectToolCursor, PressWithSelectTool},
-        {MVTool::Rectangle, kCmdRectangle, "Прямоугольник",
-         "Нажмите на холст и перетащите курсор для добавления фигуры.\nУдерживайте Shift, чтобы добавить квадрат.",
-         Always<Cursor::Cross>, Start<MVDrawShape, MVTool::Rectangle, DrawRectangle, kAddRectangle>},
-        {MVTool::Ellipse, kCmdEllipse, "Эллипс",
-         "Нажмите на холст и перетащите курсор для добавления фигуры.\nУдерживайте Shift, чтобы добавить круг.",
-         Always<Cursor::Cross>, Start<MVDrawShape, MVTool::Ellipse, DrawEllipse, kAddEllipse>},
+        Shape(kCmdRectangle, "Прямоугольник", "Добавить прямоугольник", SetRectangle,
+              "Нажмите на холст и перетащите курсор для добавления фигуры.\n"
+              "Удерживайте Shift, чтобы добавить квадрат."),
+        Shape(kCmdEllipse, "Эллипс", "Добавить эллипс", SetEllipse,
+              "Нажмите на холст и перетащите курсор для добавления фигуры.\n"
+              "Удерживайте Shift, чтобы добавить круг."),
         {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPicture<LPicture::CursorPencil>,
          AddVertex<MVTool::Freeform>},
         {MVTool::Polyline, kCmdPolyline, "Полилиния", kPathHint, Always<Cursor::Cross>, AddVertex<MVTool::Polyline>},

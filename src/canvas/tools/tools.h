@@ -16,6 +16,10 @@ struct MVToolRow {
     platform::Cursor (*getCursor)(const MVCanvasView& view, const MVPointer& pointer);
     // Null if the press was only a click.
     std::unique_ptr<MVGesture> (*press)(const MVCanvasView& view, const MVPointer& pointer);
+
+    // Only for whole shapes. The menus list them by themselves.
+    const char* addCaption = "";                                                    // the menu bar's item, and undo's
+    void (*setOutline)(MVVertexPath& path, double width, double height) = nullptr;  // with the top left corner at 0
 };
 
 std::span<const MVToolRow> GetTools();
