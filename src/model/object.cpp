@@ -53,8 +53,13 @@ MVObject::MVObject(const MVObject& other, MVCopy copy)
     smoothsPixels = other.smoothsPixels;
 }
 
+// The volume isn't seen, and the opacity changes nothing but how the finished image is blended.
 bool MVObject::IsAnimated() const {
-    return HasKeysBelow(GetEffects()) || HasKeysBelow(GetMasks()) || GetTransform().IsAnimated();
+    return GetTransform().IsAnimated() || std::ranges::any_of(GetChildren(), [this](const auto& child) {
+               if (child.get() == &GetTransform() || child.get() == &GetVolume()) return false;
+               return IsParameter(child->Type()) ? static_cast<const MVAnimationBase&>(*child).HasKeys()
+                                                 : HasKeysBelow(*child);
+           });
 }
 
 MVRectangle MVObject::UniteBounds(std::vector<double> times) const {

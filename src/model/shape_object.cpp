@@ -17,11 +17,6 @@ std::unique_ptr<MVModelNode> MVObjectShape::Clone(MVCopy copy) const {
     return std::make_unique<MVObjectShape>(*this, copy);
 }
 
-bool MVObjectShape::IsAnimated() const {
-    return MVObject::IsAnimated() || GetFillColor().HasKeys() || GetGradient().HasKeys() || GetVertexPath().HasKeys() ||
-           GetStrokeColor().HasKeys() || GetStrokeWidth().HasKeys();
-}
-
 MVRectangle MVObjectShape::GetBoundsAtTime(double time) const {
     return GetBoundsAtTime(time, GetVertexPath().BuildPathAtTime(time));
 }

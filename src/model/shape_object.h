@@ -29,7 +29,6 @@ public:
         return GetProperty<MVGradientParameter>(MVPropertyId::Gradient, 8);
     }
 
-    bool IsAnimated() const override;
     MVRectangle GetBoundsAtTime(double time) const override;
     // For callers that already have the outline.
     MVRectangle GetBoundsAtTime(double time, const LPathBuilder& outline) const;

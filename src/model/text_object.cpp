@@ -54,17 +54,6 @@ void MVObjectText::SetName(std::string name) {
     MVObject::SetName(std::move(name));
 }
 
-bool MVObjectText::IsTextAnimated() const {
-    return GetText().HasKeys() || std::ranges::any_of(kAnimationParameters, [this](MVPropertyId id) {
-               return GetTextAnimParam(id).HasKeys();
-           });
-}
-
-bool MVObjectText::IsAnimated() const {
-    return MVObject::IsAnimated() || IsTextAnimated() || GetFillColor().HasKeys() || GetStrokeColor().HasKeys() ||
-           GetStrokeWidth().HasKeys();
-}
-
 MVRectangle MVObjectText::GetBoundsAtTime(double time) const {
     const MVTextDrawing& drawing = LayoutAtTime(time);
     if (drawing.IsEmpty()) return {};

@@ -42,8 +42,6 @@ public:
         return GetProperty<MVNumberParameter>(id, PlaceOf(id));
     }
 
-    bool IsTextAnimated() const;
-    bool IsAnimated() const override;
     MVRectangle GetBoundsAtTime(double time) const override;
     MVRectangle GetExtent() const override;
     bool UsesProperty(MVPropertyId id) const override;  // those of the current animation
