@@ -14,6 +14,7 @@
 
 namespace {
 
+// New fields of objects, also those in text_object_io.cpp, take tags from 200 on.
 enum Tag : uint16_t {
     kElement = 4,
 
