@@ -410,6 +410,26 @@ TEST(MediaReader, DamagedFiles) {
     }
 }
 
+TEST(MediaReader, VideoThatSeemsToLastForWeeks) {
+    std::string flv = *ReadWholeFile(TestVideo("video.flv", OptionsOf("video.flv")));
+    constexpr std::string_view weeks("\x41\x50\x62\x4D\xC0\0\0\0", 8);  // 4294967 seconds
+    const size_t length = flv.find("duration");
+    ASSERT_NE(length, std::string::npos);
+    flv.replace(length + 9, weeks.size(), weeks);
+    constexpr size_t kFileHeader = 13, kTagHeader = 15;
+    constexpr char kVideoTag = 9;
+    size_t last = 0;
+    for (size_t tag = kFileHeader; tag + kTagHeader <= flv.size();) {
+        if (flv[tag] == kVideoTag) last = tag;
+        tag += kTagHeader + LByteReader(std::string_view(flv).substr(tag + 1)).Big(3);
+    }
+    flv[last + 7] = 0x7F;  // the highest byte of its time
+    const std::string path = ScratchFolder() + "/weeks.flv";
+    ASSERT_TRUE(WriteWholeFile(path, flv));
+    EXPECT_NEAR(double(OpenMediaSource(path)->GetDuration()), 10'000, 200);
+    EXPECT_NEAR(double(ProbeMediaDurationMs(path)), 10'000, 200);
+}
+
 TEST(MediaReader, SoundThatSeemsToStartWeeksLate) {
     std::string flv = *ReadWholeFile(TestVideo("video.flv", OptionsOf("video.flv")));
     constexpr size_t kFileHeader = 13, kTagHeader = 15;

@@ -18,6 +18,7 @@ constexpr int kMaxChannels = 64, kMaxSampleRate = 10'000'000;  // damaged files 
 constexpr int64_t kMaxThreads = 8, kPixelsPerThread = 640 * 360;
 constexpr int kMaxErrorsAtEnd = 1000;
 constexpr int64_t kLateStart = AV_TIME_BASE;
+constexpr int64_t kLongestGap = 24 * 3600;   // in seconds, between two packets
 constexpr int64_t kLongestSoundPacket = 60;  // in seconds; damaged packets may claim to be longer
 constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
 
@@ -76,6 +77,12 @@ std::optional<int64_t> ReadEnd(const std::string& path, int stream) {
     return end;
 }
 
+// Damaged files may claim to last for days. The file is then small for its length, so it can quickly be read
+// completely.
+bool IsSmallForItsLength(const AVFormatContext& file) {
+    return ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond;
+}
+
 }  // namespace
 
 bool EnsureFFmpegComponent() { return LoadFFmpeg(); }
@@ -83,7 +90,8 @@ bool EnsureFFmpegComponent() { return LoadFFmpeg(); }
 int64_t ProbeMediaDurationMs(const std::string& path) {
     const LInputFile file = OpenInputFile(path);
     if (!file || file->duration <= 0) return 0;
-    if (!MayTellItsEnd(*file) && !LJoinedParts::Find(path, *file) && !IsCutOff(path, file->iformat->name))
+    if (!MayTellItsEnd(*file) && !LJoinedParts::Find(path, *file) && !IsCutOff(path, file->iformat->name) &&
+        !IsSmallForItsLength(*file))
         return file->duration / 1000;
     const AVStream* const video = FindStream(*file, AVMEDIA_TYPE_VIDEO);
     const LTimeSpan span = MeasureTimeSpan(path, video ? video->index : 0);
@@ -134,9 +142,7 @@ bool IsOgg(const AVFormatContext& file) { return std::string_view(file.iformat->
 std::optional<LTimeSpan> GetTimeSpan(const std::string& path, const AVFormatContext& file) {
     if (LJoinedParts::Find(path, file) || IsCutOff(path, file.iformat->name)) return {};
     if (file.duration <= 0 || file.duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return {};
-    // Damaged files may claim to last for days. The file is then small for its length, so it can quickly be read
-    // completely.
-    if (ffmpeg.avio_size(file.pb) < file.duration / AV_TIME_BASE * kFewBytesPerSecond) return {};
+    if (IsSmallForItsLength(file)) return {};
     const int64_t start = file.start_time == AV_NOPTS_VALUE ? 0 : file.start_time;
     if (MayTellItsEnd(file)) return {};
     return LTimeSpan{start, start + file.duration};
@@ -170,6 +176,7 @@ LTimeSpan MeasureTimeSpan(const std::string& path, int stream) {
             earlierFiles += end - time;
             time = end;
         }
+        if (end != INT64_MIN && time - kLongestGap * second > end) continue;  // a damaged time
         start = std::min(start, time);
         end = std::max(end, time + duration);
     }
