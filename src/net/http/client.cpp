@@ -187,7 +187,8 @@ private:
                 if (reader_.IsFinal() && reply_.Succeeded()) return Fail("Сервер принял не все данные.");
             }
             if (result != LResult::Done || reader_.IsFinal()) return result;
-            if (isFile) task_.SetStatusLine(body_.DescribeFile(request_.lines.file), request_.lines.fileLine);
+            if (!isFile) continue;  // the rest is sent at once, but the reply may take long
+            task_.SetStatusLine(body_.DescribeFile(request_.lines.file), request_.lines.fileLine);
             task_.SetProgress(kConnected +
                               (kSent - kConnected) * static_cast<double>(sent) / static_cast<double>(size));
         }
