@@ -169,7 +169,7 @@ void MVProjectFiles::ChooseSample() {
 MVProjectFiles::FileVersion MVProjectFiles::GetFileVersion(const std::string& path) {
     struct stat info;
     if (stat(path.c_str(), &info) != 0) return {};
-    return {info.st_size, info.st_mtim.tv_sec * int64_t{1'000'000'000} + info.st_mtim.tv_nsec, info.st_ino};
+    return {info.st_size, info.st_mtim.tv_sec * int64_t{1'000'000'000} + info.st_mtim.tv_nsec};
 }
 
 // Asks first if the file isn't the one that was opened or saved here: it may contain somebody else's work.

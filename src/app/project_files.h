@@ -41,9 +41,10 @@ public:
 
 private:
     enum class SaveLocation { Good, Refused, ChooseOther };
-    struct FileVersion {  // differs after every change by another program, and is empty for a missing file
+    // Differs after every change by another program, and is empty for a missing file. The file's number on its disk
+    // isn't a part of it: on USB sticks and network disks, the same file has another one after a while.
+    struct FileVersion {
         int64_t bytes = -1, changedAt = 0;
-        uint64_t number = 0;  // of the file on its disk
         bool operator==(const FileVersion&) const = default;
     };
 
