@@ -228,6 +228,7 @@ LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& s
     const LResult result = LoadProject(task, snapshot, project_, {.ui = panes_, .media = mediaFiles_.get()});
     if (result != LResult::Done) return result;
     EndEditing(project_);
+    undo_.projectPath = MVManagerUndo::GetProjectPath(snapshot);  // the next snapshots are of the same project
     SetModified(true);
     Notify({MVChange::Replaced});
     return result;
