@@ -120,9 +120,11 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
         files_.proposedPath = recovery_.GetProjectPath();
         files_.LetSoundBeHeard();
         media_.FindMissingFiles();
-        if (hasDocument) {  // it isn't opened over the recovered changes
+        // Documents aren't opened over the recovered changes, not even those that arrived during the question.
+        const std::vector<std::string> later = DropWaitingDocuments(), &dropped = later.empty() ? arguments : later;
+        if (!dropped.empty()) {
             infoBar_.Show(FormatString("Вместо «%s» открыт восстановленный проект с последними изменениями.",
-                                       GetFileName(arguments.back())));
+                                       GetFileName(dropped.back())));
         }
     } else if (hasDocument) {
         files_.OpenDocuments(arguments);

@@ -280,6 +280,7 @@ TEST_F(ProjectTest, RecoveryComesBeforeAnythingElse) {
         user.key("Ctrl+Backspace");
     });
     Run({other}, [&](Driver& user) {
+        user.onMain([&] { editor_->HandOverArguments({other}); });  // from an impatient second double click
         user.key("Return");
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
         EXPECT_THAT(Title(), HasSubstr("Без имени"));
@@ -322,6 +323,8 @@ TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
         user.key("Ctrl+S");
         EXPECT_THAT(user.tree({}), HasSubstr("\"Сцена.apj\""));
         user.key("Escape");
+        user.onMain([&] { editor_->GetSession().KeepForRecovery(); });
+        EXPECT_EQ(MVManagerUndo::GetProjectPath(left), path) << "for a second crash";
     });
 }
 

@@ -8,6 +8,7 @@
 #include "gui/windows/placement.h"
 #include "net/auth/redirect.h"
 #include "platform/events.h"
+#include "platform/menu.h"
 
 using platform::Size;
 
@@ -47,7 +48,7 @@ bool LMainWindow::HandOverArguments(const LArguments& arguments) {
 
 void LMainWindow::OpenNextArguments() {
     if (handedOver_.empty() || !IsCreated()) return;
-    const bool isBusy = platform::modalWindow() || platform::capture::holder();
+    const bool isBusy = platform::modalWindow() || platform::isMenuOpen() || platform::capture::holder();
     if (!isBusy) {
         const LArguments arguments = std::move(handedOver_.front());
         handedOver_.pop_front();
@@ -56,6 +57,14 @@ void LMainWindow::OpenNextArguments() {
         OpenDocuments(arguments);
     }
     if (!handedOver_.empty()) nextArguments_.start(kArgumentsPause);
+}
+
+LArguments LMainWindow::DropWaitingDocuments() {
+    LArguments last;
+    for (; !handedOver_.empty(); handedOver_.pop_front()) {
+        if (!handedOver_.front().empty()) last = std::move(handedOver_.front());
+    }
+    return last;
 }
 
 void LMainWindow::PassArgumentsOn() {

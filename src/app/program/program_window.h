@@ -37,6 +37,8 @@ protected:
     void BuildMenus(std::span<const MenuTableRow> rows, LShortcuts shortcuts);
     void AddProgramMenus();  // before and after the other menus (app/program/program_menus.cpp)
     void SetDocument(const std::string& path, bool modified);  // shows the document in the title
+    // They won't be opened. Returns the last ones.
+    LArguments DropWaitingDocuments();
 
     LMenu menu_;
 
