@@ -16,6 +16,7 @@
 
 namespace {
 
+constexpr uint32_t kLongestSide = 16383;  // that the format allows
 constexpr int kLongestRunMs = 3'600'000;
 constexpr size_t kLargeImage = 30'000'000;  // bytes as PNG, from which the encoder is told to use less memory
 
@@ -87,7 +88,9 @@ LResult PlaceFirstFrame(std::string_view file, LImageBuffer& image) {
     const uint32_t width = animation.Little(3) + 1, height = animation.Little(3) + 1;
     const int x = static_cast<int>(2 * frame.Little(3)), y = static_cast<int>(2 * frame.Little(3));
     LImageBuffer whole;
-    if (!CreateDecodedImage(whole, width, height, file.size(), kMostPixelsPerByte)) return LResult::Failed;
+    if (std::max(width, height) > kLongestSide ||
+        !CreateDecodedImage(whole, width, height, file.size(), kMostPixelsPerByte))
+        return LResult::Failed;
     whole.Erase();
     if (!BlitImageRect(image, {0, 0, image.GetWidth(), image.GetHeight()}, whole, {x, y})) return LResult::Failed;
     image = std::move(whole);

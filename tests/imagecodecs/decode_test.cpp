@@ -194,6 +194,11 @@ TEST_F(Decode, MovingWebpShowsItsFirstFrame) {
     LImageBuffer image;
     ASSERT_TRUE(LoadImageFile(image, folder + "part.webp"));
     EXPECT_LE(LargestDifference(Pixels(image), ReadImages({folder + "still.webp -background none -splice 2x4"})), 1);
+
+    std::string wide = *ReadWholeFile(folder + "part.webp");
+    wide[26] = 0x20;  // the highest byte of its width
+    ASSERT_TRUE(WriteWholeFile(folder + "wide.webp", wide));
+    EXPECT_FALSE(LoadImageFile(image, folder + "wide.webp"));
 }
 
 TEST_F(Decode, WrongExtensions) {
