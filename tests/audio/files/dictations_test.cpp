@@ -247,6 +247,13 @@ TEST(MultitrackProject, MixesAllTracks) {
     EXPECT_FALSE(load("..")->IsUsable());
 
     load("song_data");
+    std::string fast = *ReadWholeFile(path);
+    fast.replace(fast.find("22050"), 5, "2000000000");
+    ASSERT_TRUE(WriteWholeFile(path, fast));
+    LPlainTaskContext plain;
+    EXPECT_LE(ImportMultitrackProject(plain, path)->GetSampleRate(), 44100);
+
+    load("song_data");
     TryDamaged(
         *ReadWholeFile(path),
         [&](const std::string& damaged) {
