@@ -94,7 +94,8 @@ bool IsSelected(const LXmlNode& element, std::string_view part) {
             if (!value) return false;
             constexpr std::string_view quotes = "='\"";
             const size_t first = word.find_first_not_of(quotes), last = word.find_last_not_of(quotes);
-            if (!word.empty() && *value != (first > last ? "" : word.substr(first, last + 1 - first))) return false;
+            if (!word.empty() && *value != (first == word.npos ? "" : word.substr(first, last + 1 - first)))
+                return false;
         } else if (kind == ':' || (kind == '#' ? GetXmlAttribute(element, "id") != word : !HasClass(element, word))) {
             return false;
         }

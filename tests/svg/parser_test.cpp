@@ -45,7 +45,8 @@ TEST(SvgStyle, Cascade) {
         "<style>@import url(a.css?b;c); @media print{circle{fill:blue} *{fill:blue}}"
         ".blue{fill:blue} .red, .warm { fill : red !important; } /* or */ .red{fill:lime;stroke:#123}"
         "<!-- --> #top,ellipse{fill:gold;stroke-width:7}"
-        ".node circle{fill:tan} g.deep>circle.x[r='6']{fill:teal} g:hover circle,.node>.x,>a,b>{fill:lime}</style>";
+        ".node circle{fill:tan} g.deep>circle.x[r='6']{fill:teal} g:hover "
+        "circle,[r=''],[r=],.node>.x,>a,b>{fill:lime}</style>";
     const struct {
         const char *element, *look;
     } cases[] = {
