@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "corelib/text/format.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "imaging/core/rational.h"
@@ -49,6 +50,7 @@ void ChangeActiveComposition(MVEditorSession& session, MVSerial composition, con
     const MVProject& project = session.GetProject();
     const MVSourceComposition* const chosen = project.FindComposition(composition);
     if (composition == project.activeComposition || !chosen) return;
+    EndEditMode(session);
     LoadComposition(session, *chosen, FormatString("Opening %s", chosen->name), "Загрузка объектов",
                     [&](LTaskContext& task) {
                         MVEdit edit(session, undoName);
@@ -66,6 +68,7 @@ std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project) {
 }
 
 void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition) {
+    EndEditMode(session);
     MVEdit edit(session, "Добавить новую композицию");
     AddActiveComposition(edit.ChangeProject(), std::move(composition));
 }
