@@ -92,15 +92,15 @@ class Page:
 
     def open(self, address):
         self.call("Page.navigate", url=address)
-        while not self.is_loaded(address):
+        while not self.is_loaded():
             self.events.append(self.read())
 
-    def is_loaded(self, address):
+    def is_loaded(self):
         """the empty page that was there before may report its end late"""
         shows_page = False
         for event in self.events:
             if event["method"] == "Page.frameNavigated":
-                shows_page = event["params"]["frame"]["url"] == address
+                shows_page = event["params"]["frame"]["url"] != "about:blank"
             elif event["method"] == "Page.loadEventFired" and shows_page:
                 return True
         return False
