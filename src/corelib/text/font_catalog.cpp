@@ -25,7 +25,7 @@ std::string PlainName(std::string_view font) {
         if (c != ' ') name += c;
     }
     for (const std::string_view ending : {"MT", "PS"}) {
-        if (name.size() > ending.size() && name.ends_with(ending)) name.resize(name.size() - ending.size());
+        if (name.size() > ending.size() && name.ends_with(ending)) name.erase(name.size() - ending.size());
     }
     return name;
 }

@@ -132,7 +132,7 @@ std::string MakeMenusOfLanguage(const LDvdVtsWriter& set, const std::string& lan
 
 // Returns two bytes that describe the format of the video.
 uint32_t BuildDvdVideoAttributes(const LMediaVideoFormat& format) {
-    enum : uint32_t { kMpeg2 = 0x4000, kPal = 0x1000, kWideScreen = 0x0C00, kAsItIs = 0x0300 };
+    constexpr uint32_t kMpeg2 = 0x4000, kPal = 0x1000, kWideScreen = 0x0C00, kAsItIs = 0x0300;
     const LRational pixel = format.HasSquarePixels() ? LRational{1, 1} : format.GetPixelAspect();
     const double aspect = pixel.ToDouble() * format.GetWidth() / std::max(format.GetHeight(), 1);
     constexpr double kBetween = 1.5;  // separates the aspect ratios 4:3 and 16:9
