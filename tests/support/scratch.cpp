@@ -17,7 +17,7 @@ namespace {
 
 std::string scratchRoot;
 
-// Sets up the folders and fonts that the program finds through the environment.
+// Sets up the folders, fonts and language that the program finds through the environment.
 void SetUpHome() {
     std::string pattern = std::filesystem::temp_directory_path() / "morvane-test-XXXXXX";
     scratchRoot = mkdtemp(pattern.data());
@@ -30,7 +30,10 @@ void SetUpHome() {
     setenv("XDG_RUNTIME_DIR", runtime.c_str(), 1);
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // so that tests open no panels on the user's desktop
     setenv("FONTCONFIG_FILE", TEST_FONTS, 1);
-    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"}) unsetenv(name);
+    setenv("LANG", "C.UTF-8", 1);
+    for (const char* name :
+         {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME", "LC_ALL", "LC_MESSAGES", "LANGUAGE"})
+        unsetenv(name);
 }
 
 }  // namespace
