@@ -10,18 +10,6 @@
 
 namespace {
 
-class Source : public platform::ByteSource {
-public:
-    explicit Source(std::string_view file) : file_(file) {}
-    uint64_t size() override { return file_.size(); }
-    size_t readAt(uint64_t position, void* to, size_t count) override {
-        return position < file_.size() ? file_.copy(static_cast<char*>(to), count, position) : 0;
-    }
-
-private:
-    const std::string_view file_;
-};
-
 class Target : public platform::DecodeTarget {
 public:
     Target(LTaskContext& task, LImageBuffer& image) : task_(task), image_(image) {}
@@ -66,16 +54,14 @@ LResult EncodeWithSystem(const LImageBuffer& image, platform::FileKind kind, int
 }  // namespace
 
 LResult DecodeImageData(LTaskContext& task, std::string_view file, LImageBuffer& image) {
-    Source source(file);
     Target target(task, image);
-    return platform::decodeImage(source, target);
+    return platform::decodeImage(file, target);
 }
 
 LResult DecodeSmallerImageData(LTaskContext& task, std::string_view file, LImageBuffer& image, LSize shown,
                                LSize& whole) {
-    Source source(file);
     Target target(task, image);
-    return platform::decodeSmallerImage(source, target, shown, whole);
+    return platform::decodeSmallerImage(file, target, shown, whole);
 }
 
 LResult DecodeRawImage(LTaskContext& task, std::string_view file, LImageBuffer& image) {

@@ -46,13 +46,6 @@ private:
 
 // Image files. PNG, JPEG, GIF, BMP, TIFF, JPEG 2000, HEIF and camera raw can be read. If a file holds several images,
 // only the main one is read, which is usually the first.
-class ByteSource {
-public:
-    virtual ~ByteSource() = default;
-    virtual uint64_t size() = 0;
-    virtual size_t readAt(uint64_t position, void* to, size_t count) = 0;
-};
-
 class DecodeTarget {
 public:
     virtual ~DecodeTarget() = default;
@@ -62,7 +55,7 @@ public:
     // Values are 0 if the file doesn't contain them.
     virtual void info(int /*sourceBits*/, double /*dotsPerMetreX*/, double /*dotsPerMetreY*/) {}
 };
-LResult decodeImage(ByteSource& source, DecodeTarget& target);
+LResult decodeImage(std::string_view file, DecodeTarget& target);
 
 enum class FileKind { Bmp, Jpeg, Jpeg2000, Png, Tiff };
 // `quality` goes from 0 to 100; -1 is the usual quality. On failure, `out` doesn't change.

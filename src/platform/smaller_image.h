@@ -8,6 +8,6 @@ namespace platform {
 
 // Like decodeImage, but the decoded image may be smaller than that of the file. It is at least as large as `shown`, if
 // the file's is. `whole` gets the size of the image in the file.
-LResult decodeSmallerImage(ByteSource& source, DecodeTarget& target, LSize shown, LSize& whole);
+LResult decodeSmallerImage(std::string_view file, DecodeTarget& target, LSize shown, LSize& whole);
 
 }  // namespace platform

@@ -15,19 +15,6 @@ using namespace platform;
 
 namespace {
 
-class Bytes : public ByteSource {
-public:
-    explicit Bytes(std::string bytes) : bytes_(std::move(bytes)) {}
-    uint64_t size() override { return bytes_.size(); }
-    size_t readAt(uint64_t position, void* to, size_t count) override {
-        if (position >= bytes_.size()) return 0;
-        return bytes_.copy(static_cast<char*>(to), count, position);
-    }
-
-private:
-    std::string bytes_;
-};
-
 struct DecodedImage : DecodeTarget {
     PixelView allocate(int w, int h) override {
         width = w;
@@ -144,7 +131,7 @@ TEST(ImageFiles, AreReadToTheirPixels) {
     ASSERT_EQ(expected.size(), std::size(cases) * kImageBytes);
     for (size_t i = 0; i < std::size(cases); ++i) {
         const auto& c = cases[i];
-        Bytes source(ReadWholeFile(folder + c.name.substr(c.name.find(':') + 1)).value());
+        const std::string source = ReadWholeFile(folder + c.name.substr(c.name.find(':') + 1)).value();
         DecodedImage image;
         ASSERT_EQ(decodeImage(source, image), LResult::Done) << c.name;
         EXPECT_EQ(image.width, 75) << c.name;
@@ -171,7 +158,7 @@ TEST(ImageFiles, StandUpright) {
         exif[28] = static_cast<char>(2 + i);
         EXPECT_TRUE(WriteWholeFile(folder + "a.jpg", jpeg.substr(0, 2) + exif + jpeg.substr(2)));
         for (const std::string name : {"a.tiff", "a.jpg"}) {
-            Bytes source(*ReadWholeFile(folder + name));
+            const std::string source = *ReadWholeFile(folder + name);
             DecodedImage image;
             ASSERT_EQ(decodeImage(source, image), LResult::Done);
             EXPECT_EQ(image.width, i < 3 ? 24 : 16) << name;
@@ -184,7 +171,7 @@ TEST(ImageFiles, StandUpright) {
 TEST(ImageFiles, GifsAreClearAroundASmallFirstFrame) {
     const std::string folder = ScratchFolder() + "/";
     WriteImages("20x10", folder, {{"+dither -colors 16 -crop 5x4+3+2", "a.gif"}});
-    Bytes source(*ReadWholeFile(folder + "a.gif"));
+    const std::string source = *ReadWholeFile(folder + "a.gif");
     DecodedImage image;
     ASSERT_EQ(decodeImage(source, image), LResult::Done);
     ASSERT_EQ(image.width, 20);
@@ -196,7 +183,7 @@ TEST(ImageFiles, GifsAreClearAroundASmallFirstFrame) {
 }
 
 TEST(ImageFiles, CameraRawIsDeveloped) {
-    Bytes source(cameraRaw(64, 48));
+    const std::string source = cameraRaw(64, 48);
     DecodedImage image;
     ASSERT_EQ(decodeImage(source, image), LResult::Done);
     EXPECT_EQ(image.width, 64);
@@ -210,8 +197,7 @@ TEST(ImageFiles, CameraRawIsDeveloped) {
     std::string damaged = cameraRaw(64, 48);  // LibRaw crashes on this one
     damaged[170] = '\x24';
     damaged[392] = '\xFF';
-    Bytes crashing(damaged);
-    EXPECT_EQ(decodeImage(crashing, image), LResult::Failed);
+    EXPECT_EQ(decodeImage(damaged, image), LResult::Failed);
 }
 
 TEST(ImageFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
@@ -224,13 +210,13 @@ TEST(ImageFiles, TellTheirDensityOnlyWhenTheyHaveOne) {
                  {density, "a.tiff"},
                  {"+set density -define png:exclude-chunk=pHYs", "b.png"}});
     for (const std::string name : {"a.png", "a.jpg", "a.bmp", "a.tiff"}) {
-        Bytes source(ReadWholeFile(folder + name).value());
+        const std::string source = ReadWholeFile(folder + name).value();
         DecodedImage image;
         ASSERT_EQ(decodeImage(source, image), LResult::Done);
         EXPECT_NEAR(image.dotsX, 2835, 1) << name;
         EXPECT_NEAR(image.dotsY, 5669, 1) << name;
     }
-    Bytes source(ReadWholeFile(folder + "b.png").value());
+    const std::string source = ReadWholeFile(folder + "b.png").value();
     DecodedImage image;
     ASSERT_EQ(decodeImage(source, image), LResult::Done);
     EXPECT_EQ(image.dotsX, 0);
@@ -265,17 +251,15 @@ TEST(ImageFiles, AreWrittenForOthersToRead) {
         for (size_t i = 3; i < expected.size() && !c.alpha; i += 4) expected[i] = '\xFF';
         EXPECT_LE(LargestDifference(ReadImages({path}), expected), c.tolerance) << c.name;
 
-        Bytes source(file);
         DecodedImage image;
-        ASSERT_EQ(decodeImage(source, image), LResult::Done);
+        ASSERT_EQ(decodeImage(file, image), LResult::Done);
         EXPECT_NEAR(image.dotsX, 2835, 2) << c.name;
     }
     for (const auto& c : cases) {
         std::string file;
         ASSERT_TRUE(encodeImage(view, c.kind, c.quality, 0, file));
-        Bytes source(file);
         DecodedImage image;
-        ASSERT_EQ(decodeImage(source, image), LResult::Done) << c.name;
+        ASSERT_EQ(decodeImage(file, image), LResult::Done) << c.name;
         EXPECT_EQ(image.dotsX, 0) << c.name;
     }
     std::string untouched = "x";
@@ -307,16 +291,14 @@ TEST(ImageFiles, DamageIsSurvived) {
                 if (!damaged.empty())
                     damaged[random / 7 % std::min(reach, damaged.size())] = static_cast<char>(random >> 24);
             }
-            Bytes source(damaged);
             DecodedImage image;
-            const LResult result = decodeImage(source, image);
+            const LResult result = decodeImage(damaged, image);
             EXPECT_TRUE(result != LResult::Done || !image.pixels.empty()) << name;
         }
     }
     for (const char* nonsense : {"", "x", "\x89PNG\r\n\x1A\n", "II*"}) {
-        Bytes source(nonsense);
         DecodedImage image;
-        EXPECT_EQ(decodeImage(source, image), LResult::Failed);
+        EXPECT_EQ(decodeImage(nonsense, image), LResult::Failed);
     }
 }
 
@@ -362,9 +344,8 @@ TEST(ImageFiles, SmallOnesTakeLittleMemory) {
         const size_t at = file.find(c.mark);
         ASSERT_NE(at, file.npos) << c.name;
         file.replace(at + static_cast<size_t>(c.place), c.damage.size(), c.damage);
-        Bytes source(file);
         DecodedImage image;
-        EXPECT_EQ(decodeImage(source, image), LResult::Failed) << c.name;
+        EXPECT_EQ(decodeImage(file, image), LResult::Failed) << c.name;
     }
     // The thread sanitizer takes several times as much.
     EXPECT_LT(mostMemory() - before, __has_feature(thread_sanitizer) ? 3'000'000 : 300'000);
@@ -374,6 +355,5 @@ TEST(ImageFiles, StopWhenAsked) {
     struct Stopping : DecodedImage {
         bool stop() override { return true; }
     } image;
-    Bytes source("GIF89a");
-    EXPECT_EQ(decodeImage(source, image), LResult::Cancelled);
+    EXPECT_EQ(decodeImage("GIF89a", image), LResult::Cancelled);
 }

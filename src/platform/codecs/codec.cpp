@@ -251,22 +251,17 @@ LResult decodeFile(FileBytes file, DecodeTarget* stop, Decoded& to) {
     return decodeRaw(file, stop, to);
 }
 
-LResult decodeImage(ByteSource& source, DecodeTarget& target) {
+LResult decodeImage(std::string_view file, DecodeTarget& target) {
     LSize whole;
-    return decodeSmallerImage(source, target, {}, whole);
+    return decodeSmallerImage(file, target, {}, whole);
 }
 
-LResult decodeSmallerImage(ByteSource& source, DecodeTarget& target, LSize shown, LSize& whole) {
+LResult decodeSmallerImage(std::string_view file, DecodeTarget& target, LSize shown, LSize& whole) {
     if (target.stop()) return LResult::Cancelled;
-    const uint64_t size = source.size();
-    if (size == 0 || size > kLargestFile) return LResult::Failed;
-    const std::unique_ptr<uint8_t[]> bytes(new (std::nothrow) uint8_t[size]);
-    if (!bytes) return LResult::NoMemory;
-    const size_t got = source.readAt(0, bytes.get(), size);
-
+    if (file.empty() || file.size() > kLargestFile) return LResult::Failed;
     Decoded decoded;
     decoded.shown = {shown.width, shown.height};
-    const LResult result = decodeFile({bytes.get(), std::min<size_t>(got, size)}, &target, decoded);
+    const LResult result = decodeFile({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, &target, decoded);
     if (result != LResult::Done) return result;
     if (target.stop()) return LResult::Cancelled;
 
