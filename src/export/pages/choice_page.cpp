@@ -25,8 +25,8 @@ constexpr MVExportChoice kFiles[] = {
 };
 constexpr MVExportChoice kDiscs[] = {
     {1301, "Диск с фильмом", "Диск с фильмом воспроизводится в автономном DVD", LPicture::LargeVideoDisc, DvdVideo},
-    {1302, "Диск Blu-ray с фильмом", "Диск с фильмом воспроизводится в проигрывателе Blu-ray", LPicture::LargeVideoDisc,
-     BlurayVideo},
+    {1302, "Диск Blu-ray с фильмом", "Диск с фильмом воспроизводится в проигрывателе Blu-ray",
+     LPicture::LargeBlurayDisc, BlurayVideo},
     {1300, "Диск c данными", "Диск содержит только видеофайл", LPicture::LargeDataDisc, DvdData},
 };
 constexpr MVExportChoice kUploads[] = {

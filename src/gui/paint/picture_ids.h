@@ -173,6 +173,7 @@ struct LPicture {
         ExportDialog = 579,
         YouTube = 580,
         OneDrive = 581,
+        LargeBlurayDisc = 583,
         LargeDataDisc = 584,
         LargeDisc = 585,
         LargeDropbox = 586,
