@@ -235,14 +235,22 @@ LResult MVEditorSession::RecoverProject(LTaskContext& task, const std::string& s
 }
 
 bool MVEditorSession::SaveProject(const std::string& path) {
+    LPlainTaskContext task;
+    return SaveProject(task, path) == LResult::Done;
+}
+
+LResult MVEditorSession::SaveProject(LTaskContext& task, const std::string& path) {
     const bool isMoved = !path_.empty() && FollowRenamedFolder(project_, path_, path);
-    if (!::SaveProject(path, project_, {.ui = panes_, .relativePaths = true})) return false;
+    const int saved = ++step_;  // the next edit begins a new undo step, and marks the project as modified
+    const LResult result = ::SaveProject(task, path, project_, {.ui = panes_, .relativePaths = true});
+    if (result != LResult::Done) return result;
     SetPath(path);
-    ++step_;  // the next edit begins a new undo step, and marks the project as modified
-    undo_.ProjectSaved();
-    SetModified(false);
+    if (step_ == saved) {  // nothing was edited while the disk was busy
+        undo_.ProjectSaved();
+        SetModified(false);
+    }
     if (isMoved) Notify({MVChange::Structure});
-    return true;
+    return result;
 }
 
 LResult MVEditorSession::BackUpProject(LTaskContext& task, const std::string& folder, const std::string& title) const {

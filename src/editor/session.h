@@ -113,6 +113,7 @@ public:
     // The project becomes a new one, with unsaved changes.
     LResult RecoverProject(LTaskContext& task, const std::string& snapshot);
     [[nodiscard]] bool SaveProject(const std::string& path);
+    LResult SaveProject(LTaskContext& task, const std::string& path);  // the task can stop waiting for a slow disk
 
     LResult BackUpProject(LTaskContext& task, const std::string& folder, const std::string& title) const;
 

@@ -1,10 +1,16 @@
 #include "project/project_file.h"
 
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <set>
 
+#include <unistd.h>
+
+#include "corelib/files/file.h"
 #include "corelib/files/lock.h"
+#include "corelib/threads/detached_work.h"
 #include "model/io/bookmark_io.h"
 #include "model/io/project_io.h"
 #include "project/media_paths.h"
@@ -96,8 +102,18 @@ bool WriteRecords(MVModelWriter& writer, const MVProject& project, const Timelin
     return written;
 }
 
-bool SaveRecords(const std::string& path, const MVProject& project, const TimelineState& timeline, bool relativePaths,
-                 bool flush = true) {
+// The disk may be slow, or hang. If the task stops waiting for it, the old file stays.
+LResult SaveFile(LTaskContext& task, const std::string& path, const std::string& bytes, bool flush) {
+    return RunDetached(task, [path, bytes, flush](const std::atomic<bool>& isStopped) {
+        LSaveFile file;
+        if (IsFileBeingWritten(path) || !file.Open(path) || !file.Write(bytes)) return false;
+        const bool isOnDisk = !flush || fsync(file.File().Descriptor()) == 0 || errno == EINVAL;
+        return isOnDisk && !isStopped && file.Commit(false);
+    });
+}
+
+LResult SaveRecords(LTaskContext& task, const std::string& path, const MVProject& project,
+                    const TimelineState& timeline, bool relativePaths, bool flush = true) {
     LChunkFile file(kDocumentKind, kFormat);
     std::error_code error;
     const auto size = std::min<uintmax_t>(std::filesystem::file_size(path, error), kMostReserved);
@@ -105,7 +121,7 @@ bool SaveRecords(const std::string& path, const MVProject& project, const Timeli
     MVModelWriter writer{file};
     const MVMediaPaths paths(path);
     if (relativePaths) writer.storePath = [&](const std::string& media) { return paths.GetStored(media); };
-    return WriteRecords(writer, project, timeline) && !IsFileBeingWritten(path) && file.Save(path, flush);
+    return WriteRecords(writer, project, timeline) ? SaveFile(task, path, file.Finish(), flush) : LResult::Failed;
 }
 
 struct ProjectFile {
@@ -208,12 +224,19 @@ bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui) {
 }
 
 bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options) {
-    return SaveRecords(path, project, {options.ui}, options.relativePaths, options.flush);
+    LPlainTaskContext task;
+    return SaveProject(task, path, project, options) == LResult::Done;
+}
+
+LResult SaveProject(LTaskContext& task, const std::string& path, const MVProject& project,
+                    const MVSaveOptions& options) {
+    return SaveRecords(task, path, project, {options.ui}, options.relativePaths, options.flush);
 }
 
 bool SaveProjectWithUiBlock(const std::string& path, const MVProject& project, std::string_view uiBlock,
                             bool relativePaths) {
-    return SaveRecords(path, project, {.stored = uiBlock}, relativePaths);
+    LPlainTaskContext task;
+    return SaveRecords(task, path, project, {.stored = uiBlock}, relativePaths) == LResult::Done;
 }
 
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options) {

@@ -62,6 +62,9 @@ using MVTakePiece = std::function<void(int64_t number, const std::string& bytes)
 [[nodiscard]] bool RestoreProject(LSharedBytes bytes, MVProject& project, MVProjectUi* ui);
 // False: an existing file is unchanged.
 [[nodiscard]] bool SaveProject(const std::string& path, const MVProject& project, const MVSaveOptions& options = {});
+// The same, but the task can stop waiting for a slow disk. Unless the result is Done, an existing file is unchanged.
+LResult SaveProject(LTaskContext& task, const std::string& path, const MVProject& project,
+                    const MVSaveOptions& options = {});
 // Unless the result is Done, the project is unchanged. Errors aren't shown to the user.
 LResult LoadProject(LTaskContext& task, const std::string& path, MVProject& project, const MVLoadOptions& options = {});
 
