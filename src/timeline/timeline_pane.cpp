@@ -90,13 +90,9 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
     ruler_.collectSnapTimes = [this] {
         return IsChecked(kCurveEditor) ? curves_.CollectSnapTimes() : rows_.CollectSnapTimes();
     };
-    ruler_.onTimeSet = [this] {
+    ruler_.onTimeSet = slideTimes_.onTimeSet = [this] {
         if (!IsChecked(kScrubSound) && !IsModifierKeyDown(LKey::Command)) return;
         session_.GetPlayback().PlayFrameSound(*session_.GetComposition());
-    };
-    slideTimes_.onTimeSet = [this] {
-        ruler_.onTimeSet();
-        storyboard_.DeselectOtherSlides();
     };
     slideTimes_.onPageChanged = storyboard_.onPageChanged = [this] { ShowSlidePage(); };
     slideDrops_.Accept<MVDraggedMedia>([&session](const MVDraggedMedia& media, platform::Point) {
@@ -202,11 +198,15 @@ void MVTimelinePane::ShowChange(const MVChange& change) {
     }
     if (composition && change.kind >= MVChange::Object)
         scale_.SetDuration(composition->duration, composition->format.frameRate);
+    // The time may have changed along with more, for example by undo.
+    const int64_t time = composition ? composition->currentTime : 0;
+    const bool isTimeNew = std::exchange(shownTime_, time) != time || change.kind == MVChange::Time;
     if (session_.showsStoryboard) {
-        if (change.kind == MVChange::Time) ScrollToCurrentSlide();
+        if (isTimeNew) ScrollToCurrentSlide();
+        if (isTimeNew && !session_.GetPlayback().IsPlaying()) storyboard_.DeselectOtherSlides();
         slideTimes_.Invalidate();
     }
-    if (composition && change.kind == MVChange::Time && scale_.ScrollTo(composition->currentTime)) return ShowScale();
+    if (composition && isTimeNew && scale_.ScrollTo(time)) ShowScale();
     if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();
@@ -329,7 +329,6 @@ void MVTimelinePane::StepTime(int frames) {
     if (!session_.showsStoryboard || slides_.slides.empty() || !composition) return StepFrames(session_, frames);
     GoToTime(session_,
              static_cast<int64_t>(slides_.FindNextStart(static_cast<double>(composition->currentTime), frames > 0)));
-    storyboard_.DeselectOtherSlides();
 }
 
 void MVTimelinePane::MoveSelectedObject(bool up) {

@@ -55,6 +55,7 @@ private:
     MVEditorSession& session_;
     MVTimeScale scale_;
     MVSerial shown_ = 0;  // the composition to which the scale belongs
+    int64_t shownTime_ = 0;
     MVTimeRuler ruler_{session_, scale_};
     MVLayerPanel rows_{session_, scale_};
     MVCurveEditor curves_{session_, scale_};  // lies over the tracks of the rows while it is open
