@@ -114,6 +114,13 @@ size_t CountLeading(std::string_view text, bool (*matches)(char)) {
     return static_cast<size_t>(std::find_if_not(text.begin(), text.end(), matches) - text.begin());
 }
 
+bool IsUtf8(std::string_view text) {
+    while (!text.empty()) {
+        if (!TakeCharacter(text)) return false;
+    }
+    return true;
+}
+
 class LRtfReader {
 public:
     LRtfReader(std::string_view rtf, LFormattedText& out) : rest_(rtf.substr(0, rtf.find('\0'))), out_(out) {
@@ -141,7 +148,13 @@ private:
             if (!plain.empty()) {
                 const size_t skipped = std::min(plain.size(), fallbackLeft_);
                 fallbackLeft_ -= skipped;
-                PutText(plain.substr(skipped));
+                plain.remove_prefix(skipped);
+                if (IsUtf8(plain)) {
+                    PutText(plain);
+                } else {  // written by a program that doesn't escape the characters of its code page
+                    hexBytes_ = plain;
+                    FinishHexBytes();
+                }
                 continue;
             }
             const char c = rest_.front();

@@ -107,6 +107,7 @@ TEST_F(Rtf, TextsOfOtherPrograms) {
          "\\pard\\f0\\'cf\\'f0{\\f1\\'e9}\\'e8\\f2\\'93\\'fa\\par}",
          "Прéи日\n"},
         {"{\\rtf1\\'e9}", "é"},
+        {"{\\rtf1\\ansicpg1251 \xcf\xf0\\'e8}", "При"},
         {"{\\rtf1{\\info{\\author Я}}{\\stylesheet{\\s0 Normal;}}{\\*\\generator X;}a{\\pict 0a0b}b}", "ab"},
         {"\\lquote a\\rquote\\~\\emdash b\\line c\\tab d\\\ne\r\nf", "‘a’\u00A0—b\nc\td\nef"},
         {"{\\rtf1 сырой\\noSuchWord-12 текст", "сыройтекст"},
