@@ -58,9 +58,11 @@ void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, M
     width.constant = 0;
 }
 
-void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node) {
+void ReadSerial(const LChunk& chunk, MVModelNode& node) {
     const auto serial = static_cast<int32_t>(chunk.Integer());
-    if (serial <= 0) return;  // the node keeps its new number
-    node.SetSerial(serial);
-    reader.highestSerial = std::max(reader.highestSerial, serial);
+    if (serial > 0) node.SetSerial(serial);  // otherwise the node keeps its new number
+}
+
+void CountSerial(MVModelReader& reader, const MVModelNode& node) {
+    reader.highestSerial = std::max(reader.highestSerial, static_cast<int32_t>(node.Serial()));
 }

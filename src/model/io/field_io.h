@@ -22,4 +22,6 @@ void WriteStroke(MVModelWriter& writer, uint16_t firstTag, const MVColorParamete
 void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, MVColorParameter& color,
                 MVNumberParameter& width);
 
-void ReadSerial(MVModelReader& reader, const LChunk& chunk, MVModelNode& node);
+void ReadSerial(const LChunk& chunk, MVModelNode& node);
+// Call it for each item and object that was read, so that later ones get higher numbers. Damaged records lack theirs.
+void CountSerial(MVModelReader& reader, const MVModelNode& node);

@@ -282,7 +282,7 @@ void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& i
     if (isComposition) static_cast<MVSourceComposition&>(item).backgroundColor = {};
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kSerial: ReadSerial(reader, field, item); break;
+            case kSerial: ReadSerial(field, item); break;
             case kName: item.name = field.Text(); break;
             case kDuration: item.duration = ReadDuration(field); break;
             case kFormat: item.format = ReadSourceFormat(field); break;
@@ -295,5 +295,6 @@ void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& i
                 }
         }
     }
+    CountSerial(reader, item);
     if (isComposition) CheckBackground(static_cast<MVSourceComposition&>(item));
 }

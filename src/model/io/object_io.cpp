@@ -197,7 +197,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
     std::vector<double> eraserSizes;
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kSerial: ReadSerial(reader, field, object); break;
+            case kSerial: ReadSerial(field, object); break;
             case kName: object.MVObject::SetName(field.Text()); break;
             case kInPoint: object.inPoint = ReadTime(field); break;
             case kOrigin: object.origin = ReadTime(field); break;
@@ -226,6 +226,7 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
             default: ReadFieldOfKind(reader, field, object);
         }
     }
+    CountSerial(reader, object);
     for (size_t i = 0; i < std::min(eraserSizes.size(), object.erasedDiscs.size()); ++i) {
         object.erasedDiscs[i].radius = eraserSizes[i];
     }
