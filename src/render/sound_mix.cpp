@@ -7,6 +7,8 @@
 #include "audio/core/samples.h"
 #include "audio/files/wave.h"
 #include "corelib/base/geometry.h"
+#include "corelib/crypto/sha1.h"
+#include "corelib/text/format.h"
 #include "effects/records/object_effects.h"
 #include "effects/sound/clip_chain.h"
 #include "media/import_sound.h"
@@ -18,9 +20,14 @@ namespace {
 constexpr int kSampleRate = 44100, kChannels = 2;  // of nested compositions, independent of the mix
 constexpr int kMostNested = 1000;                  // the number may double with each level of a damaged project
 
-// The sound of an object with its time span. The sound starts with the object's first frame.
-struct Track {
+// A sound whose name tells it apart from all others. The name is "" if that isn't possible.
+struct NamedSound {
     LSoundSource sound;
+    std::string name;
+};
+
+// The sound of an object with its time span. The sound starts with the object's first frame.
+struct Track : NamedSound {
     int64_t start = 0, duration = 0;  // milliseconds of the composition
 };
 
@@ -98,42 +105,46 @@ class MixBuilder {
 public:
     explicit MixBuilder(MVManagerFileCache& cache) : cache_(cache) {}
 
-    LSoundSource MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels);
+    NamedSound MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels);
     Track MakeTrack(const MVObject& object);
 
 private:
-    LSoundSource MakeMediaSound(const MVObject& object, const MVAudioSource& item);
-    LSoundSource MakeNestedSound(const MVObject& object, const MVSourceComposition& source);
+    NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item);
+    NamedSound MakeNestedSound(const MVObject& object, const MVSourceComposition& source);
 
     MVManagerFileCache& cache_;
     int nested_ = 0;  // compositions within others, so far
 };
 
-LSoundSource MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels) {
+NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels) {
     std::vector<Track> tracks;
+    std::string names;
+    bool areAllNamed = true;
     for (const MVObject& object : composition.Objects()) {
         if (object.duration <= 0 || !composition.IsObjectAudible(object)) continue;
         Track track = MakeTrack(object);
         if (!track.sound->IsUsable()) continue;
         ConvertSoundSource(sampleRate, channels, track.sound);
+        areAllNamed &= !track.name.empty();
+        AppendFormat(names, "%lld %lld %s\n", track.start, track.duration, track.name);
         tracks.push_back(std::move(track));
     }
-    return MakeCounted<MVCompositionSoundSource>(tracks, sampleRate, channels, kUnknownPeak, composition.duration);
+    return {MakeCounted<MVCompositionSoundSource>(tracks, sampleRate, channels, kUnknownPeak, composition.duration),
+            areAllNamed ? Sha1(names) : ""};
 }
 
 Track MixBuilder::MakeTrack(const MVObject& object) {
     Track track{{}, object.GetStart(), object.duration};
+    NamedSound& sound = track;
     const auto* const source = object.GetSource();
     if (!source || !object.HasSound()) return track;
     switch (object.Type()) {
         case MVNodeType::CompositionObject:
-            track.sound = MakeNestedSound(object, static_cast<const MVSourceComposition&>(*source));
+            sound = MakeNestedSound(object, static_cast<const MVSourceComposition&>(*source));
             break;
-        case MVNodeType::SoundObject:
-            track.sound = MakeMediaSound(object, static_cast<const MVAudioSource&>(*source));
-            break;
+        case MVNodeType::SoundObject: sound = MakeMediaSound(object, static_cast<const MVAudioSource&>(*source)); break;
         case MVNodeType::VideoObject:
-            track.sound = MakeMediaSound(object, *static_cast<const MVVideoSource&>(*source).sound);
+            sound = MakeMediaSound(object, *static_cast<const MVVideoSource&>(*source).sound);
             break;
         default: break;
     }
@@ -155,7 +166,7 @@ MVClipProperties ReadClip(const MVObject& object) {
     return clip;
 }
 
-LSoundSource MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item) {
+NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item) {
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
     const double pace = std::abs(object.speed);
@@ -167,13 +178,13 @@ LSoundSource MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSou
     clip.soundName = cache_.Find(item.path, MVCacheKind::Sound);  // a file that never changes
     LSoundSource sound = clip.soundName.empty() ? ImportSound(item.path) : OpenWaveReader(clip.soundName);
     if (object.speed < 0) sound = MakeCounted<VideoSound>(sound, whole);
-    return MakeClipSound(sound, start, start + length, clip);
+    return {MakeClipSound(sound, start, start + length, clip), DescribeClipSound(start, start + length, clip)};
 }
 
 // The speed is applied to each object inside, so that their effects keep their sound.
-LSoundSource MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source) {
+NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source) {
     if (++nested_ > kMostNested) return {};
-    LSoundSource mix;
+    NamedSound mix;
     if (IsSame(object.speed, 1)) {
         mix = MakeMix(source, kSampleRate, kChannels);
     } else {
@@ -182,14 +193,17 @@ LSoundSource MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceC
         scaled->duration = object.GetFullDuration();
         mix = MakeMix(*scaled, kSampleRate, kChannels);
     }
-    return MakeClipSound(mix, object.inPoint, object.inPoint + object.duration, ReadClip(object));
+    MVClipProperties clip = ReadClip(object);
+    clip.soundName = mix.name;
+    const int64_t end = object.inPoint + object.duration;
+    return {MakeClipSound(mix.sound, object.inPoint, end, clip), DescribeClipSound(object.inPoint, end, clip)};
 }
 
 }  // namespace
 
 LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSourceComposition& composition,
                                           int32_t sampleRate, int channels) {
-    return MixBuilder(cache).MakeMix(composition, sampleRate, channels);
+    return MixBuilder(cache).MakeMix(composition, sampleRate, channels).sound;
 }
 
 LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object) {

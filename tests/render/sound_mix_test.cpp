@@ -47,6 +47,12 @@ protected:
         return ToneLevel(ReadSamples(mix, rate / 10, 700), hertz, rate, 2) / kLevel;
     }
 
+    static void SaveConstant(const std::string& path, int32_t sample) {  // one second long
+        const LSoundWriterRef writer = CreatePcmFileWriter(path, kRate, 1, 16);
+        writer->Write(Samples(kRate, sample).data(), kRate);
+        ASSERT_TRUE(writer->Finish());
+    }
+
     const std::string path_ = SaveTones();
     MVManagerFileCache cache_{ScratchFolder()};
     MVSourceComposition composition_{"Сцена", {16, 9}, 20000};
@@ -163,9 +169,7 @@ TEST_F(SoundMixTest, EffectsAndKeysFollowTheirSoundIntoAnotherComposition) {
 TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
     MVObjectSound& object = AddSound(composition_);
     const std::string cached = cache_.MakeCacheFileName(path_, MVCacheKind::Sound);
-    const LSoundWriterRef writer = CreatePcmFileWriter(cached, kRate, 1, 16);
-    writer->Write(Samples(kRate, 16000).data(), kRate);
-    ASSERT_TRUE(writer->Finish());
+    SaveConstant(cached, 16000);
     cache_.Add(cached);
 
     object.origin = 1000;
@@ -174,6 +178,25 @@ TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
     EXPECT_EQ(sound->GetLength(), 5 * kRate);
     sound->SetPosition(kRate - 1);
     EXPECT_THAT(ReadSamples(sound, 3), testing::ElementsAre(0, 16000, 16000));
+}
+
+// A louder sound in the same file shows whether the peak is measured again.
+TEST_F(SoundMixTest, NestedCompositionsAreMeasuredOnlyAfterChanges) {
+    MVSourceComposition inner("Внутри", {16, 9}, 1000);
+    MVObjectSound& object = AddSound(inner);
+    auto& shown = composition_.InsertChild(0, std::make_unique<MVObjectComposition>(&inner));
+    shown.GetEffects().AppendChild(CloneEffectParams(EffectNormalize));
+    const std::string cached = cache_.MakeCacheFileName(path_, MVCacheKind::Sound);
+    SaveConstant(cached, 16000);
+    cache_.Add(cached);
+    const auto level = [this] {
+        return ReadSamples(CreateCompositionSoundSource(cache_, composition_, kRate, 2), 1000).back();
+    };
+    const int32_t normal = level();
+    SaveConstant(cached, 32000);
+    EXPECT_NEAR(level(), normal * 2, normal / 100);
+    object.GetVolume().constant = -3;
+    EXPECT_NEAR(level(), normal, normal / 100);
 }
 
 TEST_F(SoundMixTest, TheMixIsSteady) {

@@ -243,6 +243,11 @@ private:
     const int64_t start_, end_;  // in sample frames of the source
 };
 
+void AppendEffect(std::string& to, const MVEffectParams& params) {
+    AppendFormat(to, " %d ", params.EffectId());
+    params.WriteText(to);
+}
+
 }  // namespace
 
 LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip) {
@@ -262,10 +267,18 @@ LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, in
             std::ranges::find(kEffects, params->EffectId(), [](const auto& row) { return row.effectId; });
         if (effect != std::end(kEffects)) changed = effect->apply(changed, {*params, time, start, end, name});
         if (name.empty()) continue;
-        AppendFormat(name, " %d ", params->EffectId());
-        params->WriteText(name);
+        AppendEffect(name, *params);
     }
     return changed;
+}
+
+std::string DescribeClipSound(int64_t start, int64_t end, const MVClipProperties& clip) {
+    if (clip.soundName.empty()) return {};
+    std::string text = FormatString("%s %lld %lld %g", clip.soundName, start, end, clip.speed);
+    for (const auto& params : clip.effects) AppendEffect(text, *params);
+    AppendFormat(text, " %g %g %d", clip.leftVolume, clip.rightVolume, clip.isMuted);
+    for (const MVClipFadePoint& point : clip.fadePoints) AppendFormat(text, " %lld %g", point.time, point.value);
+    return text;
 }
 
 LSoundSource ApplyClipVolume(const LSoundSource& source, const MVClipProperties& clip) {
