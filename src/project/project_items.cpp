@@ -157,7 +157,11 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->speed = object.speed;
     if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
     if (replacement->inPoint >= replacement->GetFullDuration()) {  // the new file ends before
-        replacement->origin += std::exchange(replacement->inPoint, 0);
+        const int64_t skipped = std::exchange(replacement->inPoint, 0);
+        replacement->origin += skipped;
+        for (MVAnimationBase* parameter : CollectParameters(object)) {  // keeps the keys at the same composition time
+            parameter->MapKeyTimes(static_cast<double>(skipped), 1);
+        }
     }
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;

@@ -47,6 +47,7 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) 
     MVObject& object = composition.AppendChild(video(400, 9000).CreateObject());
     object.inPoint = 5000;
     object.duration = 1000;
+    object.GetTransform().GetPosition().SetKeyAtTime({}, 5500);
     MVVideoSource large("/large.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 1600, 1200)), 6000);
     MVObject* replaced = ReplaceSourceKeepingProperties(composition, object, large);
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{400, 300}));
@@ -56,6 +57,8 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) 
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{800, 300}));
     EXPECT_EQ(replaced->inPoint, 0) << "there is nothing at the old place";
     EXPECT_EQ(replaced->GetStart(), 5000);
+    EXPECT_THAT(replaced->GetTransform().GetPosition().CollectKeyMilliseconds(replaced->origin),
+                testing::ElementsAre(5500));
 }
 
 TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
