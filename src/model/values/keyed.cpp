@@ -412,7 +412,7 @@ void MVKeyedValue<T>::PasteKeys(const MVKeyedValue& source, double offset) {
         key.Set(MVKey::Automatic, copied.Has(MVKey::Automatic));
         key.previous = copied.previous;
         key.next = copied.next;
-        ClampKeyHandles(key);
+        UpdateKeyHandles(key);
     }
 }
 
