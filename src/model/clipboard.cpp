@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <limits>
 
+#include "model/covered_keys.h"
 #include "model/effect_catalogue.h"
 #include "model/source_object.h"
+#include "model/time_math.h"
 
 namespace {
 
@@ -53,13 +55,21 @@ std::vector<double> ListCopiedTimes(const MVAnimationBase& parameter) {
 }
 
 // Pastes the keys so that the first one is at `now`, in the object's own time.
-bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& parameter, double now, double firstKey) {
+bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVObject& object, double now,
+                   double firstKey) {
     if (!target || !IsParameter(target->Type())) return false;
-    const auto source = CloneNode(parameter);
-    if (!source->HasSelectedKeys()) {
-        for (MVKey& key : source->KeyList()) key.Set(MVKey::Selected);
+    auto& parameter = static_cast<MVAnimationBase&>(*target);
+    const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
+    const auto source = CloneNode(copied);
+    const bool isWhole = !source->HasSelectedKeys();
+    for (MVKey& key : source->KeyList()) {
+        if (isWhole) key.Set(MVKey::Selected);
+        // The frames aren't equally long in milliseconds.
+        const double time = static_cast<double>(object.origin) + now + key.time - firstKey;
+        key.time = object.GetLocalTime(TimeOnFrame(time, frameRate));
     }
-    static_cast<MVAnimationBase*>(target)->PasteKeys(*source, source->HasKeys() ? now - firstKey : now);
+    RemoveCoveredKeys(object, parameter, *source, frameRate);
+    parameter.PasteKeys(*source, source->HasKeys() ? 0 : now);
     return true;
 }
 
@@ -192,7 +202,7 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
 bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
     const MVModelNode& node = *part.node;
     if (const MVAnimationBase* parameter = ParameterOf(node)) {
-        return PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, now, firstKey);
+        return PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
     }
     const auto insert = [&](auto& list, auto parts) {
         const size_t count = list.GetChildren().size();

@@ -149,6 +149,17 @@ TEST_F(Clipboard, Keys) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(1000, 2000, 3000, 4000, 5000));
 }
 
+TEST_F(Clipboard, KeysReplaceThoseInTheirFrames) {
+    MVNumberParameter& volume = AddNull(composition, "объект").GetVolume();
+    for (const double time : {0, 33, 66, 100}) volume.SetKeyAtTime(time, time);  // frames of unequal length
+    for (const int selected : {2, 3}) volume.Keys()[selected].Set(MVKey::Selected);
+    Copy({&*composition.Objects().begin()});
+    clipboard.Paste(&composition);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 33, 66, 100));
+    EXPECT_EQ(volume.GetValueAtTime(0), 66);
+    EXPECT_EQ(volume.GetValueAtTime(33), 100);
+}
+
 TEST_F(Clipboard, WholeProperties) {
     auto& from = composition.AppendChild(std::make_unique<MVObjectShape>("из"));
     MVObject& to = AddNull(composition, "в");

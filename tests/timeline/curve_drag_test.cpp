@@ -38,7 +38,7 @@ TEST_F(CurveDrag, KeysStayOnFramesInTheirObjectAndInRange) {
     EXPECT_EQ(opacity.Keys()[1].value, 1);
     EXPECT_NEAR(opacity.Keys()[2].value, 0.85, 1e-9);
     Drag(opacity, Plane(0, 1), mark, {{-3000, 0}});
-    EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 0, 1000)) << "they keep their distance at the start";
+    EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 1000)) << "they keep their distance at the start";
     Drag(opacity, Plane(0, 1), mark, {{500, 0}, {0, 0}});
     EXPECT_THAT(UndoAll(), testing::Each("Переместить выбранные ключи анимации"));
 }
@@ -86,7 +86,7 @@ TEST_F(CurveDrag, TheWayBetweenKeysStaysAFunctionOfTime) {
         Rotation().SetEaseHandles(Rotation().Keys().back());
     }
     for (int i = 0; i < 60; ++i) {
-        auto& key = Rotation().Keys()[static_cast<size_t>(any(5))];
+        auto& key = Rotation().Keys()[static_cast<size_t>(any(static_cast<int>(Rotation().Keys().size())))];
         for (MVKey& other : Rotation().Keys()) other.Set(MVKey::Selected, &other == &key || any(4) == 0);
         const MVCurveMark mark{static_cast<MVCurveMark::Part>(any(3)), key.id};
         Drag(Rotation(), Plane(0, 100), mark,
@@ -116,6 +116,16 @@ TEST_F(CurveDrag, KeysStayOnTheFramesOfTheComposition) {
     EXPECT_EQ(moved(-800), -500) << "where the composition starts";
     const double end = static_cast<double>(Composition().duration) - 500;
     EXPECT_THAT(moved(100'000), testing::AllOf(testing::Gt(end - 34), testing::Le(end))) << "in the last frame";
+}
+
+TEST_F(CurveDrag, AKeyReplacesTheOneOnWhichItIsDropped) {
+    for (const double time : {0.0, 1000.0, 1999.0, 3000.0}) Rotation().InsertKey(time, time);
+    Rotation().Keys()[1].Set(MVKey::Selected);
+    const MVKeyDrag keys(session);
+    MVEdit edit(session, "Переместить ключи анимации");
+    keys.To(edit, 1000);
+    EXPECT_THAT(Rotation().CopyKeyTimes(), ElementsAre(0, 2000, 3000));
+    EXPECT_EQ(Rotation().GetValueAtTime(2000), 1000);
 }
 
 TEST_F(CurveDrag, KeysThatComeBackLeaveNoTrace) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/covered_keys.h"
 #include "model/time_math.h"
 
 MVKeyDrag::MVKeyDrag(MVEditorSession& session) : session_(session), staysInObject_(false) {
@@ -50,6 +51,7 @@ void MVKeyDrag::To(MVEdit& edit, double offset) const {
                 typed.RetimeKey(*typed.FindKey(key.id),
                                 std::clamp(time, std::min(moved.earliest, key.time), std::max(moved.latest, key.time)));
             }
+            RemoveCoveredKeys(*object, typed, typed, composition->format.frameRate);
             for (const auto& key : before.Keys()) {
                 if (key.Has(MVKey::Selected)) typed.UpdateKeyHandles(*typed.FindKey(key.id));
             }
