@@ -243,8 +243,10 @@ TEST_F(CanvasWindow, EditingCommandsApplyToTypedText) {
         EXPECT_EQ(text(), "один триодин три");
         user.key("Ctrl+S");
         EXPECT_EQ(saved, "один триодин три");
-        give({kCmdSelectAll, kCmdCut, kCmdSelectTool});
-        EXPECT_TRUE(editor.Composition().GetChildren().empty()) << "nothing is left of an empty text";
+        give({kCmdSelectAll, kCmdCut});
+        user.type(" \n");
+        give({kCmdSelectTool});
+        EXPECT_TRUE(editor.Composition().GetChildren().empty()) << "nothing is left of a text without letters";
     });
 }
 

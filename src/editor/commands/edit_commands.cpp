@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corelib/text/format.h"
+#include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
@@ -211,7 +212,7 @@ void RemoveSelected(MVEditorSession& session) {
 bool HoldsNothing(const MVObject& object) {
     if (const auto* shape = As<MVObjectShape>(&object)) return shape->GetVertexPath().GetVertexCount() < 2;
     const auto* const text = As<MVObjectText>(&object);
-    return text && !text->GetText().HasKeys() && text->GetText().constant.IsEmpty();
+    return text && !text->GetText().HasKeys() && TrimWhitespace(text->GetText().constant.GetText()).empty();
 }
 
 void EndEditMode(MVEditorSession& session) {

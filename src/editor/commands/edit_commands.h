@@ -11,7 +11,7 @@ std::vector<MVCommand> ListEditCommands();
 // Removes the smallest selected things: keys, then masks, effects and objects.
 void RemoveSelected(MVEditorSession& session);
 void EndEditMode(MVEditorSession& session);  // selects the edited object as a whole again
-bool HoldsNothing(const MVObject& object);   // true for a shape or a text that was only begun
+bool HoldsNothing(const MVObject& object);   // true for a shape that was only begun, and a text without letters
 
 // These do nothing if the object or composition no longer exists.
 void RenameObject(MVEditorSession& session, MVSerial object, const std::string& name);
