@@ -76,6 +76,7 @@ TEST_F(TextViews, TypingGoesThroughTheOwner) {
     drive([&](Driver& user) {
         user.click({.tag = 1});
         user.type("даъ\n");
+        for (const char* key : {"Ctrl+Alt+у", "Super+у"}) user.key(key);  // unlike Latin ones, such keys come with text
         user.key("Backspace");
         user.key("Ctrl+Backspace");
     });
