@@ -107,7 +107,9 @@ TextStyle TextView::State::style(const QTextCharFormat& format) const {
 // The format for text that replaces other text, or is typed at the caret.
 QTextCharFormat TextView::State::formatTyped(Range replaced) const {
     if (typing) return *typing;
-    if (replaced.length) return pieceAt(replaced.start).format;
+    // An empty first line has the style of its line break: undo doesn't change its own.
+    const bool isFirstLineEmpty = !replaced.start && document().characterAt(0) == QChar::ParagraphSeparator;
+    if (replaced.length || (isFirstLineEmpty && length())) return pieceAt(replaced.start).format;
     return cursor(replaced).charFormat();
 }
 
