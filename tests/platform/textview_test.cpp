@@ -219,6 +219,7 @@ TEST_F(TextViews, UndoGivesEachRunItsOwnStyleBack) {
 TEST_F(TextViews, UndoTakesATypedSizeBackAtOnce) {
     text->setText("один два");
     text->setStyle({0, 8}, TextView::FontSize, {.size = 20});
+    text->select({5, 3});
     for (const double size : {2, 20, 3, 34}) text->setStyle({5, 3}, TextView::FontSize, {.size = size});
     EXPECT_EQ(runs(), "0+5 20, 5+3 34");
     text->undo();
@@ -325,6 +326,29 @@ TEST_F(TextViews, ClipboardAndMenu) {
         for (const char* key : {"Ctrl+V", "Ctrl+Z", "x", "Delete"}) user.key(key);
         EXPECT_EQ(text->text(), "раз\nдва ");
     });
+}
+
+TEST_F(TextViews, UndoAndRedoBringTheCaretBack) {
+    text->isRich = true;
+    const struct {
+        Range chosen;
+        void (TextView::*change)();
+        int undone, redone;  // places of the caret
+    } cases[] = {{{0, 0}, &TextView::paste, 0, 2},
+                 {{5, 0}, &TextView::paste, 5, 7},
+                 {{5, 5}, &TextView::paste, 10, 7},
+                 {{2, 8}, &TextView::cut, 10, 2}};
+    for (const auto& c : cases) {
+        text->setText("один два\nтри");
+        text->select({0, 2});
+        text->copy();
+        text->select(c.chosen);
+        (text.get()->*c.change)();
+        text->undo();
+        EXPECT_EQ(text->selection(), (Range{c.undone, 0}));
+        text->redo();
+        EXPECT_EQ(text->selection(), (Range{c.redone, 0}));
+    }
 }
 
 TEST_F(TextViews, MovedWordsKeepTheirStyles) {

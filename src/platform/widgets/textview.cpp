@@ -163,12 +163,13 @@ void TextView::setText(std::string text) {
 }
 
 void TextView::replace(Range range, std::string text) {
+    const State::Change change(*state_);
     state_->insert(state_->within(range), toQt(text));
     state_->told = selection();
 }
 
 void TextView::asOne(const std::function<void()>& changes) {
-    QTextCursor step = state_->widget->textCursor();  // undo returns the caret to it
+    QTextCursor step = state_->cursor({});
     step.beginEditBlock();
     changes();
     step.endEditBlock();
@@ -203,6 +204,7 @@ TextStyle TextView::styleAt(int position, Range* run) const {
 void TextView::setStyle(Range range, unsigned parts, const TextStyle& style) {
     const Range part = state_->within(range);
     if (!part.length) return;
+    const State::Change change(*state_);
     // A size is typed digit by digit. Undo takes it back at once.
     if (parts == FontSize && state_->resized == State::Resized{part, state_->document().revision()}) {
         state_->document().undo();
@@ -233,6 +235,7 @@ ParaStyle TextView::paraAt(int position, Range* paragraph) const {
 }
 
 void TextView::setPara(Range range, const ParaStyle& style) {
+    const State::Change change(*state_);
     const Range part = state_->within(range);
     QTextBlockFormat format;
     format.setAlignment(toQtAlign(style.align));

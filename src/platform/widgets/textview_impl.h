@@ -5,6 +5,7 @@
 #include <QTextDocument>
 #include <QTextDocumentFragment>
 #include <QTextEdit>
+#include <map>
 #include <optional>
 
 #include "platform/textcontrols.h"
@@ -35,6 +36,23 @@ struct TextView::State {
     TextStyle style(const QTextCharFormat& format) const;
     QTextCharFormat formatTyped(Range replaced) const;
 
+    // Lives during a change, and keeps the caret before and after it for undo and redo. Qt would bring the caret to the
+    // last thing that was changed, which may be the style of another line.
+    class Change {
+    public:
+        explicit Change(State& state)
+            : state_(state), before_(state.document().availableUndoSteps()), caret_(state.selection().end()) {}
+        ~Change() {
+            const int now = state_.document().availableUndoSteps();
+            if (now != before_) state_.undone[before_] = caret_;  // otherwise, it belongs to the change before it
+            state_.redone[now] = state_.selection().end();
+        }
+
+    private:
+        State& state_;
+        const int before_, caret_;
+    };
+
     QTextCursor insert(Range replaced, const QString& text);  // returns the caret behind the new text
     void insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled = nullptr);
     bool changedBy(const QKeyEvent& event);  // handles keys that change the text; false for other keys
@@ -47,6 +65,7 @@ struct TextView::State {
     QTextEdit* const widget;
     std::optional<QTextCharFormat> typing;  // the format that was chosen for the next typed character
     Range told;                             // the last selection that the owner knows
+    std::map<int, int> undone, redone;      // the caret after undo and redo, for each length of the undo list
     struct Resized {
         Range range;
         int revision = -1;  // of the document, after the change

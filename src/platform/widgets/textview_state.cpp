@@ -131,8 +131,9 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
     replaced = within(replaced);
     if (!replaced.length && replacement.empty()) return;
     const QTextCharFormat format = formatTyped(replaced);
+    const Change change(*this);
 
-    // Qt joins typed letters to one undo step; an edit block starts a new step. Undo returns the caret to its cursor.
+    // Qt joins typed letters to one undo step; an edit block starts a new step.
     QTextCursor step = cursor(replaced);
     const bool newWord = replaced.start && !text.isEmpty() &&
                          editing::startsWord(document().characterAt(replaced.start - 1), text.front());
@@ -227,7 +228,11 @@ bool TextView::State::can(editing::Command command) const {
 bool TextView::State::goBack(editing::Command command) {
     if (!can(command)) return false;
     const Ref<TextView> held(&owner);
-    command == editing::Command::Undo ? widget->undo() : widget->redo();
+    const bool isUndo = command == editing::Command::Undo;
+    isUndo ? widget->undo() : widget->redo();
+    const std::map<int, int>& carets = isUndo ? undone : redone;
+    const auto caret = carets.find(document().availableUndoSteps());
+    if (caret != carets.end()) widget->setTextCursor(cursor({caret->second, 0}));
     tellSelected();
     owner.changed();
     return true;
