@@ -5,6 +5,7 @@
 
 #include "model/covered_keys.h"
 #include "model/effect_catalogue.h"
+#include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/time_math.h"
 
@@ -122,7 +123,12 @@ void MVClipboard::CopyPart(const MVModelNode& part) {
     for (; !IsObject(owner->Type()); owner = owner->Parent()) {
         if (IsEffectOrMask(*owner)) place = owner->Parent()->IndexOfChild(*owner);
     }
-    parts_.push_back({part.Clone(), owner->Serial(), place});
+    auto copy = part.Clone();
+    if (IsParameter(copy->Type())) {  // keys of several objects stay together, whenever these begin
+        const auto origin = static_cast<double>(static_cast<const MVObject*>(owner)->origin);
+        static_cast<MVAnimationBase&>(*copy).MapKeyTimes(-origin, 1);
+    }
+    parts_.push_back({std::move(copy), owner->Serial(), place});
 }
 
 void MVClipboard::CopyObjects(const MVSourceComposition& composition) {

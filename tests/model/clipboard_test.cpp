@@ -208,6 +208,7 @@ TEST_F(Clipboard, PartsReturnToTheirPlace) {
     const auto masks = object.GetMasks().Masks();
     masks[1].GetOpacity().SetKeyAtTime(40, 0).Set(MVKey::Selected);
     other.GetVolume().SetKeyAtTime(1, 500).Set(MVKey::Selected);
+    other.origin = 200;  // its key is 700 ms after that of the mask
     object.selected = other.selected = true;
     clipboard.Copy(&composition);
     composition.currentTime = 3000;
