@@ -208,6 +208,9 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
 bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
     const MVModelNode& node = *part.node;
     if (const MVAnimationBase* parameter = ParameterOf(node)) {
+        auto* const shape = As<MVObjectShape>(&object);
+        if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
+        if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
         return PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
     }
     const auto insert = [&](auto& list, auto parts) {

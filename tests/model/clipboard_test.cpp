@@ -201,6 +201,20 @@ TEST_F(Clipboard, WholeProperties) {
     EXPECT_EQ(clipboard.GetCopyNoun(&composition), "объект");
 }
 
+TEST_F(Clipboard, APastedFillIsSeen) {
+    auto& from = composition.AppendChild(std::make_unique<MVObjectShape>("из"));
+    auto& to = composition.AppendChild(std::make_unique<MVObjectShape>("в"));
+    const auto copyAndPaste = [&](MVModelNode& fill) {
+        composition.SelectPart(from, MVSelectionMode::Object, &fill);
+        clipboard.Copy(&composition);
+        composition.SelectObject(to);
+        clipboard.Paste(&composition);
+        return to.fillKind;
+    };
+    EXPECT_EQ(copyAndPaste(from.GetGradient()), MVObjectShape::Gradient);
+    EXPECT_EQ(copyAndPaste(from.GetFillColor()), MVObjectShape::Solid);
+}
+
 TEST_F(Clipboard, PartsReturnToTheirPlace) {
     MVObject &object = AddNull(composition, "кукла"), &other = AddNull(composition, "другая");
     for (const char* name : {"первая", "вторая", "третья"})
