@@ -35,16 +35,16 @@ LDiscBurnJob::LDiscBurnJob(const LDiscCompilation& disc, LDiscType type, std::st
 }
 
 LResult LDiscBurnJob::Run(LTaskContext& task) {
-    isTold_ = false;
+    refusal_.clear();
     ShowStep(task);
     LDiscPlanOptions plan;
     if (disc_.Root().children.empty()) {
-        status_ = Refuse(task, LBurnCode::FileMissing, "Запись диска провалилась, потому что нет файлов для записи.");
+        status_ = Refuse(LBurnCode::FileMissing, "Запись диска провалилась, потому что нет файлов для записи.");
     } else if (options_.bootable && !options_.bootImage.empty() && !ReadBootImage(plan.bootImage)) {
-        status_ = Refuse(task, LBurnCode::FileMissing,
+        status_ = Refuse(LBurnCode::FileMissing,
                          FormatString("Невозможно открыть источник ISO файла \"%s\".", options_.bootImage));
     } else if (plan.bootImage.size() > LDiscPlanOptions::kMaxBootImage) {
-        status_ = Refuse(task, LBurnCode::CannotMakeFileSystem,
+        status_ = Refuse(LBurnCode::CannotMakeFileSystem,
                          FormatString("Загрузочный образ \"%s\" слишком большой. Он может занимать не более 32 МБ.",
                                       options_.bootImage));
     } else if (task.ShouldStop()) {
@@ -59,16 +59,15 @@ LResult LDiscBurnJob::Run(LTaskContext& task) {
     return status_.Result();
 }
 
-std::string LDiscBurnJob::GetErrorText() const { return isTold_ ? "" : BurnErrorText(status_.code); }
+std::string LDiscBurnJob::GetErrorText() const { return refusal_.empty() ? BurnErrorText(status_.code) : refusal_; }
 
 void LDiscBurnJob::ShowStep(LTaskContext& task) const {
     task.SetStatusLine(imagePath_.empty() ? "Идет запись на диск" : "Идет запись в ISO образ");
 }
 
-LBurnStatus LDiscBurnJob::Refuse(LTaskContext& task, LBurnCode code, const std::string& message) {
-    task.SetStatus(message);
-    isTold_ = true;
-    return {code, message};
+LBurnStatus LDiscBurnJob::Refuse(LBurnCode code, const std::string& reason) {
+    refusal_ = reason;
+    return {code, reason};
 }
 
 bool LDiscBurnJob::ReadBootImage(std::string& bytes) const {
@@ -89,7 +88,7 @@ LBurnStatus LDiscBurnJob::WaitForPlan(LTaskContext& task, LDataDiscThread& image
 LBurnStatus LDiscBurnJob::WriteImage(LTaskContext& task, LDiscPlanOptions plan) {
     LImageFile file;
     if (!file.Open(imagePath_)) {
-        return Refuse(task, LBurnCode::CannotMakeImage,
+        return Refuse(LBurnCode::CannotMakeImage,
                       FormatString("Не удается открыть ISO файл для записи \"%s\".", imagePath_));
     }
     LDataDiscThread image(disc_, type_, std::move(plan));
@@ -138,7 +137,7 @@ LBurnStatus LDiscBurnJob::CheckDriveAndMedia(LTaskContext& task, LDiscDrive& dri
     if (!caps.CanWrite(info.family)) return {WhyDriveCannotWrite(info.family)};
     if (MediaFitsDiscType(drive.GetMedia(), type_)) return {};
     return Refuse(
-        task, WhyDiscDoesNotFit(info.family),
+        WhyDiscDoesNotFit(info.family),
         FormatString("Тип записываемого вами диска %s, а вы загрузили %s. Пожалуйста, вставьте правильный диск.",
                      info.name, MediaKindName(drive.GetMedia())));
 }
@@ -157,14 +156,14 @@ LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, co
     if (!isBlank && !info.isErasable) {
         if (options_.loadEject) drive.Eject();
         return Refuse(
-            task, LBurnCode::DiscNotBlank,
+            LBurnCode::DiscNotBlank,
             FormatString("Вставленный диск %s - он не пустой и не перезаписываемый, пожалуйста, вставьте другой "
                          "диск в дисковод",
                          MediaKindName(media)));
     }
     if (!isBlank && !options_.eraseRewritable) {
         return Refuse(
-            task, LBurnCode::DiscNotBlank,
+            LBurnCode::DiscNotBlank,
             FormatString("%s. Чтобы стереть его, выберите опцию \"Стереть перезаписываемые диски, если они не "
                          "пустые\" и попробуйте снова.",
                          BurnErrorText(LBurnCode::DiscNotBlank)));
@@ -174,7 +173,7 @@ LBurnStatus LDiscBurnJob::PrepareMedia(LTaskContext& task, LDiscDrive& drive, co
         status = EraseMedia(task, drive, options_.fullErase ? LBlanking::Full : LBlanking::Minimal, estimate);
         if (status.Is(LBurnCode::Cancelled)) return status;
         if (!status.IsDone()) {
-            return Refuse(task, LBurnCode::EraseFailed,
+            return Refuse(LBurnCode::EraseFailed,
                           FormatString("%s. Пожалуйста, попробуйте с другим диском или понизьте скорость записи.",
                                        BurnErrorText(status.code)));
         }
@@ -191,7 +190,7 @@ LBurnStatus LDiscBurnJob::CheckRoom(LTaskContext& task, LDiscDrive& drive, const
     if (!status.IsDone() || room >= sectors - 1) return status;
     const auto toMegabytes = [](uint32_t count) { return count * (kDiscSector / kMegabyte); };
     return Refuse(
-        task, LBurnCode::NoSpace,
+        LBurnCode::NoSpace,
         FormatString("У %s объем %4.2fMB, а вы пытаетесь записать %4.2fMB. Пожалуйста, вставьте диск большего "
                      "объема, либо уменьшите количество файлов.",
                      MediaKindName(drive.GetMedia()), toMegabytes(room), toMegabytes(sectors - 1)));

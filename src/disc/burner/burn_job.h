@@ -20,11 +20,11 @@ public:
     LResult Run(LTaskContext& task);
 
     const LBurnStatus& GetStatus() const { return status_; }
-    std::string GetErrorText() const;  // "" if the user has already been told
+    std::string GetErrorText() const;
 
 private:
     void ShowStep(LTaskContext& task) const;
-    LBurnStatus Refuse(LTaskContext& task, LBurnCode code, const std::string& message);
+    LBurnStatus Refuse(LBurnCode code, const std::string& reason);
     bool ReadBootImage(std::string& bytes) const;
     LBurnStatus WaitForPlan(LTaskContext& task, LDataDiscThread& image) const;
     LBurnStatus WriteImage(LTaskContext& task, LDiscPlanOptions plan);
@@ -40,5 +40,5 @@ private:
     const std::string imagePath_;
     LDiscDriveOptions options_;
     LBurnStatus status_;
-    bool isTold_ = false;
+    std::string refusal_;  // tells more than the text for its code
 };

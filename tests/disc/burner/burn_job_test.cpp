@@ -22,10 +22,8 @@ public:
         slept += ms;
         return ShouldStop();
     }
-    void SetStatus(const std::string& text) override { told += text; }
 
     uint64_t slept = 0;
-    std::string told;
 
 private:
     int calls_;
@@ -47,6 +45,7 @@ protected:
         LDiscBurnJob job(content, type);
         const LResult result = job.Run(task);
         status = job.GetStatus();
+        error = job.GetErrorText();
         return result;
     }
 
@@ -56,6 +55,7 @@ protected:
     LDiscCompilation content{"Фильм"};
     LDiscDriveOptions options;
     LBurnStatus status;
+    std::string error;
 };
 
 }  // namespace
@@ -221,7 +221,7 @@ TEST_F(BurnJobTest, RefusesBootImagesThatAreTooLarge) {
     EXPECT_EQ(Burn(), LResult::Done);
     ASSERT_EQ(truncate(options.bootImage.c_str(), 40'000'000), 0);
     EXPECT_EQ(Burn(), LResult::Failed);
-    EXPECT_THAT(task.told, HasSubstr("boot.img\" слишком большой"));
+    EXPECT_THAT(error, HasSubstr("boot.img\" слишком большой"));
 }
 
 // The drive may be connected after the options were stored.
