@@ -5,6 +5,23 @@
 #include "corelib/text/strings.h"
 #include "corelib/text/unicode.h"
 
+namespace {
+
+// Returns the beginning of the text that takes at most `units` in UTF-16.
+std::string_view CutUnits(std::string_view text, size_t units) {
+    std::string_view rest = text;
+    while (!rest.empty()) {
+        std::string_view next = rest;
+        const size_t taken = TakeCharacter(next).value_or(0) > 0xFFFF ? 2 : 1;
+        if (taken > units) break;
+        units -= taken;
+        rest = next;
+    }
+    return text.substr(0, text.size() - rest.size());
+}
+
+}  // namespace
+
 std::string ToDCharacters(std::string_view text, size_t maxLength, bool keepsSpaces) {
     std::string allowed;
     for (const char c : text) {
@@ -36,12 +53,12 @@ std::string ToUtf16Big(std::string_view text, size_t maxBytes) {
     return bytes;
 }
 
-std::string FitDiscName(std::string name, size_t bytes) {
+std::string FitDiscName(const std::string& name, size_t units) {
     constexpr size_t kShortExtension = 7;
-    if (name.size() <= bytes) return name;
+    if (Utf8ToUtf16(name).size() <= units) return name;
     std::string extension = PathExtension(name);
-    if (extension.size() >= bytes) extension = CutText(extension, kShortExtension);
-    return std::string(CutText(FileTitle(name), bytes - extension.size())) + extension;
+    if (Utf8ToUtf16(extension).size() >= units) extension = CutUnits(extension, kShortExtension);
+    return std::string(CutUnits(FileTitle(name), units - Utf8ToUtf16(extension).size())) + extension;
 }
 
 std::string ToCompressedUnicode(std::string_view text, bool is8Bit, size_t maxBytes) {

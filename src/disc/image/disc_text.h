@@ -10,7 +10,8 @@ std::string ToDCharacters(std::string_view text, size_t maxLength, bool keepsSpa
 
 std::string ToLatin1(std::string_view text);  // replaces all other characters by "_"
 std::string ToUtf16Big(std::string_view text, size_t maxBytes = std::string::npos);  // big-endian
-std::string FitDiscName(std::string name, size_t bytes);  // shortens the title, not the extension
+// Shortens the title, not the extension, until the name takes at most `units` in UTF-16.
+std::string FitDiscName(const std::string& name, size_t units);
 
 // Returns UDF's compressed text: a byte with the number of bits per character, followed by the characters.
 std::string ToCompressedUnicode(std::string_view text, bool is8Bit, size_t maxBytes);

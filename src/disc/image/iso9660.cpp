@@ -16,7 +16,8 @@ namespace {
 constexpr uint8_t kFolderFlag = 2, kMoreExtentsFlag = 0x80;
 constexpr uint32_t kMaxExtent = 0xFFFF'F800;  // in bytes; the greatest number of whole sectors that fits into 32 bits
 constexpr size_t kIsoTitle = 8, kIsoExtension = 3, kIsoLabel = 32;
-constexpr size_t kJolietName = 63, kJolietTitle = 57;  // in bytes of UTF-8
+constexpr size_t kJolietName = 63;   // in units of UTF-16
+constexpr size_t kJolietTitle = 57;  // in bytes of UTF-8
 constexpr std::string_view kSelf{"\0", 1}, kParent{"\1", 1};
 
 constexpr LVolumeNames kIsoNames{.convert =
@@ -38,7 +39,7 @@ constexpr LVolumeNames kJolietNames{.convert =
                                             std::ranges::replace_if(
                                                 allowed, [&](char c) { return kForbidden.find(c) != kForbidden.npos; },
                                                 '_');
-                                            return FitDiscName(std::move(allowed), kJolietName);
+                                            return FitDiscName(allowed, kJolietName);
                                         },
                                     .record = [](const std::string& name) { return ToUtf16Big(name); },
                                     .titleBytes = kJolietTitle};

@@ -40,9 +40,7 @@ enum FileType : uint8_t { kFolderType = 4, kFileType = 5, kMetadataType = 250, k
 enum Characteristics : uint8_t { kIsFolder = 2, kIsParent = 8 };
 enum IcbFlags : uint16_t { kLongExtents = 1, kArchive = 0x20, kContiguous = 0x230 };
 
-std::string FitName(const std::string& name) {
-    return Utf8ToUtf16(name).size() <= kMaxName / 2 ? name : FitDiscName(name, kMaxName / 2);
-}
+std::string FitName(const std::string& name) { return FitDiscName(name, kMaxName / 2); }
 
 std::string FitLatinName(const std::string& name) {
     std::u32string latin = Utf8ToUtf32(name);

@@ -145,16 +145,17 @@ TEST_F(DiscImage, HoldsFilesOfMoreThanFourGigabytes) {
     }
 }
 
-// Windows can't open files with such names, and ";" separates a file's version number.
-TEST_F(DiscImage, HasNoNamesThatJolietForbids) {
+// Windows can't open files with some characters in their names, and ";" separates a file's version number.
+TEST_F(DiscImage, KeepsNamesAsFarAsJolietAllows) {
     const std::string path = folder + "/disc.iso";
-    for (const char* const name : {"Кто там?.txt", "a;1: *.txt"}) {
+    for (const char* const name : {"Кто там?.txt", "a;1: *.txt", "Наш отпуск в Крыму летом 2026 года.txt"}) {
         WriteFile(folder + "/" + name, name);
         disc.Root().AddFile(folder + "/" + name);
     }
     ASSERT_TRUE(WriteImage(disc, LDiscType::JolietDvd, path).IsDone());
     EXPECT_THAT(RunTool("7z l -ba -slt '" + path + "' 2>&1"),
-                AllOf(HasSubstr("Path = Кто там_.txt\n"), HasSubstr("Path = a_1_ _.txt\n")));
+                AllOf(HasSubstr("Path = Кто там_.txt\n"), HasSubstr("Path = a_1_ _.txt\n"),
+                      HasSubstr("Path = Наш отпуск в Крыму летом 2026 года.txt\n")));
 }
 
 // Players find the parts of a video by their distance from its first file.
