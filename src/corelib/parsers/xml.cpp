@@ -361,7 +361,12 @@ void AppendTextLines(std::string& to, std::string_view text) {
     }
 }
 
+// Names that were read may contain anything, since quotes and entities are allowed in them. Nobody could read the file
+// again behind such a name.
+bool IsWritableName(std::string_view name) { return std::none_of(name.begin(), name.end(), kEndsWord); }
+
 void AppendAttribute(std::string& to, std::string_view name, std::string_view value) {
+    if (!IsWritableName(name)) return;
     AppendFormat(to, " %s=\"", name);
     while (true) {
         AppendXmlEscaped(to, TakeUntil(value, "\t\r\n"));
@@ -410,6 +415,7 @@ bool LXmlNode::Write(std::string& to, int indent) const {
         AppendTextLines(to, text);
         return true;
     }
+    if (!IsWritableName(name)) return false;
     const std::string_view lineEnd = indent < 0 ? "" : "\n";
     const std::string tabs(static_cast<size_t>(std::max(indent, 0)), '\t');
     to += tabs;

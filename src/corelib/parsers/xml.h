@@ -30,8 +30,8 @@ struct LXmlNode {
     // are safe.
     std::string ParseChildren(std::string_view source, LTaskContext* task = nullptr);
 
-    // Returns false, and writes nothing, for texts that are only white space. `indent` is the number of tabs; -1 writes
-    // everything on one line.
+    // Returns false, and writes nothing, for texts that are only white space and for impossible names. `indent` is the
+    // number of tabs; -1 writes everything on one line.
     bool Write(std::string& to, int indent = 0) const;
     std::string WriteChildren() const;  // for documents
 };

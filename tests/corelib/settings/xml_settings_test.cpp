@@ -32,5 +32,9 @@ TEST(XmlSettings, OthersContentsSurvive) {
     EXPECT_EQ(ReadWholeFile(path + ".damaged"), damaged);
     EXPECT_EQ(ReadXmlFileSetting(path, "S", "K"), "1");
     EXPECT_EQ(ReadXmlFileSetting(path, "S", "New"), "2");
+
+    ASSERT_TRUE(WriteWholeFile(path, "<S '\"'='1'><K value='1'/></S>"));  // would hide the rest if it was written again
+    EXPECT_TRUE(WriteXmlFileSetting(path, "S", "New", "3"));
+    EXPECT_EQ(ReadXmlFileSetting(path, "S", "New"), "3");
     EXPECT_FALSE(WriteXmlFileSetting("/proc/none/a.xml", "S", "K", "1"));
 }
