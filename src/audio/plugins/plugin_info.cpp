@@ -1,5 +1,7 @@
 #include "audio/plugins/plugin_info.h"
 
+#include <algorithm>
+
 #include "audio/midi/midi_player.h"
 #include "corelib/files/bytes.h"
 #include "corelib/files/file.h"
@@ -131,8 +133,9 @@ bool LSPAudioUnitPreset::LoadFromFile(const std::string& path) {
     text.resize(file.ReadBytes(text.data(), text.size()));
     LPropertyList list;
     if (!list.Read(text)) return false;
-    const auto read = [&](const char* key) {
-        return static_cast<uint32_t>(static_cast<int64_t>(list.GetNumber(key).value_or(0)));
+    const auto read = [&](const char* key) {  // some programs store negative numbers
+        const double number = std::clamp<double>(list.GetNumber(key).value_or(0), INT32_MIN, UINT32_MAX);
+        return static_cast<uint32_t>(static_cast<int64_t>(number));
     };
     plugin = {LSoundPluginInfo::Hosted, {read("type"), read("subtype"), read("manufacturer")}};
     data = std::move(text);
