@@ -39,6 +39,7 @@ TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
     Rotation().SetKeyAtTime(10, 1234);  // between two frames, where the current time can't be
     Rotation().SetKeyAtTime(20, 2000);
     const std::vector<MVCommand> commands = ListTimeCommands();
+    Composition().SelectObject(Object(0));
     for (const auto& [command, time] :
          {std::pair(kCmdNextKey, 1233), std::pair(kCmdNextKey, 2000), std::pair(kCmdNextKey, 2000),
           std::pair(kCmdPreviousKey, 1233), std::pair(kCmdPreviousKey, 2000)}) {
@@ -47,6 +48,9 @@ TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {
         EXPECT_EQ(Rotation().Keys()[0].Has(MVKey::Selected), time == 1233);
         EXPECT_EQ(Rotation().Keys()[1].Has(MVKey::Selected), time == 2000);
     }
+    Composition().SelectObject(Object(1));
+    std::ranges::find(commands, kCmdNextKey, &MVCommand::id)->run(session, 0);
+    EXPECT_FALSE(Composition().HasSelectedKeys()) << "Delete takes the selected object";
 }
 
 TEST_F(KeyCommands, AStepLeadsInItsDirection) {

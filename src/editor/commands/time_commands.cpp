@@ -29,18 +29,24 @@ std::vector<int64_t> ListKeyTimes(const MVSourceComposition& composition) {
     return times;
 }
 
-void SelectKeyAtTime(MVEditorSession& session, int64_t time) {
-    MVSourceComposition& composition = *session.GetComposition();
-    for (MVObject& object : composition.Objects()) {
-        for (MVAnimationBase* parameter : CollectParameters(object)) {
+MVKey* FindKeyOfSelected(const MVSourceComposition& composition, int64_t time) {
+    for (MVObject* object : composition.GetSelectedObjects()) {
+        for (MVAnimationBase* parameter : CollectParameters(*object)) {
             for (MVKey& key : parameter->KeyList()) {
-                if (GetKeyTime(composition, object, key) != time) continue;
-                if (!key.Has(MVKey::Selected)) composition.DeselectAllKeys();
-                key.Set(MVKey::Selected);
-                return session.Notify({MVChange::Selection});
+                if (GetKeyTime(composition, *object, key) == time) return &key;
             }
         }
     }
+    return nullptr;
+}
+
+// Keys of other objects aren't selected: Delete would take them unseen.
+void SelectKeyAtTime(MVEditorSession& session, int64_t time) {
+    MVSourceComposition& composition = *session.GetComposition();
+    MVKey* const key = FindKeyOfSelected(composition, time);
+    if (!key || !key->Has(MVKey::Selected)) composition.DeselectAllKeys();
+    if (key) key->Set(MVKey::Selected);
+    session.Notify({MVChange::Selection});
 }
 
 // After the last key, and before the first one, goes to the last key.
