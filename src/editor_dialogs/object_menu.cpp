@@ -18,6 +18,16 @@ template <int command>
 void Run(const Target& target) {
     target.session.commands.Run(target.session, command);
 }
+// Takes the object itself, although its keys, effects or masks may be selected.
+template <int command>
+void RunOnObject(const Target& target) {
+    EndEditMode(target.session);
+    MVObject* const object = target.Find();
+    if (!object) return;  // a drawing without an area
+    target.session.GetComposition()->SelectObject(*object);
+    target.session.Notify({MVChange::Selection, target.serial});
+    Run<command>(target);
+}
 template <bool up>
 void MoveInTimeline(const Target& target) {
     MoveObjectInStack(target.session, target.serial, up, false);
@@ -57,8 +67,8 @@ struct Row {
     Submenu submenu = NoSubmenu;
 };
 constexpr Row kRows[] = {
-    {"Вырезать", Run<kCmdCut>, LKey::Command | 'X', kAll, kNotTimeline},
-    {"Копировать", Run<kCmdCopy>, LKey::Command | 'C', kAll, kNotTimeline},
+    {"Вырезать", RunOnObject<kCmdCut>, LKey::Command | 'X', kAll, kNotTimeline},
+    {"Копировать", RunOnObject<kCmdCopy>, LKey::Command | 'C', kAll, kNotTimeline},
     {"Удалить", DeleteMenuObject, LKey::Delete},
     {},
     {"Редактировать фигуру", EditShape, 0, kShape},

@@ -1,6 +1,7 @@
 #include "editor_dialogs/object_menu.h"
 
 #include "corelib/settings/variants.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/messages.h"
 #include "model/source_object.h"
@@ -105,6 +106,14 @@ TEST_F(ObjectMenuTest, RemovesAllMasks) {
     Choose(Object(0), "Удалить все маски", MVObjectMenu::Timeline);
     EXPECT_TRUE(Object(0).GetMasks().GetChildren().empty());
     EXPECT_EQ(Names(), "левый, правый");
+}
+
+TEST_F(ObjectMenuTest, CutsTheObjectInsteadOfItsSelectedKey) {
+    session.commands.Add(ListEditCommands());
+    Composition().SelectObject(Object(0));
+    Object(0).GetTransform().GetPosition().SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    ChooseItem(Build(Object(0).Serial()), "Вырезать");
+    EXPECT_EQ(Names(), "правый");
 }
 
 TEST_F(ObjectMenuTest, DeletesAllSelectedObjects) {
