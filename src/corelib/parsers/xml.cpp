@@ -211,6 +211,7 @@ void Parser::ParseContent(LXmlNode& node, int depth) {
 
 void Parser::ParseElement(LXmlNode& node, char end, int depth) {
     if (node.name.starts_with('!')) {
+        if (end) --at_;  // belongs to the text
         ParseRaw(node);
         return;
     }

@@ -36,5 +36,8 @@ TEST(XmlSettings, OthersContentsSurvive) {
     ASSERT_TRUE(WriteWholeFile(path, "<S '\"'='1'><K value='1'/></S>"));  // would hide the rest if it was written again
     EXPECT_TRUE(WriteXmlFileSetting(path, "S", "New", "3"));
     EXPECT_EQ(ReadXmlFileSetting(path, "S", "New"), "3");
+    ASSERT_TRUE(WriteWholeFile(path, "<!X><!Y z><S/>"));
+    EXPECT_TRUE(WriteXmlFileSetting(path, "S", "New", "4"));
+    EXPECT_EQ(ReadWholeFile(path), "<!X>\n<!Y z>\n<S>\n\t<New value=\"4\"/>\n</S>\n");
     EXPECT_FALSE(WriteXmlFileSetting("/proc/none/a.xml", "S", "K", "1"));
 }
