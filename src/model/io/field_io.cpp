@@ -58,9 +58,10 @@ void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, M
     width.constant = 0;
 }
 
-void ReadSerial(const LChunk& chunk, MVModelNode& node) {
-    const auto serial = static_cast<int32_t>(chunk.Integer());
-    if (serial > 0) node.SetSerial(serial);  // otherwise the node keeps its new number
+int32_t ReadSerial(const LChunk& chunk) {
+    constexpr int64_t kHighest = INT32_MAX / 2;  // leaves room for later objects
+    const int64_t serial = chunk.Integer();
+    return serial > 0 && serial <= kHighest ? static_cast<int32_t>(serial) : 0;
 }
 
 void CountSerial(MVModelReader& reader, const MVModelNode& node) {

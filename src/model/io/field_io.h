@@ -22,6 +22,6 @@ void WriteStroke(MVModelWriter& writer, uint16_t firstTag, const MVColorParamete
 void ReadStroke(MVModelReader& reader, const LChunk& chunk, uint16_t firstTag, MVColorParameter& color,
                 MVNumberParameter& width);
 
-void ReadSerial(const LChunk& chunk, MVModelNode& node);
+int32_t ReadSerial(const LChunk& chunk);  // 0 if the number is missing or impossible; the node then keeps its new one
 // Call it for each item and object that was read, so that later ones get higher numbers. Damaged records lack theirs.
 void CountSerial(MVModelReader& reader, const MVModelNode& node);

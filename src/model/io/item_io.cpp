@@ -282,7 +282,9 @@ void ReadItemFields(MVModelReader& reader, const LChunk& chunk, MVProjectItem& i
     if (isComposition) static_cast<MVSourceComposition&>(item).backgroundColor = {};
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kSerial: ReadSerial(field, item); break;
+            case kSerial:
+                if (const int32_t serial = ReadSerial(field)) item.SetSerial(serial);
+                break;
             case kName: item.name = field.Text(); break;
             case kDuration: item.duration = ReadDuration(field); break;
             case kFormat: item.format = ReadSourceFormat(field); break;

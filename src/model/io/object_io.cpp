@@ -197,7 +197,9 @@ void ReadObjectFields(MVModelReader& reader, const LChunk& chunk, MVObject& obje
     std::vector<double> eraserSizes;
     for (const LChunk& field : chunk) {
         switch (field.tag) {
-            case kSerial: ReadSerial(field, object); break;
+            case kSerial:
+                if (const int32_t serial = ReadSerial(field)) object.SetSerial(serial);
+                break;
             case kName: object.MVObject::SetName(field.Text()); break;
             case kInPoint: object.inPoint = ReadTime(field); break;
             case kOrigin: object.origin = ReadTime(field); break;

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "model/io/field_io.h"
 #include "model/io/node_io.h"
 #include "model/source_object.h"
 
@@ -81,7 +82,7 @@ void MakeSerialsUnique(MVProject& project, int32_t& highest) {
     const auto check = [&](MVModelNode& node) {
         if (taken.insert(node.Serial()).second) return;
         do {
-            highest = std::max(highest, LastObjectSerial()) % INT32_MAX + 1;
+            highest = std::max(highest, LastObjectSerial()) + 1;
         } while (!taken.insert(highest).second);
         node.SetSerial(highest);
     };
@@ -112,7 +113,7 @@ void ReadProjectRecord(MVModelReader& reader, const LChunk& chunk, MVProject& pr
                 project.compositions = ReadNodes<MVSourceComposition>(reader, field, IsComposition);
                 break;
             case kActiveComposition: reader.identities.AddReference(nullptr, field.Integer()); break;
-            case kLastSerial: lastSerial = static_cast<int32_t>(field.Integer()); break;
+            case kLastSerial: lastSerial = ReadSerial(field); break;
         }
     }
 
