@@ -1,0 +1,231 @@
+// A random writer types, deletes, formats and takes steps back. Each act changes only the chosen part of the text, the
+// caret is where one expects it, and the text object always has the text of the editor.
+//   TYPING="7 1800" build/dev/canvas_tests --gtest_filter="Typing*"      begins with seed 7 and writes for half an hour
+#include <chrono>
+#include <map>
+#include <random>
+#include <set>
+
+#include <gtest/gtest.h>
+
+#include "canvas/text_editor.h"
+#include "controls/text/edit_view.h"
+#include "corelib/text/format.h"
+#include "corelib/text/unicode.h"
+#include "model/text_object.h"
+#include "platform/testing.h"
+#include "tests/support/drive_window.h"
+
+using platform::Driver;
+using platform::Range;
+using platform::TextStyle;
+
+namespace {
+
+constexpr int kActs = 200;  // in a round
+
+enum Control { kSize = 1001, kBold = 1003, kItalic, kUnderline, kFirstAlign = 1007, kText = 3000 };
+
+constexpr const char* kLetters[] = {"а", "Ж", "x", "f", "i", " ", " ", ".", "\n", "😀", "é", "ع", "ש"};
+constexpr const char* kMoves[] = {"Left",           "Right",      "Up",
+                                  "Down",           "Home",       "End",
+                                  "Ctrl+Left",      "Ctrl+Right", "Ctrl+Home",
+                                  "Ctrl+End",       "Shift+Left", "Shift+Down",
+                                  "Shift+Right",    "Shift+Home", "Ctrl+Shift+Left",
+                                  "Ctrl+Shift+End", "Ctrl+A"};
+
+// What the user sees. Positions and styles count UTF-16 units.
+struct State {
+    std::u16string text;
+    std::vector<TextStyle> styles;  // without those of line breaks, which belong to the next line
+    Range selection;
+    TextStyle typing;
+
+    bool operator==(const State&) const = default;
+};
+
+template <class List>
+List Replaced(List list, Range part, const List& by) {
+    const auto start = list.begin() + part.start;
+    list.insert(list.erase(start, start + part.length), by.begin(), by.end());
+    return list;
+}
+
+}  // namespace
+
+class TypingTest : public testing::Test {
+protected:
+    TypingTest() {
+        session_.CreateProject();
+        owner_.CreateNativeWindow({300, 100}, platform::Window::Titled);
+        owner_.ShowModeless(nullptr, LPlacement::OnScreen);
+        MVSourceComposition& composition = *session_.GetComposition();
+        MVObject& text = composition.AppendChild(std::make_unique<MVObjectText>());
+        text_ = text.Serial();
+        composition.SelectObject(text, MVSelectionMode::Text);
+        panel_.Update(owner_, {300, 300});
+    }
+
+    LEditView& View() { return *panel_.GetEditView(kText); }
+
+    template <class List>
+    const auto& Any(const List& list) {
+        return list[random_() % std::size(list)];
+    }
+
+    void Log(const std::string& act) { log_ += act + '\n'; }
+
+    State Look(Driver& user) {
+        State state;
+        user.onMain([&] {
+            state.text = Utf8ToUtf16(View().text());
+            for (int i = 0; i < View().length(); ++i) {
+                state.styles.push_back(state.text[static_cast<size_t>(i)] == '\n' ? TextStyle() : View().styleAt(i));
+            }
+            state.selection = View().selection();
+            state.typing = View().GetSelectionStyle();
+            const auto& object = *As<MVObjectText>(session_.FindObject(text_));
+            EXPECT_TRUE(object.GetText().constant == MVString(View().GetFormattedText())) << log_;
+            EXPECT_EQ(static_cast<int>(object.alignment), View().GetAlignment()) << log_;
+        });
+        return state;
+    }
+
+    // Expects that `letters` have replaced a part of the text, and returns what is there now.
+    State ExpectReplaced(Driver& user, const State& before, Range part, const std::u16string& letters) {
+        const State now = Look(user);
+        EXPECT_EQ(Utf16ToUtf8(now.text), Utf16ToUtf8(Replaced(before.text, part, letters))) << log_;
+        EXPECT_EQ(now.selection, (Range{part.start + static_cast<int>(letters.size()), 0})) << log_;
+        return now;
+    }
+
+    void Type(Driver& user, const State& before) {
+        const std::string& letter = Any(kLetters);
+        Log("type " + letter);
+        user.type(letter);
+        const Range part = before.selection;
+        const std::u16string letters = Utf8ToUtf16(letter);
+        const State now = ExpectReplaced(user, before, part, letters);
+        const bool takesLineBreak = part.length && before.text[static_cast<size_t>(part.start)] == '\n';
+        if (letter == "\n" || takesLineBreak) return;
+        const TextStyle& style = part.length ? before.styles[static_cast<size_t>(part.start)] : before.typing;
+        const std::vector<TextStyle> typed(letters.size(), style);
+        EXPECT_TRUE(now.styles == Replaced(before.styles, part, typed)) << log_;
+    }
+
+    void Delete(Driver& user, const State& before) {
+        const bool isBack = random_() % 2;
+        Log(isBack ? "Backspace" : "Delete");
+        user.key(isBack ? "Backspace" : "Delete");
+        Range part = before.selection;
+        if (!part.length) {
+            part.length = static_cast<int>(before.text.size() - Look(user).text.size());
+            EXPECT_LE(part.length, 2) << log_;
+            EXPECT_EQ(part.length > 0, isBack ? part.start > 0 : part.start < std::ssize(before.text)) << log_;
+            if (isBack) part.start -= part.length;
+        }
+        const State now = ExpectReplaced(user, before, part, {});
+        EXPECT_TRUE(now.styles == Replaced(before.styles, part, {})) << log_;
+    }
+
+    void Move(Driver& user, const State& before) {
+        if (random_() % 4) {
+            const std::string key = Any(kMoves);
+            Log(key);
+            user.key(key);
+        } else {
+            const platform::Point place(static_cast<double>(random_() % 560 + 10),
+                                        static_cast<double>(random_() % 140 + 10));
+            Log(FormatString("click %g, %g", place.x, place.y));
+            user.click({.tag = kText, .at = place}, 0, random_() % 4 ? 0 : platform::Shift, random_() % 5 ? 1 : 2);
+        }
+        const State now = Look(user);
+        EXPECT_TRUE(now.text == before.text && now.styles == before.styles) << log_;
+    }
+
+    void Format(Driver& user, const State& before) {
+        const int control = Any(std::to_array<int>({kSize, kBold, kItalic, kUnderline, kFirstAlign, kFirstAlign + 1}));
+        Log(FormatString("control %d", control));
+        user.click({.tag = control, .at = platform::Point{10, 10}});
+        if (control == kSize) {
+            user.key("Ctrl+A");
+            user.type(FormatString("%d\n", static_cast<int>(random_() % 40) + 5));
+        }
+        const State now = Look(user);
+        EXPECT_EQ(Utf16ToUtf8(now.text), Utf16ToUtf8(before.text)) << log_;
+        EXPECT_EQ(now.selection, before.selection) << log_;
+        EXPECT_TRUE(before.selection.length || now.styles == before.styles) << log_;
+    }
+
+    void UseClipboard(Driver& user, const State& before) {
+        const char* const key = Any(std::to_array({"Ctrl+X", "Ctrl+C", "Ctrl+V"}));
+        const Range part = before.selection;
+        if (key[5] == 'V' ? copied_.empty() : !part.length) return;
+        Log(key);
+        user.key(key);
+        if (key[5] == 'V') return void(ExpectReplaced(user, before, part, copied_));
+        copied_ = before.text.substr(static_cast<size_t>(part.start), static_cast<size_t>(part.length));
+        if (key[5] == 'X') return void(ExpectReplaced(user, before, part, {}));
+        EXPECT_TRUE(Look(user) == before) << log_;
+    }
+
+    // The same number of steps forth as back leads to the same text, with the caret behind the last change.
+    void GoBackAndForth(Driver& user, const State& before) {
+        int steps = 0;
+        const auto go = [&](bool (LEditView::*command)()) {
+            bool hasGone = false;
+            user.onMain([&] { hasGone = (View().*command)(); });
+            return hasGone;
+        };
+        for (const int most = static_cast<int>(random_() % 6) + 1; steps < most && go(&LEditView::undo); ++steps) {
+            const State now = Look(user);
+            EXPECT_TRUE(carets_[now.text].empty() || carets_[now.text].contains(now.selection.end())) << log_;
+        }
+        Log(FormatString("undo %d", steps));
+        if (random_() % 3 == 0) return;
+        for (int i = 0; i < steps; ++i) EXPECT_TRUE(go(&LEditView::redo)) << log_;
+        Log("redo");
+        const State now = Look(user);
+        EXPECT_EQ(Utf16ToUtf8(now.text), Utf16ToUtf8(before.text)) << log_;
+        EXPECT_TRUE(now.styles == before.styles) << log_;
+        EXPECT_TRUE(!steps || carets_[now.text].contains(now.selection.end())) << log_;
+    }
+
+    static constexpr void (TypingTest::*kKinds[])(Driver&, const State&) = {
+        &TypingTest::Type,   &TypingTest::Type,         &TypingTest::Type,
+        &TypingTest::Type,   &TypingTest::Delete,       &TypingTest::Move,
+        &TypingTest::Format, &TypingTest::UseClipboard, &TypingTest::GoBackAndForth};
+
+    const platform::App app_{"canvas_tests"};
+    LWindow owner_;
+    MVEditorSession session_;
+    LTextEditorPanel panel_{session_};
+    MVSerial text_ = 0;
+    std::mt19937 random_;
+    std::u16string copied_;
+    std::map<std::u16string, std::set<int>> carets_;  // where the caret has been in each text
+    std::string log_;
+};
+
+TEST_F(TypingTest, ChangesOnlyWhatIsChosen) {
+    unsigned seed = 1;
+    int seconds = 0;
+    if (const char* const wanted = getenv("TYPING")) std::sscanf(wanted, "%u %d", &seed, &seconds);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    DriveWindow(owner_, [&](Driver& user) {
+        do {
+            random_.seed(seed);
+            log_ = FormatString("seed %u\n", seed++);
+            carets_.clear();
+            copied_.clear();
+            for (int i = 0; i < kActs && !HasFailure(); ++i) {
+                const State before = Look(user);
+                carets_[before.text].insert(before.selection.end());
+                (this->*Any(kKinds))(user, before);
+            }
+            user.key("Ctrl+A");
+            user.key("Delete");
+            user.onMain([&] { View().forgetUndo(); });
+        } while (std::chrono::steady_clock::now() < end && !HasFailure());
+    });
+}
