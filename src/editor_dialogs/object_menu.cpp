@@ -168,19 +168,13 @@ LMenu BuildSubmenu(const Target& target, Submenu submenu) {
     }
 }
 
-void DeleteSelected(MVEditorSession& session) {
-    if (!session.GetComposition()) return;
-    MVEdit edit(session, "Удалить выбранные объекты");
-    edit.ChangeComposition().DeleteSelectedObjects();
-}
-
 LMenu BuildSelectionMenu(MVEditorSession& session, Menu::Place place) {
     LMenu menu;
     const MVObject& first = *session.GetSelectedObjects().front();
     for (const Row& row : kRows) {
         if (row.run == DeleteMenuObject) {
             menu.Add(
-                row.title, [&session] { DeleteSelected(session); }, row.key);
+                row.title, [&session] { DeleteSelectedObjects(session, "Удалить выбранные объекты"); }, row.key);
         } else if (row.isOffered == HasStackCommands && place == Menu::Canvas && HasStackCommands(first)) {
             menu.Add(
                 row.title,

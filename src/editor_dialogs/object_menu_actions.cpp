@@ -79,10 +79,7 @@ void AskForSource(const MVMenuTarget& target) {
     target.session.requests.Send(editor::ReplaceObjectSource{target.serial});
 }
 
-void DeleteMenuObject(const MVMenuTarget& target) {
-    MVEdit edit(target.session, "Удалить объект");
-    edit.ChangeComposition().DeleteObject(*target.Find());
-}
+void DeleteMenuObject(const MVMenuTarget& target) { DeleteObjects(target.session, {target.serial}, "Удалить объект"); }
 
 void EditText(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Text, "Редактировать текст"); }
 void EditShape(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Vertices, "Редактировать фигуру"); }

@@ -217,6 +217,32 @@ TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
     }
 }
 
+// Otherwise the slide before it would go on without an image.
+TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
+    session.showsStoryboard = true;
+    const struct {
+        const char *photo, *times;
+        std::vector<double> starts;
+    } deleted[] = {
+        {"a",
+         "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ",
+         {0, 1000, 4000, 8000}},
+        // The caption and the words stay in place.
+        {"b",
+         "титул 0-16000 подпись 4500-7500 a 0-4000 c 8000-12000 d 12000-16000 слова 8000-12600 песня 0-16000 ",
+         {0, 4000, 8000, 12'000}},
+        {"c",
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 d 12000-16000 слова 8000-12600 песня 0-16000 ",
+         {0, 4000, 5000, 12'000}},
+    };
+    for (const auto& [photo, left, slides] : deleted) {
+        DeleteObjects(session, {find(photo)->Serial()}, "");
+        EXPECT_EQ(times(), left) << photo;
+        EXPECT_EQ(starts(), slides) << photo;
+        session.Undo();
+    }
+}
+
 TEST_F(SlideShow, PosesInFrontOfAPhotoAreSlidesOfTheirOwn) {
     find("подпись")->GetTransform().GetPosition().SetKeyAtTime({}, 1500);
     ASSERT_THAT(starts(), ElementsAre(0, 4000, 5000, 6000, 8000, 12'000));

@@ -5,6 +5,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
+#include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -170,20 +171,17 @@ bool RemoveEffects(MVEditorSession& session) {
     return true;
 }
 
-bool RemoveSelectedObjects(MVEditorSession& session) {
-    if (!HasSelection(session)) return false;
-    MVEdit(session, "Удалить объекты").ChangeComposition().DeleteSelectedObjects();
-    return true;
-}
+constexpr char kDeleteObjects[] = "Удалить объекты";
 
 bool RemoveSelectedParts(MVEditorSession& session) {
-    return RemoveSelectedKeys(session) || RemoveMasks(session) || RemoveEffects(session) ||
-           RemoveSelectedObjects(session);
+    return RemoveSelectedKeys(session) || RemoveMasks(session) || RemoveEffects(session);
 }
 
+// The slide of an image stays, so that it can be pasted there again.
 void Cut(MVEditorSession& session) {
     session.GetClipboard().CopyForCut(session.GetComposition());
-    RemoveSelectedParts(session);
+    if (RemoveSelectedParts(session) || !HasSelection(session)) return;
+    MVEdit(session, kDeleteObjects).ChangeComposition().DeleteSelectedObjects();
 }
 
 bool IsTextEdited(const MVEditorSession& session) {
@@ -206,13 +204,22 @@ MVCommand ForTypedTextToo(MVCommand command) {
 
 // Vertices come first, since moving a vertex also selects the key that belongs to it.
 void RemoveSelected(MVEditorSession& session) {
-    RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedParts(session);
+    if (RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedParts(session)) return;
+    DeleteSelectedObjects(session, kDeleteObjects);
 }
 
 bool HoldsNothing(const MVObject& object) {
     if (const auto* shape = As<MVObjectShape>(&object)) return shape->GetVertexPath().GetVertexCount() < 2;
     const auto* const text = As<MVObjectText>(&object);
     return text && !text->GetText().HasKeys() && TrimWhitespace(text->GetText().constant.GetText()).empty();
+}
+
+void DeleteSelectedObjects(MVEditorSession& session, const char* undoName) {
+    std::vector<MVSerial> objects;
+    for (const MVObject* object : session.GetSelectedObjects()) {
+        if (!object->Has(MVObject::Locked)) objects.push_back(object->Serial());
+    }
+    if (!objects.empty()) DeleteObjects(session, objects, undoName);
 }
 
 void EndEditMode(MVEditorSession& session) {

@@ -10,6 +10,7 @@ std::vector<MVCommand> ListEditCommands();
 
 // Removes the smallest selected things: keys, then masks, effects and objects.
 void RemoveSelected(MVEditorSession& session);
+void DeleteSelectedObjects(MVEditorSession& session, const char* undoName);  // except locked ones
 void EndEditMode(MVEditorSession& session);  // selects the edited object as a whole again
 bool HoldsNothing(const MVObject& object);   // true for a shape that was only begun, and a text without letters
 

@@ -92,6 +92,19 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
     return pieces;
 }
 
+// True if the sound belongs to the slide at which it begins, and false for music. Words may last longer than their
+// picture, but not through the next one.
+bool IsOfSlide(const MVTimeSpan& sound, const Arrangement& slides, size_t home, double tolerance) {
+    const std::vector<MVSlide>& before = slides.before;
+    const MVSlideRange& picture = slides.groups[home];
+    const double end = before.back().end;
+    if (home == 0 && sound.end > end - tolerance) return false;
+    const bool isLast = picture.last == before.size();
+    if (isLast || before[picture.last - 1].end - sound.start >= 0.75 * (sound.end - sound.start)) return true;
+    // What begins with the film may be music.
+    return home > 0 && sound.end < before[slides.groups[picture.last].last - 1].end - tolerance;
+}
+
 // A sound stays with the slide at which it begins, at its full length. Music that begins with the film stays in place.
 std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides, double tolerance) {
     const std::vector<MVSlide>& before = slides.before;
@@ -102,13 +115,7 @@ std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides,
     if (next == before.begin() || span.start >= end) return {all};
 
     const auto home = static_cast<size_t>(next - before.begin()) - 1;
-    const MVSlideRange& picture = slides.groups[home];
-    const bool isLast = picture.last == before.size(), reachesEnd = span.end > end - tolerance;
-    const bool lastsForAll = home == 0 && reachesEnd;
-    // Words may last longer than their picture, but not through the next one. What begins with the film may be music.
-    const bool isMostlyOn = isLast || before[picture.last - 1].end - span.start >= 0.75 * length;
-    const double nextEnd = isLast ? end : before[slides.groups[picture.last].last - 1].end;
-    const bool isShort = !lastsForAll && (isMostlyOn || (home > 0 && span.end < nextEnd - tolerance));
+    const bool isShort = IsOfSlide(span, slides, home, tolerance), reachesEnd = span.end > end - tolerance;
     const auto place = [&](double start) {
         Piece piece = all;
         piece.to = {start, !isShort && reachesEnd ? slides.GetEnd() : start + length};
@@ -310,6 +317,36 @@ void SetLength(std::span<NewSlide> slides, double length) {
     }
 }
 
+// A caption whose slides would no longer begin anywhere, because it had no keys.
+struct Orphan {
+    MVSerial object;
+    double slideStart;
+};
+
+// Removes the slides whose images or videos are about to be deleted. If only sounds remain there, nothing changes.
+std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const MVSourceComposition& composition,
+                                   Arrangement& slides) {
+    const double tolerance = GetSlideTolerance(composition);
+    const auto isDeleted = [&](const MVObject& object) { return std::ranges::count(deleted, object.Serial()) > 0; };
+    std::vector<Orphan> orphans;
+    for (const MVObject& picture : composition.Objects()) {
+        const MVSlideRange own = FindFilledSlides(slides.before, picture, tolerance);
+        if (!IsPicture(picture) || !isDeleted(picture) || own.Count() == 0 || slides.groups[own.first] != own) continue;
+        const MVObject* heir = nullptr;
+        for (const MVObject& object : composition.Objects()) {
+            const MVTimeSpan span = GetTimeSpan(object);
+            const MVSlideRange range = FindSlides(slides.before, span, tolerance);
+            const bool isThere =
+                own.Has(range.first) &&
+                (IsSound(object) ? IsOfSlide(span, slides, range.first, tolerance) : range.last <= own.last);
+            if (isThere && !isDeleted(object) && (!heir || IsSound(*heir))) heir = &object;
+        }
+        if (!heir) std::erase_if(slides.after, [&](const NewSlide& slide) { return own.Has(slide.source); });
+        if (heir && !IsSound(*heir)) orphans.push_back({heir->Serial(), slides.before[own.first].start});
+    }
+    return orphans;
+}
+
 // The object keeps its start, and so do the keys at its start, which make the slide; if it has slides of its own, so do
 // all keys that make them.
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
@@ -433,6 +470,26 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     SetLength(std::span(slides.after).subspan(own.first, own.Count()), static_cast<double>(duration));
     LPlainTaskContext task;
     (void)Apply(task, session, slides, undoName);
+}
+
+void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName) {
+    Arrangement slides = KeepAll(session);
+    std::vector<Orphan> orphans;
+    if (session.showsStoryboard) orphans = RemoveSlidesOf(objects, *session.GetComposition(), slides);
+    const auto deleteThem = [&](MVEdit& edit) {
+        MVSourceComposition& composition = edit.ChangeComposition();
+        for (const MVSerial serial : objects) composition.DeleteObject(*composition.FindObject(serial));
+        for (const auto& [serial, slideStart] : orphans) {
+            MVObject& object = *composition.FindObject(serial);
+            object.GetTransform().GetPosition().AddKeyAtTime(slideStart - static_cast<double>(object.origin));
+        }
+    };
+    if (slides.after.size() == slides.before.size()) {
+        MVEdit edit(session, undoName);
+        return deleteThem(edit);
+    }
+    LPlainTaskContext task;
+    (void)Apply(task, session, slides, undoName, deleteThem);
 }
 
 void MoveSelectedToSlide(MVSourceComposition& composition) {

@@ -2,6 +2,8 @@
 // Slides aren't stored: these functions move the objects and their keys, and change the duration of the composition.
 #pragma once
 
+#include <vector>
+
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 #include "editor/commands/slide_list.h"
@@ -19,6 +21,9 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
 // changes the slides of images and videos.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
+
+// If the storyboard is shown, an image or video takes its slides along, unless something else is only there.
+void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName);
 
 // Moves the selected objects to the slide at the current time, if none of them is on it. They keep their distance from
 // the start of the slide, and what was on a single slide stays on one.
