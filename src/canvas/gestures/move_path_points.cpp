@@ -49,3 +49,14 @@ void MVMovePathPoints::Move(const MVPointer& pointer) {
     }
     edit_.Step();
 }
+
+// After a click on one of several selected keys, only this one is left.
+void MVMovePathPoints::Finish(const MVPointer& pointer) {
+    MVSourceComposition* const composition = view_.session.GetComposition();
+    if (!composition || start_.HasBegun(pointer.at) || pointer.Has(LKey::Shift)) return;
+    const MVMotionPoint clicked = HitTestMotionPath(view_, pressedAt_);
+    if (!clicked || clicked.part != MVMotionPoint::Key) return;
+    composition->DeselectAllKeys();
+    clicked.object->GetTransform().GetPosition().FindKey(clicked.key)->Set(MVKey::Selected);
+    view_.session.Notify({MVChange::Selection});
+}

@@ -12,6 +12,7 @@ public:
     MVMovePathPoints(const MVCanvasView& view, const MVPointer& pressed, const MVMotionPoint& point);
 
     void Move(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
 
 private:
     struct Moved {
