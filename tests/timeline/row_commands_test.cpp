@@ -86,6 +86,19 @@ TEST_F(RowCommands, OfTwoNearKeysTheNearestIsTaken) {
     EXPECT_EQ(press(90), -1);
 }
 
+TEST_F(RowCommands, AClickOnOneOfSeveralKeysLeavesIt) {
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    for (const double time : {0, 1000, 2000}) rotation.InsertKey(0, time).Set(MVKey::Selected);
+    const auto count = [&](uint32_t modifiers, bool isClicked) {
+        SelectKey(session, Object(0), rotation, rotation.Keys()[1], {.modifiers = modifiers}, isClicked);
+        return std::ranges::count_if(rotation.Keys(), [](const MVKey& key) { return key.Has(MVKey::Selected); });
+    };
+    EXPECT_EQ(count(0, false), 3) << "all can be dragged";
+    EXPECT_EQ(count(LKey::Command, true), 3);
+    EXPECT_EQ(count(0, true), 1);
+    EXPECT_TRUE(rotation.Keys()[1].Has(MVKey::Selected));
+}
+
 TEST_F(RowCommands, WhatAnotherOnesSoloHidesCantBeHidden) {
     const MVTimelineLine first{{Object(0).Serial()}}, second{{Object(1).Serial()}};
     PressLineButton(session, first, MVLineSpot::SoloToggle);

@@ -51,6 +51,10 @@ void MVCurveDrag::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
+void MVCurveDrag::Finish(const MVPointer& pointer) {
+    if (!start_.HasBegun(pointer.at) && onClick) onClick();
+}
+
 template <class T>
 void MVCurveDrag::MoveValues(MVAnimatedValue<T>& parameter, const MVAnimatedValue<T>& before, const Step& step) const {
     const int channel = pressed_.channel;

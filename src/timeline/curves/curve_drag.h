@@ -2,6 +2,8 @@
 // a handle changes the shape of the curve up to the next key.
 #pragma once
 
+#include <functional>
+
 #include "editor/drag_start.h"
 #include "editor/gesture.h"
 #include "timeline/curves/curves.h"
@@ -14,7 +16,10 @@ public:
     MVCurveDrag(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, const MVCurvePlane& plane,
                 const MVCurveMark& pressed, platform::Point at);
 
+    std::function<void()> onClick;  // called if the mouse is released without a drag
+
     void Move(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     platform::Cursor GetCursor() const override { return platform::Cursor::ClosedHand; }
 
 private:

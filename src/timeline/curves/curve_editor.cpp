@@ -106,11 +106,15 @@ void MVCurveEditor::OnLButtonDown(Point at) {
         const auto time = static_cast<double>(scale_.ToTime(at.x - MVCurvePlane::kLeft));
         return AddKeyAt(session_, *shown.object, *shown.parameter, TimeOnFrame(time, composition.format.frameRate));
     }
-    if (pressed->part == MVCurveMark::Key) {
-        SelectKey(session_, *shown.object, *shown.parameter, *shown.parameter->FindKey(pressed->key),
-                  MVPointer::Now(at));
-    }
-    StartGesture(std::make_unique<MVCurveDrag>(session_, *shown.object, *shown.parameter, plane, *pressed, at));
+    const auto select = [this, key = pressed->key, pointer = MVPointer::Now(at)](bool isClicked) {
+        const Shown now = FindShown();
+        MVKey* const found = now.parameter ? now.parameter->FindKey(key) : nullptr;
+        if (found) SelectKey(session_, *now.object, *now.parameter, *found, pointer, isClicked);
+    };
+    if (pressed->part == MVCurveMark::Key) select(false);
+    auto drag = std::make_unique<MVCurveDrag>(session_, *shown.object, *shown.parameter, plane, *pressed, at);
+    if (pressed->part == MVCurveMark::Key) drag->onClick = [select] { select(true); };
+    StartGesture(std::move(drag));
 }
 
 void MVCurveEditor::OnLButtonUp(Point at) {

@@ -14,6 +14,10 @@ void MVDragKeys::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
+void MVDragKeys::Finish(const MVPointer& pointer) {
+    if (!start_.HasBegun({pointer.at.x, 0}) && onClick) onClick();
+}
+
 void MVCatchKeys::Move(const MVPointer& pointer) {
     const double pressedX = scale_.ToX(pressedTime_);  // the track may have been scrolled since then
     area_ = {std::min(pointer.at.x, pressedX), std::min(pointer.at.y, pressedY_), std::abs(pointer.at.x - pressedX),

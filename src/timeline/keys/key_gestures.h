@@ -18,7 +18,10 @@ public:
           keys_(session),
           edit_(session, "Переместить ключи анимации") {}
 
+    std::function<void()> onClick;  // called if the mouse is released without a drag
+
     void Move(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     platform::Cursor GetCursor() const override { return platform::Cursor::ClosedHand; }
 
 private:

@@ -422,7 +422,9 @@ void MVLayerPanel::PressTrack(const Hit& hit, const MVPointer& pointer) {
     const double x = hit.at.x - kTimelineCaptionWidth;
     std::unique_ptr<MVGesture> gesture;
     if (SelectKeyAt(session_, line, scale_, x, pointer)) {
-        gesture = std::make_unique<MVDragKeys>(session_, scale_, x);
+        auto drag = std::make_unique<MVDragKeys>(session_, scale_, x);
+        drag->onClick = [=, this] { SelectKeyAt(session_, line, scale_, x, pointer, true); };
+        gesture = std::move(drag);
     } else if (const auto part = HitBarPart(GetBarExtent(*object, scale_), hit.at.x); part && line.IsObjectRow()) {
         const bool wasSelected = !SelectOnBarPress(session_, *object, pointer);
         trimmed_ = *part == MVBarPart::Bar ? 0 : object->Serial();

@@ -151,6 +151,15 @@ void ToggleGroup(MVEditorSession& session, MVObject& object, MVRowId::Kind kind)
 
 bool AddsToSelection(const MVPointer& pointer) { return pointer.Has(LKey::Shift) || pointer.Has(LKey::Command); }
 
+bool IsSelectedAlone(const MVSourceComposition& composition, const MVKey& key) {
+    return std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
+        return std::ranges::any_of(CollectSelectedParameters(object), [&](MVAnimationBase* parameter) {
+            return std::ranges::any_of(
+                parameter->KeyList(), [&](const MVKey& other) { return &other != &key && other.Has(MVKey::Selected); });
+        });
+    });
+}
+
 }  // namespace
 
 void ClickBesideName(MVEditorSession& session) {
@@ -234,9 +243,10 @@ bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointe
 // Keys
 
 void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
-               const MVPointer& pointer) {
+               const MVPointer& pointer, bool isClicked) {
     MVSourceComposition& composition = *session.GetComposition();
-    if (key.Has(MVKey::Selected)) {
+    const bool leavesOthers = !isClicked || AddsToSelection(pointer) || IsSelectedAlone(composition, key);
+    if (key.Has(MVKey::Selected) && leavesOthers) {
         composition.SetEditedProperty(&parameter);  // so that the curve editor shows it
         return session.Notify({MVChange::Selection});
     }
@@ -253,7 +263,7 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
 }
 
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
-                 const MVPointer& pointer) {
+                 const MVPointer& pointer, bool isClicked) {
     MVSourceComposition& composition = *session.GetComposition();
     MVObject* const object = composition.FindObject(line.row.object);
     MVAnimationBase* const parameter = line.IsRow() ? nullptr : FindParameter(object, line);
@@ -266,7 +276,7 @@ bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVT
         reach = distance;
         nearest = &key;
     }
-    if (nearest) SelectKey(session, *object, *parameter, *nearest, pointer);
+    if (nearest) SelectKey(session, *object, *parameter, *nearest, pointer, isClicked);
     return nearest != nullptr;
 }
 

@@ -33,13 +33,13 @@ bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointe
 
 // Keys
 
-// Called before a key is dragged. Selects the key alone or, with Shift or Ctrl, in addition to others. If it was
-// already selected, the selection stays as it is.
+// Selects the key alone or, with Shift or Ctrl, in addition to others. If it was already selected, the selection stays
+// as it is, since a press may begin a drag of all selected keys; after a click without a drag, only this one is left.
 void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase& parameter, MVKey& key,
-               const MVPointer& pointer);
+               const MVPointer& pointer, bool isClicked = false);
 // `x` counts from the start of the track.
 bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVTimeScale& scale, double x,
-                 const MVPointer& pointer);  // false if there is no key
+                 const MVPointer& pointer, bool isClicked = false);  // false if there is no key
 // Selects exactly the keys in `area`, which is in points of the panel. If all of them belong to one property, that
 // property is edited. `tops` are the tops of the lines.
 void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> lines, std::span<const double> tops,
