@@ -190,13 +190,15 @@ void LDiscExportPage::BuildLayout() {
     Relayout();
 }
 
-void LDiscExportPage::ShowVideoSize() {
+double LDiscExportPage::GetMegabytes() const {
     constexpr double kMegabyte = 1 << 20;
     const int64_t length = context_.source.duration;
     const int bitrate =
         IsBluray(context_.settings) ? GetBitrate(bluray_.GetOutput()) : GetBitrate(dvd_.GetVideo(), length);
-    SetStaticText(kMegabytes, DescribeVideoSize(static_cast<double>(length) * bitrate / 8 / kMegabyte));
+    return static_cast<double>(length) * bitrate / 8 / kMegabyte;
 }
+
+void LDiscExportPage::ShowVideoSize() { SetStaticText(kMegabytes, DescribeVideoSize(GetMegabytes())); }
 
 // Drives
 
@@ -305,6 +307,9 @@ bool LDiscExportPage::OnOK() {
             ShowError(this, "Указанная папка не может быть записана в:\n" + folder_);
             return false;
         }
+        const LWindowId self = Id();
+        const bool isConfirmed = !IsForPlayers(context_.settings) || video_.ConfirmSpace(this, GetMegabytes());
+        if (!isConfirmed || !FindWindow(self)) return false;
     }
     if (!StoreVideo()) return false;
     disc.name = GetName();

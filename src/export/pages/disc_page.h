@@ -23,7 +23,8 @@ private:
     std::array<LEmbeddedWindow*, 3> ListPanels() { return {&video_, &dvd_, &bluray_}; }
     LEmbeddedWindow& GetPanel();  // the panel for the chosen kind of disc
     void BuildLayout();
-    void ShowVideoSize();  // for video discs only
+    double GetMegabytes() const;  // for video discs only
+    void ShowVideoSize();
     void DetectRecorders();
     void ShowDrives();
     int GetDrive() const;  // kNoDrive if an image file is written

@@ -235,21 +235,24 @@ void LVideoFileExportPage::SelectFormat(const std::string& extension) {
     SettingsChanged();
 }
 
+bool LVideoFileExportPage::ConfirmSpace(LWindow* owner, double megabytes) const {
+    if (!freeMegabytes_ || 3 * megabytes <= static_cast<double>(*freeMegabytes_)) return true;
+    LMessageBox question{.message = "Внимание, заканчивается место на диске!",
+                         .detail = FormatString("У вас заканчивается место на диске %s. Процесс экспорта может не "
+                                                "удаться из-за нехватки места на диске.",
+                                                volume_),
+                         .buttons = {"Попробовать", "Отмена"},
+                         .style = LMessageBox::Warning};
+    return question.DoModal(owner) == 1;
+}
+
 bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
     if (GetFormatText().empty()) {
         ShowBubbleTip(kFormat, "Пожалуйста, выберите правильный формат файла.", "Неверный формат файла");
         return false;
     }
-    if (freeMegabytes_ && 3 * megabytes_ > static_cast<double>(*freeMegabytes_)) {
-        LMessageBox question{.message = "Внимание, заканчивается место на диске!",
-                             .detail = FormatString("У вас заканчивается место на диске %s. Процесс экспорта может не "
-                                                    "удаться из-за нехватки места на диске.",
-                                                    volume_),
-                             .buttons = {"Попробовать", "Отмена"},
-                             .style = LMessageBox::Warning};
-        const LWindowId self = Id();
-        if (question.DoModal(this) != 1 || !FindWindow(self)) return false;
-    }
+    const LWindowId self = Id();
+    if (!ConfirmSpace(this, megabytes_) || !FindWindow(self)) return false;
     // Stored for the next use of "Другое". Templates aren't stored, since other templates start from the user's own
     // settings.
     if (IsCustom()) {

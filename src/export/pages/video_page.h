@@ -46,7 +46,9 @@ public:
     bool ValidateAndStore(std::string& presetId);  // false if something is wrong; the user has been told
     void SetFreeSpace(const std::string& volume, int64_t megabytes);
     std::string GetFreeSpaceText() const;  // for example "12.0Гб свободно на /home"
-    std::string GetFormatText() const;     // for example ".mp4"
+    // If there is little space for a video of that size, asks the user whether to make it all the same.
+    bool ConfirmSpace(LWindow* owner, double megabytes) const;
+    std::string GetFormatText() const;  // for example ".mp4"
     bool HasFormat(const std::string& extension) const;
     void SelectFormat(const std::string& extension);
 
