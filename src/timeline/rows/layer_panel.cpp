@@ -529,7 +529,9 @@ void MVLayerPanel::OnRButtonDown(Point at) {
         }
         time = TimeOnFrame(static_cast<double>(scale_.ToTime(x)), composition->format.frameRate);
     }
-    ClickLine(session_, line, alone, false);  // the text editor would be on top of the menu
+    MVObject* const object = session_.FindObject(line.row.object);
+    const bool hasSelectedKeys = object && !CollectSelectedParameters(*object).empty();  // the menu is for them, too
+    if (!hasSelectedKeys) ClickLine(session_, line, alone, false);  // the text editor would be on top of the menu
     MakePropertyMenu(session_, line, time).ShowPopupMenuAtMouse(*this);
 }
 
