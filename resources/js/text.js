@@ -11,21 +11,16 @@ const isRightToLeft = (text) =>
 
 const fontSize = (font) => parseFloat(font.match(/[\d.]+(?=px)/)[0]);
 
-// For a font size of 1. Browsers round it to whole pixels, so a large font is measured.
-function ascentOf(context, font) {
-    context.save();
-    context.font = font.replace(/[\d.]+px/, '1000px');
-    const ascent = context.measureText('').fontBoundingBoxAscent / 1000;
-    context.restore();
-    return ascent;
-}
+// All fonts have this size, and are scaled to their own one: browsers round the letters of small fonts to whole pixels.
+const kFontPixels = 1000;
 
 // Characters of one font within a line.
 class TextRun {
     constructor(characters, font, isUnderlined) {
         this.characters = characters;
-        this.font = font;
+        this.font = font.replace(/[\d.]+px/, `${kFontPixels}px`);
         this.size = fontSize(font);
+        this.scale = this.size / kFontPixels;
         this.x = this.y = 0;
         this.isBlank = characters.trim() === '';
         this.isUnderlined = isUnderlined && !this.isBlank;
@@ -41,17 +36,33 @@ class TextRun {
         this.direction = direction;
         this.use(context);
         const measured = context.measureText(this.characters);
-        this.width = measured.width;
-        this.ascent = ascentOf(context, this.font) * this.size;
+        const widthOf = (characters) => context.measureText(characters).width * this.scale;
+        this.width = measured.width * this.scale;
+        this.ascent = measured.fontBoundingBoxAscent * this.scale;
         // Where the letters begin and end, relative to x.
-        this.inkLeft = -measured.actualBoundingBoxLeft;
-        this.inkRight = measured.actualBoundingBoxRight;
+        this.inkLeft = -measured.actualBoundingBoxLeft * this.scale;
+        this.inkRight = measured.actualBoundingBoxRight * this.scale;
         if (!this.isUnderlined) return;
         // The underline leaves out blanks at the ends.
-        const blanksBefore = context.measureText(this.characters.match(/^\s*/)[0]).width;
-        const blanksAfter = this.width - context.measureText(this.characters.trimEnd()).width;
+        const blanksBefore = widthOf(this.characters.match(/^\s*/)[0]);
+        const blanksAfter = this.width - widthOf(this.characters.trimEnd());
         this.inkLeft = direction === 'rtl' ? blanksAfter : blanksBefore;
         this.inkRight = this.width - (direction === 'rtl' ? blanksBefore : blanksAfter);
+    }
+
+    // Draws the letters, or only their outlines if these have a width.
+    draw(context, lineWidth = 0) {
+        context.save();
+        this.use(context);
+        context.translate(this.x, this.y);
+        context.scale(this.scale, this.scale);
+        context.lineWidth = lineWidth / this.scale;
+        if (lineWidth > 0) {
+            context.strokeText(this.characters, 0, 0);
+        } else {
+            context.fillText(this.characters, 0, 0);
+        }
+        context.restore();
     }
 
     get underline() {
@@ -140,8 +151,7 @@ class Text extends SceneObject {
         context.textRendering = 'geometricPrecision';
         context.fillStyle = this.color.styleAt(time);
         for (const run of runs) {
-            run.use(context);
-            context.fillText(run.characters, run.x, run.y);
+            run.draw(context);
             if (run.isUnderlined) context.fillRect(...run.underline);
         }
         if (!(lineWidth > 0)) return;
@@ -150,8 +160,7 @@ class Text extends SceneObject {
         context.lineCap = 'butt';
         context.lineJoin = 'round';
         for (const run of runs) {
-            run.use(context);
-            context.strokeText(run.characters, run.x, run.y);
+            run.draw(context, lineWidth);
             if (run.isUnderlined) context.strokeRect(...run.underline);
         }
     }
