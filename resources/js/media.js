@@ -31,10 +31,11 @@ class Playback {
             } else if (!element.seeking) {
                 this.seek(seconds + this.seekLength / 1000);
             }
-        }
-        if (Math.abs(late) < 0.01) {
+        } else if (element.seeking) {
+            // Some browsers hang if the speed changes now.
+        } else if (Math.abs(late) < 0.01) {
             element.playbackRate = 1;
-        } else if (Math.abs(late) > 0.03) {
+        } else if (Math.abs(late) > 0.05) {
             element.playbackRate = late > 0 ? 1.1 : 0.9;
         }
         if (player.isPlaying && element.paused && !element.ended) element.play().catch(() => {});
