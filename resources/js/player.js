@@ -51,15 +51,15 @@ function showLastFrame() {
 }
 
 const kLongestWait = 5000;  // milliseconds; some browsers load nothing before playback starts
+const kFrameWait = 300;     // milliseconds from the loaded video to its first frame
 
 // Ends when the video or sound can be shown and played, or can't be loaded.
 function loadElement(element) {
     return new Promise((resolve) => {
-        if (element.requestVideoFrameCallback) {
-            element.requestVideoFrameCallback(resolve);
-        } else {
-            element.addEventListener('canplaythrough', resolve, {once: true});
-        }
+        // Some browsers only tell of frames during playback.
+        const isVideo = Boolean(element.requestVideoFrameCallback);
+        if (isVideo) element.requestVideoFrameCallback(resolve);
+        element.addEventListener('canplaythrough', () => setTimeout(resolve, isVideo ? kFrameWait : 0), {once: true});
         element.addEventListener('error', resolve, {once: true, capture: true});  // also that of its source
         setTimeout(resolve, kLongestWait);
         element.preload = 'auto';

@@ -358,6 +358,21 @@ TEST_F(Html5PlayerTest, VideosKeepTheirPictureWhileTheySeek) {
               "true\ntrue\n[1, true]\n");
 }
 
+// Some browsers tell nothing of a video's frames before it is played, and hang if its speed changes during a seek.
+TEST_F(Html5PlayerTest, VideosInBrowsersThatNeedCare) {
+    MVProject project;
+    auto& shape = AddScene(project, 2000).AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+    shape.GetVertexPath().SetRectangle(-0.5, -0.3, 1, 0.6);
+    shape.blendMode = 1;
+    const std::string page = Export(project), data = page + "/data.js";
+    ASSERT_TRUE(WriteWholeFile(
+        data, "HTMLVideoElement.prototype.requestVideoFrameCallback = () => 0;\n" + ReadWholeFile(data).value_or("")));
+    const char* const seek =
+        "(() => { const [video] = playedMedia, {element} = video; element.playbackRate = 1; "
+        "video.follow(element.currentTime < 1 ? 1900 : 0); return [element.seeking, element.playbackRate]; })()";
+    EXPECT_EQ(Browse(page, "'" + WaitUntil("player.isPlaying") + "' '" + seek + "'"), "true\n[true, 1]\n");
+}
+
 TEST_F(Html5PlayerTest, IsSharpOnDenseScreens) {
     MVProject project;
     AddScene(project, 300);
