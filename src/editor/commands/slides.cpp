@@ -267,7 +267,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
         }
         for (size_t i = 1; i < move.pieces.size(); ++i) {
             MVObject& copy = edit.ChangeComposition().InsertChild(current->IndexOfChild(*object), CloneNode(*object));
-            copy.SetName(current->MakeUniqueObjectName(object->GetName()));
+            copy.MVObject::SetName(current->MakeUniqueObjectName(object->GetName()));  // texts go on naming themselves
             Place(copy, slides, move.pieces[i]);
             copies.Add(*object, i, copy);
         }
