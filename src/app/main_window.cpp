@@ -1,6 +1,7 @@
 #include "app/main_window.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/cloud_files.h"
 #include "app/command_tables.h"
@@ -116,6 +117,7 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     const bool hasDocument = !arguments.empty();
     hasDocument ? startUp_.HasDocument() : startUp_.StartedWithoutDocument();
     const bool isRecovered = recovery_.RecoverAutosavedProject();
+    if (const auto goOn = std::exchange(onRecoveryOffered, nullptr)) goOn();
     if (isRecovered) {
         files_.proposedPath = recovery_.GetProjectPath();
         files_.LetSoundBeHeard();

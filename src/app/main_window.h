@@ -31,6 +31,7 @@ public:
     const MVProject& GetProject() const { return session_.GetProject(); }
 
     std::function<void()> onTermination;  // called before the system ends the program abruptly, for example at log-out
+    std::function<void()> onRecoveryOffered;  // called once, after the user was asked about the work of a lost session
 
     // `arguments` come from the start of the program, or from a later start, without the program's own name. They are
     // empty if there is no document to open.

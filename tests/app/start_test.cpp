@@ -26,6 +26,8 @@ using testing::StartsWith;
 
 namespace {
 
+constexpr char kLostWork[] = "Найден автоматически сохраненный проект", kWhatHappened[] = "зависла или закрылась";
+
 bool WaitFor(const std::function<bool()>& condition) {
     for (int i = 0; i < 3000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     return condition();
@@ -46,6 +48,10 @@ protected:
         project.compositions.push_back(std::move(composition));
         EXPECT_TRUE(SaveProject(path, project));
         return path;
+    }
+
+    static bool IsAsked(const RunningProgram& program, const char* question) {
+        return WaitFor([&] { return program.Do("tree").find(question) != std::string::npos; });
     }
 
     // Waits until the file is in the settings' list of recent files.
@@ -173,8 +179,9 @@ TEST_F(StartTest, TakesOverFromTheDeadButNotFromWhoHangs) {
 TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
     for (int i = 0; i < 2; ++i) {  // the second crash happens after a crash report
         RunningProgram program;
-        if (i) program.Do("key Escape");
         EXPECT_THAT(program.Do("tree"), HasSubstr("LWindowView"));
+        if (i) EXPECT_TRUE(IsAsked(program, kWhatHappened));
+        if (i) program.Do("key Escape");
         syscall(SYS_tgkill, program.Id(), program.Id(), SIGSEGV);  // `kill` would let any thread take the signal
         EXPECT_EQ(program.Wait(), -SIGSEGV);
         EXPECT_THAT(program.Do("tree"), HasSubstr("Заявить об ошибке"));
@@ -190,7 +197,7 @@ TEST_F(StartTest, CrashesAreWrittenDownAndAskedAboutOnce) {
     EXPECT_THAT(log, HasSubstr("platform::App::run()"));
 
     RunningProgram next;
-    EXPECT_THAT(next.Do("tree"), HasSubstr("зависла или закрылась"));
+    EXPECT_TRUE(IsAsked(next, kWhatHappened));
     next.Do("key Escape");
     next.Tell("quit");
     EXPECT_EQ(next.Wait(), 0);
@@ -217,10 +224,12 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
 
     for (const char* answer : {"key Escape", "click \"\" 2"}) {  // only this button declines
         RunningProgram next({video});
-        if (answer == std::string_view("key Escape")) next.Do("key Escape");  // closes the question about what happened
-        EXPECT_TRUE(WaitFor(
-            [&] { return next.Do("tree").find("Найден автоматически сохраненный проект") != std::string::npos; }));
+        EXPECT_TRUE(IsAsked(next, kLostWork));
         next.Do(answer);
+        if (answer == std::string_view("key Escape")) {
+            EXPECT_TRUE(IsAsked(next, kWhatHappened));
+            next.Do("key Escape");
+        }
         next.Tell("quit");
         next.Wait();
     }
@@ -237,6 +246,5 @@ TEST_F(StartTest, WhatWasToldToEndIsOfferedAtOnce) {
     kill(program.Id(), SIGTERM);
     EXPECT_EQ(program.Wait(), -SIGTERM);
     const RunningProgram next;
-    EXPECT_TRUE(
-        WaitFor([&] { return next.Do("tree").find("Найден автоматически сохраненный проект") != std::string::npos; }));
+    EXPECT_TRUE(IsAsked(next, kLostWork));
 }

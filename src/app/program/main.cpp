@@ -57,6 +57,9 @@ int RunEditor() {
     if (!StartupVersionCheck(asksForVersion)) return 0;
     MainDialog window;
     window.onTermination = [&marker] { marker.Clear(); };  // such an end doesn't count as a crash
+    window.onRecoveryOffered = [&marker] {
+        if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
+    };
     bool sessionEnds = false;
     desktop.mayQuit = [&](platform::QuitCause cause) {
         const bool mayQuit = window.QuitRequested();
@@ -72,7 +75,6 @@ int RunEditor() {
         if (asksForVersion) LookForNewVersion(task);
     });
     ThankAfterLogIn();
-    if (marker.CutOffRunStart()) CheckPreviousRun(marker.CutOffRunStart());
     const int exitCode = desktop.run();
     FinishInstallation();
     RecordRunStatistics(startTime, sessionEnds);

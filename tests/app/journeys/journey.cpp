@@ -119,8 +119,8 @@ void Journey::KillAndRecover() {
     program_.reset();  // kills the program
     steps_ += "\n  kill";
     Start();
-    Press("Что-то другое");
     Press("Загрузить");
+    Press("Что-то другое");
     Await("Настройки композиции");  // enabled as soon as the project exists
 }
 
