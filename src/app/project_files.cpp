@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <limits>
+#include <memory>
+#include <optional>
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -20,6 +22,7 @@
 #include "corelib/text/dates.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/detached_work.h"
 #include "dialogs/file_panels.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
@@ -55,6 +58,29 @@ std::string DescribeWriteProblem(const std::string& path) {
     if (FileExists(path) && IsFileBeingWritten(path)) return "Файл занят другой программой:\n" + path;
     if (GetFreeMegabytes(folder) == 0) return "На диске не осталось места:\n" + folder;
     return "Диск не принимает данные:\n" + folder;
+}
+
+// Asks about files on another thread, since disks in a network may be slow or gone. Nothing if the task is stopped.
+template <class Answer>
+std::optional<Answer> AskDisk(LTaskContext& task, const std::function<Answer()>& question) {
+    const auto answer = std::make_shared<Answer>();
+    const auto ask = [=](const std::atomic<bool>&) {
+        *answer = question();
+        return true;
+    };
+    return RunDetached(task, ask) == LResult::Done ? std::optional(std::move(*answer)) : std::nullopt;
+}
+
+template <class Answer>
+std::optional<Answer> AskDisk(LWindow& window, const std::function<Answer()>& question) {
+    std::optional<Answer> answer;
+    (void)RunTask(&window, {.title = "Ожидание диска...", .delay = kWaitDelay}, [&](LTaskContext& task) {
+        task.SetStatusLine("Диск долго не отвечает");
+        task.BeginIndeterminateProgress();
+        answer = AskDisk(task, question);
+        return LResult::Done;
+    });
+    return answer;
 }
 
 // Copies a project with an older file layout before it is saved, since older versions can't read the new layout.
@@ -176,8 +202,9 @@ MVProjectFiles::FileVersion MVProjectFiles::GetFileVersion(const std::string& pa
 bool MVProjectFiles::Save() {
     const std::string path = session_.GetPath();
     if (path.empty()) return SaveAs();
-    const FileVersion now = GetFileVersion(path);
-    if (now == version_) return SaveTo(path);
+    const auto now = AskDisk<FileVersion>(window_, [path] { return GetFileVersion(path); });
+    if (!now) return false;
+    if (*now == version_) return SaveTo(path);
 
     LMessageBox question{.message = "Файл проекта изменен не здесь",
                          .detail = FormatString("Файл «%s» изменила другая программа или другой пользователь.\nЕсли "
@@ -185,7 +212,7 @@ bool MVProjectFiles::Save() {
                                                 GetFileName(path)),
                          .buttons = {"Сохранить как...", "Отмена", "Заменить"},
                          .style = LMessageBox::Warning};
-    if (now == FileVersion()) {
+    if (*now == FileVersion()) {
         question.message = "Файл проекта не найден";
         question.detail = "Файл был удален или перемещен:\n" + path;
         question.buttons[2] = "Создать заново";
@@ -207,18 +234,36 @@ bool MVProjectFiles::SaveAs() {
 }
 
 bool MVProjectFiles::SaveTo(const std::string& path) {
-    const auto fail = [&] {
-        ShowError(&window_, "Не удалось сохранить файл проекта\n\n" + DescribeWriteProblem(path));
+    const std::string folder = GetParentFolder(path);
+    const auto fail = [&](const std::string& problem) {
+        ShowError(&window_, "Не удалось сохранить файл проекта\n\n" + problem);
         return false;
     };
-    if (!IsFolderWritable(GetParentFolder(path)) || IsProtected(path)) return fail();
-    switch (CheckSaveLocation(GetParentFolder(path))) {
+    const auto problem = AskDisk<std::string>(window_, [path, folder]() -> std::string {
+        return IsFolderWritable(folder) && !IsProtected(path) ? "" : DescribeWriteProblem(path);
+    });
+    if (!problem) return false;
+    if (!problem->empty()) return fail(*problem);
+    switch (CheckSaveLocation(folder)) {
         case SaveLocation::Good: break;
         case SaveLocation::Refused: return false;
         case SaveLocation::ChooseOther: return SaveAs();
     }
-    if (!session_.SaveProject(path)) return fail();
-    version_ = GetFileVersion(path);
+    const LWaitOptions saving{.title = "Сохранение проекта...", .delay = kWaitDelay};
+    std::string reason;
+    const LResult result = RunTask(&window_, saving, [&](LTaskContext& task) {
+        task.SetStatusLine(GetFileName(path));
+        task.BeginIndeterminateProgress();
+        const LResult saved = session_.SaveProject(task, path);
+        if (saved == LResult::Done) {
+            version_ = AskDisk<FileVersion>(task, [path] { return GetFileVersion(path); }).value_or(FileVersion());
+        } else if (saved == LResult::Failed) {
+            reason = AskDisk<std::string>(task, [path] { return DescribeWriteProblem(path); }).value_or(path);
+        }
+        return saved;
+    });
+    if (result == LResult::Failed) return fail(reason);
+    if (result != LResult::Done) return false;
     MVRecovery::ForgetOutdated(path);
     if (infoBar_.Offers(kCmdFreeDiskSpace)) infoBar_.Hide();
     recentFiles_.AddRecentFile(path);

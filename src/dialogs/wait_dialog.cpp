@@ -242,7 +242,17 @@ public:
         return shown_ && dialog_.ShouldStop();
     }
     bool Sleep(uint32_t milliseconds) override { return Show().Sleep(milliseconds); }
-    LWait WaitAny(const LWaitSet& set, int timeoutMs) override { return Show().WaitAny(set, timeoutMs); }
+    LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
+        if (!shown_) {
+            const auto delay = std::chrono::ceil<std::chrono::milliseconds>(due_ - std::chrono::steady_clock::now());
+            const int untilDue = std::max(static_cast<int>(delay.count()), 0);
+            const bool isShort = timeoutMs >= 0 && timeoutMs <= untilDue;
+            if (set.Poll(isShort ? timeoutMs : untilDue)) return LWait::Ready;
+            if (isShort) return LWait::TimedOut;
+            if (timeoutMs > 0) timeoutMs -= untilDue;
+        }
+        return Show().WaitAny(set, timeoutMs);
+    }
     void SetStatus(const std::string& text) override { Show().SetStatus(text); }
     void SetStatusLine(const std::string& text, unsigned line) override { dialog_.SetStatusLine(text, line); }
     void SetProgress(double fraction) override { dialog_.SetProgress(fraction); }
