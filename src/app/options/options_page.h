@@ -23,7 +23,8 @@ struct LOption {
 
 class LOptionsPage : public LDialogPage {
 public:
-    LOptionsPage(std::span<const LOption> options, const char* helpTopic) : options_(options), helpTopic_(helpTopic) {}
+    LOptionsPage(std::span<const LOption> options, const char* helpTopic)
+        : LDialogPage(false, true), options_(options), helpTopic_(helpTopic) {}
 
     void Build() override;
     bool OnOK() override;
