@@ -35,7 +35,8 @@ int Dialog::run(Window* owner) {
     if (over) owner->addChild(*this);
     const std::vector<Screen> all = screens();
     const Rect screen = over ? all[static_cast<size_t>(owner->screenId())].visible : mainScreen().visible;
-    const Rect around = over ? owner->frame() : screen, size = frame();
+    const Rect around = over ? owner->frame() : screen;
+    const Size size{std::min(frame().w, screen.w), std::min(frame().h, screen.h)};
     const auto place = [](double from, double length, double own, double low, double room) {
         return std::round(std::max(low, std::min(from + (length - own) / 2, low + room - own)));
     };
