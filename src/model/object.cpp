@@ -119,7 +119,7 @@ void MVObject::CentreAnchor(double time) {
         for (const double at : position.CopyKeyTimes()) times.insert(at);
         std::vector<std::pair<double, MVPoint>> places;
         for (const double at : times) places.emplace_back(at, position.GetValueAtTime(at) + getShift(at));
-        for (const auto& [at, place] : places) position.SetKeyAtTime(place, at);
+        for (const auto& [at, place] : places) position.UpdateKeyHandles(position.SetKeyAtTime(place, at));
     }
     anchor.MapValues([=](MVPoint point) { return point + offset; }, keepOffset);
 }

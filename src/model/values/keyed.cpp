@@ -402,7 +402,7 @@ bool MVKeyedValue<T>::SetEaseHandles(const MVKey& which) {
 template <class T>
 void MVKeyedValue<T>::PasteKeys(const MVKeyedValue& source, double offset) {
     if (!source.HasKeys()) {
-        SetValueAtTime(source.constant, offset);
+        if (const Key* key = SetValueAtTime(source.constant, offset)) UpdateKeyHandles(*key);
         return;
     }
     for (const Key& copied : std::vector<Key>(source.keys_)) {  // a copy, since `source` may be this value itself
