@@ -122,8 +122,11 @@ MVCommand MakePlayCommand(int id, double speed) {
 }  // namespace
 
 void GoToTime(MVEditorSession& session, int64_t time) {
+    const MVSourceComposition& composition = *session.GetComposition();
     session.GetPlayback().Stop();
-    session.SetCurrentTime(std::clamp<int64_t>(time, 0, GetLastEnd(*session.GetComposition())));
+    const int64_t reached = std::clamp<int64_t>(time, 0, GetLastEnd(composition));
+    // The timeline may show another part.
+    reached == composition.currentTime ? session.Notify({MVChange::Time}) : session.SetCurrentTime(reached);
 }
 
 void PlayRange(MVEditorSession& session, MVPlaybackRange range) {
