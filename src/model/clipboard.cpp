@@ -175,6 +175,11 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     }
     const std::vector<MVObject*> pasted = copies.ListObjects();
     if (pasted.empty()) return;
+    const int64_t start = (*std::ranges::min_element(pasted, {}, &MVObject::GetStart))->GetStart();
+    if (start >= composition.duration) {  // behind the end of a shorter composition, nobody could see or drag them
+        const int64_t now = composition.currentTime < composition.duration ? composition.currentTime : 0;
+        for (MVObject* object : pasted) object->origin += now - start;
+    }
 
     events_.BeforeEdit("Вставить объекты");
     composition.ClearSelection();

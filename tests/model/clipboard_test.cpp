@@ -160,6 +160,18 @@ TEST_F(Clipboard, KeysReplaceThoseInTheirFrames) {
     EXPECT_EQ(volume.GetValueAtTime(33), 100);
 }
 
+TEST_F(Clipboard, ObjectsFromBehindTheEndAreSeen) {
+    MVObject &first = AddNull(composition, "a"), &second = AddNull(composition, "b");
+    first.origin = 7000;
+    second.origin = 8000;
+    Copy({&first, &second});
+    other.duration = 5000;
+    other.currentTime = 1000;
+    clipboard.Paste(&other);
+    EXPECT_EQ(other.ListObjects()[0]->GetStart(), 1000);
+    EXPECT_EQ(other.ListObjects()[1]->GetStart(), 2000);
+}
+
 TEST_F(Clipboard, WholeProperties) {
     auto& from = composition.AppendChild(std::make_unique<MVObjectShape>("из"));
     MVObject& to = AddNull(composition, "в");
