@@ -26,6 +26,7 @@
     F(av_log_format_line2) \
     F(av_log_set_callback) \
     F(av_malloc) \
+    F(av_max_alloc) \
     F(av_opt_set) \
     F(av_opt_set_int) \
     F(av_pix_fmt_desc_get) \

@@ -8,6 +8,9 @@
 
 namespace {
 
+// In bytes. Larger than a plane of any video. Without this limit, a text of a damaged file can take 2 GB.
+constexpr size_t kLargestBlock = 512 << 20;
+
 LFFmpegLibrary functions;
 
 // Only the library versions for which the headers were written are loaded. In older minor versions, the last members of
@@ -65,6 +68,7 @@ bool BindAll() {
         return false;
     }
     ffmpeg.av_log_set_callback(WriteToLog);
+    ffmpeg.av_max_alloc(kLargestBlock);
     return true;
 }
 
