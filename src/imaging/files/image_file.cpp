@@ -2,7 +2,9 @@
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/os/blocks.h"
 #include "corelib/os/folders.h"
+#include "corelib/os/memory.h"
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
@@ -13,6 +15,7 @@ namespace {
 
 constexpr size_t kShownName = 31;  // in characters
 constexpr double kOpened = 0.1;    // progress when the file has been read
+constexpr int kReadLockMs = 5000;  // how long to wait for a program that writes the file
 constexpr const char* kUnknownType = "Не удалось распознать тип файла.";
 
 std::span<const LImageCodec> codecs;
@@ -28,6 +31,18 @@ const LImageCodec* FindCodecByContent(std::string_view file) {
         if (file.substr(std::min(at, file.size())).starts_with(bytes)) return FileTypeFromExtension(extension);
     }
     return nullptr;
+}
+
+// Photos take many megabytes each, so they are read into memory that is used again for the next one. Without an owner
+// after a failure.
+LSharedBytes ReadPhoto(const std::string& path) {
+    LFile file;
+    if (!file.Open(path, LFile::Read)) return {};
+    file.Lock(false, kReadLockMs);
+    const uint64_t size = file.Size();  // 0 for devices, which may have no end
+    std::shared_ptr<void> block = HasMemoryFor(size) ? NewBlock(size) : nullptr;
+    if (!block || file.ReadBytes(block.get(), size) != size) return {};
+    return {std::move(block), size};
 }
 
 struct Sizes {
@@ -64,12 +79,12 @@ LResult Load(LTaskContext& task, LImageBuffer& image, const std::string& path, S
     if (!FileExists(path)) return Fail(task, "Файл не найден.");
     const LImageCodec* codec = FindImageCodec(path);
     if (!codec) return Fail(task, kUnknownType);
-    const std::optional<std::string> file = ReadWholeFile(path);
-    if (!file) return Fail(task, "Не удалось открыть файл.");
+    const LSharedBytes file = ReadPhoto(path);
+    if (!file.owner) return Fail(task, "Не удалось открыть файл.");
     if (task.ShouldStop()) return LResult::Cancelled;
     task.SetProgress(kOpened);
     LRangeTaskContext decoding(task, kOpened, 1 - kOpened);
-    return DecodeImageByCodec(decoding, *codec, *file, image, sizes);
+    return DecodeImageByCodec(decoding, *codec, file.bytes, image, sizes);
 }
 
 LResult EncodeImageByCodec(LTaskContext& task, const LImageCodec& codec, const LImageBuffer& image,
