@@ -6,6 +6,7 @@
 #include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
 #include "effects/nodes/scaled.h"
+#include "effects/records/effect_types.h"
 #include "imaging/kernels/blend.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -19,10 +20,11 @@ constexpr double kGrains = 432;        // in the height of a frame
 
 const auto isOn = [](const auto& node) { return node.enabled; };
 
-// Particles move without keys.
-bool HasParticles(const MVObject& object) {
-    return std::ranges::any_of(object.GetEffects().Effects(),
-                               [](const MVEffect& effect) { return IsParticleEffectId(effect.effectId); });
+// True if particles move or noise flickers.
+bool HasLiveEffects(const MVObject& object) {
+    return std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
+        return effect.enabled && ChangesByItself(effect.effectId);
+    });
 }
 
 // True if an object shows a composition, and lasts longer.
@@ -35,7 +37,7 @@ bool OutlastsComposition(const MVObject& object) {
 bool Changes(const MVSourceComposition& composition) {
     return std::ranges::any_of(composition.GetVisibleObjects(), [&](const MVObject* object) {
         return object->GetStart() > 0 || object->GetEnd() < composition.duration ||
-               object->GetTransform().GetOpacity().HasKeys() || HasParticles(*object) || OutlastsComposition(*object);
+               object->GetTransform().GetOpacity().HasKeys() || HasLiveEffects(*object) || OutlastsComposition(*object);
     });
 }
 
@@ -81,7 +83,7 @@ private:
 }  // namespace
 
 bool LooksAlwaysTheSame(const MVObject& object) {
-    if (object.IsAnimated() || HasParticles(object)) return false;
+    if (object.IsAnimated() || HasLiveEffects(object)) return false;
     if (object.Type() != MVNodeType::CompositionObject) return true;
     if (OutlastsComposition(object)) return false;
     const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();

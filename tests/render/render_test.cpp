@@ -416,6 +416,20 @@ TEST_F(Render, ParticlesAreTheSameWheneverTheyAreShown) {
     EXPECT_NE(at(2000), early) << "no snow falls when it is off";
 }
 
+TEST_F(Render, NoiseFlickersWithAndWithoutKeys) {
+    render.SetEffectThreads(false);
+    MVObjectShape& shape = AddRectangle(kGrey, 1.6, 0.9);
+    shape.GetEffects().AppendChild(CloneEffectParams(EffectNoise));
+    for (const bool hasKeys : {false, true}) {
+        if (hasKeys) shape.GetTransform().GetPosition().SetKeyAtTime({}, 0);
+        render.MarkObjectChanged(0);
+        RenderAt(0);
+        const std::vector<uint32_t> first = Pixels(frame);
+        RenderAt(33);
+        EXPECT_NE(Pixels(frame), first) << hasKeys;
+    }
+}
+
 TEST_F(Render, BlocksStayOnTheObject) {
     render.SetEffectThreads(false);
     MVObjectShape& shape = AddRectangle(kBlue, 1.4, 0.8);

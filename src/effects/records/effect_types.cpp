@@ -386,6 +386,11 @@ bool IsKnownEffectId(int effectId) {
     return type && type->property;
 }
 
+bool ChangesByItself(int effectId) {
+    const Type* const type = FindEffectType(effectId);
+    return type && type->traits & Type::ChangesByItself;
+}
+
 const char* GetEffectName(int effectId) {
     const Type* const type = FindEffectType(effectId);
     return type ? type->name : "";

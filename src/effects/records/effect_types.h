@@ -65,6 +65,7 @@ inline constexpr int kGainByPeak = 0;
 
 const MVEffectType* FindEffectType(int effectId);
 bool IsKnownEffectId(int effectId);  // true if objects can have the effect
+bool ChangesByItself(int effectId);  // true if its result changes over time, even without keys
 
 // These return "" for unknown effects and parameters.
 const char* GetEffectName(int effectId);

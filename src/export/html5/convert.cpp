@@ -110,7 +110,7 @@ bool IsContentAnimated(const MVObject& object) {
 // True if an object that has to be rendered needs a video instead of an image.
 bool NeedsVideoForHtml5(const MVObject& object) {
     return IsContentAnimated(object) || std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
-               return NeedsRendering(effect) && (HasKeysBelow(effect) || IsParticleEffectId(effect.effectId));
+               return NeedsRendering(effect) && (HasKeysBelow(effect) || ChangesByItself(effect.effectId));
            });
 }
 
