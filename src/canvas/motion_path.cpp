@@ -14,8 +14,8 @@ namespace {
 
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
 constexpr double kReach = UnitX(0.5) + 1;  // in points of the canvas
-constexpr size_t kTooManyObjects = 1000;
-constexpr size_t kMostCurves = 500;  // that are stroked at once
+constexpr size_t kMostKeys = 1000;         // of several objects; more would slow down each step of a drag
+constexpr size_t kMostCurves = 500;        // that are stroked at once
 
 using Key = MVPointParameter::Key;
 
@@ -50,10 +50,13 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
 // The paths of very many objects would hide everything, and each other.
 std::vector<MVObject*> ListObjectsWithPath(const MVCanvasView& view) {
     std::vector<MVObject*> objects = ListObjectsWithFrame(view);
-    if (objects.size() >= kTooManyObjects) return {};
-    std::erase_if(objects, [](const MVObject* object) {
-        return object->GetTransform().GetPosition().Keys().size() < 2;  // a single key isn't shown
+    size_t keys = 0;
+    std::erase_if(objects, [&](const MVObject* object) {
+        const size_t own = object->GetTransform().GetPosition().Keys().size();
+        keys += own;
+        return own < 2;  // a single key isn't shown
     });
+    if (objects.size() > 1 && keys > kMostKeys) objects.clear();
     return objects;
 }
 
