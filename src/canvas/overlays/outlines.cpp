@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "canvas/motion_path.h"
 #include "canvas/overlays/grips.h"
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
-#include "paint/paint_context.h"
+#include "imaging/core/image_buffer.h"
+#include "imaging/core/pixel_view.h"
+#include "paint/image_painter.h"
 
 using platform::Point;
 using platform::Rect;
@@ -20,6 +23,7 @@ constexpr LGuiColor kHovered{255, 0, 0}, kNull{163, 73, 164};
 constexpr LGuiColorAlpha kShade{60, 60, 60, 110};
 constexpr double kDash = 3, kDashGap = 2;
 constexpr double kAnchorSize = UnitX(1.5), kCrossSize = UnitX(2) + 1;
+constexpr size_t kFewAnchors = 10;  // are painted one by one
 
 // Goes through the centres of pixels, in the order of a rectangle's corners.
 void AddOutline(LPathBuilder& outlines, const MVCanvasView& view, const MVQuad& quad) {
@@ -87,6 +91,25 @@ void PaintAnchor(LPaintContext& context, Point at, LGuiColor color) {
     paint(color, 1);
 }
 
+// Paints many anchor points: the first one into an image, which is copied to the others.
+class AnchorStamp {
+public:
+    explicit AnchorStamp(double scale)
+        : image_(PixelBGRA32, static_cast<int>(kSide * scale), static_cast<int>(kSide * scale), LAlpha::Premultiplied) {
+        image_.Erase();
+        LImagePainter painter(image_);
+        painter->Scale(scale, scale);
+        PaintAnchor(painter.Context(), {kMiddle, kMiddle}, kHandle);
+    }
+    void Paint(LPaintContext& context, Point at) const {
+        context.DrawPixels(ViewPixels(image_), at.x - kMiddle, at.y - kMiddle, kSide, kSide);
+    }
+
+private:
+    static constexpr double kSide = kCrossSize + 2, kMiddle = (kSide - 1) / 2;
+    LImageBuffer image_;
+};
+
 void PaintHandle(LPaintContext& context, Point at, int grip, LGuiColor color) {
     grip == MVHandle::Anchor ? PaintAnchor(context, at, color) : PaintGrip(context, at, kSelected, color);
 }
@@ -103,11 +126,18 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const std:
     PaintMotionPaths(context, view);
 
     const std::vector<MVObject*> withHandles = ListObjectsWithHandles(view);
+    std::optional<AnchorStamp> stamp;  // at other scales, lines are fitted to the pixels of the window
+    if (withHandles.size() > kFewAnchors && view.scale == std::floor(view.scale)) stamp.emplace(view.scale);
     for (size_t i = 0, next = 0; i < objects.size() && next < withHandles.size(); ++i) {
         if (objects[i] != withHandles[next]) continue;
         ++next;
         for (int grip = 0; grip <= MVHandle::Anchor; ++grip) {
-            PaintHandle(context, PlaceHandle(view, {objects[i], grip}, frames[i]), grip, kHandle);
+            const Point at = PlaceHandle(view, {objects[i], grip}, frames[i]);
+            if (grip == MVHandle::Anchor && stamp) {
+                stamp->Paint(context, at);
+            } else {
+                PaintHandle(context, at, grip, kHandle);
+            }
         }
     }
     if (withHandles.size() != 1 || withHandles[0]->Has(MVObject::Locked)) return;
