@@ -230,7 +230,11 @@ void LPathBuilder::Append(const LPathBuilder& other, bool join) {
 void LPathBuilder::Append(const platform::Path& other) {
     const auto elements = other.elements();
     const bool isAll = elements_.empty();
-    if (isAll) elements_.reserve(elements.size());
+    if (isAll) {
+        // The exact number, since long texts take many megabytes.
+        const auto inCurves = static_cast<size_t>(std::ranges::count(elements, 'C', &platform::Path::Element::kind));
+        elements_.reserve(elements.size() - inCurves / 3 * 2);
+    }
     for (size_t i = 0; i < elements.size(); ++i) {
         switch (elements[i].kind) {
             case 'M': MoveTo(elements[i].p); break;
