@@ -54,6 +54,7 @@ struct TextView::State {
     };
 
     QTextCursor insert(Range replaced, const QString& text);  // returns the caret behind the new text
+    void type(Range replaced, const QString& text, const QTextDocumentFragment* styled);
     void insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled = nullptr);
     bool changedBy(const QKeyEvent& event);  // handles keys that change the text; false for other keys
     std::optional<Range> deletedBy(const QKeyEvent& event) const;

@@ -124,14 +124,10 @@ QTextCursor TextView::State::insert(Range replaced, const QString& text) {
     return place;
 }
 
-void TextView::State::insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled) {
-    const Ref<TextView> held(&owner);
-    std::string replacement = fromQt(text);
-    if (!editable || !owner.enabled() || !owner.accepts(within(replaced), replacement)) return;
-    replaced = within(replaced);
-    if (!replaced.length && replacement.empty()) return;
-    const QTextCharFormat format = formatTyped(replaced);
+// `styled` is the same text with its styles, or null.
+void TextView::State::type(Range replaced, const QString& text, const QTextDocumentFragment* styled) {
     const Change change(*this);
+    const QTextCharFormat format = formatTyped(replaced);
 
     // Qt joins typed letters to one undo step; an edit block starts a new step.
     QTextCursor step = cursor(replaced);
@@ -139,7 +135,7 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
                          editing::startsWord(document().characterAt(replaced.start - 1), text.front());
     if (newWord) step.beginEditBlock();
     QTextCursor caret;
-    if (styled && toQt(replacement) == text) {  // accepts() hasn't changed the text
+    if (styled) {
         QTextCursor place = cursor({replaced.start, 0});
         const QTextBlockFormat shape = place.blockFormat();
         step.beginEditBlock();
@@ -148,7 +144,7 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
         cursor({replaced.start, caret.position() - replaced.start}).setBlockFormat(shape);  // the fragment has its own
         step.endEditBlock();
     } else {
-        caret = insert(replaced, toQt(replacement));
+        caret = insert(replaced, text);
     }
     if (newWord) step.endEditBlock();
     // Otherwise, empty lines would lose the style of their letters.
@@ -161,6 +157,16 @@ void TextView::State::insertLikeUser(Range replaced, const QString& text, const 
         document().markContentsDirty(place, 1);  // Qt forgets that the height of the line changes
     }
     widget->setTextCursor(caret);
+}
+
+void TextView::State::insertLikeUser(Range replaced, const QString& text, const QTextDocumentFragment* styled) {
+    const Ref<TextView> held(&owner);
+    std::string replacement = fromQt(text);
+    if (!editable || !owner.enabled() || !owner.accepts(within(replaced), replacement)) return;
+    replaced = within(replaced);
+    if (!replaced.length && replacement.empty()) return;
+    const QString accepted = toQt(replacement);
+    type(replaced, accepted, accepted == text ? styled : nullptr);
     tellSelected();
     owner.changed();
 }
