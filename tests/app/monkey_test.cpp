@@ -283,7 +283,10 @@ protected:
         for (int steps = 0;; ++steps) {
             bool more = false;
             user.onMain([&] {
-                more = editor_->menu_.FindItem(command)->enabled;
+                // While a text is edited, both commands can be chosen even if nothing is left to go back to.
+                const MVManagerUndo& steps = editor_->GetSession().GetUndoSteps();
+                more = editor_->menu_.FindItem(command)->enabled &&
+                       (command == kCmdUndo ? steps.CanUndo() : steps.CanRedo());
                 if (!more) return;
                 editor_->SendCommand(command);
                 Check();
