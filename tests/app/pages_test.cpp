@@ -16,6 +16,7 @@ TEST(Pages, LieOnTheMakersSites) {
     EXPECT_EQ(BuildPageUrl("+ru/index"), "") << "no site is set up";
     EXPECT_THAT(BuildHelpUrl("samples"), EndsWith("/help/samples.html"));
     EXPECT_THAT(BuildHelpUrl("nothing"), EndsWith("/help/index.html"));
+    EXPECT_THAT(BuildArticleUrl("10231"), EndsWith("/help/formats.html"));
     WriteSetting("ServiceHosts", "MakerSite", "one.example");
     WriteSetting("ServiceHosts", "MakerSecondSite", "two.example");
     WriteSetting("ServiceHosts", "MakerHelp", "help.example");

@@ -36,6 +36,13 @@ std::string BuildHelpUrl(const std::string& topic) {
     return url;
 }
 
+std::string BuildArticleUrl(const std::string& number) {
+    constexpr char kDiscs[] = "10227", kRawSound[] = "10259", kTermsOfYouTube[] = "10285";
+    const std::string url = BuildPageUrl("kb/" + number);
+    if (!url.empty() || number == kRawSound || number == kTermsOfYouTube) return url;
+    return BuildHelpUrl(number == kDiscs ? "finalise_burning" : "formats");
+}
+
 std::string BuildProductUrl() { return BuildMakerUrl(LMakerHost::Site, "/animation/ru/index.html"); }
 
 std::string BuildNewsletterUrl() {
@@ -63,7 +70,7 @@ void ConnectHelp() {
     SetHelpOpener([](LHelpPage kind, const std::string& name) {
         switch (kind) {
             case LHelpPage::Topic: return OpenAddress(BuildHelpUrl(name));
-            case LHelpPage::Article: return OpenAddress(BuildPageUrl("kb/" + name));
+            case LHelpPage::Article: return OpenAddress(BuildArticleUrl(name));
             case LHelpPage::Site: return OpenAddress(BuildPageUrl(name));
         }
     });

@@ -12,6 +12,8 @@ std::string BuildMakerUrl(LMakerHost host, const std::string& path);  // for exa
 std::string BuildPageUrl(const std::string& path);
 // A page of the installed manual, or of the help site if the manual doesn't have the topic. Never "".
 std::string BuildHelpUrl(const std::string& topic);
+// An article of the knowledge base. Until its host is set up, the manual answers most of the same questions.
+std::string BuildArticleUrl(const std::string& number);
 std::string BuildProductUrl();  // the program's home page
 std::string BuildNewsletterUrl();
 
