@@ -7,10 +7,11 @@ const player = {
     isPlaying: false,
     startTime: 0,  // on the browser's clock
 
-    // The clock starts with the first frame: in a background tab, that is when the page is first seen.
+    // The clock starts with the first frame that is seen. Some browsers ask for frames in background tabs, too.
     start() {
         this.isPlaying = true;
         requestAnimationFrame((now) => {
+            if (document.hidden) return this.start();
             this.startTime = now;
             showNextFrame(now);
         });

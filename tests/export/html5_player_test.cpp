@@ -334,12 +334,16 @@ TEST_F(Html5PlayerTest, NothingIsLeftAroundAMask) {
               "true\n1\n");
 }
 
-TEST_F(Html5PlayerTest, PlaysAsOftenAsSet) {
+TEST_F(Html5PlayerTest, PlaysAsOftenAsSetOnceItIsSeen) {
     MVProject project;
     AddScene(project, 300);
     settings.loopCount = 2;
-    EXPECT_EQ(Browse(Export(project), "'" + WaitUntil("player.isPlaying") + "' '" + WaitUntil("!player.isPlaying") +
-                                          "' 'performance.now() - player.startTime >= 600'"),
+    const std::string page = Export(project), data = page + "/data.js";
+    const char* const startHidden =
+        "Object.defineProperty(document, 'hidden', {get: () => performance.now() < 1500});\n";
+    ASSERT_TRUE(WriteWholeFile(data, startHidden + ReadWholeFile(data).value_or("")));
+    EXPECT_EQ(Browse(page, "'" + WaitUntil("player.isPlaying") + "' '" + WaitUntil("!player.isPlaying") +
+                               "' 'player.startTime > 1400 && performance.now() - player.startTime >= 600'"),
               "true\ntrue\ntrue\n");
 }
 
