@@ -261,11 +261,11 @@ void Parser::ParseRaw(LXmlNode& node) {
         if (closing == ">" && (c == '[' || c == ']')) inBrackets = c == '[';
         closed = c == '>' && !inBrackets && content.ends_with(closing);
     }
-    if (closed) {
-        content.resize(content.size() - closing.size());
-    } else {
+    if (!closed) {
         SetError(FormatString(kNoEndTag, node.name, node.name));
+        return;  // without the text: written again, it would hide all that follows
     }
+    content.resize(content.size() - closing.size());
     node.children.emplace_back().text = std::move(content);
 }
 

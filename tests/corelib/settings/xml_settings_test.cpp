@@ -36,6 +36,9 @@ TEST(XmlSettings, OthersContentsSurvive) {
     ASSERT_TRUE(WriteWholeFile(path, "<S '\"'='1'><K value='1'/></S>"));  // would hide the rest if it was written again
     EXPECT_TRUE(WriteXmlFileSetting(path, "S", "New", "3"));
     EXPECT_EQ(ReadXmlFileSetting(path, "S", "New"), "3");
+    ASSERT_TRUE(WriteWholeFile(path, "<!DOCTYPE [ x><S/>"));
+    EXPECT_TRUE(WriteXmlFileSetting(path, "S", "New", "5"));
+    EXPECT_EQ(ReadXmlFileSetting(path, "S", "New"), "5");
     ASSERT_TRUE(WriteWholeFile(path, "<!X><!Y z><S/>"));
     EXPECT_TRUE(WriteXmlFileSetting(path, "S", "New", "4"));
     EXPECT_EQ(ReadWholeFile(path), "<!X>\n<!Y z>\n<S>\n\t<New value=\"4\"/>\n</S>\n");
