@@ -363,12 +363,11 @@ void ParseGradientText(std::string_view text, MVGradient& gradient) {
         if (pair.name == "color_g") stop.stop.color.green = channel();
         if (pair.name == "color_b") stop.stop.color.blue = channel();
     }
-    if (count == 0) return;
     stops.resize(std::min(count, stops.size()));
     for (const Stop& stop : stops) {
         if (stop.present) parsed.stops.push_back(stop.stop);
     }
-    gradient = std::move(parsed);
+    if (!parsed.stops.empty()) gradient = std::move(parsed);
 }
 
 void WriteVertexArrayText(const MVVertices& vertices, std::string& text) {
