@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int64_t kFewest = 3, kMost = 120;  // the number of frames to decode at once
-constexpr int64_t kShortStep = 500;  // in milliseconds; longer steps back count as seeking, not as playing backwards
+constexpr double kShortStep = 500;  // in milliseconds; longer steps back count as seeking, not as playing backwards
 
 // The memory for decoded frames. Each stretch of frames is decoded from the key frame before it, so longer ones save
 // much time.
@@ -23,15 +23,16 @@ class BackwardNode : public LMediaFilter {
 public:
     using LMediaFilter::LMediaFilter;
 
-    bool Seek(int64_t milliseconds) override {
-        const int64_t step = last_ - milliseconds;
+    bool Seek(int64_t milliseconds) override { return SeekExactly(static_cast<double>(milliseconds)); }
+    bool SeekExactly(double milliseconds) override {
+        const double step = last_ - milliseconds;
         if (step != 0) steps_ = step > 0 && step <= kShortStep ? steps_ + 1 : 0;
         last_ = milliseconds;
         isFromStretch_ = steps_ > 1;  // for a single step back, normal seeking is enough
         if (isFromStretch_) return true;
         stretch_.clear();
         isElsewhere_ = false;
-        return LMediaFilter::Seek(milliseconds);
+        return upstream_->SeekExactly(milliseconds);
     }
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs) override {
@@ -45,14 +46,14 @@ public:
             return true;
         }
         if (std::exchange(isElsewhere_, false)) {  // continues after the last requested frame
-            if (!LMediaFilter::Seek(last_) || !LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;
+            if (!upstream_->SeekExactly(last_) || !LMediaFilter::ReadFrame(task, frame, timeoutMs)) return false;
         }
         return LMediaFilter::ReadFrame(task, frame, timeoutMs);
     }
 
 private:
-    const LVideoFrame* Find(int64_t time) const {
-        const auto after = std::ranges::upper_bound(stretch_, time, {}, &LVideoFrame::time);
+    const LVideoFrame* Find(double time) const {
+        const auto after = std::ranges::upper_bound(stretch_, static_cast<int64_t>(time), {}, &LVideoFrame::time);
         return after == stretch_.begin() ? nullptr : &*(after - 1);
     }
 
@@ -62,10 +63,10 @@ private:
         const auto bytes = std::max<size_t>(format_.GetByteSize(), 1);
         const int64_t most = std::clamp(static_cast<int64_t>(GetMostBytes() / bytes), kFewest, kMost);
         const double rate = format_.frameRate > 0 ? format_.frameRate : 25;
-        const auto length = static_cast<int64_t>(static_cast<double>(most - 1) * 1000 / rate);
-        if (!LMediaFilter::Seek(std::max<int64_t>(last_ - length, 0))) return false;
+        const double length = static_cast<double>(most - 1) * 1000 / rate;
+        if (!upstream_->SeekExactly(std::max(last_ - length, 0.0))) return false;
         for (LVideoFrame next; LMediaFilter::ReadFrame(task, next, timeoutMs);) {
-            if (next.time > last_) break;
+            if (static_cast<double>(next.time) > last_) break;
             stretch_.push_back(std::move(next));
             if (std::ssize(stretch_) > most) stretch_.pop_front();
             next = {};
@@ -74,7 +75,7 @@ private:
     }
 
     std::deque<LVideoFrame> stretch_;
-    int64_t last_ = 0;            // the last requested time, in milliseconds
+    double last_ = 0;             // the last requested time, in milliseconds
     int steps_ = 0;               // the number of successive steps back
     bool isFromStretch_ = false;  // true if the next frame is taken from `stretch_`
     bool isElsewhere_ = false;    // true if decoding `stretch_` has changed the position of the video

@@ -8,6 +8,8 @@
 // If ReadFrame returns false, check in this order: whether the task was stopped, IsAtEnd, IsFailed.
 #pragma once
 
+#include <cmath>
+
 #include "corelib/base/counted.h"
 #include "corelib/threads/task_context.h"
 #include "imaging/core/image_buffer.h"
@@ -43,7 +45,9 @@ public:
     virtual int64_t GetDuration() const { return duration_; }
 
     virtual bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t timeoutMs = kNoTimeout) = 0;
-    virtual bool Seek(int64_t milliseconds) = 0;   // the next ReadFrame returns the frame that is shown at this time
+    virtual bool Seek(int64_t milliseconds) = 0;  // the next ReadFrame returns the frame that is shown at this time
+    // The same for a time between two whole milliseconds. Only readers of files tell them apart.
+    virtual bool SeekExactly(double milliseconds) { return Seek(std::llround(milliseconds)); }
     virtual bool CanSeek() const { return true; }  // if false, the video can only be read from its start
     virtual bool IsAtEnd() const = 0;
 

@@ -28,6 +28,8 @@ public:
     }
     ~FrameRenderer() { Drop(); }
 
+    void SetFrameRate(double frameRate) { render_.SetFrameRate(frameRate); }
+
     void Begin(const MVSourceComposition& composition, int64_t number, int64_t time, const MVMatrix& view, LSize size) {
         if (number == number_) return;
         Drop();
@@ -71,6 +73,7 @@ public:
         format_.SetPixelAspect(format.GetPixelAspect());
         if (!(format_.frameRate > 0)) format_.frameRate = format_.variableRate = kUsualFrameRate;
         duration_ = composition_->duration;
+        for (FrameRenderer& renderer : renderers_) renderer.SetFrameRate(format_.frameRate);
     }
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {

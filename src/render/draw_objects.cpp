@@ -26,12 +26,11 @@ double SourceTime(const MVObject& object, double time) {
     return source > -step && source < end + step ? std::clamp(source, 0.0, end) : source;
 }
 
-// Frame times, and the times at which a clip was cut and placed, are cut to whole milliseconds. Together they may be
-// two milliseconds early, and the speed multiplies this error. Without a tolerance, clips would skip some pictures and
-// show others twice. The video reader tolerates the last millisecond.
-int64_t VideoTime(const MVObject& object, double time, double speed) {
-    const double shown = SourceTime(object, time) + 2 * speed - 1;
-    return RoundToInteger(std::max(speed > 0 ? std::ceil(shown) : std::floor(shown), 0.0));
+// The times at which a clip was cut and placed are cut to whole milliseconds. Together they may be two milliseconds
+// early, and the speed multiplies this error. Without a tolerance, clips would skip some pictures and show others
+// twice. The video reader tolerates another millisecond.
+double VideoTime(const MVObject& object, double time, double speed, double rest) {
+    return std::max(SourceTime(object, time) + (rest + 2) * speed - 1, 0.0);
 }
 
 // The size of an image in the frame, before it is rotated.
@@ -138,8 +137,9 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     MVFrameJob& job = *jobs_.back();
     if (job.isAhead_ && isVideo) return;
     const std::shared_ptr<MVMediaFile> file = cache_->GetFile(source.path, isVideo);
-    const std::shared_ptr<MVMediaFile::Image> image = file->Ask(
-        isVideo ? VideoTime(object, time, view.speed * object.speed) : 0, ShownSize(place, size), cache_->GetFrame());
+    const std::shared_ptr<MVMediaFile::Image> image =
+        file->Ask(isVideo ? VideoTime(object, time, view.speed * object.speed, job.rest_) : 0, ShownSize(place, size),
+                  cache_->GetFrame());
     if (job.isAhead_ && !image->isRead) {
         if (job.photosAhead_.size() < kMostAhead) job.photosAhead_.emplace_back(file, image);
         return;

@@ -41,6 +41,7 @@ private:
     MVDrawing drawing_;
     std::shared_ptr<LImageBuffer> frame_;
     bool isDone_ = false;
+    double rest_ = 0;                        // what the time of the frame lacks, since it is cut to whole milliseconds
     int nested_ = 0;                         // nested compositions so far
     int olderShown_ = 0;                     // objects shown in an older state, since they are being rendered
     std::deque<ObjectWithEffects> objects_;  // the drawing refers to them

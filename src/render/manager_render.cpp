@@ -25,6 +25,15 @@ size_t LimitInSettings(std::string_view key) {
     return static_cast<size_t>(std::max(0, ReadSettingInt("Settings", key, 1000))) << 20;
 }
 
+// What the time of a frame lacks, since it is cut to whole milliseconds. Without it, videos would show some pictures
+// twice and leave others out while their pictures and the frames slowly pass each other.
+double GetRest(int64_t time, double frameRate) {
+    if (IsNearZero(frameRate)) return 0;
+    const auto whole = static_cast<double>(time);
+    const double rest = static_cast<double>(FrameAt(whole, frameRate)) * 1000 / frameRate - whole;
+    return rest > 0 && rest < 1 ? rest : 0;
+}
+
 // Plain shapes need only their own data, so all cores can draw them at once.
 bool IsPlainShape(const MVObject& object) {
     return object.Type() == MVNodeType::ShapeObject && !MVObjectEffects::AreOn(object);
@@ -208,6 +217,7 @@ void MVManagerRender::Clear() {
 
 void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time,
                                       const View& view, const std::optional<LGuiBrush>& behind) {
+    jobs_.back()->rest_ = GetRest(time, frameRate_ > 0 ? frameRate_ : composition.format.frameRate);
     MVDrawing objects(drawing.GetSize());
     DrawObjects(objects, composition, static_cast<double>(time), view);
     if (!objects.Hides(drawing.GetArea())) {

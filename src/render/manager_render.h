@@ -79,7 +79,8 @@ public:
     // `onRendersArrived` asks for the frame again. Without them every frame is final, and previews are kept: for
     // videos, and for playing from memory.
     void SetEffectThreads(bool on);
-    void SetSmoothImages(bool on) { smoothsImages_ = on; }  // initially the setting for previews
+    void SetSmoothImages(bool on) { smoothsImages_ = on; }           // initially the setting for previews
+    void SetFrameRate(double frameRate) { frameRate_ = frameRate; }  // initially that of each composition
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
     bool LacksMemory() const { return cache_->IsTooSmall(); }  // results that don't fit are rendered for each frame
@@ -137,6 +138,7 @@ private:
     int64_t timeAhead_ = 0;
     bool usesThreads_ = true;
     bool smoothsImages_;
+    double frameRate_ = 0;                                    // 0: that of the composition
     std::shared_ptr<const MVEmbeddedImage> backgroundImage_;  // the last one, ready to be painted:
     platform::Image backgroundTile_;
     double backgroundScale_ = 1;  // of the tile

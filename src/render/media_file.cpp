@@ -17,12 +17,13 @@ constexpr size_t kDecoderFrames = 12;  // in the memory of a decoder
 
 }  // namespace
 
-bool MVMediaFile::Image::IsFor(int64_t at, LSize size) const {
-    if (at != time && !(start <= at && at + 1 < end)) return false;
+bool MVMediaFile::Image::IsFor(double at, LSize size) const {
+    const bool isSame = static_cast<double>(start) <= at && at + 1 < static_cast<double>(end);
+    if (at != time && !isSame) return false;
     return pixels ? pixels->IsLargeEnough(size) : GetSteadyMilliseconds() - readAt < kRetryAfter;
 }
 
-std::shared_ptr<MVMediaFile::Image> MVMediaFile::Ask(int64_t time, LSize shown, uint64_t frame) {
+std::shared_ptr<MVMediaFile::Image> MVMediaFile::Ask(double time, LSize shown, uint64_t frame) {
     const std::lock_guard guard(lock_);
     if (std::exchange(lastFrame_, frame) != frame) ++frames_;
     for (const auto& image : read_) {
@@ -112,7 +113,8 @@ void MVMediaFile::DecodeFrame(const std::shared_ptr<Image>& asked) {
     }
     LPlainTaskContext task;  // never stops: an interrupted video would count as unreadable
     LVideoFrame frame;
-    if (decoder.video->IsFailed() || !decoder.video->Seek(image.time) || !decoder.video->ReadFrame(task, frame)) return;
+    if (decoder.video->IsFailed() || !decoder.video->SeekExactly(image.time) || !decoder.video->ReadFrame(task, frame))
+        return;
     image.pixels = std::make_shared<const MVCachedImage>(std::move(frame.image));
     image.start = frame.time;
     image.end = frame.time + frame.duration;

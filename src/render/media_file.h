@@ -24,9 +24,9 @@ public:
 
     private:
         friend class MVMediaFile;
-        bool IsFor(int64_t at, LSize size) const;
+        bool IsFor(double at, LSize size) const;
 
-        int64_t time = 0;            // at which the video is shown
+        double time = 0;             // at which the video is shown
         int64_t start = 0, end = 0;  // the video shows the same image between them
         LSize shown;                 // the largest size in the frames that need it
         uint64_t frame = 0;          // the last of them
@@ -40,7 +40,7 @@ public:
 
     // `shown` is the size of the whole image in the frame. Photos are kept only as large as that. `frame` is a number
     // that tells frames apart.
-    std::shared_ptr<Image> Ask(int64_t time, LSize shown, uint64_t frame);
+    std::shared_ptr<Image> Ask(double time, LSize shown, uint64_t frame);
     void Read(Image& image);
 
     void DropOldImages();  // those that the latest frame doesn't need
@@ -50,7 +50,7 @@ private:
     struct Decoder {
         LMediaSourceRef video;
         std::shared_ptr<Image> last;  // which later frames may show, too
-        int64_t time = 0;             // of its last image
+        double time = 0;              // of its last image
         uint64_t frame = 0;           // that needed it
     };
     std::shared_ptr<Image> TakeNext();

@@ -121,3 +121,28 @@ TEST(Video, CutPartsShowEachPictureOnce) {
         }
     }
 }
+
+// Most films have another frame rate than their recordings. The two slowly pass each other.
+TEST(Video, RepeatsNoMorePicturesThanItMust) {
+    constexpr double kRate = 60000 / 1001.0, kFilmRate = 60;
+    const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
+    const MVMatrix view = {
+        .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
+    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height), kRate);
+    MVVideoSource source(TestVideo("passing.mp4", "-an -pix_fmt yuv420p -vf 'setpts=N/(60000/1001)/TB' -r 60000/1001"),
+                         format, TimeOfFrame(kTestVideoFrames, kRate));
+    MVSourceComposition composition("Сцена", {16, 9}, 20'000);
+    composition.AppendChild(source.CreateObject());
+    MVManagerRender render;
+    render.SetFrameRate(kFilmRate);
+    LPlainTaskContext task;
+    int repeated = 0, before = -1;
+    for (int i = 0; i < 250; ++i) {
+        LImageBuffer frame;
+        ASSERT_TRUE(render.RenderFrame(task, composition, TimeOfFrame(i, kFilmRate), view, kTestVideoSize, frame));
+        const int now = NumberInFrame(frame);
+        ASSERT_TRUE(now == before || now == before + 1) << before << ", " << now;
+        repeated += std::exchange(before, now) == now;
+    }
+    EXPECT_EQ(repeated, 1);
+}

@@ -38,8 +38,9 @@ public:
         return true;
     }
 
-    bool Seek(int64_t milliseconds) override {
-        wanted_ = std::max<int64_t>(milliseconds, 0) * 1000 + kTolerance;
+    bool Seek(int64_t milliseconds) override { return SeekExactly(static_cast<double>(milliseconds)); }
+    bool SeekExactly(double milliseconds) override {
+        wanted_ = std::llround(std::max(milliseconds, 0.0) * 1000) + kTolerance;
         return !IsFailed();
     }
 
