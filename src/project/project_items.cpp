@@ -5,6 +5,7 @@
 
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
+#include "model/time_math.h"
 
 namespace {
 
@@ -143,6 +144,23 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
             object.duration = std::min(object.duration, left);
         }
     }
+}
+
+void SetCompositionFrameRate(MVProject& project, MVSourceComposition& composition, double frameRate) {
+    if (IsSame(frameRate, composition.format.frameRate)) return;
+    composition.format.frameRate = frameRate;
+    const int64_t frame = std::max<int64_t>(static_cast<int64_t>(FrameLength(frameRate)), 1);
+    const auto onFrame = [=](int64_t time) { return TimeOnFrame(static_cast<double>(time), frameRate); };
+    for (MVObject& object : composition.Objects()) {
+        const int64_t start = onFrame(object.GetStart()), end = onFrame(object.GetEnd());
+        // A clip may end between two frames, where its source ends.
+        const int64_t left = object.GetSourceDuration() ? object.GetFullDuration() - object.inPoint : kFarthestTime;
+        if (object.duration < left) object.duration = std::min(std::max(end - start, frame), left);
+        object.origin = start - object.inPoint;
+    }
+    for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = onFrame(bookmark.time);
+    SetCompositionDuration(project, composition, std::max(onFrame(composition.duration), frame));
+    composition.currentTime = std::min(onFrame(composition.currentTime), composition.duration);
 }
 
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file) {

@@ -10,6 +10,7 @@
 #include "model/io/bookmark_io.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "model/time_math.h"
 #include "project/locked_files.h"
 #include "project/project_items.h"
 #include "project/sample_names.h"
@@ -318,6 +319,32 @@ TEST(ProjectItems, ShorterCompositions) {
         EXPECT_EQ(composition.Objects()[i + 1].duration, cases[i].shortened) << i;
     SetCompositionDuration(*project, inner, 8000);
     EXPECT_EQ(composition.Objects()[1].duration, 4000);
+}
+
+TEST(ProjectItems, PartsFollowEachOtherAtAnotherFrameRate) {
+    const auto project = MakeProject("Фильм");
+    MVSourceComposition& film = *project->compositions[0];
+    film.RemoveChildren();
+    MVVideoSource recording("запись.mp4", LMediaVideoFormat(LImageFormat(PixelBGR24, 16, 16), 30), 9990);
+    constexpr int64_t kCuts[] = {0, 1033, 1066, 2500, 7366, 9990};  // the last part ends with the recording
+    for (size_t i = 0; i + 1 < std::size(kCuts); ++i) {
+        MVObject& part = film.AppendChild(recording.CreateObject());
+        part.inPoint = kCuts[i];
+        part.duration = kCuts[i + 1] - kCuts[i];
+    }
+    film.format.frameRate = 30;
+    film.duration = 9990;
+    for (const double rate : {24.0, 60000 / 1001.0, 24000 / 1001.0}) {
+        SetCompositionFrameRate(*project, film, rate);
+        const auto parts = film.Objects();
+        for (size_t i = 0; i < parts.size(); ++i) {
+            EXPECT_EQ(parts[i].GetStart(), TimeOnFrame(static_cast<double>(parts[i].GetStart()), rate));
+            EXPECT_NEAR(static_cast<double>(parts[i].GetStart()), static_cast<double>(kCuts[i]), 65) << rate;
+            if (i > 0 && i + 1 < parts.size()) EXPECT_EQ(parts[i - 1].GetEnd(), parts[i].GetStart()) << rate;
+        }
+        const int64_t frames = FrameAt(static_cast<double>(film.duration), rate);
+        EXPECT_TRUE(film.IsObjectThere(parts[4], TimeOfFrame(frames - 1, rate))) << rate;
+    }
 }
 
 TEST(LockedFiles, HeldUntilTheyAreLetGo) {

@@ -8,8 +8,10 @@
 #include "editor/messages.h"
 #include "editor_dialogs/inline_value_edit.h"
 #include "gui/units.h"
+#include "media/output/video_plan.h"
 #include "model/timecode.h"
 #include "platform/look.h"
+#include "project/project_items.h"
 
 namespace {
 
@@ -181,10 +183,12 @@ void MVTimeFields::TypeTime(int field) {
 }
 
 void MVTimeFields::TypeFrameRate() {
+    constexpr double kRounding = 0.005;  // the field shows two decimals
     const double rate = bar_.GetDecimalValue(kFrameRate);
-    if (rate < kLeastRate || rate > kHighestRate || rate == session_.GetComposition()->format.frameRate) return;
+    const double current = session_.GetComposition()->format.frameRate;
+    if (rate < kLeastRate || rate > kHighestRate || std::abs(rate - current) < kRounding) return;
     if (!frameRate_) frameRate_.emplace(session_, "Изменить параметры композиции");
-    frameRate_->ChangeComposition().format.frameRate = rate;
+    frameRate_->ChangeComposition().format.frameRate = GetExactFrameRate(rate).ToDouble();
     frameRate_->Step();
 }
 
@@ -192,12 +196,15 @@ void MVTimeFields::EndTyping() {
     const int field = std::exchange(typed_, 0);
     if (!field) return;
     MVSourceComposition* const edited = session_.GetProject().FindComposition(before_.composition);
-    if (edited && !(field == kFrameRate ? CheckFrameRate() : CheckTime(field, edited->format.frameRate))) {
+    const bool isValid =
+        edited && (field == kFrameRate ? CheckFrameRate() : CheckTime(field, edited->format.frameRate));
+    if (edited && frameRate_) {  // moves the objects once, and not for each letter
+        const double rate = isValid ? edited->format.frameRate : before_.frameRate;
+        edited->format.frameRate = before_.frameRate;
+        SetCompositionFrameRate(frameRate_->ChangeProject(), *edited, rate);
+    }
+    if (edited && !isValid) {
         if (duration_) duration_->Restore();
-        if (frameRate_) {
-            frameRate_->ChangeProject();
-            edited->format.frameRate = before_.frameRate;
-        }
         if (field == kPosition && edited == session_.GetComposition()) session_.SetCurrentTime(before_.time);
     }
     duration_ = nullptr;

@@ -4,6 +4,7 @@
 //   const auto after = RunCompositionPropertiesDialog(this, before, MVCompositionPage::Background);
 //   if (after && *after != before) {
 //       MVEdit edit(...);
+//       SetCompositionFrameRate(project, composition, after->frameRate);  // also moves objects
 //       after->ApplyTo(composition);
 //       if (after->duration != before.duration) SetCompositionDuration(project, composition, after->duration);
 //   }

@@ -43,6 +43,7 @@ void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompos
     if (!after || *after == before || !composition) return;
     MVEdit edit(session, "Изменить параметры композиции");
     MVProject& project = edit.ChangeProject();
+    SetCompositionFrameRate(project, *composition, after->frameRate);
     after->ApplyTo(*composition);
     if (after->duration != before.duration) SetCompositionDuration(project, *composition, after->duration);
 }
