@@ -161,8 +161,8 @@ int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composi
     return TimeOnFrame(static_cast<double>(start + offset), composition.format.frameRate) - start;
 }
 
-void MVBarDrag::Finish(const MVPointer&) {
-    if (!edit_.HasChanged() && onClick) onClick();
+void MVBarDrag::Finish(const MVPointer& pointer) {
+    if (!start_.HasBegun({pointer.at.x, 0}) && onClick) onClick();
 }
 
 int64_t MVBarDrag::Snap(int64_t offset) const {

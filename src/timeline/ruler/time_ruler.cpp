@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
@@ -34,16 +35,17 @@ private:
 
 class DragBookmark : public MVGesture {
 public:
-    DragBookmark(MVTimeRuler& ruler, MVEditorSession& session, size_t index)
-        : ruler_(ruler), index_(index), edit_(session, "Изменение позиции закладки") {}
+    DragBookmark(MVTimeRuler& ruler, MVEditorSession& session, size_t index, Point at)
+        : ruler_(ruler), index_(index), start_(at), edit_(session, "Изменение позиции закладки") {}
     void Move(const MVPointer& pointer) override {
-        ruler_.MoveBookmark(edit_, index_, pointer.at.x, !pointer.Has(LKey::Shift));
+        if (start_.HasBegun(pointer.at)) ruler_.MoveBookmark(edit_, index_, pointer.at.x, !pointer.Has(LKey::Shift));
     }
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
 private:
     MVTimeRuler& ruler_;
     const size_t index_;
+    MVDragStart start_;
     MVEdit edit_;
 };
 
@@ -185,7 +187,7 @@ void MVTimeRuler::OnLButtonDown(Point at) {
     const bool isOnMarker = IsOnMarker(at);
     const int bookmark = isOnMarker ? -1 : BookmarkAt(at);
     if (bookmark >= 0) {
-        StartGesture(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark)));
+        StartGesture(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark), at));
     } else {
         StartGesture(std::make_unique<SetTime>(*this));
         if (!isOnMarker) MoveGesture(at);
