@@ -110,12 +110,15 @@ TEST_F(BarDrag, BeginsAwayFromThePressAndStaysInTheComposition) {
     EXPECT_EQ(object.GetStart(), start + 100);
     drag.Move({{502, 0}});
     EXPECT_NE(object.GetStart(), start + 100) << "from then on each point counts";
+    const auto canComeBack = [&](double pressedX) {  // a press there must not trim the bar
+        const MVBarExtent bar{scale.ToX(static_cast<double>(object.GetStart())),
+                              scale.ToX(static_cast<double>(object.GetEnd()))};
+        return HitBarPart(bar, pressedX) == MVBarPart::Bar;
+    };
     drag.Move({{-90'000, 0}});
-    EXPECT_GT(object.GetEnd(), 0);
-    EXPECT_LT(object.GetEnd(), 50);
+    EXPECT_TRUE(canComeBack(2));
     drag.Move({{90'000, 0}});
-    EXPECT_LT(object.GetStart(), Composition().duration);
-    EXPECT_GT(object.GetStart(), Composition().duration - 50);
+    EXPECT_TRUE(canComeBack(scale.ToX(static_cast<double>(Composition().duration)) - 2));
 }
 
 TEST_F(BarDrag, TrimmingLeavesAFrameInTheComposition) {

@@ -13,6 +13,7 @@ namespace {
 
 constexpr double kSnapReach = 10;  // points
 constexpr double kHandle = 5;      // in points, on both sides of a bar's end
+constexpr double kGrip = 12;       // points of a moved bar that stay within the composition, so that it can come back
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
@@ -23,19 +24,19 @@ MVDraggedBar Remember(const MVObject& object) {
     return bar;
 }
 
-// Limits the way of the bars, so that at least one frame of each stays within the composition. Bars that were outside
-// can come back.
-int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t offset,
+// Limits the way of the bars, so that at least `grip` milliseconds and one frame of each stay within the composition.
+// Bars that were outside can come back.
+int64_t LimitOffset(std::span<const MVDraggedBar> bars, MVBarPart part, int64_t offset, int64_t grip,
                     const MVSourceComposition& composition) {
     const int64_t frame = RoundToInteger(FrameLength(composition.format.frameRate));
     int64_t least = -kFarthestTime, most = kFarthestTime;
     for (const MVDraggedBar& bar : bars) {
-        const int64_t start = bar.timing.GetStart();
+        const int64_t start = bar.timing.GetStart(), kept = std::max(frame, std::min(grip, bar.timing.duration));
         if (part == MVBarPart::Bar || part == MVBarPart::End) {
-            least = std::max(least, frame - start - bar.timing.duration);
+            least = std::max(least, kept - start - bar.timing.duration);
         }
         if (part == MVBarPart::Bar || part == MVBarPart::Start) {
-            most = std::min(most, composition.duration - frame - start);
+            most = std::min(most, composition.duration - kept - start);
         }
     }
     return std::clamp(offset, std::min<int64_t>(least, 0), std::max<int64_t>(most, 0));
@@ -137,7 +138,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
     for (const MVDraggedBar& bar : bars_) {
         MVObject* const object = composition->FindObject(bar.object);
         if (!object) continue;
-        const int64_t way = part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, *composition);
+        const int64_t way = part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, 0, *composition);
         const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, way, composition->format.frameRate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
@@ -154,7 +155,8 @@ void MVBarDrag::Move(const MVPointer& pointer) {
 
 // All bars move by the same way, which leads the pressed one to a frame.
 int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composition) const {
-    offset = LimitOffset(bars_, part_, offset, composition);
+    const int64_t grip = RoundToInteger(kGrip * scale_.GetMillisecondsPerPoint());
+    offset = LimitOffset(bars_, part_, offset, grip, composition);
     const auto pressed = std::ranges::find(bars_, object_, &MVDraggedBar::object);
     if (pressed == bars_.end()) return offset;
     const int64_t start = pressed->timing.GetStart();
