@@ -62,6 +62,21 @@ void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
     KeepSize(item, before);
 }
 
+// Objects that show the composition end with it.
+void SetLength(const MVProject& project, MVSourceComposition& composition, int64_t duration) {
+    const bool isShorter = duration < composition.duration;
+    composition.duration = duration;
+    composition.currentTime = std::min(composition.currentTime, duration);
+    if (!isShorter) return;
+    for (const auto& other : project.compositions) {
+        for (MVObject& object : other->Objects()) {
+            if (object.GetSource() != &composition) continue;
+            const int64_t left = std::max<int64_t>(object.GetFullDuration() - object.inPoint, 0);
+            object.duration = std::min(object.duration, left);
+        }
+    }
+}
+
 }  // namespace
 
 std::string MakeDefaultCompositionName(const MVProject& project) {
@@ -129,20 +144,10 @@ void RemoveItemFromProject(MVProject& project, const MVProjectItem& item) {
 
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration) {
     if (project.FindComposition(composition.Serial()) != &composition) return;
-    const bool isShorter = duration < composition.duration;
-    composition.duration = duration;
-    composition.currentTime = std::min(composition.currentTime, duration);
+    SetLength(project, composition, duration);
     for (MVObject& object : composition.Objects()) {
         const int64_t before = std::max<int64_t>(-object.GetStart(), 0);  // what lies before the composition's start
         object.duration = std::min(object.duration, before + duration);
-    }
-    if (!isShorter) return;
-    for (const auto& other : project.compositions) {
-        for (MVObject& object : other->Objects()) {
-            if (object.GetSource() != &composition) continue;
-            const int64_t left = std::max<int64_t>(object.GetFullDuration() - object.inPoint, 0);
-            object.duration = std::min(object.duration, left);
-        }
     }
 }
 
@@ -159,7 +164,7 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
         object.origin = start - object.inPoint;
     }
     for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = onFrame(bookmark.time);
-    SetCompositionDuration(project, composition, std::max(onFrame(composition.duration), frame));
+    SetLength(project, composition, std::max(onFrame(composition.duration), frame));
     composition.currentTime = std::min(onFrame(composition.currentTime), composition.duration);
 }
 

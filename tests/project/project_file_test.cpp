@@ -347,6 +347,18 @@ TEST(ProjectItems, PartsFollowEachOtherAtAnotherFrameRate) {
     }
 }
 
+TEST(ProjectItems, AnotherFrameRateCutsNoClips) {
+    const auto project = MakeProject("Фильм");
+    MVSourceComposition& film = *project->compositions[0];
+    film.RemoveChildren();
+    film.duration = 10'000;
+    MVVideoSource recording("запись.mp4", LMediaVideoFormat(LImageFormat(PixelBGR24, 16, 16), 30), 8000);
+    MVObject& slow = film.AppendChild(recording.CreateObject());
+    slow.ChangeSpeed(0.5);  // it ends after the composition
+    SetCompositionFrameRate(*project, film, 24000 / 1001.0);
+    EXPECT_EQ(slow.duration, 16'000);
+}
+
 TEST(LockedFiles, HeldUntilTheyAreLetGo) {
     const std::string path = ScratchFolder() + "/море.mp4";
     EXPECT_TRUE(WriteWholeFile(path, "x"));
