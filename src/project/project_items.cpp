@@ -1,6 +1,7 @@
 #include "project/project_items.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "corelib/files/path.h"
@@ -60,6 +61,19 @@ void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
     const LSize before = item.format.GetSize();
     item.format = file.format;
     KeepSize(item, before);
+}
+
+// The keys are still placed for the object's last origin. Those of several objects that were at the same time stay
+// together: they may begin a slide.
+void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
+    for (MVAnimationBase* parameter : CollectParameters(object)) {
+        double earliest = -HUGE_VAL;
+        for (MVKey& key : parameter->KeyList()) {
+            const int64_t time = TimeOnFrame(static_cast<double>(lastOrigin) + key.time, frameRate);
+            key.time = std::max(static_cast<double>(time - object.origin), earliest);
+            earliest = key.time + 1;  // none is lost if several are on a frame
+        }
+    }
 }
 
 // Objects that show the composition end with it.
@@ -161,7 +175,8 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
         // A clip may end between two frames, where its source ends.
         const int64_t left = object.GetSourceDuration() ? object.GetFullDuration() - object.inPoint : kFarthestTime;
         if (object.duration < left) object.duration = std::min(std::max(end - start, frame), left);
-        object.origin = start - object.inPoint;
+        const int64_t origin = std::exchange(object.origin, start - object.inPoint);
+        PutKeysOnFrames(object, origin, frameRate);
     }
     for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = onFrame(bookmark.time);
     SetLength(project, composition, std::max(onFrame(composition.duration), frame));

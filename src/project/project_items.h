@@ -27,8 +27,8 @@ void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
 // Objects in the composition, and those that show it, are cut to the new duration. The current time stays within it.
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
 
-// Puts the starts and ends of objects on frames of the new rate, so that parts that follow each other still do so when
-// one of them is moved. The composition keeps its length, but for half a frame.
+// Puts keys and the starts and ends of objects on frames of the new rate, so that parts that follow each other still do
+// so when one of them is moved. The composition keeps its length, but for half a frame.
 void SetCompositionFrameRate(MVProject& project, MVSourceComposition& composition, double frameRate);
 
 // Replaces the object by a new one that shows another file, and keeps times, transform, parent, masks, effects,

@@ -359,6 +359,29 @@ TEST(ProjectItems, AnotherFrameRateCutsNoClips) {
     EXPECT_EQ(slow.duration, 16'000);
 }
 
+// Otherwise, there would be new slides that last a few milliseconds.
+TEST(ProjectItems, KeysStayTogetherAtAnotherFrameRate) {
+    const auto project = MakeProject("Слайды");
+    MVSourceComposition& slides = *project->compositions[0];
+    slides.RemoveChildren();
+    slides.format.frameRate = 30;
+    slides.duration = 10'000;
+    MVObject& figure = slides.AppendChild(std::make_unique<MVObjectShape>("Персонаж"));
+    MVPointParameter& steps = figure.GetTransform().GetPosition();
+    for (const double time : {0, 3300, 3333, 3366, 3400}) steps.AddKeyAtTime(time);
+    MVObject& second = slides.AppendChild(std::make_unique<MVObjectShape>("Со второго слайда"));
+    second.origin = 3300;
+    second.GetTransform().GetPosition().AddKeyAtTime(0);
+
+    for (const double rate : {24000 / 1001.0, 10.0}) {
+        SetCompositionFrameRate(*project, slides, rate);
+        const std::vector<double> times = steps.CopyKeyTimes();
+        EXPECT_EQ(times[1], static_cast<double>(second.GetStart())) << rate;
+        EXPECT_EQ(second.GetTransform().GetPosition().CopyKeyTimes()[0], 0) << rate;
+        EXPECT_EQ(std::ranges::adjacent_find(times, std::greater_equal()), times.end()) << rate;
+    }
+}
+
 TEST(LockedFiles, HeldUntilTheyAreLetGo) {
     const std::string path = ScratchFolder() + "/море.mp4";
     EXPECT_TRUE(WriteWholeFile(path, "x"));
