@@ -88,13 +88,11 @@ void Path::add(const Path& other, const Affine& place) {
     const auto added = other.elements_;  // a copy, since `other` may be this path
     if (!added) return;
     auto& elements = own();
-    const size_t before = elements.size(), after = before + added->size();
-    if (elements.capacity() < after) elements.reserve(std::max(after, 2 * before));
-    for (const Element& e : *added) {
-        elements.push_back({e.kind, place.map(e.p)});
-        if (isPlace(elements.back().p)) continue;
-        elements.resize(before);  // the path is too far away to be visible
-        return;
+    const size_t before = elements.size();
+    elements.insert(elements.end(), added->begin(), added->end());
+    for (size_t i = before; i < elements.size(); ++i) {
+        elements[i].p = place.map(elements[i].p);
+        if (!isPlace(elements[i].p)) return elements.resize(before);  // the path is too far away to be visible
     }
 }
 
