@@ -105,6 +105,11 @@ std::shared_ptr<void> NewBlock(size_t bytes) {
 void ShareFreedMemory() {
     constexpr int kPools = 4;  // so many threads rarely allocate at the same moment
     mallopt(M_ARENA_MAX, kPools);
+    // Large requests get freed memory, too, instead of new pages each time. The allocator comes to similar limits by
+    // itself, but only after a while.
+    constexpr int kLargest = 32 << 20;  // it accepts no higher limit
+    mallopt(M_MMAP_THRESHOLD, kLargest);
+    mallopt(M_TRIM_THRESHOLD, 2 * kLargest);
 }
 
 void ReleaseUnusedMemory() {
