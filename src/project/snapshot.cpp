@@ -12,6 +12,27 @@ namespace {
 
 std::atomic<size_t> memory = 0;
 
+constexpr size_t kBlock = 256;  // bytes compared at once, which takes a fraction of the time of single ones
+
+size_t CountEqualAtStart(std::string_view a, std::string_view b) {
+    const size_t shorter = std::min(a.size(), b.size());
+    size_t count = 0;
+    while (count + kBlock <= shorter && a.substr(count, kBlock) == b.substr(count, kBlock)) count += kBlock;
+    while (count < shorter && a[count] == b[count]) ++count;
+    return count;
+}
+
+size_t CountEqualAtEnd(std::string_view a, std::string_view b) {
+    const size_t shorter = std::min(a.size(), b.size());
+    const auto areEqual = [&](size_t before, size_t bytes) {
+        return a.substr(a.size() - before - bytes, bytes) == b.substr(b.size() - before - bytes, bytes);
+    };
+    size_t count = 0;
+    while (count + kBlock <= shorter && areEqual(count, kBlock)) count += kBlock;
+    while (count < shorter && areEqual(count, 1)) ++count;
+    return count;
+}
+
 }  // namespace
 
 // A part of the file. If most of it is as in an earlier state, only what lies between the equal beginning and the equal
@@ -21,12 +42,9 @@ struct MVSnapshot::Piece {
         : number(pieceNumber) {
         const std::shared_ptr<const Piece>& whole = earlier && earlier->base ? earlier->base : earlier;
         if (whole) {
-            const std::string& old = whole->bytes;
-            const size_t shorter = std::min(old.size(), all.size());
-            const auto differs = std::mismatch(all.begin(), all.begin() + static_cast<ptrdiff_t>(shorter), old.begin());
-            begin = static_cast<size_t>(differs.first - all.begin());
-            const auto last = all.rbegin() + static_cast<ptrdiff_t>(shorter - begin);
-            end = static_cast<size_t>(std::mismatch(all.rbegin(), last, old.rbegin()).first - all.rbegin());
+            const std::string_view old = whole->bytes, now = all;
+            begin = CountEqualAtStart(now, old);
+            end = CountEqualAtEnd(now.substr(begin), old.substr(begin));
             if (begin + end > all.size() / 2) base = whole;
         }
         bytes = base ? all.substr(begin, all.size() - begin - end) : all;
