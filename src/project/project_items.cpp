@@ -69,8 +69,8 @@ void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
     for (MVAnimationBase* parameter : CollectParameters(object)) {
         double earliest = -HUGE_VAL;
         for (MVKey& key : parameter->KeyList()) {
-            const int64_t time = TimeOnFrame(static_cast<double>(lastOrigin) + key.time, frameRate);
-            key.time = std::max(static_cast<double>(time - object.origin), earliest);
+            const double time = KeyTimeOnFrame(static_cast<double>(lastOrigin) + key.time, frameRate);
+            key.time = std::max(time - static_cast<double>(object.origin), earliest);
             earliest = key.time + 1;  // none is lost if several are on a frame
         }
     }
