@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int kUsualRate = 44100, kHighestRate = 1'000'000;  // a damaged rate could take hours to convert
-constexpr int64_t kLongestTrack = 24 * 3600;                 // in seconds; longer tracks indicate a damaged file
+constexpr int kUsualRate = 44100, kLowestRate = 100, kHighestRate = 1'000'000;  // others could take hours to convert
+constexpr int64_t kLongestTrack = 24 * 3600;  // in seconds; longer tracks indicate a damaged file
 
 template <class Call>
 bool ForEachChild(const LXmlNode& node, std::string_view name, Call call) {
@@ -32,7 +32,7 @@ public:
     // Returns false if the task was stopped, or the disk has no space for the sound.
     bool ReadTrack(const LXmlNode& element, LAudioTrackData& track) {
         const int rate = element.attributes.GetInt("rate", kUsualRate);
-        track.sampleRate = rate > 0 && rate <= kHighestRate ? rate : kUsualRate;
+        track.sampleRate = rate >= kLowestRate && rate <= kHighestRate ? rate : kUsualRate;
         return ForEachChild(element, "waveclip", [&](const LXmlNode& clip) {
             const double offset = clip.attributes.GetNumber("offset");  // in seconds
             return ForEachChild(clip, "sequence", [&](const LXmlNode& sequence) {

@@ -246,12 +246,14 @@ TEST(MultitrackProject, MixesAllTracks) {
     EXPECT_FALSE(load("../song_data")->IsUsable());
     EXPECT_FALSE(load("..")->IsUsable());
 
-    load("song_data");
-    std::string fast = *ReadWholeFile(path);
-    fast.replace(fast.find("22050"), 5, "2000000000");
-    ASSERT_TRUE(WriteWholeFile(path, fast));
-    LPlainTaskContext plain;
-    EXPECT_LE(ImportMultitrackProject(plain, path)->GetSampleRate(), 44100);
+    for (const char* const rate : {"1", "2000000000"}) {
+        load("song_data");
+        std::string damaged = *ReadWholeFile(path);
+        damaged.replace(damaged.find("22050"), 5, rate);
+        ASSERT_TRUE(WriteWholeFile(path, damaged));
+        LPlainTaskContext plain;
+        EXPECT_EQ(ImportMultitrackProject(plain, path)->GetSampleRate(), 44100) << rate;
+    }
 
     load("song_data");
     TryDamaged(
