@@ -40,8 +40,9 @@ public:
           length_(MillisecondsToSamples(duration, GetSampleRate())),
           buffer_(static_cast<size_t>(kSoundBlock * GetChannels())) {
         for (const Track& track : tracks) {
-            const int64_t start = MillisecondsToSamples(track.start, GetSampleRate());
-            tracks_.push_back({track.sound, start, start + MillisecondsToSamples(track.duration, GetSampleRate())});
+            // Rounded alike, so that parts of a recording that follow each other leave no silent frame between them.
+            const auto toFrames = [this](int64_t time) { return MillisecondsToSamples(time, GetSampleRate()); };
+            tracks_.push_back({track.sound, toFrames(track.start), toFrames(track.start + track.duration)});
         }
     }
 
