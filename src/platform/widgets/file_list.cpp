@@ -9,6 +9,7 @@
 #include <map>
 
 #include "corelib/text/format.h"
+#include "corelib/threads/detached_work.h"
 #include "platform/look.h"
 #include "platform/windows/qt_types.h"
 
@@ -151,6 +152,14 @@ void addBookmarks(QList<Place>& list) {
     }
 }
 
+void addDisks(QList<Place>& list) {
+    for (const QStorageInfo& disk : QStorageInfo::mountedVolumes()) {
+        const QString path = disk.rootPath();
+        const bool plugged = path.startsWith("/media/") || path.startsWith("/run/media/") || path.startsWith("/mnt/");
+        if (plugged && disk.isReady()) list.append({PlaceKind::Disk, disk.displayName().section('/', -1), path});
+    }
+}
+
 }  // namespace
 
 QList<Place> places() {
@@ -170,14 +179,17 @@ QList<Place> places() {
         if (QFileInfo(path).isDir() && (home || path != QDir::homePath()))
             list.append({PlaceKind::Folder, QString::fromUtf8(folder.name), path});
     }
-    addBookmarks(list);
-    list.append({PlaceKind::Disk, QStringLiteral("Компьютер"), QStringLiteral("/")});
-    for (const QStorageInfo& disk : QStorageInfo::mountedVolumes()) {
-        const QString path = disk.rootPath();
-        const bool plugged = path.startsWith("/media/") || path.startsWith("/run/media/") || path.startsWith("/mnt/");
-        if (plugged && disk.isReady()) list.append({PlaceKind::Disk, disk.displayName().section('/', -1), path});
-    }
-    return list;
+    const auto addOthers = [list](bool withMounted) {
+        QList<Place> all = list;
+        if (withMounted) addBookmarks(all);
+        all.append({PlaceKind::Disk, QStringLiteral("Компьютер"), QStringLiteral("/")});
+        if (withMounted) addDisks(all);
+        return all;
+    };
+    // All disks are asked, and one in a network may be gone.
+    constexpr int kLongestMs = 1000;
+    const auto all = AskDetached<QList<Place>>(kLongestMs, [=] { return addOthers(true); });
+    return all ? *all : addOthers(false);
 }
 
 }  // namespace platform

@@ -5,6 +5,7 @@
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/detached_work.h"
 #include "platform/look.h"
 #include "platform/panels.h"
 #include "platform/raster/image_impl.h"
@@ -184,7 +185,7 @@ FileView::FileView(FileWindow& window, const FilePanel& request)
         insert(view);
     }
 
-    enter(IsFolder(request.folder) ? toQt(request.folder) : QDir::homePath());
+    enter(request.folder.empty() ? QDir::homePath() : toQt(request.folder));
     if (saving()) {
         name_->widget->setText(toQt(request.name));
         name_->widget->setSelection(0, static_cast<int>(toQt(FileTitle(request.name)).size()));
@@ -455,6 +456,10 @@ void FileView::draw(Painter& painter, Rect) {
 }  // namespace
 
 bool FilePanel::run(Window* owner) {
+    // The folder was remembered, and its disk may have gone with the network.
+    constexpr int kLongestMs = 2000;
+    const auto exists = AskDetached<bool>(kLongestMs, [path = folder] { return IsFolder(path); });
+    if (!exists.value_or(false)) folder.clear();
     if (const std::optional<bool> answer = runDesktopFilePanel(*this, owner)) return *answer;
     const auto window = makeRef<FileWindow>(title.empty() ? kTexts[mode].title : title);
     const auto view = makeRef<FileView>(*window, *this);
