@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <limits>
-#include <memory>
 #include <optional>
 
 #include <sys/stat.h>
@@ -60,24 +59,14 @@ std::string DescribeWriteProblem(const std::string& path) {
     return "Диск не принимает данные:\n" + folder;
 }
 
-// Asks about files on another thread, since disks in a network may be slow or gone. Nothing if the task is stopped.
-template <class Answer>
-std::optional<Answer> AskDisk(LTaskContext& task, const std::function<Answer()>& question) {
-    const auto answer = std::make_shared<Answer>();
-    const auto ask = [=](const std::atomic<bool>&) {
-        *answer = question();
-        return true;
-    };
-    return RunDetached(task, ask) == LResult::Done ? std::optional(std::move(*answer)) : std::nullopt;
-}
-
+// Asks about files without holding up the window: disks in a network may be slow or gone. Nothing if the user cancels.
 template <class Answer>
 std::optional<Answer> AskDisk(LWindow& window, const std::function<Answer()>& question) {
     std::optional<Answer> answer;
     (void)RunTask(&window, {.title = "Ожидание диска...", .delay = kWaitDelay}, [&](LTaskContext& task) {
         task.SetStatusLine("Диск долго не отвечает");
         task.BeginIndeterminateProgress();
-        answer = AskDisk(task, question);
+        answer = AskDetached(task, question);
         return LResult::Done;
     });
     return answer;
@@ -118,7 +107,9 @@ void MVProjectFiles::OpenRecentEntry(int index) {
     const std::vector<std::string> files = recentFiles_.GetFiles();
     const auto entry = static_cast<size_t>(index);
     if (entry >= files.size()) return;
-    if (FileExists(files[entry])) {
+    const auto exists = AskDisk<bool>(window_, [path = files[entry]] { return FileExists(path); });
+    if (!exists) return;
+    if (*exists) {
         OpenProjectFile(files[entry], true);
     } else {
         recentFiles_.RemoveRecentFile(entry);
@@ -127,6 +118,7 @@ void MVProjectFiles::OpenRecentEntry(int index) {
 }
 
 bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) {
+    if (!AskDisk<bool>(window_, [path] { return FileExists(path); })) return false;  // its disk may be slow
     bool isOldLayout = false;
     FileVersion version;
     const auto open = [&](LTaskContext& task) {
@@ -256,9 +248,9 @@ bool MVProjectFiles::SaveTo(const std::string& path) {
         task.BeginIndeterminateProgress();
         const LResult saved = session_.SaveProject(task, path);
         if (saved == LResult::Done) {
-            version_ = AskDisk<FileVersion>(task, [path] { return GetFileVersion(path); }).value_or(FileVersion());
+            version_ = AskDetached<FileVersion>(task, [path] { return GetFileVersion(path); }).value_or(FileVersion());
         } else if (saved == LResult::Failed) {
-            reason = AskDisk<std::string>(task, [path] { return DescribeWriteProblem(path); }).value_or(path);
+            reason = AskDetached<std::string>(task, [path] { return DescribeWriteProblem(path); }).value_or(path);
         }
         return saved;
     });

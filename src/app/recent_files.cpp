@@ -6,6 +6,7 @@
 
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
+#include "corelib/threads/detached_work.h"
 
 namespace {
 
@@ -48,4 +49,9 @@ void LRecentFileList::Store(const std::vector<std::string>& files) {
 LDateTime GetTimeOfChange(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 ? info.st_mtim.tv_sec : 0;
+}
+
+std::optional<LDateTime> AskForTimeOfChange(const std::string& path) {
+    constexpr int kLongestMs = 250;  // for each file of the list
+    return AskDetached<LDateTime>(kLongestMs, [path] { return GetTimeOfChange(path); });
 }

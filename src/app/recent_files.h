@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,3 +24,5 @@ private:
 };
 
 LDateTime GetTimeOfChange(const std::string& path);  // 0 if the file isn't accessible
+// The same for files that may be on a disk in a network. Nothing if the disk doesn't answer soon.
+std::optional<LDateTime> AskForTimeOfChange(const std::string& path);

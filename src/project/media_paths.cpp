@@ -4,9 +4,11 @@
 #include <filesystem>
 #include <map>
 #include <set>
+#include <vector>
 
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
+#include "corelib/threads/detached_work.h"
 #include "project/project_items.h"
 
 namespace {
@@ -86,12 +88,22 @@ void MVMediaPaths::FindMoved(MVProject& project) const {
 bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now) {
     const std::string from = GetParentFolder(before), to = GetParentFolder(now);
     if (from == to) return false;
-    bool isFound = false;
-    MapMediaPaths(project, [&](const std::string& file) {
-        const std::string where = Transfer(file, from, to);
-        if (FileExists(file) || !FileExists(where)) return file;
-        isFound = true;
-        return where;
+    std::vector<std::string> files;
+    MapMediaPaths(project, [&](const std::string& file) { return files.emplace_back(file); });
+    // The old folder's disk may be gone, and the project is being saved elsewhere because of that.
+    constexpr int kLongestMs = 3000;
+    const auto moved = AskDetached<std::map<std::string, std::string>>(kLongestMs, [=] {
+        std::map<std::string, std::string> found;
+        for (const std::string& file : files) {
+            const std::string where = Transfer(file, from, to);
+            if (!FileExists(file) && FileExists(where)) found[file] = where;
+        }
+        return found;
     });
-    return isFound;
+    if (!moved || moved->empty()) return false;
+    MapMediaPaths(project, [&](const std::string& file) {
+        const auto found = moved->find(file);
+        return found == moved->end() ? file : found->second;
+    });
+    return true;
 }

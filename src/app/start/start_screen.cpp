@@ -73,7 +73,8 @@ MVStartScreen::MVStartScreen() {
 void MVStartScreen::ShowRecentFiles(const LRecentFileList& files) {
     files_.clear();
     for (const std::string& path : files.GetFiles()) {
-        if (FileExists(path)) files_.push_back({path, DescribeTimeOfChange(GetTimeOfChange(path), std::time(nullptr))});
+        const std::optional<LDateTime> changed = AskForTimeOfChange(path);
+        if (changed != 0) files_.push_back({path, changed ? DescribeTimeOfChange(*changed, std::time(nullptr)) : ""});
     }
 }
 

@@ -140,7 +140,8 @@ private:
         DeleteAllListViewRows(kRecentFiles);
         int64_t index = 0;
         for (const std::string& path : recentFiles_.GetFiles()) {
-            if (FileExists(path)) AddListViewRow(kRecentFiles, {FileTitle(path), GetParentFolder(path)}, index);
+            if (AskForTimeOfChange(path) != 0)
+                AddListViewRow(kRecentFiles, {FileTitle(path), GetParentFolder(path)}, index);
             ++index;
         }
     }
