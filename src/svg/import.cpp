@@ -401,7 +401,7 @@ std::unique_ptr<MVObject> CreateLayerObject(const std::string& name, const MVObj
     return layer;
 }
 
-// Makes the objects. The parent of each one is its layer or, without layers, the hindmost object.
+// Makes the objects. The parent of each one is its layer or, without layers, the largest shape.
 class MVSvgImport {
 public:
     MVSvgImport(const LSvgDocument& document, const MVSourceComposition& composition,
@@ -418,6 +418,7 @@ public:
 private:
     MVTransform* Add(std::unique_ptr<MVObject> object, const LSvgShape& shape, MVTransform* parent = nullptr);
     bool IsSheet(const LSvgShape& shape) const;
+    void LetLargestMoveOthers();
 
     const platform::Rect view_;
     const platform::Affine place_;
@@ -479,8 +480,29 @@ MVTransform* MVSvgImport::Add(std::unique_ptr<MVObject> object, const LSvgShape&
     return &transform;
 }
 
+// The handles of a small parent would be hidden in the drawing, and scale it by far too much.
+void MVSvgImport::LetLargestMoveOthers() {
+    const auto getSize = [&](const std::unique_ptr<MVObject>& object) {
+        const MVTransform& transform = object->GetTransform();
+        const bool isOutline = transform.GetParentTransform() && transform.GetParentTransform() != parent_;
+        const MVRectangle box = object->GetBoundsAtTime(0);
+        return object->Type() == MVNodeType::ShapeObject && !isOutline ? box.width() * box.height() : -1;
+    };
+    MVTransform& largest = (*std::ranges::max_element(objects_, {}, getSize))->GetTransform();
+    if (&largest == parent_) return;
+    largest.SetParent(nullptr, 0);
+    for (const auto& object : objects_) {
+        MVTransform& transform = object->GetTransform();
+        if (&transform == parent_ || transform.GetParentTransform() == parent_) transform.SetParent(&largest, 0);
+    }
+}
+
 void MVSvgImport::Finish() {
-    if (!firstLayer_.empty()) objects_.front()->SetName(firstLayer_);
+    if (firstLayer_.empty()) {
+        LetLargestMoveOthers();
+    } else {
+        objects_.front()->SetName(firstLayer_);
+    }
     files_.Keep();
 }
 

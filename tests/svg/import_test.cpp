@@ -88,6 +88,19 @@ TEST_F(SvgImport, EverythingInItsPlace) {
     EXPECT_NEAR(ring.GetStrokeWidth().constant, 10 * kScale, 1e-9);
 }
 
+TEST_F(SvgImport, LargestShapeMovesTheDrawing) {
+    ASSERT_EQ(Import("<circle cx='20' cy='20' r='5'/><rect x='100' width='600' height='500' fill='red'/>"
+                     "<text x='90' y='90' font-size='900'>A</text><circle cx='300' cy='200' r='50'/>"),
+              LResult::Done);
+    const auto objects = composition_.ListObjects();
+    ASSERT_EQ(objects.size(), 4u);
+    const MVTransform& rectangle = objects[2]->GetTransform();
+    EXPECT_EQ(rectangle.GetParentTransform(), nullptr);
+    for (const size_t i : {0, 1, 3}) EXPECT_EQ(objects[i]->GetTransform().GetParentTransform(), &rectangle);
+    ExpectBox(0, {250, 150, 350, 250}, 1.38 / 1000, {400, 300});
+    ExpectBox(3, {15, 15, 25, 25}, 1.38 / 1000, {400, 300});
+}
+
 TEST_F(SvgImport, AnyCanvasFits) {
     for (const char* size : {"0 0 16 16", "-500 -500 100 90", "0 0 999 999", "0 0 1280 720", "5 5 3 9000"}) {
         composition_.RemoveChildren();
