@@ -73,6 +73,7 @@ std::vector<MVCommand> MVAddMedia::ListCommands() {
 
 void MVAddMedia::ChooseFiles() {
     LFilePanel panel{.title = kChooseFiles, .folder = GetFilesFolder(), .types = GetMediaFileTypes()};
+    panel.types[0].patterns += ";*.svg";
     std::vector<std::string> paths;
     if (!ShowOpenPanel(&window_, panel, paths)) return;
     WriteSetting("Settings", kFolder, panel.folder);
