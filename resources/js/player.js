@@ -68,18 +68,16 @@ function loadElement(element) {
     });
 }
 
+const kAnswerWait = 1000;  // milliseconds; sounds that haven't loaded get no other answer than a refusal
+
 // Browsers may refuse to make a sound before the user has clicked anywhere. Some allow it at volume 0.
 async function isSoundRefused(element) {
     element.volume = 0.001;
-    try {
-        await element.play();
-    } catch (error) {
-        return error.name === 'NotAllowedError';
-    } finally {
-        element.pause();
-        element.volume = 1;
-    }
-    return false;
+    const answer = element.play().then(() => false, (error) => error.name === 'NotAllowedError');
+    const isRefused = await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, kAnswerWait, false))]);
+    element.pause();
+    element.volume = 1;
+    return isRefused;
 }
 
 async function loadMedia() {

@@ -69,7 +69,8 @@ std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSetting
                                                                         : "audio/mpeg";
         // Some phones play videos on the whole screen unless the page asks for its own place.
         const char* const place = object.type == MVNodeType::SoundObject ? "" : "playsinline";
-        line("<%s id=\"%d\" width=\"0\" height=\"0\" %s>", tag, object.id, place);
+        // The script loads them: the page isn't to wait.
+        line("<%s id=\"%d\" width=\"0\" height=\"0\" preload=\"none\" %s>", tag, object.id, place);
         line("   <source src=\"%s\" type='%s'>", object.fileName, type);
         line("</%s>", tag);
     };
