@@ -171,7 +171,8 @@ NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSourc
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
     const double pace = std::abs(object.speed);
-    const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(object.duration)));
+    // Rounded up, since a part that ends too early would click where the next one follows.
+    const int64_t length = LimitTime(RoundToInteger(std::ceil(pace * static_cast<double>(object.duration))));
     const double inPoint = pace * static_cast<double>(object.inPoint);
     const int64_t whole = object.GetSourceDuration();
     const int64_t start = object.speed < 0 ? LimitTime(RoundToInteger(static_cast<double>(whole) - inPoint)) - length

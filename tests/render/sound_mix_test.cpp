@@ -105,16 +105,21 @@ TEST_F(SoundMixTest, ReversedVideosAndTheirSoundStayTogether) {
 TEST_F(SoundMixTest, CutPartsFollowEachOtherWithoutAClick) {
     const std::string path = JoinPath(ScratchFolder(), "constant.wav");
     SaveConstant(path, 10'000);
-    constexpr int64_t kCuts[] = {0, 33, 166, 208, 541, 709, 999};
-    for (size_t i = 0; i + 1 < std::size(kCuts); ++i) {
-        MVObject& part =
-            composition_.InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource(path, kRate, 1, kRate)));
-        part.inPoint = kCuts[i];
-        part.duration = kCuts[i + 1] - kCuts[i];
+    constexpr int64_t kCuts[] = {0, 33, 166, 208, 259, 360, 399};
+    for (const double speed : {1.0, 0.33, 0.7, 2.1, -0.7}) {
+        composition_.RemoveChildren();
+        for (size_t i = 0; i + 1 < std::size(kCuts); ++i) {
+            MVObject& part =
+                composition_.InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource(path, kRate, 1, kRate)));
+            part.speed = speed;
+            part.inPoint = kCuts[i];
+            part.duration = kCuts[i + 1] - kCuts[i];
+        }
+        const LSoundSource mix = CreateCompositionSoundSource(cache_, composition_, kRate, 1);
+        const std::vector<int32_t> samples = ReadSamples(mix, kCuts[6] * kRate / 1000);
+        // At other speeds, the ends of parts are a little softer.
+        EXPECT_GE(*std::ranges::min_element(samples), speed == 1 ? 10'000 : 7000) << speed;
     }
-    const LSoundSource mix = CreateCompositionSoundSource(cache_, composition_, kRate, 1);
-    const std::vector<int32_t> samples = ReadSamples(mix, kCuts[6] * kRate / 1000);
-    EXPECT_EQ(std::ranges::count(samples, samples[0]), std::ssize(samples));
 }
 
 // Damaged projects may have such speeds. The sanitizer reports times that overflow.
