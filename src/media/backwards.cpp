@@ -1,6 +1,7 @@
 // Plays videos backwards. A frame can only be decoded after the frames before it. So several frames are decoded at
 // once, and returned in reverse order.
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <utility>
 
@@ -52,8 +53,16 @@ public:
     }
 
 private:
+    // The start of a frame, whose time is rounded down to whole milliseconds.
+    double GetStart(const LVideoFrame& frame) const {
+        const auto time = static_cast<double>(frame.time);
+        const double exact = std::round(time * format_.frameRate / 1000) * 1000 / format_.frameRate;
+        return exact > time && exact < time + 1 ? exact : time;  // the frame rate may vary
+    }
+
     const LVideoFrame* Find(double time) const {
-        const auto after = std::ranges::upper_bound(stretch_, static_cast<int64_t>(time), {}, &LVideoFrame::time);
+        const auto start = [this](const LVideoFrame& frame) { return GetStart(frame); };
+        const auto after = std::ranges::upper_bound(stretch_, time, {}, start);
         return after == stretch_.begin() ? nullptr : &*(after - 1);
     }
 
@@ -66,7 +75,7 @@ private:
         const double length = static_cast<double>(most - 1) * 1000 / rate;
         if (!upstream_->SeekExactly(std::max(last_ - length, 0.0))) return false;
         for (LVideoFrame next; LMediaFilter::ReadFrame(task, next, timeoutMs);) {
-            if (static_cast<double>(next.time) > last_) break;
+            if (GetStart(next) > last_) break;
             stretch_.push_back(std::move(next));
             if (std::ssize(stretch_) > most) stretch_.pop_front();
             next = {};

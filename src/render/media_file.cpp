@@ -18,7 +18,8 @@ constexpr size_t kDecoderFrames = 12;  // in the memory of a decoder
 }  // namespace
 
 bool MVMediaFile::Image::IsFor(double at, LSize size) const {
-    const bool isSame = static_cast<double>(start) <= at && at + 1 < static_cast<double>(end);
+    // Both ends are cut to whole milliseconds, and readers tolerate another one at the end.
+    const bool isSame = static_cast<double>(start) + 1 <= at && at + 1 < static_cast<double>(end);
     if (at != time && !isSame) return false;
     return pixels ? pixels->IsLargeEnough(size) : GetSteadyMilliseconds() - readAt < kRetryAfter;
 }

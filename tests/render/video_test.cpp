@@ -131,18 +131,24 @@ TEST(Video, RepeatsNoMorePicturesThanItMust) {
     const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height), kRate);
     MVVideoSource source(TestVideo("passing.mp4", "-an -pix_fmt yuv420p -vf 'setpts=N/(60000/1001)/TB' -r 60000/1001"),
                          format, TimeOfFrame(kTestVideoFrames, kRate));
-    MVSourceComposition composition("Сцена", {16, 9}, 20'000);
-    composition.AppendChild(source.CreateObject());
-    MVManagerRender render;
-    render.SetFrameRate(kFilmRate);
     LPlainTaskContext task;
-    int repeated = 0, before = -1;
-    for (int i = 0; i < 250; ++i) {
-        LImageBuffer frame;
-        ASSERT_TRUE(render.RenderFrame(task, composition, TimeOfFrame(i, kFilmRate), view, kTestVideoSize, frame));
-        const int now = NumberInFrame(frame);
-        ASSERT_TRUE(now == before || now == before + 1) << before << ", " << now;
-        repeated += std::exchange(before, now) == now;
+    for (const int speed : {1, -1}) {
+        MVSourceComposition composition("Сцена", {16, 9}, 20'000);
+        composition.AppendChild(source.CreateObject()).ChangeSpeed(speed);
+        MVManagerRender render;
+        render.SetFrameRate(kFilmRate);
+        std::vector<int> numbers;
+        for (int i = 0; i < 250; ++i) {
+            LImageBuffer frame;
+            ASSERT_TRUE(render.RenderFrame(task, composition, TimeOfFrame(i, kFilmRate), view, kTestVideoSize, frame));
+            numbers.push_back(NumberInFrame(frame));
+        }
+        int repeated = 0;
+        for (size_t i = 1; i < numbers.size(); ++i) {
+            const int step = (numbers[i] - numbers[i - 1]) * speed;
+            EXPECT_TRUE(step == 0 || step == 1) << speed << ": " << numbers[i - 1] << ", " << numbers[i];
+            repeated += step == 0;
+        }
+        EXPECT_EQ(repeated, 1) << speed;
     }
-    EXPECT_EQ(repeated, 1);
 }
