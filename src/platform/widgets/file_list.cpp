@@ -1,12 +1,12 @@
 #include "platform/widgets/file_list.h"
 
+#include <QAbstractFileIconProvider>
 #include <QDateTime>
 #include <QLocale>
 #include <QStandardPaths>
 #include <QStorageInfo>
 #include <QUrl>
 #include <algorithm>
-#include <map>
 
 #include "corelib/text/format.h"
 #include "corelib/threads/detached_work.h"
@@ -35,6 +35,11 @@ void drawFile(Painter& painter) {
     for (const double y : {5.0, 8.0, 11.0}) painter.fill({5, y, 6, 1}, Brush::solid(look::kOutline));
 }
 
+class NoIcons : public QAbstractFileIconProvider {  // Qt's icons load slowly, and don't match our look
+    QIcon icon(const QFileInfo&) const override { return {}; }
+    QIcon icon(IconType) const override { return {}; }
+};
+
 }  // namespace
 
 FileRows::FileRows(std::function<void()> changed)
@@ -42,27 +47,39 @@ FileRows::FileRows(std::function<void()> changed)
           refresh();
           changed_();
       }) {
-    model_.setIconProvider(&icons_);
-    model_.setNameFilterDisables(false);
-    model_.setOption(QFileSystemModel::DontUseCustomDirectoryIcons);
-    model_.setReadOnly(false);
+    static NoIcons icons;  // see the destructor
+    model_->setIconProvider(&icons);
+    model_->setNameFilterDisables(false);
+    model_->setOption(QFileSystemModel::DontUseCustomDirectoryIcons);
+    model_->setReadOnly(false);
     names_.setNumericMode(true);
     names_.setCaseSensitivity(Qt::CaseInsensitive);
     showFilesToo(true);
     const auto soon = [this] { refreshSoon_.start(0); };
-    QObject::connect(&model_, &QAbstractItemModel::rowsInserted, &model_, soon);
-    QObject::connect(&model_, &QAbstractItemModel::rowsRemoved, &model_, soon);
-    QObject::connect(&model_, &QAbstractItemModel::dataChanged, &model_, soon);
-    QObject::connect(&model_, &QAbstractItemModel::layoutChanged, &model_, soon);
+    QObject::connect(model_.get(), &QAbstractItemModel::rowsInserted, model_.get(), soon);
+    QObject::connect(model_.get(), &QAbstractItemModel::rowsRemoved, model_.get(), soon);
+    QObject::connect(model_.get(), &QAbstractItemModel::dataChanged, model_.get(), soon);
+    QObject::connect(model_.get(), &QAbstractItemModel::layoutChanged, model_.get(), soon);
+    QObject::connect(model_.get(), &QFileSystemModel::directoryLoaded, model_.get(),
+                     [this](const QString& folder) { isRead_[folder] = true; });
+}
+
+// Qt's model waits until it has read the folder, which may contain the files of a disk that doesn't answer. So it is
+// destroyed when it has finished.
+FileRows::~FileRows() {
+    if (std::ranges::all_of(isRead_, &std::pair<const QString, bool>::second)) return;
+    QFileSystemModel* const model = model_.release();
+    model->disconnect();
+    QObject::connect(model, &QFileSystemModel::directoryLoaded, model, &QObject::deleteLater);
 }
 
 void FileRows::refresh() {
     std::map<QString, std::unique_ptr<File>> known;
     for (std::unique_ptr<File>& file : files_) known[file->info.filePath()] = std::move(file);
     files_.clear();
-    const QModelIndex root = model_.index(folder());
-    for (int i = 0; i < model_.rowCount(root); ++i) {
-        const QFileInfo info = model_.fileInfo(model_.index(i, 0, root));
+    const QModelIndex root = model_->index(folder());
+    for (int i = 0; i < model_->rowCount(root); ++i) {
+        const QFileInfo info = model_->fileInfo(model_->index(i, 0, root));
         std::unique_ptr<File> file = std::move(known[info.filePath()]);
         if (!file) file = std::make_unique<File>(info, names_.sortKey(info.fileName()));
         file->info = info;
@@ -86,16 +103,17 @@ void FileRows::sortFiles() {
 }
 
 void FileRows::enter(const QString& folder) {
-    const QModelIndex root = model_.setRootPath(folder);
-    if (model_.canFetchMore(root)) model_.fetchMore(root);
+    isRead_.try_emplace(folder, false);
+    const QModelIndex root = model_->setRootPath(folder);
+    if (model_->canFetchMore(root)) model_->fetchMore(root);
     refresh();
 }
 
 void FileRows::showFilesToo(bool shown) {
-    model_.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | (shown ? QDir::Files : QDir::Filters()));
+    model_->setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | (shown ? QDir::Files : QDir::Filters()));
 }
 
-void FileRows::setFilter(const QStringList& patterns) { model_.setNameFilters(patterns); }
+void FileRows::setFilter(const QStringList& patterns) { model_->setNameFilters(patterns); }
 
 void FileRows::sort(int column, bool ascending) {
     sortColumn_ = column;
@@ -104,13 +122,13 @@ void FileRows::sort(int column, bool ascending) {
 }
 
 QString FileRows::makeFolder(const QString& name) {
-    const QModelIndex made = model_.mkdir(model_.index(folder()), name);
+    const QModelIndex made = model_->mkdir(model_->index(folder()), name);
     refresh();
-    return made.isValid() ? model_.filePath(made) : QString();
+    return made.isValid() ? model_->filePath(made) : QString();
 }
 
 bool FileRows::rename(Row row, const QString& name) {
-    const bool done = model_.setData(model_.index(pathOf(row)), name);
+    const bool done = model_->setData(model_->index(pathOf(row)), name);
     refresh();
     return done;
 }

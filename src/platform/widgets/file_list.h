@@ -1,10 +1,10 @@
 // The folders and files in the list of the file panel.
 #pragma once
 
-#include <QAbstractFileIconProvider>
 #include <QCollator>
 #include <QFileSystemModel>
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -19,9 +19,10 @@ public:
     enum Column { Name, Size, Changed };
 
     explicit FileRows(std::function<void()> changed);  // `changed` is called when the list has to be reloaded
+    ~FileRows() override;
 
     void enter(const QString& folder);
-    QString folder() const { return model_.rootPath(); }
+    QString folder() const { return model_->rootPath(); }
     void showFilesToo(bool shown);
     void setFilter(const QStringList& patterns);
     void sort(int column, bool ascending);
@@ -40,17 +41,13 @@ private:
         QFileInfo info;
         QCollatorSortKey byName;
     };
-    class NoIcons : public QAbstractFileIconProvider {  // Qt's icons load slowly, and don't match our look
-        QIcon icon(const QFileInfo&) const override { return {}; }
-        QIcon icon(IconType) const override { return {}; }
-    };
     void refresh();
     void sortFiles();
 
     const std::function<void()> changed_;
     const Image folder_, file_;
-    NoIcons icons_;
-    QFileSystemModel model_;
+    std::unique_ptr<QFileSystemModel> model_ = std::make_unique<QFileSystemModel>();
+    std::map<QString, bool> isRead_;  // for each folder that was entered
     QCollator names_;
     // Pointers, since a Row is the address of its File: it mustn't change as long as the file exists.
     std::vector<std::unique_ptr<File>> files_;
