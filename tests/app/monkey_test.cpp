@@ -13,6 +13,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
 #include "platform/audio.h"
 #include "platform/desktop.h"
@@ -342,6 +343,10 @@ TEST_F(MonkeyTest, EverythingCanBeUndoneAndRedone) {
             }
             std::ignore = user.takeFailures();  // clicks fail if their window has closed meanwhile
             if (Title() == "closed") return;
+            user.onMain([&] {
+                EndEditMode(editor_->GetSession());  // as long as a text is edited, undo and redo are for it
+                Check();
+            });
             Repeat(user, kCmdRedo);
             const std::string last = contents_;
             Log(FormatString("%d steps", Repeat(user, kCmdUndo)));
