@@ -188,6 +188,7 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
+    controls_.GetTimeline().GetField().Commit();       // the command applies to what was typed
     if (id == kCmdStop && isDragging_) id = kCmdUndo;  // Escape takes a drag back
     if (EndsTool(id, session_.GetTool())) {
         if (DrawsPaths(session_.GetTool())) EndEditMode(session_);
@@ -205,6 +206,8 @@ void MainDialog::UpdateControls() {
 // Keys. The edits made by the repeats of a held key become one undo step.
 
 bool MainDialog::OnKeyDown(LKey key) {
+    // While a value is typed in the timeline, keys that its field doesn't use would act on objects.
+    if (controls_.GetTimeline().GetField().IsEditing() && !(key.Modifiers() & LKey::Command)) return true;
     keyDownSince_ = GetSteadyMilliseconds();
     session_.EndMerging();
     if (key == LKey(LKey::Control | LKey::Tab) || key == LKey(LKey::Command | LKey::Tab)) {
@@ -217,7 +220,8 @@ bool MainDialog::OnKeyDown(LKey key) {
 }
 
 bool MainDialog::OnKeyRepeat(LKey key) {
-    return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, true) || key == LKey(' ') ||
+    return controls_.GetTimeline().GetField().IsEditing() || controls_.GetCanvas().NudgeByKey(key) ||
+           ChangeStackingOrder(session_, key, true) || key == LKey(' ') ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 

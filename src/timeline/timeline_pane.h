@@ -19,6 +19,7 @@ public:
     explicit MVTimelinePane(MVEditorSession& session);
 
     std::vector<MVCommand> ListCommands();
+    MVRowField& GetField() { return rows_.GetField(); }
     void StepTime(int frames);  // negative: backwards; while the storyboard is shown, moves by whole slides
 
     void Build() override;

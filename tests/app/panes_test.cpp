@@ -63,6 +63,20 @@ TEST_F(PanesTest, TheListFollowsDeletionAndUndo) {
     });
 }
 
+TEST_F(PanesTest, KeysAreForTheNameThatIsTyped) {
+    Run({MakeProject()}, [&](Driver& user) {
+        const Target name{.tag = 320, .at = platform::Point{40, 10}};  // of the first row in the timeline
+        user.click(name);
+        user.click(name, 0, 0, 2);
+        user.key("Ctrl+A");
+        user.type("Дом");
+        user.key("PageDown");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг") << "the selected object isn't moved in the stack";
+        user.key("Ctrl+S");
+        EXPECT_EQ(ObjectNames(), "Дом, круг") << "what was typed is saved";
+    });
+}
+
 // Delete removes the focused file of the media bin, not the object selected on the canvas.
 TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
     enum Bin { kToggleView = 500, kList = 503 };

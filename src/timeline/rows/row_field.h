@@ -17,6 +17,7 @@ public:
     void Create(int fieldId, int commitCommand, int cancelCommand);
     void Commit();
     void Cancel() { edit_.Cancel(); }
+    bool IsEditing() const { return edit_.IsEditing(); }
 
     // Open the field.
     void TypeNumber(const MVTimelineLine& line, int index);  // `index` is 0 or 1, for the second number of the line
