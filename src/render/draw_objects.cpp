@@ -30,7 +30,9 @@ double SourceTime(const MVObject& object, double time) {
 // early, and the speed multiplies this error. Without a tolerance, clips would skip some pictures and show others
 // twice. The video reader tolerates another millisecond.
 double VideoTime(const MVObject& object, double time, double speed, double rest) {
-    return std::max(SourceTime(object, time) + (rest + 2) * speed - 1, 0.0);
+    constexpr double kBeforeEnd = 4;  // more than all tolerances; the picture after the last one was cut off
+    const auto end = static_cast<double>(object.inPoint + object.duration);
+    return std::max(SourceTime(object, std::min(time, end - kBeforeEnd)) + (rest + 2) * speed - 1, 0.0);
 }
 
 // The size of an image in the frame, before it is rotated.

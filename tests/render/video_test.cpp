@@ -112,11 +112,14 @@ TEST(Video, CutPartsShowEachPictureOnce) {
         for (const auto& [cutAt, movedTo] : {std::pair(0, 7), {10, 0}, {17, 100}, {71, 5}, {101, 13}}) {
             video.inPoint = TimeOfFrame(cutAt, rate);
             video.origin = TimeOfFrame(movedTo, rate) - video.inPoint;
-            for (int i = 0; i < 12; ++i) {
+            constexpr int kFrames = 12;
+            video.duration = TimeOfFrame(movedTo + kFrames, rate) - video.GetStart();
+            for (int i = 0; i <= kFrames; ++i) {  // playing ends at the end, where the last picture is still shown
                 LImageBuffer frame;
                 const int64_t time = TimeOfFrame(movedTo + i, rate);
                 ASSERT_TRUE(render.RenderFrame(task, composition, time, view, kTestVideoSize, frame));
-                EXPECT_EQ(NumberInFrame(frame), cutAt + i) << name << ", from " << cutAt << " to " << movedTo;
+                EXPECT_EQ(NumberInFrame(frame), cutAt + std::min(i, kFrames - 1))
+                    << name << ", from " << cutAt << " to " << movedTo;
             }
         }
     }
