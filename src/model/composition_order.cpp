@@ -144,9 +144,17 @@ void MVSourceComposition::DeleteSelectedObjects() {
 }
 
 void MVSourceComposition::ScaleSpeed(double factor) {
+    const auto scaled = [=, this](int64_t time) {
+        const int64_t counted = factor > 0 ? time : duration - time;
+        return LimitTime(RoundToInteger(static_cast<double>(counted) / std::abs(factor)));
+    };
     for (MVObject& object : Objects()) {
-        const int64_t start = factor > 0 ? object.origin : duration - object.origin - object.GetFullDuration();
-        object.origin = LimitTime(RoundToInteger(static_cast<double>(start) / std::abs(factor)));
+        // All ends are rounded alike, so that objects that follow each other leave no gap.
+        const auto [start, end] = std::minmax({scaled(object.GetStart()), scaled(object.GetEnd())});
+        const int64_t origin = scaled(factor > 0 ? object.origin : object.origin + object.GetFullDuration());
         object.ChangeSpeed(object.speed * factor);
+        object.origin = origin;
+        object.inPoint = start - origin;
+        object.duration = end - start;
     }
 }

@@ -348,6 +348,27 @@ TEST_F(Composition, ScaledSpeed) {
     EXPECT_EQ(clip.speed, 2);
 }
 
+// Otherwise, sounds would click and web pages flicker between parts of a recording.
+TEST_F(Composition, PartsFollowEachOtherAtAnySpeed) {
+    MVVideoSource video("a.mp4", {}, 6000);
+    int64_t at = 0;
+    for (const int64_t length : {33, 133, 42, 37, 51, 101}) {
+        auto& clip = Show<MVObjectVideo>(composition, video);
+        clip.inPoint = at;
+        clip.duration = length;
+        at += length;
+    }
+    for (const double speed : {1.5, 0.7, -0.7}) {
+        const auto scaled = CloneNode(composition, MVCopy::Exact);
+        scaled->ScaleSpeed(speed);
+        const auto clips = scaled->Objects();
+        for (size_t i = 1; i < 6; ++i) {
+            const MVObject &left = clips[speed > 0 ? i - 1 : i], &right = clips[speed > 0 ? i : i - 1];
+            EXPECT_EQ(left.GetEnd(), right.GetStart()) << speed;
+        }
+    }
+}
+
 TEST_F(Composition, NamesAndTexts) {
     for (const char* name : {"Текст 1", "Текст 3", "Текст 2 "}) AddNull(composition, name);
     EXPECT_EQ(composition.MakeUniqueObjectName("Текст"), "Текст 2");
