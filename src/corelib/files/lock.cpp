@@ -7,7 +7,6 @@
 #include <unistd.h>
 
 #include "corelib/files/path.h"
-#include "corelib/files/temporary.h"
 #include "corelib/os/folders.h"
 
 namespace {
@@ -38,8 +37,8 @@ bool IsFileBeingWritten(const std::string& path) {
 }
 
 bool IsFolderWritable(const std::string& folder) {
-    const std::string probe = MakeTemporaryFile({}, folder);
-    return !probe.empty() && unlink(probe.c_str()) == 0;
+    LSaveFile probe;  // if the program is killed now, the next save cleans up
+    return probe.Open(JoinPath(folder, "probe"));
 }
 
 bool LLockFile::Acquire(const std::string& path) {
