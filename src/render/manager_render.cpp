@@ -34,6 +34,16 @@ double GetRest(int64_t time, double frameRate) {
     return rest > 0 && rest < 1 ? rest : 0;
 }
 
+// Returns the whole millisecond at which objects are there. The speed of a nested composition multiplies what the time
+// lacks, so that an object that has just ended could still be seen.
+int64_t GetMoment(double time, double rest, int64_t duration, bool isBackwards) {
+    constexpr double kRounding = 0.01;
+    int64_t moment = LimitTime(RoundToInteger(std::floor(time + rest + kRounding)));
+    if (isBackwards) --moment;  // objects come at their ends and go at their starts
+    const bool isWithin = time >= 0 && time <= static_cast<double>(duration);
+    return isWithin ? std::clamp<int64_t>(moment, 0, duration) : moment;
+}
+
 // Plain shapes need only their own data, so all cores can draw them at once.
 bool IsPlainShape(const MVObject& object) {
     return object.Type() == MVNodeType::ShapeObject && !MVObjectEffects::AreOn(object);
@@ -272,8 +282,7 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
 
 void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
                                   const View& view) {
-    int64_t moment = RoundToInteger(time);
-    if (view.speed < 0 && moment > 0) --moment;  // backwards, objects come at their ends and go at their starts
+    const int64_t moment = GetMoment(time, jobs_.back()->rest_ * view.speed, composition.duration, view.speed < 0);
     const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(moment);
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
     if (isBlended) {

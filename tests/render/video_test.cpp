@@ -155,3 +155,33 @@ TEST(Video, RepeatsNoMorePicturesThanItMust) {
         EXPECT_EQ(repeated, 1) << speed;
     }
 }
+
+// A picture from behind a cut would flash up in the film.
+TEST(Video, CutPartsInFastCompositions) {
+    constexpr int kRate = 30, kFrames = 40, kSecondPart = 100;
+    const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
+    const MVMatrix view = {
+        .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
+    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height), kRate);
+    MVVideoSource source(TestVideo("parts.mp4", "-an -pix_fmt yuv420p -vf 'setpts=N/30/TB' -r 30"), format,
+                         TimeOfFrame(kTestVideoFrames, kRate));
+    LPlainTaskContext task;
+    for (const auto& [speed, cut] : {std::pair(1, 22), {2, 22}, {2, 28}, {3, 21}, {4, 20}, {-1, 22}, {-2, 22}}) {
+        MVSourceComposition inner("Внутри", {1, 1}, TimeOfFrame(kFrames, kRate)), outer("Сцена", {16, 9}, 20'000);
+        outer.format.frameRate = kRate;
+        MVObject& first = inner.AppendChild(source.CreateObject());
+        first.duration = TimeOfFrame(cut, kRate);
+        MVObject& second = inner.AppendChild(source.CreateObject());
+        second.inPoint = TimeOfFrame(kSecondPart, kRate);
+        second.origin = first.duration - second.inPoint;
+        second.duration = inner.duration - first.duration;
+        outer.AppendChild(inner.CreateObject()).ChangeSpeed(speed);
+        MVManagerRender render;
+        for (int i = 0; i < kFrames / std::abs(speed); ++i) {
+            LImageBuffer frame;
+            ASSERT_TRUE(render.RenderFrame(task, outer, TimeOfFrame(i, kRate), view, kTestVideoSize, frame));
+            const int at = speed * i + (speed < 0 ? kFrames - 1 : 0);
+            EXPECT_EQ(NumberInFrame(frame), at < cut ? at : kSecondPart + at - cut) << speed << ", frame " << i;
+        }
+    }
+}
