@@ -353,6 +353,18 @@ TEST_F(Gestures, VerticesOfMasksFollowTheArrowKeys) {
     EXPECT_NEAR(path.GetVertexPoint(0, 0)->x, 0.01, 1e-9);
 }
 
+TEST_F(Gestures, AClickOnOneOfSeveralVerticesSelectsItAlone) {
+    auto& shape = static_cast<MVObjectShape&>(Object(0));
+    MVVertexPath& path = shape.GetVertexPath();
+    StartEditing(session, shape);
+    const MVPoint corner = shape.LocalToWorld(*path.GetVertexPoint(1, 0), 0);
+    path.SelectAllVertices(true);
+    Drag(corner, {corner + MVPoint{0.1, 0}});
+    EXPECT_TRUE(path.IsVertexSelected(0)) << "a drag moves them all";
+    Drag(corner + MVPoint{0.1, 0}, {});
+    EXPECT_TRUE(path.IsVertexSelected(1) && !path.IsVertexSelected(0));
+}
+
 TEST_F(Gestures, EndingAnEditAfterUndoKeepsLaterSteps) {
     StartEditing(session, Object(0));
     EndEditMode(session);

@@ -101,6 +101,15 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     edit_.Step();
 }
 
+void MVMoveVertices::Finish(const MVPointer& pointer) {
+    MVVertexPath* const path = FindPath(view_.session.GetComposition(), path_);
+    const bool isClick = part_ == MVVertexHit::Vertex && !pullsHandles_ && !edit_.HasChanged();
+    if (!path || !isClick || pointer.Has(LKey::Shift)) return;
+    DeselectVertices(*view_.session.GetComposition());
+    path->SelectVertex(vertex_);
+    view_.session.Notify({MVChange::Selection});
+}
+
 // Paths
 
 MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVTool tool)

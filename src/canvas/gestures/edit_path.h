@@ -7,12 +7,13 @@
 #include "editor/gesture.h"
 
 // Drags the selected vertices, or the end of a handle. With Command, dragging a vertex pulls out its handles, and
-// dragging a handle also moves the opposite one.
+// dragging a handle also moves the opposite one. A click on one of several selected vertices selects it alone.
 class MVMoveVertices : public MVGesture {
 public:
     MVMoveVertices(const MVCanvasView& view, const MVPointer& pressed, const MVVertexHit& hit);  // selects the vertex
 
     void Move(const MVPointer& pointer) override;
+    void Finish(const MVPointer& pointer) override;
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
 private:
