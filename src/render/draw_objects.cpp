@@ -29,10 +29,13 @@ double SourceTime(const MVObject& object, double time) {
 // The times at which a clip was cut and placed are cut to whole milliseconds. Together they may be two milliseconds
 // early, and the speed multiplies this error. Without a tolerance, clips would skip some pictures and show others
 // twice. The video reader tolerates another millisecond.
-double VideoTime(const MVObject& object, double time, double speed, double rest) {
-    constexpr double kBeforeEnd = 4;  // more than all tolerances; the picture after the last one was cut off
-    const auto end = static_cast<double>(object.inPoint + object.duration);
-    return std::max(SourceTime(object, std::min(time, end - kBeforeEnd)) + (rest + 2) * speed - 1, 0.0);
+// `pace` is that of the composition with the object.
+double VideoTime(const MVObject& object, double time, double pace, double rest) {
+    // More than all tolerances: the next picture beyond the end was cut off. Backwards, the clip ends at its start.
+    const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
+    const double margin = std::min(4 * std::max(std::abs(pace), 1.0), length / 2);
+    time = pace > 0 ? std::min(time, start + length - margin) : std::max(time, start + margin);
+    return std::max(SourceTime(object, time) + (rest + 2) * pace * object.speed - 1, 0.0);
 }
 
 // The size of an image in the frame, before it is rotated.
@@ -139,9 +142,8 @@ void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object
     MVFrameJob& job = *jobs_.back();
     if (job.isAhead_ && isVideo) return;
     const std::shared_ptr<MVMediaFile> file = cache_->GetFile(source.path, isVideo);
-    const std::shared_ptr<MVMediaFile::Image> image =
-        file->Ask(isVideo ? VideoTime(object, time, view.speed * object.speed, job.rest_) : 0, ShownSize(place, size),
-                  cache_->GetFrame());
+    const std::shared_ptr<MVMediaFile::Image> image = file->Ask(
+        isVideo ? VideoTime(object, time, view.speed, job.rest_) : 0, ShownSize(place, size), cache_->GetFrame());
     if (job.isAhead_ && !image->isRead) {
         if (job.photosAhead_.size() < kMostAhead) job.photosAhead_.emplace_back(file, image);
         return;

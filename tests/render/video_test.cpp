@@ -157,8 +157,8 @@ TEST(Video, RepeatsNoMorePicturesThanItMust) {
 }
 
 // A picture from behind a cut would flash up in the film.
-TEST(Video, CutPartsInFastCompositions) {
-    constexpr int kRate = 30, kFrames = 40, kSecondPart = 100;
+TEST(Video, CutPartsInCompositionsAtAnySpeed) {
+    constexpr int kRate = 30, kFrames = 60, kSecondPart = 100;
     const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
     const MVMatrix view = {
         .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
@@ -166,7 +166,12 @@ TEST(Video, CutPartsInFastCompositions) {
     MVVideoSource source(TestVideo("parts.mp4", "-an -pix_fmt yuv420p -vf 'setpts=N/30/TB' -r 30"), format,
                          TimeOfFrame(kTestVideoFrames, kRate));
     LPlainTaskContext task;
-    for (const auto& [speed, cut] : {std::pair(1, 22), {2, 22}, {2, 28}, {3, 21}, {4, 20}, {-1, 22}, {-2, 22}}) {
+    constexpr struct {
+        double speed, filmRate;
+        int cut;
+    } cases[] = {{1, 30, 22}, {2, 30, 22},  {2, 30, 28},  {3, 30, 21},
+                 {4, 30, 20}, {-1, 30, 22}, {-2, 30, 22}, {-1.5, 24000 / 1001.0, 28}};
+    for (const auto& [speed, filmRate, cut] : cases) {
         MVSourceComposition inner("Внутри", {1, 1}, TimeOfFrame(kFrames, kRate)), outer("Сцена", {16, 9}, 20'000);
         outer.format.frameRate = kRate;
         MVObject& first = inner.AppendChild(source.CreateObject());
@@ -175,13 +180,17 @@ TEST(Video, CutPartsInFastCompositions) {
         second.inPoint = TimeOfFrame(kSecondPart, kRate);
         second.origin = first.duration - second.inPoint;
         second.duration = inner.duration - first.duration;
-        outer.AppendChild(inner.CreateObject()).ChangeSpeed(speed);
+        MVObject& nested = outer.AppendChild(inner.CreateObject());
+        nested.ChangeSpeed(speed);
         MVManagerRender render;
-        for (int i = 0; i < kFrames / std::abs(speed); ++i) {
+        render.SetFrameRate(filmRate);
+        for (int i = 0; TimeOfFrame(i, filmRate) < nested.duration; ++i) {
             LImageBuffer frame;
-            ASSERT_TRUE(render.RenderFrame(task, outer, TimeOfFrame(i, kRate), view, kTestVideoSize, frame));
-            const int at = speed * i + (speed < 0 ? kFrames - 1 : 0);
-            EXPECT_EQ(NumberInFrame(frame), at < cut ? at : kSecondPart + at - cut) << speed << ", frame " << i;
+            ASSERT_TRUE(render.RenderFrame(task, outer, TimeOfFrame(i, filmRate), view, kTestVideoSize, frame));
+            const int now = NumberInFrame(frame), at = now < kSecondPart ? now : now - kSecondPart + cut;
+            EXPECT_EQ(now < kSecondPart, at < cut) << speed << ", frame " << i << ": " << now;
+            const double expected = speed * i + (speed < 0 ? kFrames - 1 : 0);
+            if (filmRate == kRate) EXPECT_EQ(at, std::clamp(expected, 0.0, kFrames - 1.0)) << speed << ", frame " << i;
         }
     }
 }
