@@ -8,6 +8,7 @@
 #include "gui/windows/window.h"
 #include "platform/loop.h"
 #include "platform/menu.h"
+#include "platform/textcontrols.h"
 #include "tests/support/scratch.h"
 
 using platform::Rect;
@@ -88,6 +89,31 @@ TEST(Placement, MinimizesAndZooms) {
     native.zoom();
     EXPECT_TRUE(native.isZoomed());
     EXPECT_EQ(window.log, "minimized restored zoom? zoom? ");
+}
+
+TEST(Placement, ScrollsOnLowScreens) {
+    const platform::App app("test");
+    constexpr int kField = 1;
+    struct High : LWindow {
+        void Build() override { AddControl(kField, platform::makeRef<platform::TextField>(Rect{10, 4900, 100, 24})); }
+    } window;
+    window.CreateNativeWindow({300, 5000}, platform::Window::Titled);
+    window.ShowModeless(nullptr, LPlacement::OnScreen);
+    window.FitWindowAndResize();  // as soon as the thickness of the frame is known
+    const Rect screen = GetScreenWorkArea(nullptr);
+    EXPECT_EQ(KeptInside(screen, window.GetWindowRect()), window.GetWindowRect());
+    EXPECT_EQ(window.GetSize(), (Size{300, 5000}));
+    platform::Window& native = *window.GetNativeWindow();
+    EXPECT_EQ(GetWindowOfView(native.content()), &window);
+
+    native.setFocus(nullptr);
+    native.moveFocus(true);
+    EXPECT_EQ(window.FindControl(kField)->visibleRect().h, 24) << "Tab shows what it reaches";
+
+    window.SetClientSize({300, 6000});
+    window.FitWindowAndResize();
+    EXPECT_EQ(KeptInside(screen, window.GetWindowRect()), window.GetWindowRect());
+    EXPECT_EQ(window.GetSize().h, 6000);
 }
 
 TEST(Placement, StaysWhereItWasLeft) {

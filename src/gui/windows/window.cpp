@@ -34,6 +34,18 @@ Rect ReadPlacement(const std::string& section, Size defaultSize) {
             read("Height", defaultSize.h)};
 }
 
+// Gives the window a scroll bar. Its content keeps its size, and the focus.
+void LetScroll(platform::Window& window, const platform::Ref<platform::View>& content) {
+    const platform::Weak<platform::View> focus(window.focus());
+    const Rect frame = content->frame();
+    const auto scroller = platform::makeRef<platform::ScrollView>(frame);
+    scroller->setScrollers(false, true, true);
+    window.setContent(scroller);
+    content->setFrame(frame);
+    scroller->setDocument(content);
+    if (focus) window.setFocus(focus.get());
+}
+
 }  // namespace
 
 LWindow::LWindow() = default;
@@ -277,6 +289,7 @@ Rect LWindow::GetWindowRect() const {
 
 void LWindow::SetClientSize(Size content) {
     if (!native_) return;
+    if (native_->content() != view_.get()) return view_->setFrame({0, 0, content.w, content.h});  // it scrolls
     if (native_->isFullScreen()) native_->setFullScreen(false);
     const Rect frame = native_->frame(), inside = native_->contentFor(frame);
     native_->setFrame({frame.x, frame.y, std::max(1.0, content.w) + frame.w - inside.w,
@@ -313,8 +326,14 @@ void LWindow::FitWindowAndResize() {
     if (!prepared_ || ending_) return;
     if (native_ && !native_->isZoomed() && !native_->isFullScreen()) {
         SetMinimumSize(minimumSize_);
-        const Rect frame = native_->frame(), area = GetScreenWorkArea(native_.get());
-        const bool mayShrink = native_->style() & platform::Window::Resizable;
+        const Rect area = GetScreenWorkArea(native_.get());
+        Rect frame = native_->frame();
+        bool mayShrink = (native_->style() & platform::Window::Resizable) || native_->content() != view_.get();
+        if (!mayShrink && frame.h > area.h) {
+            LetScroll(*native_, view_);
+            frame.w += platform::ScrollView::scrollerWidth();
+            mayShrink = true;
+        }
         const Rect inside = mayShrink ? KeptInside(area, frame) : CenteredOver(frame, frame, area);
         if (inside != frame) native_->setFrame(inside);
     }

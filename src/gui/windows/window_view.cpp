@@ -75,7 +75,9 @@ LToolTip* GetBubbleTip(const View& view) {
 
 LWindow* GetWindowOfView(const View* view) {
     for (; view; view = view->parent()) {
-        if (const auto* content = dynamic_cast<const LWindowView*>(view)) return content->GetWindow();
+        const auto* const scroller = view->parent() ? nullptr : dynamic_cast<const platform::ScrollView*>(view);
+        const View* const inside = scroller ? scroller->document() : view;  // on low screens, dialogs scroll
+        if (const auto* content = dynamic_cast<const LWindowView*>(inside)) return content->GetWindow();
     }
     return nullptr;
 }
