@@ -84,8 +84,8 @@ bool LWizard::DoModal(LWindow* owner, const std::string& title) {
     using platform::Window;
     CreateNativeWindow(smallest_, Window::Titled | Window::Closable | (isResizable ? Window::Resizable : 0U), false,
                        owner);
-    const double room = GetNativeWindow()->contentFor(GetScreenWorkArea(GetNativeWindow())).h;
-    if (smallest_.h > room) SetClientSize({smallest_.w, room});
+    const Rect room = GetNativeWindow()->contentFor(GetScreenWorkArea(GetNativeWindow()));
+    SetClientSize({std::min(smallest_.w, room.w), std::min(smallest_.h, room.h)});
     if (isResizable) SetMinimumSize(smallest_);
     if (isKnown) RestorePlacement(placementSection, smallest_, smallest_);
     SetTitle(title);
@@ -215,10 +215,10 @@ void LWizard::ShowPage(int index) {
     if (std::exchange(page.window->advancesWhenShown, false)) QueueCommand(kAdvance);
 }
 
-// All pages become larger together with the wizard. On low screens they become lower, so that the buttons stay visible.
+// All pages become larger together with the wizard. On small screens they become smaller, so that all stays visible.
 void LWizard::PlacePage(const Page& page) {
     const Size size = GetSize();
-    page.window->MoveWindow({kDialogMargin, kPageTop, page.size.w + std::max(size.w - smallest_.w, 0.0),
+    page.window->MoveWindow({kDialogMargin, kPageTop, std::max(page.size.w + size.w - smallest_.w, 0.0),
                              std::max(page.size.h + size.h - smallest_.h, 0.0)});
 }
 

@@ -83,14 +83,16 @@ TEST_F(PagesTest, WizardPagesMayChooseTheirButtons) {
     EXPECT_EQ(wizard.GetView(), nullptr) << "behind the last page is the end";
 }
 
-TEST_F(PagesTest, WizardFitsOnLowScreens) {
+TEST_F(PagesTest, WizardFitsOnSmallScreens) {
     LWizard wizard;
-    wizard.AddPage(first, {400, 5000}, "Высокая");
+    wizard.AddPage(first, {5000, 5000}, "Большая");
     Drive([&] { wizard.DoModal(&owner, "Экспорт"); },
           [&](Driver& user) {
               user.onMain([&] {
+                  EXPECT_LE(wizard.GetWindowRect().w, platform::mainScreen().visible.w);
                   EXPECT_LE(wizard.GetWindowRect().h, platform::mainScreen().visible.h);
                   const platform::Rect page = first.GetView()->frame();
+                  EXPECT_LT(page.right(), wizard.GetSize().w);
                   EXPECT_LT(page.bottom(), wizard.FindControl(LWizard::kFinish)->frame().y);
               });
               user.click({.tag = LWizard::kFinish});
