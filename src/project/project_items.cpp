@@ -29,8 +29,9 @@ void KeepSize(MVProjectItem& item, LSize before) {
     if (before != now && before.width > 0 && HaveSameProportions(before, now)) item.format.SetSize(before);
 }
 
-// If a photo was turned or cropped, its pixels stay as large in the scene, and objects attached to it stay in place.
-void KeepPixelSize(MVTransform& transform, LSize before, LSize now) {
+// If a photo was turned or cropped, its pixels stay as large in the scene. Its masks, what was erased, and objects
+// attached to it stay in place.
+void KeepPixelSize(MVObject& object, LSize before, LSize now) {
     const bool isTurnedOrCropped = std::max(now.width, now.height) <= std::max(before.width, before.height);
     if (before == now || !isTurnedOrCropped) return;
     const double factor = GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a;
@@ -38,12 +39,17 @@ void KeepPixelSize(MVTransform& transform, LSize before, LSize now) {
         const auto multiplied = [by](MVPoint point) { return MVPoint{by * point.x, by * point.y}; };
         points.MapValues(multiplied, multiplied);
     };
+    MVTransform& transform = object.GetTransform();
     multiply(transform.GetScale(), factor);
     multiply(transform.GetAnchor(), 1 / factor);
     for (MVTransform* child : transform.GetChildTransforms()) {
         multiply(child->GetPosition(), 1 / factor);
         multiply(child->GetScale(), 1 / factor);
     }
+    for (MVMask& mask : object.GetMasks().Masks()) {
+        mask.GetVertexPath().Transform({.a = 1 / factor, .d = 1 / factor});
+    }
+    for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc = {disc.centre / factor, disc.radius / factor};
 }
 
 void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
@@ -246,7 +252,7 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
             const LSize before = item->format.GetSize();
             UpdateMediaItem(*item, file);
             if (item->Type() == MVNodeType::ImageItem) {
-                KeepPixelSize(object.GetTransform(), before, item->format.GetSize());
+                KeepPixelSize(object, before, item->format.GetSize());
             }
         }
     }

@@ -103,16 +103,22 @@ TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedAndCroppedPhotos) {
     photo.GetTransform().GetScale().SetKeyAtTime({2, 2}, 0);
     hat.GetTransform().LinkParent(&photo.GetTransform());
     hat.GetTransform().GetPosition().constant = {0.1, 0.2};
+    photo.GetMasks().AppendChild(MVMask::CreateRectangular({-0.1, -0.1, 0.1, 0.1}, "лицо"));
+    photo.AddEraserPoint({0.1, 0.1}, 7);
     const auto getPixel = [&] {
         return (GetImageSourceMatrix(photo.GetSourceFormat().GetSize()) * photo.GetTransform().GetWorldMatrix(0)).a;
     };
     const MVMatrix place = hat.GetTransform().GetWorldMatrix(0);
     const double pixel = getPixel();
+    const MVPoint masked = photo.GetQuadAtTime(0).corners[0],
+                  erased = photo.LocalToWorld(photo.erasedDiscs[0].centre, 0);
     for (const LSize size : {LSize{400, 600}, LSize{300, 600}, LSize{300, 100}}) {
         UpdateMediaFile(project, picture(size.width, size.height));
         EXPECT_NEAR(getPixel(), pixel, 1e-9) << size.width << "x" << size.height;
         EXPECT_NEAR(hat.GetTransform().GetWorldMatrix(0).a, place.a, 1e-9);
         EXPECT_NEAR(hat.GetTransform().GetWorldMatrix(0).ty, place.ty, 1e-9);
+        EXPECT_NEAR(photo.GetQuadAtTime(0).corners[0].x, masked.x, 1e-9);
+        EXPECT_NEAR(photo.LocalToWorld(photo.erasedDiscs[0].centre, 0).x, erased.x, 1e-9);
     }
 }
 
