@@ -19,6 +19,14 @@ protected:
     static Target Row(int row, double part = 0.5) {  // in the object list
         return {.tag = 1000, .at = platform::Point{60, kFirstRow + (row + part - 0.5) * kRow}};
     }
+    static void ClickTitle(Driver& user, const std::string& title) {  // a button or tab of the toolbar
+        for (const platform::Caption& caption : user.read({.tag = 2000})) {
+            const platform::Rect& place = caption.place;
+            if (caption.text == title)
+                return user.click({.at = platform::Point{place.x + place.w / 2, place.y + place.h / 2}});
+        }
+        user.fail("no title " + title);
+    }
     std::string Parent(size_t object) {
         std::string name = "-";
         platform::postWait([&] {
@@ -77,10 +85,11 @@ TEST_F(PanesTest, KeysAreForTheNameThatIsTyped) {
     });
 }
 
-// Delete removes the focused file of the media bin, not the object selected on the canvas.
-TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
+// The key and the toolbar remove the selected file of the media bin, not the object selected on the canvas.
+TEST_F(PanesTest, DeleteMeansTheFileThatWasSelectedLast) {
     enum Bin { kToggleView = 500, kList = 503 };
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
+    SetSplitVariant("MORVANEEdittabon", "MORVANEEdittaboff", true);
     Run({JoinPath(GetResourcesFolder(), "png/312.png")}, [&](Driver& user) {
         user.click({.tag = kToggleView});
         EXPECT_THAT(user.tree({}), HasSubstr("312.png"));
@@ -88,6 +97,15 @@ TEST_F(PanesTest, DeleteMeansTheFileWhereTheKeysGo) {
         user.key("Delete");
         EXPECT_THAT(user.tree({}), Not(HasSubstr("312.png")));
         EXPECT_EQ(ObjectNames(), "312");
+
+        user.key("Ctrl+Z");
+        user.click({.tag = kList, .at = platform::Point{40, 36}});
+        ClickTitle(user, "Редактировать");
+        ClickTitle(user, "Удалить");
+        EXPECT_THAT(user.tree({}), Not(HasSubstr("312.png")));
+        EXPECT_EQ(ObjectNames(), "312");
+        ClickTitle(user, "Удалить");
+        EXPECT_EQ(ObjectNames(), "312") << "a second press doesn't go on to the objects";
     });
 }
 

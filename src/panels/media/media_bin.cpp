@@ -45,6 +45,8 @@ MVMediaBin::MVMediaBin(MVEditorSession& session)
       thumbnails_(session.GetFileCache(), [this](const std::string& path) { ShowPreview(path); }),
       refresh_(session, [this](const MVChange& change) {
           if (change.kind >= MVChange::Structure) ShowProject();
+          const bool isOwn = std::exchange(isOwnEdit_, false);
+          if (change.kind >= MVChange::Selection && !isOwn && !HasFocus()) Leave();
       }) {
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         if (!session_.IsRestoring()) thumbnails_.Clear();
@@ -75,14 +77,14 @@ void MVMediaBin::Build() {
     SetControlCommandId(kList, kSelectionChanged, LControlEvent::SelectionChange);
     SetControlCommandId(kList, kDragList, LControlEvent::DragStart);
     drops_.AttachToWindow(*this);
-    outside_.Watch(*this);
+    clicks_.Watch(*this);
     showsList_ = !showsList_;
     ToggleViewMode();
 }
 
 void MVMediaBin::TearDown() {
     drops_.DetachAll();
-    outside_.Detach();
+    clicks_.Detach();
 }
 
 void MVMediaBin::Layout(platform::Rect area) {
@@ -106,7 +108,10 @@ void MVMediaBin::ShowProject() {
     for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) used.push_back(item->path);
     std::ranges::sort(used);
     const std::vector<std::string> before = std::exchange(used_, std::move(used));
-    if (shown_ != GetPaths()) return ShowFiles();
+    if (shown_ != GetPaths()) {
+        ShowFiles();
+        return OnSelectionChange();
+    }
     std::vector<std::string> changed;  // updates only these, which keeps the other images and the selection
     std::ranges::set_symmetric_difference(before, used_, std::back_inserter(changed));
     for (const std::string& path : changed) {
@@ -198,27 +203,39 @@ std::vector<int> MVMediaBin::GetSelection() const {
     return selected;
 }
 
+const LWindow* MVMediaBin::FindFocusedWindow() const {
+    return IsCreated() ? GetWindowOfView(GetView()->window()->focus()) : nullptr;
+}
+
+// A click in the toolbar gives it the keyboard, but its commands still mean the pane that was used last.
 bool MVMediaBin::HasKeyboard() const {
-    const platform::View* const focus = IsCreated() ? GetView()->window()->focus() : nullptr;
-    return focus && GetWindowOfView(focus) == this;
+    const LWindow* const focused = FindFocusedWindow();
+    return HasFocus() || (isInUse_ && IsVisible() && focused && focused == GetWindowOfView(GetView()->parent()));
 }
 
 void MVMediaBin::SelectAll() {
     for (int place = 0; place < std::ssize(shown_); ++place) {
         showsList_ ? SetListViewRowSelected(kList, place, true) : pictures_.AddToSelection(place);
     }
-    UpdateControls();
+    OnSelectionChange();
 }
 
-void MVMediaBin::DeselectAll() {
-    if (GetSelection().empty()) return;
+void MVMediaBin::OnSelectionChange() {
+    if (!IsCreated()) return;
+    UpdateControls();
+    GetTopLevelWindow()->UpdateControls();  // its toolbar and menus have commands for the files
+}
+
+void MVMediaBin::Leave() {
+    if (!std::exchange(isInUse_, false) && !HasSelection()) return;
     pictures_.SelectItem(-1);
     SelectListRow(kList, -1);
-    UpdateControls();
+    OnSelectionChange();
 }
 
-bool MVMediaBin::Outside::OnLButtonDown(platform::Point at) {
-    if (!bin_.GetView()->bounds().contains(at)) bin_.DeselectAll();
+bool MVMediaBin::Clicks::OnLButtonUp(platform::Point) {  // the press has moved the keyboard
+    if (bin_.HasFocus()) bin_.isInUse_ = true;
+    if (!bin_.HasKeyboard()) bin_.Leave();
     return false;
 }
 
@@ -257,6 +274,7 @@ bool MVMediaBin::DeleteSelected() {
         if (found != files.end()) places.push_back(static_cast<int>(found - files.begin()));
     }
     if (places.empty()) return false;
+    isOwnEdit_ = true;
     MVEdit edit(session_, "Удалить файлы из медиа-корзины");
     edit.ChangeProject().mediaBin.Remove(places);
     return true;
@@ -284,7 +302,7 @@ void MVMediaBin::OnCommand(int id, int notifyCode) {
         case kToggleView: return ToggleViewMode();
         case kDelete: DeleteSelected(); return;
         case kLoadMedia: session_.commands.Run(session_, kCmdLoadMedia); return;
-        case kSelectionChanged: return UpdateControls();
+        case kSelectionChanged: return OnSelectionChange();
         case kShowMenu: return ShowMenu();
         case kDragList:
         case kDragPictures: return StartDragging();

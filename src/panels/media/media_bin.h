@@ -21,7 +21,7 @@ public:
     bool DeleteSelected();                                 // false if nothing is selected
     void ReadAgain(const std::string& path);               // call it after the file has changed
 
-    bool HasKeyboard() const;
+    bool HasKeyboard() const;  // true if commands of the main window mean the files
     bool HasFiles() const { return !GetPaths().empty(); }
     bool HasSelection() const { return !GetSelection().empty(); }
     void SelectAll();
@@ -42,7 +42,10 @@ private:
     platform::Image GetThumbnail(const std::string& path);  // marked if the project uses the file
     void OnFilesDropped(const std::vector<std::string>& paths);
     std::vector<int> GetSelection() const;
-    void DeselectAll();
+    void Leave();  // the user goes on with the composition
+    void OnSelectionChange();
+    const LWindow* FindFocusedWindow() const;
+    bool HasFocus() const { return FindFocusedWindow() == this; }
     std::vector<std::string> GetSelectedPaths() const;
     void ToggleViewMode();
     void ShowMenu();
@@ -55,14 +58,15 @@ private:
     LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;
     LDropTarget drops_;
-    class Outside : public LMouseHandler {  // deselects the files when the user presses the mouse elsewhere
+    bool isInUse_ = false, isOwnEdit_ = false;
+    class Clicks : public LMouseHandler {  // in the whole window: tell which pane is in use
     public:
-        explicit Outside(MVMediaBin& bin) : bin_(bin) {}
+        explicit Clicks(MVMediaBin& bin) : bin_(bin) {}
 
     private:
-        bool OnLButtonDown(platform::Point at) override;
+        bool OnLButtonUp(platform::Point at) override;
         MVMediaBin& bin_;
-    } outside_{*this};
+    } clicks_{*this};
     LConnection projectReplaced_;
     MVPaneRefresh refresh_;
 };
