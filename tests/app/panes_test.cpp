@@ -85,12 +85,13 @@ TEST_F(PanesTest, KeysAreForTheNameThatIsTyped) {
     });
 }
 
-// The key and the toolbar remove the selected file of the media bin, not the object selected on the canvas.
-TEST_F(PanesTest, DeleteMeansTheFileThatWasSelectedLast) {
+// The key and the toolbar remove the selected file of the media bin, not the object that was selected before.
+TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
     enum Bin { kToggleView = 500, kList = 503 };
     SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
     SetSplitVariant("MORVANEEdittabon", "MORVANEEdittaboff", true);
     Run({JoinPath(GetResourcesFolder(), "png/312.png")}, [&](Driver& user) {
+        user.key("Ctrl+C");
         user.click({.tag = kToggleView});
         EXPECT_THAT(user.tree({}), HasSubstr("312.png"));
         user.click({.tag = kList, .at = platform::Point{40, 36}});
@@ -106,6 +107,12 @@ TEST_F(PanesTest, DeleteMeansTheFileThatWasSelectedLast) {
         EXPECT_EQ(ObjectNames(), "312");
         ClickTitle(user, "Удалить");
         EXPECT_EQ(ObjectNames(), "312") << "a second press doesn't go on to the objects";
+
+        user.key("Ctrl+Z");
+        user.click({.tag = kList, .at = platform::Point{40, 36}});
+        user.key("Ctrl+V");
+        user.key("Delete");
+        EXPECT_THAT(user.tree({}), HasSubstr("312.png")) << "the pasted object was selected last";
     });
 }
 

@@ -46,7 +46,9 @@ MVMediaBin::MVMediaBin(MVEditorSession& session)
       refresh_(session, [this](const MVChange& change) {
           if (change.kind >= MVChange::Structure) ShowProject();
           const bool isOwn = std::exchange(isOwnEdit_, false);
-          if (change.kind >= MVChange::Selection && !isOwn && !HasFocus()) Leave();
+          // The press of the mouse that selects a file may also have ended the typing of a text.
+          const bool isPressing = platform::buttonHeld(0);
+          if (change.kind >= MVChange::Selection && !isOwn && !isPressing) Leave();
       }) {
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         if (!session_.IsRestoring()) thumbnails_.Clear();
@@ -227,6 +229,7 @@ void MVMediaBin::OnSelectionChange() {
 }
 
 void MVMediaBin::Leave() {
+    if (HasFocus()) GetView()->window()->setFocus(nullptr);
     if (!std::exchange(isInUse_, false) && !HasSelection()) return;
     pictures_.SelectItem(-1);
     SelectListRow(kList, -1);
