@@ -1,7 +1,7 @@
 #include "model/clipboard.h"
 
 #include <algorithm>
-#include <limits>
+#include <cmath>
 
 #include "model/covered_keys.h"
 #include "model/effect_catalogue.h"
@@ -62,6 +62,7 @@ bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     auto& parameter = static_cast<MVAnimationBase&>(*target);
     const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     const auto source = CloneNode(copied);
+    if (parameter.HasKeys() && !source->HasKeys()) source->AddKeyAtTime(firstKey);
     const bool isWhole = !source->HasSelectedKeys();
     for (MVKey& key : source->KeyList()) {
         if (isWhole) key.Set(MVKey::Selected);
@@ -194,12 +195,13 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
 
 void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     events_.BeforeEdit("Вставить свойства");
-    double firstKey = std::numeric_limits<double>::max();
+    double firstKey = HUGE_VAL;
     for (const Part& part : parts_) {
         const MVAnimationBase* const parameter = ParameterOf(*part.node);
         if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, ListCopiedTimes(*parameter)[0]);
     }
-    composition.DeselectAllKeys();  // the pasted ones are selected
+    if (std::isinf(firstKey)) firstKey = 0;  // the copied values have no keys
+    composition.DeselectAllKeys();           // the pasted ones are selected
     for (MVObject* object : composition.GetSelectedObjects()) {
         const auto now = object->GetLocalTime(composition.currentTime);
         for (const Part& part : parts_) {

@@ -158,6 +158,18 @@ TEST_F(Clipboard, KeysReplaceThoseInTheirFrames) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 33, 66, 100));
     EXPECT_EQ(volume.GetValueAtTime(0), 66);
     EXPECT_EQ(volume.GetValueAtTime(33), 100);
+
+    // So does the value of a property without keys, also where a change of speed has moved a key.
+    MVObject& quiet = AddNull(composition, "тихий");
+    quiet.GetVolume().constant = -7;
+    composition.SelectPart(quiet, MVSelectionMode::Object, &quiet.GetVolume());
+    clipboard.Copy(&composition);
+    volume.RetimeKey(volume.Keys()[1], 40);
+    composition.currentTime = 33;
+    composition.SelectObject(*composition.FindObject(volume.Parent()->Serial()));
+    clipboard.Paste(&composition);
+    EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(0, 33, 66, 100));
+    EXPECT_EQ(volume.GetValueAtTime(33), -7);
 }
 
 TEST_F(Clipboard, ObjectsFromBehindTheEndAreSeen) {
