@@ -119,6 +119,9 @@ LInputFile OpenInputFile(const std::string& path) {
     // The path needs the prefix "file:", since it may contain a colon. If opening fails, FFmpeg frees the context.
     if (ffmpeg.avformat_open_input(&opening, ("file:" + path).c_str(), nullptr, nullptr) < 0) return nullptr;
     LInputFile file(opening);
+    // FFmpeg's decoder for WebP ends the program if an image is damaged. The image codecs read these files.
+    const auto isWebP = [](const AVStream* stream) { return stream->codecpar->codec_id == AV_CODEC_ID_WEBP; };
+    if (std::any_of(file->streams, file->streams + file->nb_streams, isWebP)) return nullptr;
     if (ffmpeg.avformat_find_stream_info(file.get(), nullptr) < 0) return nullptr;
     return file;
 }
