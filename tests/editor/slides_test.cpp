@@ -72,6 +72,19 @@ TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(3999).x, 3);
 }
 
+TEST_F(SlidesTest, StayAsTheyWereIfTheUserCancels) {
+    struct : LPlainTaskContext {
+        bool ShouldStop() override { return true; }
+    } cancelled;
+    position(0).SetKeyAtTime({}, 0);
+    position(1).SetKeyAtTime({}, 1000);
+    const std::string before = times();
+    EXPECT_EQ(SetSlideLength(cancelled, session, 0, 500), LResult::Cancelled);
+    EXPECT_EQ(times(), before);
+    EXPECT_THAT(starts(), ElementsAre(0, 1000));
+    EXPECT_EQ(Composition().duration, 3000);
+}
+
 TEST_F(SlidesTest, TakeTheirPicturesAlong) {
     Composition().RemoveChildren();
     const auto add = [&](const std::vector<const char*>& names) {

@@ -234,6 +234,7 @@ using ChangeFirst = std::function<void(MVEdit& edit)>;  // called before the obj
 
 LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, const char* undoName,
               const ChangeFirst& changeFirst = {}) {
+    if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition || composition->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
@@ -248,7 +249,6 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
                 IsSound(object) ? PlaceSound(object, slides, tolerance) : PlaceObject(object, slides, tolerance);
         }
     }
-    const MVSerial serial = composition->Serial();
 
     MVEdit edit(session, undoName);
     if (changeFirst) changeFirst(edit);
@@ -256,9 +256,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
     Copies copies;
     for (const Move& move : moves) {
-        if (task.ShouldStop()) return LResult::Cancelled;
-        MVSourceComposition* const current = session.GetComposition();
-        MVObject* const object = current && current->Serial() == serial ? current->FindObject(move.object) : nullptr;
+        MVObject* const object = composition->FindObject(move.object);
         if (!object) continue;
         edit.Change(*object);
         if (move.pieces.empty()) {
@@ -266,8 +264,10 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
             continue;
         }
         for (size_t i = 1; i < move.pieces.size(); ++i) {
-            MVObject& copy = edit.ChangeComposition().InsertChild(current->IndexOfChild(*object), CloneNode(*object));
-            copy.MVObject::SetName(current->MakeUniqueObjectName(object->GetName()));  // texts go on naming themselves
+            MVObject& copy =
+                edit.ChangeComposition().InsertChild(composition->IndexOfChild(*object), CloneNode(*object));
+            copy.MVObject::SetName(
+                composition->MakeUniqueObjectName(object->GetName()));  // texts go on naming themselves
             Place(copy, slides, move.pieces[i]);
             copies.Add(*object, i, copy);
         }
