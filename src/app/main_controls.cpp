@@ -64,6 +64,11 @@ void MVMainControls::DestroyViews() {
     objects_.DestroyWindow();
 }
 
+void MVMainControls::FinishTyping() {
+    timeline_.GetField().Commit();
+    canvas_.FinishTyping();
+}
+
 void MVMainControls::ShowLeftPane() {
     const bool showsBin = tabs_.GetSelectedIndex() == kBinTab;
     objects_.ShowWindow(!showsBin);

@@ -21,6 +21,7 @@ public:
     void BuildViews(LWindow& window);
     void DestroyViews();
     void Layout(platform::Rect area);
+    void FinishTyping();  // applies what is typed in the fields of the panes
 
     const MVObjectPane& GetObjects() const { return objects_; }
     MVCanvas& GetCanvas() { return canvas_; }

@@ -60,6 +60,7 @@ MainDialog::MainDialog() {
     session_.SetPanes(&controls_);
     files_.addMedia = [this](const std::vector<std::string>& paths) { media_.AddFiles(paths); };
     files_.findMissingMedia = [this] { media_.FindMissingFiles(); };
+    files_.finishTyping = [this] { controls_.FinishTyping(); };
     files_.readChangedFiles = [this] { changedFiles_.ReadNow(); };
     files_.sampleOpened = [this] { startUp_.SampleOpened(); };
     if (controls_.GetMediaBin()) media_.showBin = [this] { controls_.ShowMediaBin(); };
@@ -188,7 +189,7 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    controls_.GetTimeline().GetField().Commit();       // the command applies to what was typed
+    controls_.FinishTyping();                          // the command applies to what was typed
     if (id == kCmdStop && isDragging_) id = kCmdUndo;  // Escape takes a drag back
     if (EndsTool(id, session_.GetTool())) {
         if (DrawsPaths(session_.GetTool())) EndEditMode(session_);

@@ -358,6 +358,7 @@ bool MVProjectFiles::AskToSave() {
 }
 
 bool MVProjectFiles::AskAboutChanges() {
+    finishTyping();
     if (!session_.IsModified()) return true;
     LMessageBox question{.message = "Несохраненный проект",
                          .detail = "Вы хотите сохранить текущий проект?",

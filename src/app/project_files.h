@@ -20,6 +20,7 @@ public:
 
     std::function<void(const std::vector<std::string>& paths)> addMedia;  // called with files to add to the project
     std::function<void()> findMissingMedia;  // asks the user where missing media files are now
+    std::function<void()> finishTyping;      // applies a name or number that is still typed
     std::function<void()> sampleOpened;
     std::function<void()> readChangedFiles;  // reads media files again that other programs have changed
 

@@ -18,6 +18,7 @@ public:
     const platform::View* GetPreviousKeyButton() const { return bar_.GetPreviousKeyButton(); }
 
     void TakeKeyboard();  // moves the keyboard focus to the canvas, away from buttons
+    void FinishTyping() { bar_.FinishTyping(); }
     // Arrow keys move the selected objects by a point; false for other keys, and if nothing was moved.
     bool NudgeByKey(LKey key);
 

@@ -157,6 +157,20 @@ TEST_F(ProjectTest, AsksBeforeChangesAreLost) {
     Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), ""); });
 }
 
+TEST_F(ProjectTest, AsksToSaveTheNameThatIsTyped) {
+    const std::string path = MakeProject();
+    Run({path}, [&](Driver& user) {
+        user.click({.tag = 320, .at = platform::Point{40, 10}}, 0, 0, 2);  // the first name in the timeline
+        user.key("Ctrl+A");
+        user.type("Дом");
+        user.onMain([&] { platform::post([&] { editor_->QuitRequested(); }); });  // as by the window's close button
+        user.settle();
+        user.key("Return");
+        EXPECT_EQ(Title(), "closed");
+    });
+    Run({path}, [&](Driver&) { EXPECT_EQ(ObjectNames(), "Дом, круг"); });
+}
+
 // The choices are: save under another name, stay, and replace the file.
 TEST_F(ProjectTest, AsksBeforeTheWorkOfOthersIsReplaced) {
     const std::string path = MakeProject(), own = JoinPath(folder_, "Своя.apj");

@@ -19,6 +19,7 @@ public:
 
     const platform::View* GetPreviousKeyButton() const;
 
+    void FinishTyping() { times_.EndTyping(); }
     void UpdateInfoBar();  // shows the current values of the composition
 
     void Build() override;

@@ -21,13 +21,13 @@ public:
     // Centred in the bar if there is room, but always between `left` and `right`.
     void Layout(platform::Rect bar, double left, double right);
     bool OnCommand(int id);  // false for commands of other controls
+    void EndTyping();        // restores the value from before if the text is refused
 
 private:
     void ShowTime(int field, int64_t time);
     void Type(int field);  // applies the text of the field after each change
     void TypeTime(int field);
     void TypeFrameRate();
-    void EndTyping();  // restores the value from before if the text is refused
     bool CheckTime(int field, double frameRate);
     bool CheckFrameRate();
 
