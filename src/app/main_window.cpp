@@ -10,6 +10,7 @@
 #include "app/window_commands.h"
 #include "canvas/character/character_wizard.h"
 #include "canvas/tools/tools.h"
+#include "controls/text/text_input.h"
 #include "corelib/base/clock.h"
 #include "corelib/files/path.h"
 #include "corelib/os/program.h"
@@ -206,6 +207,12 @@ void MainDialog::UpdateControls() {
 
 // Keys. The edits made by the repeats of a held key become one undo step.
 
+bool MainDialog::MovesSelection(LKey key, bool isRepeated) {
+    // The times below the canvas don't use Up, Down and the page keys.
+    if (dynamic_cast<const LTextInput*>(GetNativeWindow()->focus())) return false;
+    return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, isRepeated);
+}
+
 bool MainDialog::OnKeyDown(LKey key) {
     // While a value is typed in the timeline, keys that its field doesn't use would act on objects.
     if (controls_.GetTimeline().GetField().IsEditing() && !(key.Modifiers() & LKey::Command)) return true;
@@ -216,13 +223,11 @@ bool MainDialog::OnKeyDown(LKey key) {
         return true;
     }
     if (key == LKey(' ') && controls_.GetCanvas().HoldSpace()) return true;
-    return controls_.GetCanvas().NudgeByKey(key) || ChangeStackingOrder(session_, key, false) ||
-           HandleStandardShortcut(*this, key, MainWindowKeyTable);
+    return MovesSelection(key, false) || HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 
 bool MainDialog::OnKeyRepeat(LKey key) {
-    return controls_.GetTimeline().GetField().IsEditing() || controls_.GetCanvas().NudgeByKey(key) ||
-           ChangeStackingOrder(session_, key, true) || key == LKey(' ') ||
+    return controls_.GetTimeline().GetField().IsEditing() || MovesSelection(key, true) || key == LKey(' ') ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }
 

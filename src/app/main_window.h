@@ -52,6 +52,7 @@ public:
 private:
     void AddCommands();
     void ShowOptions() override;
+    bool MovesSelection(LKey key, bool isRepeated);  // on the canvas or in the stack; false for other keys
     void TakeRequests();
 
     MVRecovery recovery_{*this};

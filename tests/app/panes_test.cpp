@@ -3,6 +3,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
+#include "editor/messages.h"
 #include "imaging/files/image_file.h"
 #include "project/project_items.h"
 #include "tests/app/editor.h"
@@ -82,6 +83,25 @@ TEST_F(PanesTest, KeysAreForTheNameThatIsTyped) {
         EXPECT_EQ(ObjectNames(), "квадрат, круг") << "the selected object isn't moved in the stack";
         user.key("Ctrl+S");
         EXPECT_EQ(ObjectNames(), "Дом, круг") << "what was typed is saved";
+    });
+}
+
+TEST_F(PanesTest, KeysAreForTheTimeThatIsTyped) {
+    SetSplitVariant("MORVANECursordurationframeratelocon", "MORVANECursordurationframeratelocoff", true);
+    Run({MakeProject()}, [&](Driver& user) {
+        const auto getPlace = [&] {
+            MVPoint place;
+            user.onMain([&] {
+                const MVObject& object = *editor_->GetProject().GetActiveComposition()->ListObjects()[0];
+                place = object.GetTransform().GetPosition().constant;
+            });
+            return place;
+        };
+        user.click(Row(0));
+        const MVPoint before = getPlace();
+        user.click({.tag = 1004});  // the current time
+        user.key("Up");
+        EXPECT_EQ(getPlace(), before) << "the selected object stays";
     });
 }
 
