@@ -105,6 +105,24 @@ TEST_F(PanesTest, KeysAreForTheTimeThatIsTyped) {
     });
 }
 
+// Otherwise the number would be for the time at which it is finished.
+TEST_F(PanesTest, PlaybackStopsWhenANumberIsTyped) {
+    Run({MakeProject()}, [&](Driver& user) {
+        const auto isPlaying = [&] {
+            bool is = false;
+            user.onMain([&] { is = editor_->GetSession().GetPlayback().IsPlaying(); });
+            return is;
+        };
+        user.onMain([&] {
+            editor_->GetSession().requests.Send(editor::UnfoldObjectRows{.unfold = true});
+            editor_->SendCommand(kCmdPlay);
+        });
+        EXPECT_TRUE(isPlaying());
+        user.click({.tag = 320, .at = platform::Point{253, 50}});
+        EXPECT_FALSE(isPlaying());
+    });
+}
+
 // The key and the toolbar remove the selected file of the media bin, not the object that was selected before.
 TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
     enum Bin { kToggleView = 500, kList = 503 };

@@ -20,6 +20,7 @@ void MVRowField::Create(int fieldId, int commitCommand, int cancelCommand) {
 }
 
 void MVRowField::TypeNumber(const MVTimelineLine& line, int index) {
+    session_.GetPlayback().Stop();  // what is typed belongs to the time at which the field was opened
     const MVSourceComposition* const composition = session_.GetComposition();
     const MVObject* const object = session_.FindObject(line.row.object);
     const MVAnimationBase* const parameter = FindParameter(object, line);
