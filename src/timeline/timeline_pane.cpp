@@ -404,7 +404,8 @@ void MVTimelinePane::ShowStoryboardMenu() {
 void MVTimelinePane::AddFitItem(LMenu& menu) {
     const auto fit = [this] {
         const std::vector<MVObject*> selected = session_.GetSelectedObjects();
-        if (!selected.empty()) ChangeCompositionDuration(session_, shown_, selected[0]->duration);
+        const int64_t end = selected.empty() ? 0 : selected[0]->GetEnd();
+        if (end > 0) ChangeCompositionDuration(session_, shown_, end);
     };
     menu.Add("Обрезать в соответствии с длиной содержимого", fit).enabled = HasSelection(session_);
 }

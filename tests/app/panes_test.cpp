@@ -123,6 +123,20 @@ TEST_F(PanesTest, PlaybackStopsWhenANumberIsTyped) {
     });
 }
 
+TEST_F(PanesTest, TheCompositionEndsWithTheSelectedObject) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.onMain([&] {
+            MVObject& object = *editor_->GetSession().GetComposition()->ListObjects()[0];
+            object.origin = 3000;
+            object.duration = 2000;
+        });
+        user.click(Row(0));
+        user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
+        user.pick("Обрезать в соответствии с длиной содержимого");
+        user.onMain([&] { EXPECT_EQ(editor_->GetSession().GetComposition()->duration, 5000); });
+    });
+}
+
 // The key and the toolbar remove the selected file of the media bin, not the object that was selected before.
 TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
     enum Bin { kToggleView = 500, kList = 503 };
