@@ -124,7 +124,7 @@ void LDiscExportPage::Build() {
     CreateStaticText(kMegabytesLabel, "Примерный размер файла:");
     CreateStaticText(kMegabytes, "");
     CreateStaticText(kFreeSpace, "");
-    for (LEmbeddedWindow* const panel : ListPanels()) panel->CreateAndFit(*this);
+    for (LExportPanel* const panel : ListPanels()) panel->CreateAndFit(*this);
     const MVExportSettings::Disc& disc = context_.settings.disc;
     std::string folder = GetParentFolder(disc.imagePath);
     if (!IsFolder(folder)) folder = GetUserFolder(LUserFolder::Movies);
@@ -135,10 +135,10 @@ void LDiscExportPage::Build() {
 }
 
 void LDiscExportPage::TearDown() {
-    for (LEmbeddedWindow* const panel : ListPanels()) panel->DestroyWindow();
+    for (LExportPanel* const panel : ListPanels()) panel->DestroyWindow();
 }
 
-LEmbeddedWindow& LDiscExportPage::GetPanel() {
+LExportPanel& LDiscExportPage::GetPanel() {
     switch (context_.settings.destination) {
         case MVDestination::DvdVideo: return dvd_;
         case MVDestination::BlurayVideo: return bluray_;
@@ -182,7 +182,7 @@ void LDiscExportPage::BuildLayout() {
         ShowVideoSize();
         rows.AddSpacer({});
     }
-    for (LEmbeddedWindow* const other : ListPanels()) other->ShowWindow(other == &GetPanel());
+    for (LExportPanel* const other : ListPanels()) other->ShowWindow(other == &GetPanel());
     for (const int id : {kMegabytesLabel, kMegabytes, kFreeSpace}) ShowControl(id, isForPlayers);
     for (const int id : {kFolderLabel, kFolder, kFolderButton}) ShowControl(id, makesImage);
     ShowControl(kRemember, makesImage && folder_ != GetDefaultExportFolder());

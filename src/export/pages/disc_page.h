@@ -20,8 +20,8 @@ public:
     void ShowHelp() override;
 
 private:
-    std::array<LEmbeddedWindow*, 3> ListPanels() { return {&video_, &dvd_, &bluray_}; }
-    LEmbeddedWindow& GetPanel();  // the panel for the chosen kind of disc
+    std::array<LExportPanel*, 3> ListPanels() { return {&video_, &dvd_, &bluray_}; }
+    LExportPanel& GetPanel();  // the panel for the chosen kind of disc
     void BuildLayout();
     double GetMegabytes() const;  // for video discs only
     void ShowVideoSize();

@@ -8,7 +8,7 @@
 
 inline constexpr double kDiscRowHeight = platform::look::kHeight;  // the same as on the disc page
 
-class LDvdDiscSettingsPanel : public LEmbeddedWindow {
+class LDvdDiscSettingsPanel : public LExportPanel {
 public:
     static constexpr int kRows = 3;
 
@@ -27,7 +27,7 @@ private:
     MVExportSettings::DiscVideo video_;
 };
 
-class LBlurayDiscSettingsPanel : public LEmbeddedWindow {
+class LBlurayDiscSettingsPanel : public LExportPanel {
 public:
     static constexpr int kRows = 1;
 

@@ -2,6 +2,8 @@
 // panels such as the video page, which get the same context.
 #pragma once
 
+#include <algorithm>
+
 #include "dialogs/wizard.h"
 #include "export/settings/export_settings.h"
 #include "gui/layout/layout.h"
@@ -35,14 +37,26 @@ private:
 
 std::string DescribeVideoSize(double megabytes);  // for example "1.20GB"
 
-// Places a panel in the layout of its page.
+// A panel that is part of a page.
+class LExportPanel : public LEmbeddedWindow {
+public:
+    using LEmbeddedWindow::GetLayout;
+};
+
+// Places a panel in the layout of its page, which scrolls if the panel doesn't fit.
 class LEmbeddedWindowItem : public LGUILayoutItem {
 public:
-    explicit LEmbeddedWindowItem(LEmbeddedWindow& window) : window_(window) {}
+    explicit LEmbeddedWindowItem(LExportPanel& window) : window_(window) {}
+    void SetWidth(double width) override {
+        LGUILayoutTable* const layout = window_.GetLayout();
+        if (!layout) return;
+        layout->SetWidth(width);
+        size.height = std::max(size.height, layout->size.height);
+    }
     void Place(platform::Rect area) override { window_.MoveWindow(area); }
     void Show(bool show) override { window_.ShowWindow(show); }
     bool IsShown() const override { return window_.IsVisible(); }
 
 private:
-    LEmbeddedWindow& window_;
+    LExportPanel& window_;
 };

@@ -9,7 +9,7 @@
 #include "export/pages/export_page.h"
 #include "platform/look.h"
 
-class LUploadPanel : public LEmbeddedWindow {
+class LUploadPanel : public LExportPanel {
 public:
     explicit LUploadPanel(const MVExportContext& context) : context_(context) {}
 

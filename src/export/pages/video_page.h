@@ -12,12 +12,10 @@
 #include <optional>
 #include <string>
 
+#include "export/pages/export_page.h"
 #include "export/pages/video_page_formats.h"
 #include "export/settings/export_settings.h"
 #include "gui/paint/paint_control.h"
-#include "gui/windows/embedded_window.h"
-
-struct MVExportSource;
 
 // Tells the surrounding page about a new file extension.
 struct LVideoFormatChosen {
@@ -36,7 +34,7 @@ private:
     int mode_ = 0;
 };
 
-class LVideoFileExportPage : public LEmbeddedWindow {
+class LVideoFileExportPage : public LExportPanel {
 public:
     // `settings` and `source` must outlive the panel. `presetList` also determines which sizes are offered.
     LVideoFileExportPage(MVExportSettings& settings, const MVExportSource& source, std::string presetList);
