@@ -38,7 +38,9 @@ TEST(TimeLeftTest, GrowsCalmly) {
         {0.5, 171, "50% Готово, Осталось примерно: 00:01:11"},  // large ones are shown
         {0.9, 190, "90% Готово, Осталось примерно: 00:00:10"},  //
         {0, 200, ""},                                           // the next step begins
-        {0.01, 260, "1% Готово, Осталось примерно: 01:39:00"},  //
+        {0.005, 202, ""},
+        {0.005, 218, "0% Готово, Осталось примерно: 00:59:42"},  // long jobs don't wait for the first percent
+        {0.01, 260, "1% Готово, Осталось примерно: 01:39:00"},
         {1, 270, "100% Готово, Осталось примерно: 00:00:00"},
     };
     for (const auto& report : reports) EXPECT_EQ(left.Update(report.fraction, report.now), report.text) << report.now;
