@@ -21,8 +21,9 @@ constexpr int kMostRedirects = 2;          // successive redirects
 constexpr size_t kSendBlock = 64 << 10;    // the progress is shown after each block
 constexpr uint64_t kSmallFile = 64 << 10;  // sent too fast to show numbers
 
-// The progress after connecting, and after sending the body. Requests without a body skip the second step.
-constexpr double kConnected = 0.05, kSent = 0.95;
+// The progress after sending the body. The rest is for the reply, or everything if there is no body. Connecting has no
+// share: the time left of a long upload is estimated from its progress, and would be far too short at first.
+constexpr double kSent = 0.99;
 
 bool HasBody(const LHttpRequest& request) { return request.method != "GET" && request.method != "HEAD"; }
 
@@ -100,8 +101,7 @@ bool IsSameServer(const LUrl& a, const LUrl& b) { return a.scheme == b.scheme &&
 class ReplyTask : public LShareTaskContext {
 public:
     ReplyTask(LTaskContext& inner, bool isUpload)
-        : LShareTaskContext(inner, isUpload ? kSent : kConnected, 1 - (isUpload ? kSent : kConnected)),
-          moment_(isUpload ? 500 : 0) {}
+        : LShareTaskContext(inner, isUpload ? kSent : 0, isUpload ? 1 - kSent : 1), moment_(isUpload ? 500 : 0) {}
 
     bool ShouldStop() override { return inner_.ShouldStop() && !IsStillReading(); }
     LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
@@ -156,10 +156,8 @@ private:
 
     LResult Connect(const LUrl& url) {
         Begin(LHttpStep::Connecting, request_.lines.connecting);
-        LResult result = socket_.Connect(task_, url.host, url.port, client_.connectTimeout);
-        if (result == LResult::Done && url.IsSecure()) result = socket_.StartTls(task_, client_.connectTimeout);
-        if (result == LResult::Done) task_.SetProgress(kConnected);
-        return result;
+        const LResult result = socket_.Connect(task_, url.host, url.port, client_.connectTimeout);
+        return result == LResult::Done && url.IsSecure() ? socket_.StartTls(task_, client_.connectTimeout) : result;
     }
 
     LResult SendRequest(const LUrl& url, bool sendsHeaders) {
@@ -189,8 +187,7 @@ private:
             if (result != LResult::Done || reader_.IsFinal()) return result;
             if (!isFile) continue;  // the rest is sent at once, but the reply may take long
             task_.SetStatusLine(body_.DescribeFile(request_.lines.file), request_.lines.fileLine);
-            task_.SetProgress(kConnected +
-                              (kSent - kConnected) * static_cast<double>(sent) / static_cast<double>(size));
+            task_.SetProgress(kSent * static_cast<double>(sent) / static_cast<double>(size));
         }
         return LResult::Done;
     }

@@ -1,5 +1,8 @@
 #include "net/upload/resumable_upload.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include <gmock/gmock.h>
 
 #include "corelib/files/file.h"
@@ -75,4 +78,27 @@ TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
         EXPECT_EQ(UploadInParts(task, LHttpClient(), video, policy, reply) == LResult::Done, accidents.ends_with("ok"));
     }
     EXPECT_EQ((LUploadPart{300, 100, 1000}.ContentRange()), "bytes 300-399/1000");
+}
+
+// The estimate of the time left depends on it.
+TEST(ResumableUpload, HasTheProgressOfItsBytes) {
+    constexpr int kSize = 2'000'000;
+    class Task : public LPlainTaskContext {
+    public:
+        void SetStatusLine(const std::string& text, unsigned) override {
+            sent = ParseInt64(text.substr(text.find('[') + 1)) * 1024.0 / kSize;
+        }
+        void SetProgress(double fraction) override { farthestOff = std::max(farthestOff, std::abs(fraction - sent)); }
+
+        double sent = 0, farthestOff = 0;
+    };
+    const std::string folder = ScratchFolder(), video = folder + "/video";
+    EXPECT_TRUE(WriteWholeFile(video, std::string(kSize, 'v')));
+    const Server server("upload_server.py", {folder + "/arrived", "ok"});
+    TestPolicy policy(server.Url("/file"), UINT64_MAX);
+    Task task;
+    LHttpReply reply;
+    EXPECT_EQ(UploadInParts(task, LHttpClient(), video, policy, reply), LResult::Done) << reply.error;
+    EXPECT_NEAR(task.sent, 1, 0.001);
+    EXPECT_LT(task.farthestOff, 0.02);
 }
