@@ -51,7 +51,9 @@ private:
             received = told.value_or(part.offset + part.size);
             return LResult::Done;
         }
-        return reply_.MaySucceedLater() ? AskState(part, received) : LResult::Failed;
+        if (!reply_.MaySucceedLater()) return LResult::Failed;
+        task_.SetStatusLine("Сервер не отвечает. Повторная попытка...", request.lines.fileLine);
+        return AskState(part, received);
     }
 
     LResult AskState(const LUploadPart& part, std::optional<uint64_t>& received) {

@@ -36,6 +36,13 @@ private:
     const uint64_t partSize_;
 };
 
+class RetryTask : public LPlainTaskContext {
+public:
+    void SetStatusLine(const std::string& text, unsigned) override { hasTold |= text.ends_with("попытка..."); }
+
+    bool hasTold = false;
+};
+
 }  // namespace
 
 TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
@@ -61,11 +68,12 @@ TEST(ResumableUpload, BringsTheWholeFileOrSaysNo) {
         EXPECT_TRUE(WriteWholeFile(video, bytes));
         const Server server("upload_server.py", {arrived, c.accidents});
         TestPolicy policy(server.Url("/file"), c.partSize);
-        LPlainTaskContext task;
+        RetryTask task;
         LHttpReply reply;
         EXPECT_EQ(UploadInParts(task, LHttpClient(), video, policy, reply), c.result) << reply.error;
         EXPECT_EQ(ReadWholeFile(arrived) == bytes, c.result == LResult::Done);
         EXPECT_EQ(reply.error.empty(), c.result == LResult::Done);
+        EXPECT_EQ(task.hasTold, testing::Value(c.accidents, testing::ContainsRegex("503|drop|forget")));
     }
 
     EXPECT_TRUE(WriteWholeFile(video, ""));
