@@ -7,7 +7,7 @@ namespace {
 constexpr double kFirst = 1, kPause = 0.5;  // seconds before the first estimate, and between two
 // Long jobs take minutes for the first percent. They have an estimate, too, but it needs more time to become steady.
 constexpr double kFirstOfLongJob = 5, kLeastFraction = 0.001;
-constexpr int kRest = 10;                   // in seconds; smaller increases of the estimate aren't shown
+constexpr int kRest = 10;  // in seconds; smaller increases of the estimate aren't shown
 
 }  // namespace
 

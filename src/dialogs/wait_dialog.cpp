@@ -216,7 +216,8 @@ void LModalWaitDialog::SetProgress(double fraction) {
     window_->SetProgressPos(kBar, progress_);
     if (!options_.showsTimeLeft) return;
     const std::string text = timeLeft_.Update(fraction, SecondsNow());
-    if (!text.empty()) window_->SetStaticText(kTimeLeft, text);
+    const bool isNewStep = fraction == 0;  // the estimate of the last one has ended
+    if (!text.empty() || isNewStep) window_->SetStaticText(kTimeLeft, text);
 }
 
 void LModalWaitDialog::BeginIndeterminateProgress() { SetIndeterminate(true); }

@@ -1,6 +1,7 @@
 // Long tasks with a dialog: when it appears, how fast the task stops, and what the dialog says.
 #include "dialogs/wait_dialog.h"
 
+#include <atomic>
 #include <cmath>
 #include <ctime>
 #include <semaphore>
@@ -142,23 +143,30 @@ TEST_F(WaitDialogTest, AsksBeforeItCancels) {
 }
 
 TEST_F(WaitDialogTest, TellsWhatHappens) {
+    std::atomic<bool> isOver = false;
     const auto job = [&](LTaskContext& task) {
+        task.Sleep(1100);
+        task.SetProgress(0.9);  // shows the time left
+        task.SetProgress(0);    // the next step
         task.SetStatusLine("Сохранение видео");
         task.SetStatusLine("Отпуск.mp4", 1);
         task.SetStatusLine("третья строка", 2);
         task.SetProgress(0.25);
         task.SetProgress(std::nan(""));
         task.SetProgress(0.4);
+        isOver = true;
         task.SetStatus("Звук не найден");
         return LResult::Done;
     };
     Drive([&] { (void)RunTask(&owner, {.title = "Экспорт", .showsTimeLeft = true}, job); },
-          [](Driver& user) {
+          [&](Driver& user) {
+              EXPECT_TRUE(user.waitFor([&] { return isOver.load(); }));
               user.settle();
               const std::string dialog = user.tree({.window = "Экспорт"});
               for (const char* text : {"Сохранение видео", "Отпуск.mp4", "40%"})
                   EXPECT_THAT(dialog, testing::HasSubstr(text));
-              EXPECT_THAT(dialog, testing::Not(testing::HasSubstr("третья строка")));
+              for (const char* text : {"третья строка", "Осталось"})
+                  EXPECT_THAT(dialog, testing::Not(testing::HasSubstr(text)));
               EXPECT_THAT(user.tree({}), testing::HasSubstr("Звук не найден"));
               user.key("Return");
           });
