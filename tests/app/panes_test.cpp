@@ -99,9 +99,13 @@ TEST_F(PanesTest, KeysAreForTheTimeThatIsTyped) {
         };
         user.click(Row(0));
         const MVPoint before = getPlace();
-        user.click({.tag = 1004});  // the current time
         user.key("Up");
-        EXPECT_EQ(getPlace(), before) << "the selected object stays";
+        const MVPoint moved = getPlace();
+        EXPECT_NE(moved, before);
+        user.onMain([&] { editor_->SetClientSize({1900, 1000}); });  // shows all times
+        user.click({.tag = 1013});                                   // the duration
+        user.key("Up");
+        EXPECT_EQ(getPlace(), moved) << "the selected object stays";
     });
 }
 
