@@ -75,6 +75,3 @@ enum MVEffectId : int32_t {
 constexpr int32_t kVideoEffectNumbers = 124;  // the numbers of all video effects are below
 
 constexpr bool IsAudioEffectId(int32_t effectId) { return effectId >= 1000 && effectId <= 1015; }
-
-// These effects move without keys.
-constexpr bool IsParticleEffectId(int32_t effectId) { return effectId >= EffectBalloons && effectId <= EffectSnow; }

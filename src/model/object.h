@@ -80,7 +80,7 @@ public:
 
 protected:
     MVObject(MVNodeType type, std::string name);
-    MVObject(const MVObject& other, MVCopy copy);  // a copy for the user isn't selected, and has no erased parts
+    MVObject(const MVObject& other, MVCopy copy);  // a copy for the user isn't selected
 
     MVRectangle UniteBounds(std::vector<double> times) const;  // at these times and at 0
 

@@ -13,9 +13,10 @@
 // How the vertices are joined. Usually: curves through the control points of both ends, and back to the first vertex
 // unless the path is open.
 //
-// In the flat layout, of drawing tools and imported shapes, nothing leads back to the first vertex, and a segment is
-// straight unless its flag is set. It then runs along the control points that the vertices hold, when the path was a
-// pencil stroke; else the next two vertices are its control points and the third is its end.
+// In the flat layout, of lines drawn by hand and of shapes that older versions have imported, nothing leads back to the
+// first vertex, and a segment is straight unless its flag is set. It then runs along the control points that the
+// vertices hold, when the path was a pencil stroke; else the next two vertices are its control points and the third is
+// its end.
 //
 // Imported shapes may consist of several figures, such as a ring and its hole, whose vertices follow each other. They
 // never have the flat layout.
