@@ -473,9 +473,12 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
 }
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName) {
-    Arrangement slides = KeepAll(session);
+    Arrangement slides;
     std::vector<Orphan> orphans;
-    if (session.showsStoryboard) orphans = RemoveSlidesOf(objects, *session.GetComposition(), slides);
+    if (session.showsStoryboard) {
+        slides = KeepAll(session);
+        orphans = RemoveSlidesOf(objects, *session.GetComposition(), slides);
+    }
     const auto deleteThem = [&](MVEdit& edit) {
         MVSourceComposition& composition = edit.ChangeComposition();
         for (const MVSerial serial : objects) composition.DeleteObject(*composition.FindObject(serial));
