@@ -4,9 +4,11 @@
 #include "controls/lists/tab_view.h"
 #include "controls/lists/tree_view.h"
 #include "controls/text/edit_view.h"
+#include "corelib/files/file.h"
 #include "corelib/text/format.h"
 #include "platform/clipboard.h"
 #include "tests/controls/controls_window.h"
+#include "tests/support/scratch.h"
 #include "tests/support/states_picture.h"
 
 using platform::Driver;
@@ -37,9 +39,20 @@ constexpr int kPerState = 100;
 
 constexpr double kMargin = 16, kGap = 8, kWidth = 154, kColumn = kWidth + 2 * kGap;
 
-class GalleryOfControls : public ControlsTest {
+// A screen on which the whole window fits.
+struct HighScreen {
+    HighScreen() {
+        const std::string path = ScratchFolder() + "/screen.json";
+        EXPECT_TRUE(
+            WriteWholeFile(path, R"({"screens": [{"name": "", "x": 0, "y": 0, "width": 1600, "height": 1200}]})"));
+        setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + path).c_str(), 1);
+    }
+};
+
+class GalleryOfControls : HighScreen, public ControlsTest {
 protected:
     GalleryOfControls() {
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);  // for other tests
         size = {2 * kMargin + 6 * kColumn, 1084};
         window.build = [this] {
             for (const State state : {Focused, Normal, Hovered, Pressed, Disabled}) MakeColumn(state);
