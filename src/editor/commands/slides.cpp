@@ -266,8 +266,8 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
         for (size_t i = 1; i < move.pieces.size(); ++i) {
             MVObject& copy =
                 edit.ChangeComposition().InsertChild(composition->IndexOfChild(*object), CloneNode(*object));
-            copy.MVObject::SetName(
-                composition->MakeUniqueObjectName(object->GetName()));  // texts go on naming themselves
+            // Not the text's own function, so that a text goes on naming itself after its letters.
+            copy.MVObject::SetName(composition->MakeUniqueObjectName(object->GetName()));
             Place(copy, slides, move.pieces[i]);
             copies.Add(*object, i, copy);
         }
