@@ -1,4 +1,5 @@
 #include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/selection_commands.h"
@@ -214,6 +215,20 @@ TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
     session.commands.Run(session, kCmdFirstComposition + 1);
     EXPECT_EQ(Names(), "прыжок, левый, правый");
     EXPECT_EQ(Object(0).duration, 2000);
+}
+
+TEST_F(MVEditTest, AnotherCompositionIsShownWhenADrawingHasJustBegun) {
+    auto& compositions = session.GetProject().compositions;
+    const MVSerial other = compositions.emplace_back(std::make_unique<MVSourceComposition>("другая"))->Serial();
+    {
+        MVEdit edit(session, "Первая вершина");
+        edit.ChangeComposition().SelectObject(Object(0), MVSelectionMode::Vertices);
+        As<MVObjectShape>(&Object(0))->GetVertexPath().constant.resize(1);
+    }
+    MVEdit(session, "Вторая вершина").Change(Object(1)).SetName("фон");
+    session.Undo();
+    ChangeActiveComposition(session, other);  // this takes the drawing back, too
+    EXPECT_EQ(session.GetProject().activeComposition, other);
 }
 
 TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {

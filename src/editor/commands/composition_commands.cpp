@@ -48,9 +48,10 @@ void ForEachTopLevelObject(MVSourceComposition& composition, Action action) {
 
 void ChangeActiveComposition(MVEditorSession& session, MVSerial composition, const char* undoName) {
     const MVProject& project = session.GetProject();
+    if (composition == project.activeComposition || !project.FindComposition(composition)) return;
+    EndEditMode(session);  // may undo the beginning of a drawing, and with it replace the project
     const MVSourceComposition* const chosen = project.FindComposition(composition);
-    if (composition == project.activeComposition || !chosen) return;
-    EndEditMode(session);
+    if (!chosen) return;
     LoadComposition(session, *chosen, FormatString("Opening %s", chosen->name), "Загрузка объектов",
                     [&](LTaskContext& task) {
                         MVEdit edit(session, undoName);
