@@ -75,6 +75,7 @@ void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceCompositio
 }
 
 void CopyComposition(MVEditorSession& session) {
+    EndEditMode(session);
     const MVSourceComposition* const active = session.GetComposition();
     if (!active) return;
     LoadComposition(session, *active, "Создание копии композиции...", "Добавление объектов", [&](LTaskContext& task) {
