@@ -82,19 +82,36 @@ void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
     }
 }
 
-// Objects that show the composition end with it.
-void SetLength(const MVProject& project, MVSourceComposition& composition, int64_t duration) {
-    const bool isShorter = duration < composition.duration;
-    composition.duration = duration;
-    composition.currentTime = std::min(composition.currentTime, duration);
-    if (!isShorter) return;
-    for (const auto& other : project.compositions) {
-        for (MVObject& object : other->Objects()) {
-            if (object.GetSource() != &composition) continue;
-            const int64_t left = std::max<int64_t>(object.GetFullDuration() - object.inPoint, 0);
-            object.duration = std::min(object.duration, left);
+// What the object shows stays in its place when its composition gets another length, and ends with the composition. If
+// nothing of it is left, the object keeps its time span, in case the composition grows again.
+void FollowLength(MVObject& object, int64_t before) {
+    const int64_t length = object.GetFullDuration();
+    if (object.speed < 0) {  // it begins with the end of the composition
+        const int64_t added = length - before;
+        object.inPoint += added;
+        object.origin -= added;
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            parameter->MapKeyTimes(static_cast<double>(-added), 1);
         }
     }
+    if (length >= before) return;
+    const int64_t start = std::max<int64_t>(object.inPoint, 0),
+                  end = std::min(object.inPoint + object.duration, length);
+    if (start >= end) return;
+    object.inPoint = start;
+    object.duration = end - start;
+}
+
+void SetLength(const MVProject& project, MVSourceComposition& composition, int64_t duration) {
+    std::vector<std::pair<MVObject*, int64_t>> shown;  // with their full durations
+    for (const auto& other : project.compositions) {
+        for (MVObject& object : other->Objects()) {
+            if (object.GetSource() == &composition) shown.emplace_back(&object, object.GetFullDuration());
+        }
+    }
+    composition.duration = duration;
+    composition.currentTime = std::min(composition.currentTime, duration);
+    for (const auto& [object, before] : shown) FollowLength(*object, before);
 }
 
 }  // namespace

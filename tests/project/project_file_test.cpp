@@ -297,13 +297,16 @@ TEST(ProjectItems, ShorterCompositions) {
     MVObject& within = inner.AppendChild(std::make_unique<MVObjectNull>("Опора"));
     const struct {
         double speed;
-        int64_t inPoint, duration, shortened;
-    } cases[] = {{1, 0, 10'000, 4000}, {1, 3000, 7000, 1000}, {1, 5000, 1000, 0}, {2, 0, 5000, 2000}, {1, 0, 300, 300}};
+        int64_t start, duration, laterStart, shortened;
+    } cases[] = {{1, 0, 10'000, 0, 4000},     {1, 3000, 7000, 3000, 1000}, {2, 0, 5000, 0, 2000},
+                 {1, 0, 300, 0, 300},         {-1, 0, 10'000, 6000, 4000}, {-2, 2000, 3000, 3000, 2000},
+                 {1, 5000, 1000, 5000, 1000}, {-1, 1000, 500, 1000, 500}};  // nothing is left of the last two
     for (const auto& c : cases) {
         MVObject& shown = composition.AppendChild(inner.CreateObject());
         shown.speed = c.speed;
-        shown.inPoint = c.inPoint;
+        shown.inPoint = c.start;
         shown.duration = c.duration;
+        shown.GetTransform().GetPosition().SetKeyAtTime({}, 500);
     }
     within.duration = 9000;
     MVObject& earlier = inner.AppendChild(std::make_unique<MVObjectNull>("Начата раньше"));
@@ -315,10 +318,15 @@ TEST(ProjectItems, ShorterCompositions) {
     EXPECT_EQ(inner.currentTime, 4000);
     EXPECT_EQ(within.duration, 4000);
     EXPECT_EQ(earlier.GetEnd(), 4000);
-    for (size_t i = 0; i < std::size(cases); ++i)
-        EXPECT_EQ(composition.Objects()[i + 1].duration, cases[i].shortened) << i;
-    SetCompositionDuration(*project, inner, 8000);
-    EXPECT_EQ(composition.Objects()[1].duration, 4000);
+    for (const int64_t duration : {4000, 8000}) {
+        SetCompositionDuration(*project, inner, duration);
+        for (size_t i = 0; i < std::size(cases); ++i) {
+            MVObject& shown = composition.Objects()[i + 1];
+            EXPECT_EQ(shown.GetStart(), cases[i].laterStart) << i;
+            EXPECT_EQ(shown.duration, cases[i].shortened) << i;
+            EXPECT_THAT(shown.GetTransform().GetPosition().CollectKeyMilliseconds(shown.origin), ElementsAre(500));
+        }
+    }
 }
 
 TEST(ProjectItems, PartsFollowEachOtherAtAnotherFrameRate) {
