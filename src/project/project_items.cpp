@@ -29,27 +29,31 @@ void KeepSize(MVProjectItem& item, LSize before) {
     if (before != now && before.width > 0 && HaveSameProportions(before, now)) item.format.SetSize(before);
 }
 
-// If a photo was turned or cropped, its pixels stay as large in the scene. Its masks, what was erased, and objects
-// attached to it stay in place.
+// For an object whose content has become `factor` times as small, and has moved: what was at `middle` is now at 0. The
+// content, masks, what was erased, and objects attached to it stay in place.
+void KeepContentInPlace(MVObject& object, double factor, MVPoint middle = {}) {
+    const auto place = [=](MVPoint point) { return (point - middle) / factor; };
+    const auto shrunk = [=](MVPoint way) { return way / factor; };
+    const auto grown = [=](MVPoint scale) { return scale * factor; };
+    MVTransform& transform = object.GetTransform();
+    transform.GetScale().MapValues(grown, grown);
+    transform.GetAnchor().MapValues(place, shrunk);
+    for (MVTransform* child : transform.GetChildTransforms()) {
+        child->GetPosition().MapValues(place, shrunk);
+        child->GetScale().MapValues(shrunk, shrunk);
+    }
+    const MVPoint moved = place({});
+    for (MVMask& mask : object.GetMasks().Masks()) {
+        mask.GetVertexPath().Transform({.a = 1 / factor, .d = 1 / factor, .tx = moved.x, .ty = moved.y});
+    }
+    for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc = {place(disc.centre), disc.radius / factor};
+}
+
+// If a photo was turned or cropped, its pixels stay as large in the scene.
 void KeepPixelSize(MVObject& object, LSize before, LSize now) {
     const bool isTurnedOrCropped = std::max(now.width, now.height) <= std::max(before.width, before.height);
     if (before == now || !isTurnedOrCropped) return;
-    const double factor = GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a;
-    const auto multiply = [](MVPointParameter& points, double by) {
-        const auto multiplied = [by](MVPoint point) { return MVPoint{by * point.x, by * point.y}; };
-        points.MapValues(multiplied, multiplied);
-    };
-    MVTransform& transform = object.GetTransform();
-    multiply(transform.GetScale(), factor);
-    multiply(transform.GetAnchor(), 1 / factor);
-    for (MVTransform* child : transform.GetChildTransforms()) {
-        multiply(child->GetPosition(), 1 / factor);
-        multiply(child->GetScale(), 1 / factor);
-    }
-    for (MVMask& mask : object.GetMasks().Masks()) {
-        mask.GetVertexPath().Transform({.a = 1 / factor, .d = 1 / factor});
-    }
-    for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc = {disc.centre / factor, disc.radius / factor};
+    KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);
 }
 
 void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
@@ -185,6 +189,19 @@ void SetCompositionDuration(MVProject& project, MVSourceComposition& composition
     for (MVObject& object : composition.Objects()) {
         const int64_t before = std::max<int64_t>(-object.GetStart(), 0);  // what lies before the composition's start
         object.duration = std::min(object.duration, before + duration);
+    }
+}
+
+void SetCompositionAspect(MVProject& project, MVSourceComposition& composition, LAspectRatio aspect, double scale,
+                          MVPoint moved) {
+    const auto getHeight = [&] { return std::min(1 / composition.GetAspect(), 1.0); };  // in objects that show it
+    const double before = getHeight() / scale;
+    composition.aspect = aspect;
+    const double factor = before / getHeight();
+    for (const auto& other : project.compositions) {
+        for (MVObject& object : other->Objects()) {
+            if (object.GetSource() == &composition) KeepContentInPlace(object, factor, moved * -before);
+        }
     }
 }
 

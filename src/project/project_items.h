@@ -27,6 +27,11 @@ void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
 // Objects in the composition, and those that show it, are cut to the new duration. The current time stays within it.
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
 
+// Changes the shape of the composition. Its content stays in place where other compositions show it. If all of it was
+// scaled and then moved, to fit into the new shape, `scale` and `moved` tell how far.
+void SetCompositionAspect(MVProject& project, MVSourceComposition& composition, LAspectRatio aspect, double scale = 1,
+                          MVPoint moved = {});
+
 // Puts keys and the starts and ends of objects on frames of the new rate, so that parts that follow each other still do
 // so when one of them is moved. The composition keeps its length, but for half a frame.
 void SetCompositionFrameRate(MVProject& project, MVSourceComposition& composition, double frameRate);

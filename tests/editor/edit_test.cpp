@@ -231,6 +231,33 @@ TEST_F(MVEditTest, AnotherCompositionIsShownWhenADrawingHasJustBegun) {
     EXPECT_EQ(session.GetProject().activeComposition, other);
 }
 
+TEST_F(MVEditTest, ACompositionWithAnotherShapeLooksTheSameInOthers) {
+    auto& film = *session.GetProject().compositions.emplace_back(std::make_unique<MVSourceComposition>("фильм"));
+    MVObject& scene = film.AppendChild(std::make_unique<MVObjectComposition>(&Composition()));
+    scene.GetTransform().GetRotation().constant = 30;
+    scene.GetTransform().GetAnchor().constant = {0.1, 0.2};
+    MVObject& hat = film.AppendChild(std::make_unique<MVObjectNull>("шляпа"));
+    hat.GetTransform().SetParent(&scene.GetTransform(), 0);
+    const auto listPlaces = [&] {
+        const double height = scene.GetBoundsAtTime(0).height();
+        std::vector<double> places;
+        for (const MVPoint point : {scene.LocalToWorld(Object(0).GetQuadAtTime(0).corners[0] * height, 0),
+                                    scene.LocalToWorld(Object(1).GetQuadAtTime(0).corners[2] * height, 0),
+                                    hat.GetQuadAtTime(0).corners[0], hat.GetQuadAtTime(0).corners[2]}) {
+            places.insert(places.end(), {point.x, point.y});
+        }
+        return places;
+    };
+    const auto before = listPlaces();
+    SetCompositionAspect(session.GetProject(), Composition(), {1, 1});
+    EXPECT_THAT(listPlaces(), testing::Pointwise(testing::DoubleNear(1e-9), before));
+    Object(0).GetTransform().GetPosition().constant.y = 0.3;
+    const auto lower = listPlaces();
+    FitCompositionToObjects(session);
+    EXPECT_NE(Composition().GetAspect(), 1);
+    EXPECT_THAT(listPlaces(), testing::Pointwise(testing::DoubleNear(1e-9), lower));
+}
+
 TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
     RegisterEffects();
     session.commands.Add(ListObjectCommands());

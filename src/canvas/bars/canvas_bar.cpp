@@ -15,6 +15,7 @@
 #include "imaging/core/rational.h"
 #include "model/editor_presets.h"
 #include "model/time_math.h"
+#include "project/project_items.h"
 
 using platform::Rect;
 
@@ -229,7 +230,8 @@ void MVCanvasBar::SetAspect(LAspectRatio aspect) {
     reduced.Reduce();
     {
         MVEdit edit(session_, "Изменить соотношение сторон композиции");
-        edit.ChangeComposition().aspect = {reduced.numerator, reduced.denominator};
+        MVProject& project = edit.ChangeProject();
+        SetCompositionAspect(project, *project.GetActiveComposition(), {reduced.numerator, reduced.denominator});
     }
     const auto isSame = [=](const AspectRatioPreset& preset) { return IsSameRatio(preset.ratio, aspect); };
     if (std::ranges::none_of(AspectRatioPresets, isSame)) {

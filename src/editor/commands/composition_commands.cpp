@@ -134,18 +134,19 @@ void FitCompositionToObjects(MVEditorSession& session) {
     if (shape.numerator < 1 || shape.denominator < 1) return;  // a line has no area
 
     MVEdit edit(session, "Подогнать соотношение сторон композиции");
-    MVSourceComposition& composition = edit.ChangeComposition();
-    composition.aspect = {shape.numerator, shape.denominator};
-    const double factor = std::min(composition.GetAspect() / width, 1 / height);
+    MVProject& project = edit.ChangeProject();
+    MVSourceComposition& composition = *project.GetActiveComposition();
+    const double newWidth = shape.ToDouble(), factor = std::min(newWidth / width, 1 / height);
     const auto scale = [=](MVPoint value) { return value * factor; };
     ForEachTopLevelObject(composition, [&](MVTransform& transform) {
         transform.GetPosition().MapValues(scale, scale);
         transform.GetScale().MapValues(scale, scale);
     });
     const MVRectangle now = ComputeObjectsExtent(composition, composition.currentTime);
-    const MVPoint offset = {now.left + composition.GetAspect() / 2, now.top + 0.5};
+    const MVPoint offset = {now.left + newWidth / 2, now.top + 0.5};
     ForEachTopLevelObject(composition, [&](MVTransform& transform) {
         transform.GetPosition().MapValues([=](MVPoint value) { return value - offset; },
                                           [](MVPoint value) { return value; });
     });
+    SetCompositionAspect(project, composition, {shape.numerator, shape.denominator}, factor, MVPoint{} - offset);
 }

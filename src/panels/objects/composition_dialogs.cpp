@@ -44,6 +44,7 @@ void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompos
     MVEdit edit(session, "Изменить параметры композиции");
     MVProject& project = edit.ChangeProject();
     SetCompositionFrameRate(project, *composition, after->frameRate);
+    SetCompositionAspect(project, *composition, after->aspect);
     after->ApplyTo(*composition);
     if (after->duration != before.duration) SetCompositionDuration(project, *composition, after->duration);
 }
