@@ -120,6 +120,7 @@ TEST_F(FillTest, OfAShapeIsOneStep) {
             },
             [&](Driver& user) {
                 user.click(At(kind));
+                if (kind == MVFillEditor::kGradient) user.click(At(MVFillEditor::kRemoveStop));
                 user.key("Return");
             });
         return written.size();
@@ -129,6 +130,9 @@ TEST_F(FillTest, OfAShapeIsOneStep) {
     EXPECT_EQ(choose(MVFillEditor::kNone), 0U) << "only the kind";
     EXPECT_EQ(shape.fillKind, MVObjectShape::None);
     EXPECT_EQ(session.GetComposition()->GetEditedProperty(), &shape.GetFillColor());
+    EXPECT_EQ(choose(MVFillEditor::kGradient), 0U) << "the former gradient wasn't seen";
+    EXPECT_EQ(shape.GetGradient().constant.stops.size(), 1U);
+    session.Undo();
     session.Undo();
     EXPECT_FALSE(session.GetUndoSteps().CanUndo());
 }

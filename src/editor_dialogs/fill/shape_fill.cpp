@@ -25,7 +25,7 @@ void AskForShapeFill(
         if (!isNew) return;
         const auto copy = parameter.Clone();
         WriteValue(edit, composition, *changed, parameter, value);
-        if (onWritten) onWritten(edit, parameter, *copy);
+        if (onWritten && fill->kind == before.kind) onWritten(edit, parameter, *copy);
     };
     if (fill->kind == MVFill::Gradient) {
         write(changed->GetGradient(), fill->gradient, fill->gradient != before.gradient);
