@@ -212,7 +212,7 @@ void MVFillEditor::ChooseSolidColor() {
 void MVFillEditor::ChooseStopColor() {
     MVColor color = stop_.GetFill().color;
     if (!ChooseOther(window_, color)) return;
-    stops_.SetMarkerColor(color.ToGuiColor());
+    stops_.SetMarkerColor({color.ToGuiColor(), stops_.newColor.alpha});  // imported stops can be transparent
     StopsChanged();
 }
 
