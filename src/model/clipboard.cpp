@@ -41,6 +41,13 @@ MVModelNode* FindOrCreate(MVObject& object, MVPropertyId parameter, size_t place
     return effect ? object.GetEffects().AppendChild(std::move(effect)).FindById(parameter) : nullptr;
 }
 
+// The selected objects, or the one whose fill was changed last: it isn't selected, so that handles don't hide it.
+std::vector<MVObject*> ListTargets(const MVSourceComposition& composition) {
+    std::vector<MVObject*> objects = composition.GetSelectedObjects();
+    if (objects.empty() && composition.GetEditedObject()) objects.push_back(composition.GetEditedObject());
+    return objects;
+}
+
 void AppendCopies(MVModelNode& to, const MVModelNode& from) {
     for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
 }
@@ -149,8 +156,7 @@ bool MVClipboard::BelongsTo(const Part& part, const MVObject& object) const {
 
 bool MVClipboard::CanPasteProperties(const MVSourceComposition* composition) const {
     if (!composition || parts_.empty()) return false;
-    const std::vector<MVObject*> selected = composition->GetSelectedObjects();
-    return std::ranges::any_of(selected, [&](const MVObject* object) {
+    return std::ranges::any_of(ListTargets(*composition), [&](const MVObject* object) {
         return std::ranges::any_of(parts_, [&](const Part& part) {
             const MVAnimationBase* const parameter = ParameterOf(*part.node);
             // An object gets its own effects, masks and keys a second time. For a whole property, this would do
@@ -202,7 +208,7 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     }
     if (std::isinf(firstKey)) firstKey = 0;  // the copied values have no keys
     composition.DeselectAllKeys();           // the pasted ones are selected
-    for (MVObject* object : composition.GetSelectedObjects()) {
+    for (MVObject* object : ListTargets(composition)) {
         const auto now = object->GetLocalTime(composition.currentTime);
         for (const Part& part : parts_) {
             if (BelongsTo(part, *object) && PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);

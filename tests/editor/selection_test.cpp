@@ -89,6 +89,18 @@ TEST_F(SelectionTest, DeleteTakesTheKeyOfAGradientAlone) {
     EXPECT_FALSE(shape.GetGradient().HasKeys());
 }
 
+TEST_F(SelectionTest, KeysOfAChangedFillNeedNoSelectedObject) {
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Круг"));
+    Composition().SelectObject(shape, MVSelectionMode::Fill);
+    shape.GetFillColor().SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    session.commands.Run(session, kCmdCopy);
+    Composition().currentTime = 1000;
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(shape.GetFillColor().CopyKeyTimes(), (std::vector<double>{0, 1000}));
+    session.commands.Run(session, kCmdDelete);
+    EXPECT_EQ(shape.GetFillColor().CopyKeyTimes(), std::vector<double>{0});
+}
+
 TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
     const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
     Composition().SelectObject(Object(0));

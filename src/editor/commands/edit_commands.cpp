@@ -41,6 +41,11 @@ constexpr StackCommand kStackCommands[] = {
 
 // Clipboard
 
+// A new key of a fill is selected without its object.
+bool HasObjectsOrKeys(const MVEditorSession& session) {
+    return HasSelection(session) || (session.GetComposition() && session.GetComposition()->HasSelectedKeys());
+}
+
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
 void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetComposition()); }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
@@ -303,14 +308,17 @@ std::vector<MVCommand> ListEditCommands() {
          .isEnabled = [](const MVEditorSession& session) { return session.GetUndoSteps().CanRedo(); },
          .run = &MVEditorSession::Redo,
          .texts = {.nothingThere = "Повторять нечего"}},
-        {.id = kCmdCut, .isEnabled = HasSelection, .run = Cut, .texts = {.nothingThere = "Вырезать нечего"}},
-        {.id = kCmdCopy, .isEnabled = HasSelection, .run = Copy, .texts = {.nothingThere = "Копировать нечего"}},
+        {.id = kCmdCut, .isEnabled = HasObjectsOrKeys, .run = Cut, .texts = {.nothingThere = "Вырезать нечего"}},
+        {.id = kCmdCopy, .isEnabled = HasObjectsOrKeys, .run = Copy, .texts = {.nothingThere = "Копировать нечего"}},
         {.id = kCmdPaste, .isEnabled = CanPaste, .run = Paste, .texts = {.nothingThere = "Вставлять нечего"}},
         {.id = kCmdSelectAll,
          .isEnabled = CanSelectMore,
          .run = SelectAll,
          .texts = {"Выбрать все", "Выбирать нечего", "Все объекты уже выбраны"}},
-        {.id = kCmdDelete, .isEnabled = HasSelection, .run = RemoveSelected, .texts = {"Удалить", "Удалять нечего"}},
+        {.id = kCmdDelete,
+         .isEnabled = HasObjectsOrKeys,
+         .run = RemoveSelected,
+         .texts = {"Удалить", "Удалять нечего"}},
         {.id = kCmdSelectTool,
          .isEnabled = HasComposition,
          .run = EndEditMode,
