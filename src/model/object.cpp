@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 #include <unordered_map>
 #include <utility>
 
 #include "model/time_math.h"
+#include "model/values/moving_offset.h"
 #include "model/values/plane_geometry.h"
 
 namespace {
@@ -106,22 +106,14 @@ void MVObject::CentreAnchor(double time) {
     MVPointParameter &anchor = transform.GetAnchor(), &position = transform.GetPosition();
     const MVPoint offset = ClipBoundsToMasks(GetBoundsAtTime(time), time).middle() - anchor.GetValueAtTime(time);
     if (IsNearZero(offset.x) && IsNearZero(offset.y)) return;
-    const auto getShift = [&](double at) { return transform.GetLocalMatrix(at).mapOffset(offset); };
-    const auto keepOffset = [](MVPoint handle) { return handle; };
 
-    // The position follows the anchor. Where the object turns or grows, it does so differently at each key.
-    std::set<double> times;
-    for (const double at : transform.GetRotation().CopyKeyTimes()) times.insert(at);
-    for (const double at : transform.GetScale().CopyKeyTimes()) times.insert(at);
-    if (times.empty()) {
-        position.MapValues([shift = getShift(time)](MVPoint place) { return place + shift; }, keepOffset);
-    } else {
-        for (const double at : position.CopyKeyTimes()) times.insert(at);
-        std::vector<std::pair<double, MVPoint>> places;
-        for (const double at : times) places.emplace_back(at, position.GetValueAtTime(at) + getShift(at));
-        for (const auto& [at, place] : places) position.UpdateKeyHandles(position.SetKeyAtTime(place, at));
-    }
-    anchor.MapValues([=](MVPoint point) { return point + offset; }, keepOffset);
+    // The position follows the anchor; while the object turns or grows, its offset does so, too.
+    std::vector<double> corners = transform.GetRotation().CopyKeyTimes();
+    for (const double at : transform.GetScale().CopyKeyTimes()) corners.push_back(at);
+    const auto getOffset = [&](double at) { return transform.GetLocalMatrix(at).mapOffset(offset); };
+    const auto* composition = As<MVProjectItem>(Parent());
+    AddMovingOffset(position, {getOffset, corners}, origin, composition ? composition->format.frameRate : 0);
+    anchor.MapValues([=](MVPoint point) { return point + offset; }, [](MVPoint handle) { return handle; });
 }
 
 void MVObject::OffsetAnchorAndMasks(MVPoint offset) {

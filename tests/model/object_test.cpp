@@ -1,11 +1,14 @@
 #include "model/object.h"
 
 #include <cmath>
+#include <functional>
 
 #include <gmock/gmock.h>
 
 #include "corelib/settings/variants.h"
+#include "model/composition.h"
 #include "model/shape_object.h"
+#include "model/time_math.h"
 
 using testing::ElementsAre;
 
@@ -58,20 +61,60 @@ TEST(Object, SeenThroughItsMasks) {
 }
 
 TEST(Object, StaysInPlaceWhileItsAnchorMoves) {
-    for (const bool turns : {false, true}) {
-        Clip clip;
+    const struct {
+        const char* what;
+        std::function<void(MVTransform&)> animate;
+        size_t mostKeys;
+    } cases[] = {
+        {"is turned", [](MVTransform& t) { t.GetRotation().SetKeyAtTime(90, 700); }, 0},
+        {"moves",
+         [](MVTransform& t) {
+             t.GetPosition().UpdateKeyHandles(t.GetPosition().SetKeyAtTime({1, 1}, 900));
+         },
+         2},
+        {"turns once and grows from nothing",
+         [](MVTransform& t) {
+             t.GetRotation().SetKeyAtTime(0, 0);
+             t.GetRotation().SetKeyAtTime(360, 2000);
+             t.GetScale().SetKeyAtTime({0, 0}, 0);
+             t.GetScale().SetKeyAtTime({1, 1}, 2000);
+         },
+         12},
+        {"turns eight times",
+         [](MVTransform& t) { t.GetRotation().SetKeyAtTime(0, 0), t.GetRotation().SetKeyAtTime(2880, 8000); }, 70},
+        {"turns slowly at first while it moves on",
+         [](MVTransform& t) {
+             t.GetPosition().UpdateKeyHandles(t.GetPosition().SetKeyAtTime({1, 1}, 5000));
+             t.GetRotation().SetKeyAtTime(0, 1000);
+             t.GetRotation().SetKeyAtTime(-180, 2000);
+             for (MVKey& key : t.GetRotation().KeyList()) t.GetRotation().SetEaseHandles(key);
+         },
+         12},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        MVSourceComposition composition;
+        Clip& clip = composition.AppendChild(std::make_unique<Clip>());
+        clip.origin = 200;
         clip.GetMasks().AppendChild(MVMask::CreateRectangular({0.1, 0.1, 0.2, 9}, ""));
-        clip.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
-        clip.GetTransform().GetPosition().SetKeyAtTime({1, 2}, 1000);
-        if (turns) clip.GetTransform().GetRotation().SetKeyAtTime(90, 700);
-        constexpr double times[] = {0, 700, 1000};
-        std::vector<MVPoint> before;
-        for (const double time : times) before.push_back(clip.GetQuadAtTime(time).corners[2]);
+        MVTransform& transform = clip.GetTransform();
+        if (c.mostKeys) transform.GetPosition().SetKeyAtTime({0, 0}, 0);
+        c.animate(transform);
+        std::vector<MVMatrix> before;
+        for (double time = -100; time < 9000; time += 10) before.push_back(transform.GetWorldMatrix(time));
+
         clip.CentreAnchor(700);
         EXPECT_TRUE(clip.IsAnchorCentred(700));
-        for (size_t i = 0; i < std::size(times); ++i) {
-            EXPECT_NEAR(clip.GetQuadAtTime(times[i]).corners[2].x, before[i].x, 1e-12);
-            EXPECT_NEAR(clip.GetQuadAtTime(times[i]).corners[2].y, before[i].y, 1e-12);
+        double worst = 0, time = -100;
+        for (const MVMatrix& matrix : before) {
+            const MVMatrix now = transform.GetWorldMatrix(time);
+            worst = std::max(worst, std::hypot(now.tx - matrix.tx, now.ty - matrix.ty));
+            time += 10;
+        }
+        EXPECT_LT(worst, 2e-4);  // a fifth of a pixel
+        EXPECT_LE(transform.GetPosition().Keys().size(), c.mostKeys);
+        for (const int64_t key : transform.GetPosition().CollectKeyMilliseconds(clip.origin)) {
+            EXPECT_EQ(key, TimeOnFrame(static_cast<double>(key), composition.format.frameRate));
         }
     }
 }
