@@ -87,6 +87,15 @@ TEST(Keyed, TextsChangeAtTheirKeys) {
     }
 }
 
+TEST(Keyed, TextsLastAsLongWhenTheyRunBackwards) {
+    MVKeyedValue<MVString> value = Between(Text("a"), Text("b"));
+    value.SetKeyAtTime(Text("c"), 4000);
+    value.MapKeyTimes(5000, -1);
+    for (const auto& [time, text] : {std::pair(500, "c"), {1500, "b"}, {3900, "b"}, {4100, "a"}, {9000, "a"}}) {
+        EXPECT_EQ(value.GetValueAtTime(time), Text(text)) << time;
+    }
+}
+
 TEST(Keyed, OutlinesAndGradients) {
     auto path = Between(MVVertices(4, {{0, 0}, {1, 1}, {2, 2}}), MVVertices(4, {{0, 0}, {3, 3}, {2, 2}}));
     EXPECT_EQ(path.GetValueAtTime(500), MVVertices(4, {{0, 0}, {2, 2}, {2, 2}}));

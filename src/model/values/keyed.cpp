@@ -322,7 +322,13 @@ void MVKeyedValue<T>::DropKeys(double time) {
 template <class T>
 void MVKeyedValue<T>::MapKeyTimes(double origin, double factor) {
     for (Key& key : keys_) key.time = (key.time - origin) * factor;
-    if (factor < 0) std::ranges::stable_sort(keys_, {}, &Key::time);
+    if (factor > 0 || keys_.empty()) return;
+    std::ranges::reverse(keys_);  // also those with the same time: the value jumps back there
+    if constexpr (!kIsBlended<T>) {
+        // Each text lasted until the next key, so backwards it begins there.
+        for (size_t i = keys_.size(); i-- > 1;) keys_[i].time = keys_[i - 1].time;
+        keys_[0].time = std::min(0.0, keys_[0].time - 1);
+    }
 }
 
 template <class T>
