@@ -190,17 +190,18 @@ TEST_F(PanesTest, WhatThisUserDoesntSeeIsKeptInTheProject) {
     EXPECT_THAT(project.mediaBin.GetPaths(), testing::ElementsAre("/потом.png"));
 }
 
-TEST_F(PanesTest, EscapeTakesBackTheDragOfABookmark) {
+TEST_F(PanesTest, KeysDuringTheDragOfABookmark) {
     const std::string path = MakeProject();
     MVProject project;
     LPlainTaskContext task;
     ASSERT_EQ(LoadProject(task, path, project), LResult::Done);
     project.compositions[0]->bookmarks = {{"Начало", 0, {}}};
     project.compositions[0]->currentTime = 4000;
+    project.compositions.push_back(CloneNode(*project.compositions[0]));
     ASSERT_TRUE(SaveProject(path, project));
-    const auto getTime = [&] {
+    const auto getTime = [&](size_t composition = 0) {
         int64_t time = -1;
-        platform::postWait([&] { time = editor_->GetProject().compositions[0]->bookmarks.at(0).time; });
+        platform::postWait([&] { time = editor_->GetProject().compositions[composition]->bookmarks.at(0).time; });
         return time;
     };
     const auto atRuler = [](double x) { return Target{.tag = 300, .at = platform::Point{x, 30}}; };
@@ -215,6 +216,14 @@ TEST_F(PanesTest, EscapeTakesBackTheDragOfABookmark) {
         EXPECT_GT(getTime(), 0);
         user.key("Ctrl+Z");
         EXPECT_EQ(getTime(), 0);
+
+        user.press(atRuler(1));
+        user.moveTo(atRuler(50));
+        user.key("Ctrl+Tab");
+        user.moveTo(atRuler(100));
+        user.releaseButton();
+        EXPECT_GT(getTime(), 0);
+        EXPECT_EQ(getTime(1), 0) << "the same place in the list of the composition that is shown now";
     });
 }
 

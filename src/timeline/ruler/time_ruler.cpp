@@ -36,14 +36,23 @@ private:
 class DragBookmark : public MVGesture {
 public:
     DragBookmark(MVTimeRuler& ruler, MVEditorSession& session, size_t index, Point at)
-        : ruler_(ruler), index_(index), start_(at), edit_(session, "Изменение позиции закладки") {}
+        : ruler_(ruler),
+          session_(session),
+          composition_(session.GetComposition()->Serial()),
+          index_(index),
+          start_(at),
+          edit_(session, "Изменение позиции закладки") {}
     void Move(const MVPointer& pointer) override {
-        if (start_.HasBegun(pointer.at)) ruler_.MoveBookmark(edit_, index_, pointer.at.x, !pointer.Has(LKey::Shift));
+        // A key may have opened another composition, which has bookmarks of its own.
+        if (session_.GetProject().activeComposition != composition_ || !start_.HasBegun(pointer.at)) return;
+        ruler_.MoveBookmark(edit_, index_, pointer.at.x, !pointer.Has(LKey::Shift));
     }
     platform::Cursor GetCursor() const override { return platform::Cursor::Hand; }
 
 private:
     MVTimeRuler& ruler_;
+    const MVEditorSession& session_;
+    const MVSerial composition_;
     const size_t index_;
     MVDragStart start_;
     MVEdit edit_;
