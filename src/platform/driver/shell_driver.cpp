@@ -71,6 +71,9 @@ constexpr Command kCommands[] = {
      [](Driver& user, const Words& w, std::string&) { user.click(targetAt(w, 1), 0, 0, 2); }},
     {"move", 3, "move WINDOW ID [X Y]",
      [](Driver& user, const Words& w, std::string&) { user.moveTo(targetAt(w, 1)); }},
+    {"press", 3, "press WINDOW ID [X Y]",
+     [](Driver& user, const Words& w, std::string&) { user.press(targetAt(w, 1)); }},
+    {"release", 1, "release", [](Driver& user, const Words&, std::string&) { user.releaseButton(); }},
     {"drag", 7, "drag WINDOW ID X Y WINDOW ID [X Y]",
      [](Driver& user, const Words& w, std::string&) {
          user.drag(targetAt(Words(w.begin(), w.begin() + 5), 1), targetAt(w, 5));
