@@ -441,16 +441,30 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
     opacity.SetKeyAtTime(0, 0);
     opacity.SetKeyAtTime(1, 1000);
-    SetObjectSpeed(session, Object(0).Serial(), 0.5);
-    EXPECT_EQ(all(), "0-1000 1000-8000 8000-12000 a 0-8000 b 8000-12000 ");
-    EXPECT_EQ(Object(0).GetTransform().GetOpacity().GetValueAtTime(500), 0.5);
-    session.Undo();
+    opacity.SetEaseHandles(opacity.Keys()[0]);
+    const double eased = opacity.GetValueAtTime(300);
+    for (const double speed : {0.1, -0.5, 0.5}) {
+        SetObjectSpeed(session, Object(0).Serial(), speed);
+        EXPECT_NEAR(Object(0).GetTransform().GetOpacity().GetValueAtTime(300), eased, 1e-6) << speed;
+        if (speed == 0.5) EXPECT_EQ(all(), "0-1000 1000-8000 8000-12000 a 0-8000 b 8000-12000 ");
+        session.Undo();
+    }
 
     // The background of several slides doesn't change them.
     MVVideoSource background("/c.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 8000);
     Composition().AppendChild(background.CreateObject());
     SetObjectSpeed(session, Object(2).Serial(), 2);
     EXPECT_EQ(all(), "0-1000 1000-4000 4000-8000 a 0-4000 b 4000-8000 c 0-4000 ");
+}
+
+TEST_F(SlidesTest, WithoutThemAnimationsRunBackwards) {
+    Object(0).duration = 3000;
+    position(0).SetKeyAtTime({0, 0}, 0);
+    position(0).SetKeyAtTime({1, 0}, 2000);
+    SetObjectSpeed(session, Object(0).Serial(), -1);
+    for (const double time : {0, 1000, 1500, 2500, 3000}) {
+        EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(time).x, std::min((3000 - time) / 2000, 1.0)) << time;
+    }
 }
 
 TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {

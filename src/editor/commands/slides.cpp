@@ -145,12 +145,16 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& 
     const bool isKeyed = !piece.isKept && (old.HasKeys() || isState || slides.hasAllKeys);
     if (!old.HasKeys() && !isKeyed) return;
     std::vector<Key> keys;
-    const auto copyKey = [&](double from, double to, bool isNeeded) {
+    double pace = 1;  // of the slide before: how much longer it becomes, together with its handles
+    const auto copyKey = [&](double from, double to, double nextPace, bool isNeeded) {
+        const double lastPace = std::exchange(pace, nextPace);
         const auto found = std::ranges::find_if(old.Keys(), [=](const Key& key) { return IsSame(key.time, from); });
         if (found == old.Keys().end() && !isNeeded) return;
         Key key;
         if (found != old.Keys().end()) {
             key = *found;
+            key.previous.time *= lastPace;
+            key.next.time *= nextPace;
         } else {
             key.value = old.GetValueAtTime(from);
             key.flags = old.userData & MVKey::Automatic;
@@ -169,21 +173,23 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& 
     }
     double time = piece.begin;
     for (const NewSlide& slide : piece.slides) {
-        const double start = slides.before[slide.source].start;
+        const MVSlide& source = slides.before[slide.source];
         const bool isFirst = slides.groups[slide.source].first == slide.source;
-        copyKey(start, time, (isKeyed && isFirst) || (time <= piece.begin && hasKeys(-kEver, start)));
+        copyKey(source.start, time, slide.length / source.GetLength(),
+                (isKeyed && isFirst) || (time <= piece.begin && hasKeys(-kEver, source.start)));
         time += slide.length;
     }
     // Keys after the last slide move along with it. After another slide, one is enough to end the way to the next key.
     const size_t last = piece.slides.empty() ? 0 : piece.slides.back().source;
     const double end = slides.before[last].end;
     if (last + 1 < slides.before.size()) {
-        copyKey(end, time, hasKeys(end, kEver));
+        copyKey(end, time, 1, hasKeys(end, kEver));
     } else if (!piece.slides.empty()) {
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;
             keys.push_back(key);
             keys.back().time += time - end;
+            keys.back().previous.time *= std::exchange(pace, 1);
         }
     }
 
@@ -347,28 +353,36 @@ std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const M
     return orphans;
 }
 
-// The object keeps its start, and so do the keys at its start, which make the slide; if it has slides of its own, so do
-// all keys that make them.
+// The object keeps its start. Keys that make slides stay where they are: those of its look if it has slides of its own,
+// else single ones at its start, which animate nothing.
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
-    struct Kept {
-        MVAnimationBase* parameter;
-        MVKeyId key;
-        double time;  // from the start of the object
-    };
-    const int64_t start = object.GetStart();
-    std::vector<Kept> kept;
-    for (const MVSlideLook& look : kSlideLooks) {
-        MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter) continue;
-        for (const MVKey& key : parameter->KeyList()) {
-            const double time = key.time - static_cast<double>(object.inPoint);
-            if (hasSlides || IsNearZero(time)) kept.push_back({parameter, key.id, time});
-        }
+    const int64_t start = object.GetStart(), inPoint = object.inPoint;
+    std::vector<MVAnimationBase*> look;
+    for (const MVSlideLook& each : kSlideLooks) {
+        if (MVAnimationBase* const parameter = FindLook(object, each.id)) look.push_back(parameter);
+    }
+    std::vector<std::pair<MVAnimationBase*, std::unique_ptr<MVAnimationBase>>> kept;
+    for (MVAnimationBase* parameter : look) {
+        const MVKeyList keys = parameter->KeyList();
+        const bool isMark = keys.size() == 1 && IsSame(keys[0].time, static_cast<double>(inPoint));
+        if (hasSlides || isMark) kept.emplace_back(parameter, CloneNode(*parameter));
     }
     object.ChangeSpeed(speed);
     object.origin = start - object.inPoint;
-    for (const auto& [parameter, key, time] : kept) {
-        parameter->RetimeKey(*parameter->FindKey(key), static_cast<double>(object.inPoint) + time);
+    for (const auto& [parameter, before] : kept) {
+        before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
+        VisitParameter(*parameter, [&](auto& value) {
+            using Value = std::remove_reference_t<decltype(value)>;
+            static_cast<Value::Keyed&>(value) = static_cast<const Value&>(*before);
+        });
+    }
+    const auto first = static_cast<double>(object.inPoint);  // rounded, unlike the keys
+    for (MVAnimationBase* parameter : look) {
+        for (const MVKey& key : parameter->KeyList()) {
+            if (std::abs(key.time - first) >= 1) continue;
+            parameter->RetimeKey(key, first);
+            break;
+        }
     }
 }
 
