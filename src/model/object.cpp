@@ -13,10 +13,6 @@ namespace {
 
 constexpr double kEraserPixels = 500;  // pixels in a unit
 
-bool PlaysSource(MVNodeType type) {
-    return type == MVNodeType::CompositionObject || type == MVNodeType::VideoObject || type == MVNodeType::SoundObject;
-}
-
 // Keeps the shape of the curve after the times of its keys were multiplied by `factor`.
 void ScaleHandles(MVAnimationBase& parameter, double factor) {
     VisitParameter(parameter, [=](auto& typed) {
@@ -126,13 +122,12 @@ void MVObject::OffsetAnchorAndMasks(MVPoint offset) {
 
 int64_t MVObject::GetFullDuration() const {
     const int64_t source = GetSourceDuration();
-    return source ? LimitTime(RoundToInteger(static_cast<double>(source) / std::abs(speed))) : duration;
+    return source ? LimitTime(RoundToInteger(static_cast<double>(source) / std::abs(speed))) : inPoint + duration;
 }
 
 void MVObject::ChangeSpeed(double newSpeed) {
     if (IsNearZero(newSpeed) || IsNearZero(speed)) return;
     const double factor = speed / newSpeed;
-    const bool plays = PlaysSource(Type());
     const auto scaled = [&](int64_t time) {
         return LimitTime(RoundToInteger(static_cast<double>(time) * std::abs(factor)));
     };
@@ -143,7 +138,7 @@ void MVObject::ChangeSpeed(double newSpeed) {
         parameter->MapKeyTimes(factor < 0 ? static_cast<double>(end) : 0, factor);
         ScaleHandles(*parameter, factor);
     }
-    inPoint = !plays ? 0 : factor > 0 ? std::abs(scaled(inPoint)) : scaled(end - inPoint - duration);
+    inPoint = scaled(factor > 0 ? inPoint : end - inPoint - duration);
     duration = std::abs(scaled(duration));
     speed = newSpeed;
 }

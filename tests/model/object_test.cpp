@@ -143,6 +143,17 @@ TEST(Object, SpeedMovesKeysAndTimes) {
     }
 }
 
+TEST(Object, SpeedKeepsKeysInTheVisiblePartOfATrimmedObject) {
+    for (const auto& [speed, time] : {std::pair(2.0, 250), {-1.0, 1500}, {-0.5, 3000}}) {
+        MVObjectNull object("a");
+        object.inPoint = 1000;
+        object.duration = 2000;
+        object.GetVolume().SetKeyAtTime(1, 1500);
+        object.ChangeSpeed(speed);
+        EXPECT_EQ(object.GetVolume().Keys()[0].time - static_cast<double>(object.inPoint), time) << speed;
+    }
+}
+
 TEST(Object, SpeedKeepsTheCurvesOfKeys) {
     for (const double speed : {4.0, -1.0, -0.5}) {
         Clip before, after;
