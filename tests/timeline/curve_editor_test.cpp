@@ -56,3 +56,11 @@ TEST_F(CurveEditor, AClickAddsAKeyWhereThereIsNone) {
     EXPECT_EQ(Rotation().Keys().size(), 2U);
     EXPECT_THAT(UndoAll(), ElementsAre("Выбрать ключ анимации", "Добавить ключ анимации", "Добавить ключ анимации"));
 }
+
+TEST_F(CurveEditor, ShowsThePropertyOfAnySelectedObject) {
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    MVPointParameter& scale = Object(1).GetTransform().GetScale();
+    Composition().SetEditedProperty(&scale);
+    Click(1000);
+    EXPECT_THAT(scale.CopyKeyTimes(), ElementsAre(1000));
+}

@@ -28,12 +28,14 @@ MVCurveEditor::MVCurveEditor(MVEditorSession& session, MVTimeScale& scale)
 MVCurveEditor::Shown MVCurveEditor::FindShown() const {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return {};
-    MVObject* object =
+    MVObject* const edited =
         composition->GetSelectionMode() == MVSelectionMode::Object ? nullptr : composition->GetEditedObject();
-    if (const auto selected = composition->GetSelectedObjects(); !object && !selected.empty())
-        object = selected.front();
     auto* const parameter = As<MVAnimationBase>(composition->GetEditedProperty());
-    return object && parameter && object->FindBySerial(parameter->Serial()) ? Shown{object, parameter} : Shown();
+    if (!parameter) return {};
+    for (MVObject* object : edited ? std::vector{edited} : composition->GetSelectedObjects()) {
+        if (object->FindBySerial(parameter->Serial())) return {object, parameter};
+    }
+    return {};
 }
 
 bool MVCurveEditor::CanEdit(const Shown& shown) const {
