@@ -658,3 +658,26 @@ TEST(SnapToQuads, FindsCornersThenEdges) {
     EXPECT_NEAR(both.x, 0.0625, 1e-9) << "each on an edge of its own";
     EXPECT_NEAR(both.y, -0.0625, 1e-9);
 }
+
+TEST_F(Gestures, ChangesAtOneTimeLeaveTheOthersAlone) {
+    const auto transform = [&]() -> MVTransform& { return Object(1).GetTransform(); };
+    const auto getCorner = [&] { return Object(1).GetQuadAtTime(0).corners[0]; };
+    Composition().SelectObject(Object(1));
+    transform().GetScale().SetKeyAtTime({1, 1}, 0);
+    transform().GetScale().SetKeyAtTime({2, 2}, 1000);
+    session.SetCurrentTime(1000);
+    const MVPoint before = getCorner();
+    Drag(GetFramePoint(Object(1).GetQuadAtTime(1000), 2), {{0.8, 0.4}});
+    EXPECT_EQ(getCorner(), before) << "the handle also moves the object";
+    EXPECT_GT(transform().GetScale().GetValueAtTime(1000).x, 2.5);
+    session.Undo();
+    EXPECT_FALSE(transform().GetPosition().HasKeys());
+
+    transform().GetPosition().SetKeyAtTime({0.4, 0}, 0);
+    transform().GetPosition().SetKeyAtTime({0.4, 0}, 1000);
+    Drag({0.4, 0}, {{0.5, 0}}, LKey::Command);
+    EXPECT_EQ(transform().GetAnchor().Keys().size(), 2U);
+    EXPECT_EQ(getCorner(), before);
+    session.Undo();
+    EXPECT_FALSE(transform().GetAnchor().HasKeys());
+}

@@ -40,12 +40,6 @@ void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, do
     if (HasChangedWithoutKeys(now, before)) AddKeysForChange(object, now, before.constant, time);
 }
 
-// Gives a parameter without keys one wherever `other` has one, so that a change at one time leaves the others alone.
-void FollowKeys(MVPointParameter& parameter, const MVPointParameter& other) {
-    if (parameter.HasKeys()) return;
-    for (const double time : other.CopyKeyTimes()) parameter.AddKeyAtTime(time);
-}
-
 }  // namespace
 
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
@@ -91,6 +85,14 @@ void MVTransformDrag::OfferKeys() {
 template <class Parameter, class T>
 void MVTransformDrag::Write(MVObject& object, Parameter& parameter, const T& value) {
     WriteValue(edit_, *view_.session.GetComposition(), object, parameter, value);
+}
+
+void MVTransformDrag::FollowKeys(MVObject& object, MVPointParameter& parameter, const MVPointParameter& other) {
+    if (parameter.HasKeys() || !other.HasKeys()) return;
+    const bool isFirst = !edit_.HasChanged();
+    edit_.Change(object);
+    if (isFirst) view_.session.GetComposition()->DeselectAllKeys();
+    for (const double time : other.CopyKeyTimes()) parameter.AddKeyAtTime(time);
 }
 
 // Moving
@@ -256,6 +258,7 @@ void MVScaleObjects::ScaleAround(MVObject& object, const Dragged& dragged, doubl
     const MVTransform& before = *dragged.before;
     const MVPoint pivot = GetFramePoint(dragged.corners, OppositeGrip(grip_)) - before.GetAnchor().GetValueAtTime(time);
     const MVPoint shift = Scale(pivot, before.GetScale().GetValueAtTime(time) - scale);
+    FollowKeys(object, object.GetTransform().GetPosition(), before.GetScale());
     Write(object, object.GetTransform().GetPosition(),
           before.GetPosition().GetValueAtTime(time) + Turn(shift, before.GetRotation().GetValueAtTime(time)));
     Write(object, object.GetTransform().GetScale(), scale);
@@ -273,8 +276,8 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         const MVTransform& before = *dragged.before;
         MVTransform& now = object.GetTransform();
         const MVPoint offset = GetOffset(pointer.at);
-        FollowKeys(now.GetAnchor(), before.GetPosition());
-        FollowKeys(now.GetPosition(), before.GetAnchor());
+        FollowKeys(object, now.GetAnchor(), before.GetPosition());
+        FollowKeys(object, now.GetPosition(), before.GetAnchor());
         Write(object, now.GetPosition(),
               before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).inverse().mapOffset(offset));
         Write(object, now.GetAnchor(),

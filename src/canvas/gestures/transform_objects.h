@@ -38,6 +38,9 @@ protected:
     }
     template <class Parameter, class T>
     void Write(MVObject& object, Parameter& parameter, const T& value);
+    // Gives a parameter without keys one wherever `other` has one, so that a change at one time leaves the others
+    // alone.
+    void FollowKeys(MVObject& object, MVPointParameter& parameter, const MVPointParameter& other);
 
     const MVCanvasView& view_;
     const platform::Point pressedAt_;
