@@ -117,8 +117,8 @@ TEST_F(SoundMixTest, CutPartsFollowEachOtherWithoutAClick) {
         }
         const LSoundSource mix = CreateCompositionSoundSource(cache_, composition_, kRate, 1);
         const std::vector<int32_t> samples = ReadSamples(mix, kCuts[6] * kRate / 1000);
-        // At other speeds, the ends of parts are a little softer.
-        EXPECT_GE(*std::ranges::min_element(samples), speed == 1 ? 10'000 : 7000) << speed;
+        // At other speeds, the sound itself begins softly.
+        EXPECT_GE(*std::min_element(samples.begin() + kRate / 1000, samples.end()), 9900) << speed;
     }
 }
 

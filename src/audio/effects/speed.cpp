@@ -34,10 +34,6 @@ public:
         const int64_t length = input_->GetLength();
         for (; frames > 0; frames--, position_++, samples += channels) {
             const int64_t frame = length - 1 - position_;
-            if (frame < 0 || frame >= length) {
-                std::fill_n(samples, channels, 0);
-                continue;
-            }
             if (frame < pieceStart_ || frame >= pieceStart_ + pieceFrames_) ReadPiece(frame);
             std::copy_n(&piece_[(frame - pieceStart_) * channels], channels, samples);
         }
@@ -50,8 +46,8 @@ public:
 
 private:
     void ReadPiece(int64_t frame) {
-        pieceStart_ = frame / pieceFrames_ * pieceFrames_;
-        const int64_t before = std::min(memory_, pieceStart_);
+        pieceStart_ = (frame - (frame < 0 ? pieceFrames_ - 1 : 0)) / pieceFrames_ * pieceFrames_;
+        const int64_t before = std::clamp<int64_t>(pieceStart_, 0, memory_);
         input_->SetPosition(pieceStart_ - before);
         ReadInBlocks(*input_, piece_.data(), before);
         ReadInBlocks(*input_, piece_.data(), pieceFrames_);
