@@ -85,18 +85,26 @@ int64_t LSoundBlockProcessor::ReadAhead() const {
 }
 
 void LSoundBlockProcessor::NextBlock() {
+    int64_t runUp = 0, skipped = 0;  // in blocks, and in frames
     if (primed_) {
         std::rotate(blocks_.begin(), blocks_.begin() + 1, blocks_.end());
         ReadBlock(blocks_.back());
     } else {
         Restart();
-        if (blocksBehind_ > 0) input_->SetPosition(input_->GetPosition() - blocksBehind_ * blockFrames_);
+        const int64_t position = input_->GetPosition();
+        if (RunUp() > 0 && position > 0) {  // the blocks have the same places as if the sound was read from its start
+            runUp = std::min(RunUp(), position) / blockFrames_;
+            skipped = position % blockFrames_;
+        }
+        const int64_t before = (blocksBehind_ + runUp) * blockFrames_ + skipped;
+        if (before > 0) input_->SetPosition(position - before);
         for (auto& block : blocks_) ReadBlock(block);
     }
     primed_ = true;
-    given_ = 0;
     changed_ = blocks_[blocksBehind_];
     ProcessBlock(changed_.data());
+    for (; runUp > 0; runUp--) NextBlock();
+    given_ = skipped;
 }
 
 void LSoundBlockProcessor::ReadBlock(std::vector<int32_t>& block) {

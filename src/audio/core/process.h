@@ -27,7 +27,9 @@ protected:
     virtual void Restart() {}  // called after a seek; the effect must forget earlier samples
 
     virtual int64_t Memory() const { return 0; }  // see LSoundQuery::AddMemory
-    // After a seek, the effect first processes this many frames before the new position. They aren't returned.
+    // After a seek, the effect first processes this many frames before the new position. They aren't returned. Without
+    // them, the parts of a clip that was cut would begin with a click. Effects that repeat earlier sound, such as an
+    // echo, need none: what was cut off must not be heard again.
     virtual int64_t RunUp() const { return 0; }
 
     int64_t BlockStart() const { return blockStart_; }
@@ -56,6 +58,7 @@ protected:
     virtual void ProcessBlock(int32_t* samples) = 0;
     virtual void Restart() {}
     virtual int64_t Memory() const { return 0; }  // see LSoundQuery::AddMemory
+    virtual int64_t RunUp() const { return 0; }   // see LSoundProcessor
 
     int64_t BlockFrames() const { return blockFrames_; }
     const int32_t* Block(int offset) const { return blocks_[blocksBehind_ + offset].data(); }

@@ -89,6 +89,7 @@ private:
     static int64_t ToGain(double decibels) { return int64_t(std::pow(10, decibels / 20) * kUnityGain); }
 
     int64_t Memory() const override { return GetSampleRate(); }  // in this time the gain can rise by 20 dB
+    int64_t RunUp() const override { return Memory(); }
 
     const Settings settings_;
     bool isFirst_ = true;

@@ -66,6 +66,7 @@ private:
     void Process(int32_t* samples, int64_t frames) override { filter_.Process(samples, frames); }
     void Restart() override { filter_.Clear(); }
     int64_t Memory() const override { return Ringing(hertz_, GetSampleRate()); }
+    int64_t RunUp() const override { return Memory(); }
 
     const double hertz_;
     LBiquadHighPass filter_;
@@ -107,6 +108,7 @@ private:
     }
     void Restart() override { std::ranges::fill(levels_, 0.0); }
     int64_t Memory() const override { return Ringing(hertz_, GetSampleRate()); }
+    int64_t RunUp() const override { return Memory(); }
 
     const double hertz_;
     const double share_;          // how far the output moves towards each sample, from 0 to 1

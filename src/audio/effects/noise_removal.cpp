@@ -112,6 +112,7 @@ private:
     }
 
     int64_t Memory() const override { return GetSampleRate(); }
+    int64_t RunUp() const override { return Memory(); }
 
     Splitter splitter_;
     Bands current_, next_;

@@ -14,6 +14,7 @@ namespace {
 struct Case {
     const char* name;
     LSoundSource (*apply)(const LSoundSource&);
+    bool goesOn = false;  // true if a seek isn't heard, so that the parts of a clip that was cut fit together
 };
 
 const std::vector<LSpeaker> kSpeakers = {{-1, 1}, {1, 1}, {0, 1, 1, true}};
@@ -33,11 +34,11 @@ const Case kCases[] = {
     {"reverb", [](const LSoundSource& input) { return LSoundReverbEffect(1000, 50).Apply(input); }},
     {"chorus", [](const LSoundSource& input) { return LSoundChorusEffect(30, 1.5, 20, 80).Apply(input); }},
     {"flanger", [](const LSoundSource& input) { return LSoundFlangerEffect(5, 3, 70, 100).Apply(input); }},
-    {"compressor", [](const LSoundSource& input) { return LSoundCompressorEffect(-20, 1, 45, 0).Apply(input); }},
+    {"compressor", [](const LSoundSource& input) { return LSoundCompressorEffect(-20, 1, 45, 0).Apply(input); }, true},
     {"distortion", [](const LSoundSource& input) { return LSoundDistortionEffect(50, -6, 70).Apply(input); }},
-    {"low pass", [](const LSoundSource& input) { return LSoundLowPassEffect(900).Apply(input); }},
-    {"high pass", [](const LSoundSource& input) { return LSoundHighPassEffect(900).Apply(input); }},
-    {"noise removal", [](const LSoundSource& input) { return LSoundNoiseRemovalEffect(-6).Apply(input); }},
+    {"low pass", [](const LSoundSource& input) { return LSoundLowPassEffect(900).Apply(input); }, true},
+    {"high pass", [](const LSoundSource& input) { return LSoundHighPassEffect(900).Apply(input); }, true},
+    {"noise removal", [](const LSoundSource& input) { return LSoundNoiseRemovalEffect(-6).Apply(input); }, true},
     {"equalizer",
      [](const LSoundSource& input) {
          const std::vector<LEqualizerPoint> points = {{100, 6}, {1000, -12}, {9000, 3}};
@@ -61,6 +62,23 @@ TEST(SoundEffects, NeitherBlocksNorSeeksChangeTheSamples) {
             SCOPED_TRACE(testing::Message() << effect.name << ", " << channels << " channels");
             ExpectSteadySource([&] { return effect.apply(MakeSound(Noise(25000, channels), 44100, channels)); });
         }
+    }
+}
+
+TEST(SoundEffects, SomeGoOnAfterASeek) {
+    constexpr int64_t kStart = 66'205;  // a peak of the tone
+    Samples sound = Tone(200, 2 * 44100);
+    for (size_t i = 0; i < sound.size(); ++i) sound[i] = sound[i] / 10 * static_cast<int>(i / 4000 % 10);
+    for (const Case& effect : kCases) {
+        if (!effect.goesOn) continue;
+        const LSoundSource whole = effect.apply(MakeSound(sound, 44100, 1)),
+                           part = effect.apply(MakeSound(sound, 44100, 1));
+        ReadSamples(whole, kStart);
+        part->SetPosition(kStart);
+        const Samples expected = ReadSamples(whole, 4000), heard = ReadSamples(part, 4000);
+        int32_t difference = 0;
+        for (size_t i = 0; i < heard.size(); ++i) difference = std::max(difference, std::abs(heard[i] - expected[i]));
+        EXPECT_LT(difference, 100) << effect.name;
     }
 }
 
