@@ -47,6 +47,10 @@ MVObject::MVObject(const MVObject& other, MVCopy copy)
     erasedDiscs = other.erasedDiscs;
     eraserSize = other.eraserSize;
     smoothsPixels = other.smoothsPixels;
+    if (copy == MVCopy::Exact) return;
+    for (MVAnimationBase* parameter : CollectParameters(*this)) {
+        for (MVKey& key : parameter->KeyList()) key.Set(MVKey::Selected, false);
+    }
 }
 
 // The volume isn't seen, and the opacity changes nothing but how the finished image is blended.

@@ -34,7 +34,9 @@ TEST(Object, Copies) {
     EXPECT_EQ(object.GetTransform().GetAnchor().constant, (MVPoint{1.05, 2.05}));
     object.selected = true;
     object.AddEraserPoint({0, 0}, 5);
+    object.GetVolume().SetKeyAtTime(0, 0).Set(MVKey::Selected);
     const auto copy = CloneNode(object), exact = CloneNode(object, MVCopy::Exact);
+    EXPECT_TRUE(!copy->GetVolume().HasSelectedKeys() && exact->GetVolume().HasSelectedKeys());
     EXPECT_NE(copy->Serial(), object.Serial());
     EXPECT_TRUE(!copy->selected && copy->erasedDiscs.size() == 1);
     EXPECT_TRUE(exact->Serial() == object.Serial() && exact->selected && exact->erasedDiscs.size() == 1);
