@@ -10,12 +10,15 @@
 
 #include <gmock/gmock.h>
 #include <unistd.h>
+#include <xcb/xcb.h>
 
 #include "corelib/text/format.h"
+#include "platform/clipboard.h"
 #include "platform/controls.h"
 #include "platform/look.h"
 #include "platform/menu.h"
 #include "platform/paint.h"
+#include "platform/promised_files.h"
 #include "tests/platform/recorder.h"
 #include "tests/support/scratch.h"
 
@@ -68,6 +71,71 @@ public:
 
 private:
     pid_t desktop_ = 0;
+};
+
+// Acts as another program, which drops a file that it has only promised.
+class PromisingProgram {
+public:
+    PromisingProgram(std::string name, std::string answer, std::string content)
+        : answer_(std::move(answer)), content_(std::move(content)) {
+        const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(server_)).data;
+        xcb_create_window(server_, XCB_COPY_FROM_PARENT, window_, screen.root, 0, 0, 1, 1, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+        set(window_, atom("XdndDirectSave0"), name);
+        xcb_set_selection_owner(server_, window_, atom("XdndSelection"), XCB_CURRENT_TIME);
+    }
+    ~PromisingProgram() { xcb_disconnect(server_); }
+
+    // Returns after the other program has handled the drop.
+    void dropOn(xcb_window_t target, uint32_t x, uint32_t y) {
+        send(target, "XdndEnter", {5U << 24, atom("XdndDirectSave0"), atom("application/octet-stream"), 0});
+        send(target, "XdndPosition", {0, x << 16 | y, XCB_CURRENT_TIME, atom("XdndActionCopy")});
+        send(target, "XdndDrop", {0, XCB_CURRENT_TIME, 0, 0});
+        while (xcb_generic_event_t* const event = xcb_wait_for_event(server_)) {
+            const int kind = event->response_type & 0x7F;
+            if (kind == XCB_SELECTION_REQUEST) answer(*reinterpret_cast<xcb_selection_request_event_t*>(event));
+            const auto& told = *reinterpret_cast<xcb_client_message_event_t*>(event);
+            const bool isOver = kind == XCB_CLIENT_MESSAGE && told.type == atom("XdndFinished");
+            free(event);
+            if (isOver) return;
+        }
+    }
+
+private:
+    xcb_atom_t atom(std::string_view name) {
+        const auto question = xcb_intern_atom(server_, false, static_cast<uint16_t>(name.size()), name.data());
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> reply(
+            xcb_intern_atom_reply(server_, question, nullptr), free);
+        return reply->atom;
+    }
+    void set(xcb_window_t window, xcb_atom_t property, const std::string& text) {
+        xcb_change_property(server_, XCB_PROP_MODE_REPLACE, window, property, XCB_ATOM_STRING, 8,
+                            static_cast<uint32_t>(text.size()), text.data());
+    }
+    void send(xcb_window_t target, const char* type, std::array<uint32_t, 4> data) {
+        xcb_client_message_event_t event{
+            .response_type = XCB_CLIENT_MESSAGE, .format = 32, .window = target, .type = atom(type)};
+        event.data.data32[0] = window_;
+        std::ranges::copy(data, event.data.data32 + 1);
+        xcb_send_event(server_, false, target, 0, reinterpret_cast<const char*>(&event));
+        xcb_flush(server_);
+    }
+    void answer(const xcb_selection_request_event_t& request) {
+        const bool isContent = request.target == atom("application/octet-stream");
+        set(request.requestor, request.property, isContent ? content_ : answer_);
+        const xcb_selection_notify_event_t event{.response_type = XCB_SELECTION_NOTIFY,
+                                                 .time = request.time,
+                                                 .requestor = request.requestor,
+                                                 .selection = request.selection,
+                                                 .target = request.target,
+                                                 .property = request.property};
+        xcb_send_event(server_, false, request.requestor, 0, reinterpret_cast<const char*>(&event));
+        xcb_flush(server_);
+    }
+
+    const std::string answer_, content_;
+    xcb_connection_t* const server_ = xcb_connect(nullptr, nullptr);
+    const xcb_window_t window_ = xcb_generate_id(server_);
 };
 
 struct RealInput : testing::TestWithParam<const char*> {
@@ -245,6 +313,45 @@ TEST(UnderX, ADragGoesOnWhenItsWindowBecomesActive) {
                   ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
                   EXPECT_EQ(capture::holder(), canvas.get());
                   RunTool("xdotool mouseup 1 keyup shift");
+              }),
+              0);
+}
+
+// The file must get into our folder, whatever its name is.
+TEST(UnderX, FilesThatOtherProgramsPromise) {
+    struct Drop : View {
+        Drop() : View({0, 0, 200, 200}) { acceptDrops({"text/uri-list"}); }
+        int dragEntered(const DragInfo&) override { return 1; }
+        int dragMoved(const DragInfo&) override { return 1; }
+        bool drop(const DragInfo& drag) override { return isTaken = takePromisedFiles(drag, folder); }
+        std::string folder;
+        bool isTaken = false;
+    };
+    const struct {
+        const char *answer, *content;
+        bool isTaken;
+        std::vector<std::string> files;
+    } cases[] = {
+        {"S", "", true, {}},  // it is still writing
+        {"F", "пиксели", true, {"Закат.png"}},
+        {"E", "", false, {}},
+    };
+    const XScreen screen;
+    App app("test");
+    const auto window = makeRef<Window>(Rect{100, 100, 200, 200}, Window::Plain);
+    const auto view = makeRef<Drop>();
+    window->setTitle("receiver");
+    window->setContent(view);
+    window->show();
+    EXPECT_EQ(runDriven([&](Driver& user) {
+                  ASSERT_TRUE(user.waitFor([&] { return window->isKey(); }));
+                  const auto id = static_cast<xcb_window_t>(std::stoul(RunTool("xdotool search --name receiver")));
+                  for (const auto& c : cases) {
+                      view->folder = ScratchFolder();
+                      PromisingProgram("../Закат.png", c.answer, c.content).dropOn(id, 150, 150);
+                      EXPECT_EQ(view->isTaken, c.isTaken) << c.answer;
+                      EXPECT_EQ(FilesIn(view->folder), c.files) << c.answer;
+                  }
               }),
               0);
 }

@@ -14,7 +14,9 @@
 #include "corelib/os/program.h"
 #include "corelib/os/worker.h"
 #include "corelib/threads/thread.h"
+#include "dialogs/promised_files.h"
 #include "effects/records/object_effects.h"
+#include "gui/input/promised_drop.h"
 #include "gui/paint/pictures.h"
 #include "imagecodecs/codecs.h"
 #include "platform/loop.h"
@@ -51,6 +53,7 @@ int RunEditor() {
     RegisterEffects();
     ConnectHelp();
     ConnectWebClient();
+    SetPromisedFilesReceiver(ReceivePromisedFiles);
     const bool isFirstRun = NeedsInstallationStep();
     if (isFirstRun && !RunFirstRunInstallation()) return 0;
     bool asksForVersion;

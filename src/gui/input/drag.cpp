@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/temporary.h"
+#include "gui/input/promised_drop.h"
 #include "gui/windows/window.h"
+#include "platform/promised_files.h"
 #include "platform/text.h"
 
 using platform::DragInfo;
@@ -16,9 +20,22 @@ const char targetKey = 0;  // in the bags of views
 
 const void* dragged = nullptr;  // the dragged data, while StartDrag is running
 
+LPromisedFilesReceiver receivePromisedFiles;
+
 std::string FormatOf(const std::type_info& type) { return std::string("application/x-dragged-") + type.name(); }
 
+// Returns a new folder into which the other program writes the files, or "" if it refuses. The folder isn't a cache,
+// since projects will use the files.
+std::string TakePromisedFiles(const DragInfo& drag) {
+    const std::string folder = MakeTemporaryFolder(MakeAppDataSubfolder("Dropped"));
+    if (folder.empty() || platform::takePromisedFiles(drag, folder)) return folder;
+    DeleteFolderTree(folder);
+    return {};
+}
+
 }  // namespace
+
+void SetPromisedFilesReceiver(LPromisedFilesReceiver receiver) { receivePromisedFiles = std::move(receiver); }
 
 LDropTarget* LDropTarget::Of(const View& view) { return reinterpret_cast<LDropTarget*>(view.word(&targetKey)); }
 
@@ -37,16 +54,23 @@ void LDropTarget::AcceptFiles(std::function<void(const std::vector<std::string>&
     const auto moved = [over = std::move(over)](const DragInfo&, Point at) {
         if (over) over(at);
     };
-    kinds_.push_back({kFiles,
-                      [this, dropped = std::move(dropped)](const DragInfo& drag, Point at) {
-                          std::vector<std::string> paths = drag.paths;
-                          if (paths.empty()) return;
-                          std::ranges::sort(paths, [](const std::string& a, const std::string& b) {
-                              return platform::collate(a, b, true, true) < 0;  // as file panels list them
-                          });
-                          filesDropped_.PostNotifyData([=] { dropped(paths, at); });
-                      },
-                      moved});
+    const auto deliver = [dropped = std::move(dropped)](std::vector<std::string> paths, Point at) {
+        std::ranges::sort(paths, [](const std::string& a, const std::string& b) {
+            return platform::collate(a, b, true, true) < 0;  // as file panels list them
+        });
+        dropped(paths, at);
+    };
+    const auto receive = [this, deliver](const DragInfo& drag, Point at) {
+        if (!drag.paths.empty()) return filesDropped_.PostNotifyData([=, paths = drag.paths] { deliver(paths, at); });
+        if (!receivePromisedFiles || !platform::promisesFiles(drag)) return;
+        filesDropped_.PostNotifyData([=, this, folder = TakePromisedFiles(drag), link = filesDropped_.Link()] {
+            LWindow* const owner = views_.empty() ? nullptr : GetWindowOfView(views_[0].get());
+            std::vector<std::string> paths;
+            if (receivePromisedFiles(owner, folder, paths) != LResult::Done) return;
+            link.PostNotifyData([=] { deliver(paths, at); });  // not at once, since this target may be gone
+        });
+    };
+    kinds_.push_back({kFiles, receive, moved});
 }
 
 void LDropTarget::AttachToWindow(LWindow& window) {

@@ -9,12 +9,11 @@
 #include <QUrl>
 #include <algorithm>
 
-#include "corelib/os/folders.h"
 #include "platform/clipboard.h"
 #include "platform/paint.h"
+#include "platform/promised_files.h"
 #include "platform/windows/input.h"
 #include "platform/windows/loop_impl.h"
-#include "platform/windows/promised_drops.h"
 #include "platform/windows/qt_types.h"
 #include "platform/windows/view_impl.h"
 #include "platform/windows/window_impl.h"
@@ -71,7 +70,6 @@ public:
     }
 
     const DragInfo& info() const { return info_; }
-    void setPaths(std::vector<std::string> paths) { info_.paths = std::move(paths); }
 
     // Data of another program can only be read while Qt handles an event of its drag.
     void closeData() { info_.data = noData; }
@@ -243,7 +241,7 @@ DragInfo describe(const QMimeData& data) {
         if (format == kFiles && info.paths.empty()) continue;  // links to web pages
         formats.push_back(fromQt(format));
     }
-    if (info.paths.empty() && promisesFile(data)) formats.emplace_back(kFiles);
+    if (promisesFiles(info)) formats.emplace_back(kFiles);
     return info;
 }
 
@@ -282,10 +280,6 @@ bool takeDrag(const QObject* nativeWindow, QEvent& event) {
     };
     const bool open = window->enabled() && !window->impl().blocked;
     int operation = target.move(open ? window.get() : nullptr, std::move(info));
-    if (drop && operation && target.info().paths.empty() && promisesFile(data)) {
-        const std::string path = receivePromisedFile(data, MakeAppDataSubfolder("Dropped"));
-        if (!path.empty()) target.setPaths({path});
-    }
     if (drop) operation = target.drop();
     target.closeData();
     drag.setDropAction(operation ? Qt::CopyAction : Qt::IgnoreAction);

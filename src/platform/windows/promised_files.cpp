@@ -1,14 +1,16 @@
-#include "platform/windows/promised_drops.h"
+#include "platform/promised_files.h"
 
 #include <QGuiApplication>
-#include <QMimeData>
 #include <QUrl>
+#include <algorithm>
+#include <chrono>
 
 #include <X11/Xatom.h>  // after Qt: it defines common words as macros
 #include <X11/Xlib.h>
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "platform/clipboard.h"
 #include "platform/windows/input.h"
 #include "platform/windows/qt_types.h"
 
@@ -36,25 +38,36 @@ std::string promisedName(Display* x11, Window source) {
     return name;
 }
 
+// Returns true if the program has saved the file, or is probably still doing so because it needs longer than Qt waits.
+bool letSave(Display* x11, const platform::DragInfo& drag) {
+    constexpr std::chrono::seconds kPatience(4);  // Qt waits for five
+    const auto start = std::chrono::steady_clock::now();
+    const std::string answer = drag.data(0, kDirectSave);
+    if (!answer.empty()) return answer[0] == 'S';
+    const bool isRunning = XGetSelectionOwner(x11, XInternAtom(x11, "XdndSelection", False)) != None;
+    return isRunning && std::chrono::steady_clock::now() - start > kPatience;
+}
+
 }  // namespace
 
-bool platform::promisesFile(const QMimeData& data) { return display() && data.hasFormat(kDirectSave); }
+bool platform::promisesFiles(const DragInfo& drag) {
+    return display() && drag.paths.empty() && !drag.formats.empty() &&
+           std::ranges::find(drag.formats[0], kDirectSave) != drag.formats[0].end();
+}
 
-std::string platform::receivePromisedFile(const QMimeData& data, const std::string& folder) {
+bool platform::takePromisedFiles(const DragInfo& drag, const std::string& folder) {
     Display* const x11 = display();
     const ::Window source = input::lastDragSource();
     const std::string name = x11 && source ? GetFileName(promisedName(x11, source)) : "";
-    if (!CheckFileNameMessage(name).empty()) return {};
-    const std::string path = MakeUniquePath(folder, FileTitle(name), PathExtension(name));
+    if (!CheckFileNameMessage(name).empty()) return false;
+    const std::string path = JoinPath(folder, name);
 
     const QByteArray address = QUrl::fromLocalFile(toQt(path)).toEncoded();
     XChangeProperty(x11, source, XInternAtom(x11, kDirectSave, False), XInternAtom(x11, "text/plain", False), 8,
                     PropModeReplace, reinterpret_cast<const unsigned char*>(address.data()),
                     static_cast<int>(address.size()));
-    // The answer is S for a file that was saved. Programs that can't save it, or not in our folder, offer its content.
-    if (data.data(kDirectSave) == "S" && FileExists(path)) return path;
-    const QByteArray content = data.data(kContent);
-    const bool isWritten =
-        !content.isEmpty() && WriteWholeFile(path, {content.data(), static_cast<size_t>(content.size())});
-    return isWritten ? path : "";
+    if (letSave(x11, drag)) return true;
+    // Programs that can't save the file, or not in our folder, offer its content.
+    const std::string content = drag.data(0, kContent);
+    return !content.empty() && WriteWholeFile(path, content);
 }
