@@ -21,11 +21,12 @@ namespace {
 
 constexpr uint32_t kRoundMs = 1000;
 
-// Returns nothing while the program that writes the file keeps it locked.
+// Returns nothing while the file is still empty, or locked by the program that writes it.
 std::optional<int64_t> SizeOfArrived(const std::string& path) {
     const LDescriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     struct stat info;
     if (!file || flock(file.Get(), LOCK_SH | LOCK_NB) != 0 || fstat(file.Get(), &info) != 0) return {};
+    if (S_ISREG(info.st_mode) && info.st_size == 0) return {};
     return info.st_size;
 }
 
@@ -72,7 +73,7 @@ LResult MovePromisedFiles(LTaskContext& task, const LPromisedFiles& promised, st
         stopped = task.Sleep(kRoundMs);
     }
     if (stopped) {
-        DeleteFolderFiles(promised.folder);
+        DeleteFolderTree(promised.folder);
         return LResult::Cancelled;
     }
 

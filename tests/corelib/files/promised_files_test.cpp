@@ -65,9 +65,13 @@ TEST_F(PromisedFilesTest, MovedOnceNoneGrows) {
 }
 
 TEST_F(PromisedFilesTest, LeftInPlaceOrDeleted) {
-    Write("a.png", 1);
-    task.round = [&](int count) { return count < 3; };
+    Write("a.png", 0);  // browsers do this before the download begins
+    task.round = [&](int count) {
+        if (count == 3) Write("a.png", 1);
+        return count < 6;
+    };
     EXPECT_EQ(MovePromisedFiles(task, {from, 1}, paths), LResult::Done);
+    EXPECT_EQ(task.count, 4);
     EXPECT_THAT(paths, ElementsAre(JoinPath(from, "a.png")));
 
     EXPECT_EQ(MovePromisedFiles(task, {from, 2, to}, paths), LResult::Cancelled);
