@@ -4,6 +4,8 @@
 
 #include "corelib/files/file.h"
 #include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
+#include "gui/paint/paint_control.h"
 #include "gui/windows/screens.h"
 #include "gui/windows/window.h"
 #include "platform/loop.h"
@@ -13,6 +15,23 @@
 
 using platform::Rect;
 using platform::Size;
+
+namespace {
+
+// Two screens side by side, with these scales.
+std::unique_ptr<platform::App> StartOnTwoScreens(double left, double right) {
+    const std::string screens = ScratchFolder() + "/screens.json";
+    EXPECT_TRUE(WriteWholeFile(screens, FormatString(R"({"screens": [
+        {"name": "a", "x": 0, "y": 0, "width": 1000, "height": 800, "dpr": %g},
+        {"name": "b", "x": 1000, "y": 0, "width": 1000, "height": 800, "dpr": %g}]})",
+                                                     left, right)));
+    setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + screens).c_str(), 1);
+    auto app = std::make_unique<platform::App>("test");
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    return app;
+}
+
+}  // namespace
 
 TEST(Placement, Sums) {
     const Rect screen{100, 20, 800, 600};
@@ -171,13 +190,7 @@ TEST(Placement, RestoresOnlyWhatFits) {
 
 // The main window returns to its screen. Dialogs open where it is, whatever their own place was.
 TEST(Placement, EachWindowFindsItsScreen) {
-    const std::string screens = ScratchFolder() + "/screens.json";
-    ASSERT_TRUE(WriteWholeFile(screens, R"({"screens": [
-        {"name": "a", "x": 0, "y": 0, "width": 1000, "height": 800},
-        {"name": "b", "x": 1000, "y": 0, "width": 1000, "height": 800}]})"));
-    setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + screens).c_str(), 1);
-    const platform::App app("test");
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    const auto app = StartOnTwoScreens(1, 1);
     constexpr unsigned kStyle = platform::Window::Titled | platform::Window::Resizable;
     const auto open = [](LWindow& window, LWindow* owner, const std::string& section) {
         window.CreateNativeWindow({400, 300}, kStyle, false, owner);
@@ -206,4 +219,21 @@ TEST(Placement, EachWindowFindsItsScreen) {
     main.DestroyWindow();
     EXPECT_LT(open(main, nullptr, "PlacementTest").x, 1000);
     EXPECT_TRUE(main.GetNativeWindow()->isZoomed());
+}
+
+// Most desktops have scales such as 1.25, and a window may move from one to another.
+TEST(Placement, ControlsKnowTheScaleOfTheScreen) {
+    struct Canvas : LPaintControl {
+        void Paint(LPaintContext&) override {}
+    };
+    const auto app = StartOnTwoScreens(1.25, 1.5);
+    LWindow window;
+    window.CreateNativeWindow({400, 300}, platform::Window::Titled);
+    Canvas canvas;
+    canvas.Attach(window, 1);
+    window.MoveWindow({100, 100, 400, 300});
+    window.ShowModeless(nullptr, LPlacement::AsItIs);
+    EXPECT_EQ(canvas.GetScale(), 1.25);
+    window.MoveWindow({1300, 100, 400, 300});
+    EXPECT_EQ(canvas.GetScale(), 1.5);
 }

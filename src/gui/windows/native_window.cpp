@@ -20,7 +20,7 @@ void TellFrames(platform::View& view) {
 LNativeWindow::LNativeWindow(LWindow& window, Rect content, unsigned style, Kind kind)
     : Window(content, style, kind),
       window_(&window),
-      scales_(scaleChanged.Connect([this](double before, double now) { ScaleChanged(before, now); })),
+      scales_(scaleChanged.Connect([this](double, double) { ScaleChanged(); })),
       minimises_(willMinimise.Connect([this] {
           if (window_) window_->OnMinimize();
       })) {}
@@ -78,8 +78,8 @@ void LNativeWindow::escape() {
 }
 
 // Views with their own paint buffers need new ones.
-void LNativeWindow::ScaleChanged(double before, double now) {
-    if (!window_ || static_cast<int>(before) == static_cast<int>(now)) return;
+void LNativeWindow::ScaleChanged() {
+    if (!window_) return;
     if (content()) TellFrames(*content());
     if (window_) window_->FitWindowAndResize();
 }

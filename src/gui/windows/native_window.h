@@ -29,7 +29,7 @@ protected:
     void escape() override;
 
 private:
-    void ScaleChanged(double before, double now);
+    void ScaleChanged();
 
     LWindow* window_;
     bool wasSeen_ = false, wasZoomed_ = false;
