@@ -48,6 +48,12 @@ std::vector<MVObject*> ListTargets(const MVSourceComposition& composition) {
     return objects;
 }
 
+// Keys of copied effects and masks count from the visible start of their object, since clips of one file begin anywhere
+// in it.
+void MoveKeys(MVModelNode& part, int64_t by) {
+    for (MVAnimationBase* parameter : CollectParameters(part)) parameter->MapKeyTimes(static_cast<double>(-by), 1);
+}
+
 void AppendCopies(MVModelNode& to, const MVModelNode& from) {
     for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
 }
@@ -132,9 +138,11 @@ void MVClipboard::CopyPart(const MVModelNode& part) {
         if (IsEffectOrMask(*owner)) place = owner->Parent()->IndexOfChild(*owner);
     }
     auto copy = part.Clone();
+    const auto& object = static_cast<const MVObject&>(*owner);
     if (IsParameter(copy->Type())) {  // keys of several objects stay together, whenever these begin
-        const auto origin = static_cast<double>(static_cast<const MVObject*>(owner)->origin);
-        static_cast<MVAnimationBase&>(*copy).MapKeyTimes(-origin, 1);
+        static_cast<MVAnimationBase&>(*copy).MapKeyTimes(static_cast<double>(-object.origin), 1);
+    } else {
+        MoveKeys(*copy, -object.inPoint);
     }
     parts_.push_back({std::move(copy), owner->Serial(), place});
 }
@@ -226,18 +234,20 @@ bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
         return PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
     }
+    auto copy = node.Clone();
+    MoveKeys(*copy, object.inPoint);
     const auto insert = [&](auto& list, auto parts) {
         const size_t count = list.GetChildren().size();
         const bool returns = wasCut_ && part.object == object.Serial();
-        const MVModelNode& pasted = list.InsertChild(returns ? std::min(part.place, count) : count, node.Clone());
+        const MVModelNode& pasted = list.InsertChild(returns ? std::min(part.place, count) : count, std::move(copy));
         for (auto& each : (list.*parts)()) each.selected = &each == &pasted;
         return true;
     };
     switch (node.Type()) {
         case MVNodeType::Effect: return insert(object.GetEffects(), &MVEffectList::Effects);
         case MVNodeType::Mask: return insert(object.GetMasks(), &MVMaskList::Masks);
-        case MVNodeType::EffectList: AppendCopies(object.GetEffects(), node); return true;
-        case MVNodeType::MaskList: AppendCopies(object.GetMasks(), node); return true;
+        case MVNodeType::EffectList: AppendCopies(object.GetEffects(), *copy); return true;
+        case MVNodeType::MaskList: AppendCopies(object.GetMasks(), *copy); return true;
         default: return false;
     }
 }

@@ -269,6 +269,22 @@ TEST_F(Clipboard, PartsReturnToTheirPlace) {
     EXPECT_EQ(masks.size(), 4u) << "a copied mask is there twice";
 }
 
+TEST_F(Clipboard, AnimatedMasksBeginWithTheClip) {
+    MVObject &start = AddNull(composition, "начало"), &middle = AddNull(composition, "середина");
+    middle.inPoint = 60'000;
+    middle.origin = -55'000;
+    MVMask& mask = start.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "маска"));
+    mask.GetOpacity().SetKeyAtTime(0, 0);
+    mask.GetOpacity().SetKeyAtTime(1, 2000);
+    mask.selected = true;
+    composition.SelectPart(start, MVSelectionMode::Masks);
+    clipboard.Copy(&composition);
+    composition.SelectObject(middle);
+    clipboard.Paste(&composition);
+    ASSERT_EQ(middle.GetMasks().Masks().size(), 1U);
+    EXPECT_THAT(middle.GetMasks().Masks()[0].GetOpacity().CopyKeyTimes(), ElementsAre(60'000, 62'000));
+}
+
 TEST_F(Clipboard, AddsTheEffectOfAParameter) {
     class Catalogue : public MVEffectCatalogue {
     public:
