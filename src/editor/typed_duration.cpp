@@ -12,21 +12,25 @@ MVTypedDuration::MVTypedDuration(MVEditorSession& session)
       duration_(session.GetComposition()->duration),
       currentTime_(session.GetComposition()->currentTime) {
     for (const auto& composition : session.GetProject().compositions) {
-        for (const MVObject& object : composition->Objects()) objects_.emplace(object.Serial(), object.duration);
+        for (const MVObject& object : composition->Objects()) {
+            objects_[object.Serial()] = {object.inPoint, object.duration};
+        }
     }
 }
 
 MVSourceComposition* MVTypedDuration::Begin() {
     MVSourceComposition* const edited = session_.GetProject().FindComposition(composition_);
     if (!edited) return nullptr;
-    for (const auto& composition : edit_.ChangeProject().compositions) {
+    MVProject& project = edit_.ChangeProject();
+    SetCompositionDuration(project, *edited, duration_);
+    for (const auto& composition : project.compositions) {
         for (MVObject& object : composition->Objects()) {
-            if (const auto before = objects_.find(object.Serial()); before != objects_.end()) {
-                object.duration = before->second;
-            }
+            const auto before = objects_.find(object.Serial());
+            if (before == objects_.end()) continue;
+            object.inPoint = before->second.inPoint;
+            object.duration = before->second.duration;
         }
     }
-    edited->duration = duration_;
     edited->currentTime = currentTime_;
     return edited;
 }

@@ -17,11 +17,15 @@ public:
     void Restore();              // call it if the text is refused in the end: leaves no undo step
 
 private:
+    struct Span {
+        int64_t inPoint, duration;
+    };
+
     MVSourceComposition* Begin();  // returns the composition with its original objects; null if it no longer exists
 
     MVEditorSession& session_;
     MVEdit edit_;
     const MVSerial composition_;
-    const int64_t duration_, currentTime_;           // the original ones
-    std::unordered_map<MVSerial, int64_t> objects_;  // the original durations, for the objects of all compositions
+    const int64_t duration_, currentTime_;        // the original ones
+    std::unordered_map<MVSerial, Span> objects_;  // the original ones, for the objects of all compositions
 };

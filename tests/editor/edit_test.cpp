@@ -5,6 +5,7 @@
 #include "editor/commands/selection_commands.h"
 #include "editor/messages.h"
 #include "editor/pane_refresh.h"
+#include "editor/typed_duration.h"
 #include "editor/write_value.h"
 #include "effects/records/object_effects.h"
 #include "model/source_object.h"
@@ -256,6 +257,21 @@ TEST_F(MVEditTest, ACompositionWithAnotherShapeLooksTheSameInOthers) {
     FitCompositionToObjects(session);
     EXPECT_NE(Composition().GetAspect(), 1);
     EXPECT_THAT(listPlaces(), testing::Pointwise(testing::DoubleNear(1e-9), lower));
+}
+
+TEST_F(MVEditTest, AShortDurationOnTheWayToALongOneChangesNoPartsInOtherCompositions) {
+    auto& film = *session.GetProject().compositions.emplace_back(std::make_unique<MVSourceComposition>("фильм"));
+    MVObject& scene = film.AppendChild(std::make_unique<MVObjectComposition>(&Composition()));
+    scene.speed = -1;
+    scene.GetTransform().GetPosition().SetKeyAtTime({}, 500);
+    const int64_t before = scene.duration;
+    MVTypedDuration typed(session);
+    typed.Set(4000);
+    EXPECT_EQ(scene.GetStart(), before - 4000);
+    typed.Set(40'000);
+    EXPECT_EQ(scene.GetStart(), 0);
+    EXPECT_EQ(scene.duration, before);
+    EXPECT_THAT(scene.GetTransform().GetPosition().CollectKeyMilliseconds(scene.origin), ElementsAre(500));
 }
 
 TEST_F(MVEditTest, EffectsAreForThoseWhoCanHaveThem) {
