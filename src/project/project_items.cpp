@@ -183,6 +183,15 @@ void RemoveItemFromProject(MVProject& project, const MVProjectItem& item) {
     std::erase_if(project.compositions, [&](const auto& composition) { return composition.get() == &item; });
 }
 
+void RenameComposition(MVProject& project, MVSourceComposition& composition, const std::string& name) {
+    const std::string before = std::exchange(composition.name, name);
+    for (const auto& other : project.compositions) {
+        for (MVObject& object : other->Objects()) {
+            if (object.GetSource() == &composition && object.GetName() == before) object.SetName(name);
+        }
+    }
+}
+
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration) {
     if (project.FindComposition(composition.Serial()) != &composition) return;
     SetLength(project, composition, duration);

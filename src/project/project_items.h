@@ -24,6 +24,9 @@ int CountCompositionsUsingItem(const MVProject& project, const MVProjectItem& it
 // Removes all objects that show the item. If it is a composition, it is deleted, too.
 void RemoveItemFromProject(MVProject& project, const MVProjectItem& item);
 
+// Objects that are named after the composition get its new name, too.
+void RenameComposition(MVProject& project, MVSourceComposition& composition, const std::string& name);
+
 // Objects in the composition, and those that show it, are cut to the new duration. The current time stays within it.
 void SetCompositionDuration(MVProject& project, MVSourceComposition& composition, int64_t duration);
 

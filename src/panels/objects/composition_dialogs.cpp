@@ -45,6 +45,7 @@ void EditCompositionSettings(MVEditorSession& session, LWindow& window, MVCompos
     MVProject& project = edit.ChangeProject();
     SetCompositionFrameRate(project, *composition, after->frameRate);
     SetCompositionAspect(project, *composition, after->aspect);
+    RenameComposition(project, *composition, after->name);
     after->ApplyTo(*composition);
     if (after->duration != before.duration) SetCompositionDuration(project, *composition, after->duration);
 }
