@@ -77,7 +77,7 @@ void StartEditing(MVEditorSession& session, MVObject& object) {
         return;  // its text is being edited
     }
     MVEdit edit(session, hasMasks ? "Редактировать маску" : isText ? "Редактировать текст" : "Редактировать фигуру");
-    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
+    MVSourceComposition& composition = edit.ChangeSelection();
     for (MVMask& mask : object.GetMasks().Masks()) mask.selected = true;
     composition.SelectObject(object, hasMasks ? MVSelectionMode::Masks
                                      : isText ? MVSelectionMode::Text

@@ -41,10 +41,19 @@ MVProject& MVEdit::ChangeProject() {
     return session_.GetProject();
 }
 
+MVSourceComposition& MVEdit::ChangeSelection(MVChange::Kind kind) {
+    session_.GetUndoSteps().CanRedo() ? AddNews({kind}) : Record({kind});
+    return *session_.GetComposition();
+}
+
 void MVEdit::Record(const MVChange& change) {
     if (!hasChanged_ && change.object) GoToStartOnSlide(session_, change.object);
     if (!hasChanged_ || step_ != session_.step_) step_ = session_.RecordUndoStep(name_, mergeKey_);
     hasChanged_ = true;
+    AddNews(change);
+}
+
+void MVEdit::AddNews(const MVChange& change) {
     news_ = std::max(news_.value_or(MVChange::View), change.kind);
     if (change.object && (changed_.empty() || changed_.back() != change.object)) changed_.push_back(change.object);
 }

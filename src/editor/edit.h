@@ -28,6 +28,8 @@ public:
     }
     MVSourceComposition& ChangeComposition(MVChange::Kind kind = MVChange::Structure);  // the active composition
     MVProject& ChangeProject();  // for changes of its list of compositions
+    // For changes of what is selected or shown. These never drop what was undone: it can still be redone.
+    MVSourceComposition& ChangeSelection(MVChange::Kind kind = MVChange::Selection);
 
     void Step();  // notifies the panes of the changes so far
     void End();   // ends the edit; later changes need another call
@@ -36,6 +38,7 @@ public:
 
 private:
     void Record(const MVChange& change);
+    void AddNews(const MVChange& change);
     void Show(bool isStep);
 
     MVEditorSession& session_;

@@ -231,7 +231,7 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
     // In the timeline, the menu is always that of one object.
     const bool isOneOfSeveral = options.place == Menu::Timeline && composition->GetSelectedObjects().size() > 1;
     if (!object->selected || isOneOfSeveral) {
-        MVEdit(session, "Выбрать объект").ChangeComposition(MVChange::Selection).SelectObject(*object);
+        MVEdit(session, "Выбрать объект").ChangeSelection().SelectObject(*object);
     }
     MVObjectMenu menu = options;
     if (composition->GetSelectedObjects().size() > 1) menu.object = 0;

@@ -22,7 +22,7 @@ constexpr char kChangeColor[] = "Изменить цвет";
 
 void SelectPart(const MVMenuTarget& target, MVSelectionMode mode, const char* undoName) {
     MVEdit edit(target.session, undoName);
-    edit.ChangeComposition(MVChange::Selection).SelectObject(*target.Find(), mode);
+    edit.ChangeSelection().SelectObject(*target.Find(), mode);
 }
 
 void AskForTextColor(const MVMenuTarget& target, const MVObjectText& text) {
@@ -85,7 +85,7 @@ void EditText(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::
 void EditShape(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Vertices, "Редактировать фигуру"); }
 void EditMasks(const MVMenuTarget& target) {
     MVEdit edit(target.session, "Редактировать маски");
-    edit.ChangeComposition(MVChange::Selection).SelectObject(*target.Find(), MVSelectionMode::Masks);
+    edit.ChangeSelection().SelectObject(*target.Find(), MVSelectionMode::Masks);
     for (MVMask& mask : target.Find()->GetMasks().Masks()) mask.selected = true;
 }
 

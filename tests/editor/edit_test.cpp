@@ -67,6 +67,20 @@ TEST_F(MVEditTest, IsNoStepWhenNothingIsDifferentAfterIt) {
     EXPECT_EQ(Names(), "левый, правый");
 }
 
+TEST_F(MVEditTest, LeavesWhatWasUndoneWhileTheUserLooksAround) {
+    const MVSerial first = Composition().Serial();
+    auto& compositions = session.GetProject().compositions;
+    const MVSerial other = compositions.emplace_back(std::make_unique<MVSourceComposition>("другая"))->Serial();
+    MVEdit(session, "Назвать").Change(Object(0)).SetName("раз");
+    session.Undo();
+    MVEdit(session, "Выбрать объект").ChangeSelection().SelectObject(Object(1));
+    ChangeActiveComposition(session, other);
+    EXPECT_EQ(session.GetProject().activeComposition, other);
+    ChangeActiveComposition(session, first);
+    session.Redo();
+    EXPECT_EQ(Names(), "раз, правый");
+}
+
 // Commands and undo can interrupt a drag. Later changes of the drag become a separate undo step.
 TEST_F(MVEditTest, GoesOnAsAStepOfItsOwnAfterAnother) {
     MVEdit drag(session, "Перетащить");

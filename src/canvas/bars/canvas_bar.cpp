@@ -254,7 +254,7 @@ void MVCanvasBar::SetQuality(double quality) {
     MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || IsSame(quality, composition->previewQuality)) return;
     MVEdit edit(session_, "Изменить качество предварительного просмотра композиции");
-    edit.ChangeComposition(MVChange::View).previewQuality = quality;
+    edit.ChangeSelection(MVChange::View).previewQuality = quality;
 }
 
 void MVCanvasBar::SetZoom(double zoom) {

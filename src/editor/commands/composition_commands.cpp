@@ -55,8 +55,8 @@ void ChangeActiveComposition(MVEditorSession& session, MVSerial composition, con
     LoadComposition(session, *chosen, FormatString("Opening %s", chosen->name), "Загрузка объектов",
                     [&](LTaskContext& task) {
                         MVEdit edit(session, undoName);
-                        MVProject& changed = edit.ChangeProject();
-                        if (!task.ShouldStop()) changed.activeComposition = composition;
+                        edit.ChangeSelection(MVChange::Structure);
+                        if (!task.ShouldStop()) session.GetProject().activeComposition = composition;
                     });
 }
 

@@ -66,15 +66,15 @@ void SelectAll(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
     if (MVVertexPath* shape = FindEditedPath(composition)) {
         MVEdit edit(session, "Выбрать все вершины формы");
-        edit.ChangeComposition(MVChange::Selection);
+        edit.ChangeSelection();
         shape->SelectAllVertices(true);
     } else if (MVMaskList* masks = FindEditedMasks(composition)) {
         MVEdit edit(session, "Выбрать все вершины маски");
-        edit.ChangeComposition(MVChange::Selection);
+        edit.ChangeSelection();
         masks->SelectAllVertices();
     } else {
         MVEdit edit(session, "Выбрать все объекты");
-        edit.ChangeComposition(MVChange::Selection).SelectObjects([](const MVObject&) { return true; });
+        edit.ChangeSelection().SelectObjects([](const MVObject&) { return true; });
     }
 }
 
@@ -249,7 +249,7 @@ void EndEditMode(MVEditorSession& session) {
         return;
     }
     if (path) edit.Change(*edited);
-    edit.ChangeComposition(MVChange::Selection).SelectObject(*edited);
+    edit.ChangeSelection().SelectObject(*edited);
 }
 
 void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& name) {

@@ -22,5 +22,5 @@ void DeselectAll(MVEditorSession& session) {
     if (!composition->HasSelectedKeys() && composition->GetSelectedObjects().empty() && !composition->GetEditedObject())
         return;
     MVEdit edit(session, "Снять выделение");
-    edit.ChangeComposition(MVChange::Selection).ClearSelection();
+    edit.ChangeSelection().ClearSelection();
 }

@@ -22,7 +22,7 @@ void SelectIfNew(MVEditorSession& session, const char* undoName, const std::func
     const MVSourceComposition& composition = *session.GetComposition();
     const bool hasParts = composition.GetEditedObject() || composition.HasSelectedKeys();
     if (!hasParts && std::ranges::all_of(composition.Objects(), stays)) return;
-    MVEdit(session, undoName).ChangeComposition(MVChange::Selection).SelectObjects(isChosen);
+    MVEdit(session, undoName).ChangeSelection().SelectObjects(isChosen);
 }
 
 void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds) {
@@ -40,7 +40,7 @@ void SelectRange(MVEditorSession& session, MVSerial from, MVSerial to, bool adds
 
 void ToggleObject(MVEditorSession& session, MVObject& object) {
     MVEdit edit(session, object.selected ? "Отменить выбор объекта" : "Выбрать объект");
-    MVSourceComposition& composition = edit.ChangeComposition(MVChange::Selection);
+    MVSourceComposition& composition = edit.ChangeSelection();
     composition.SelectObjects([&](const MVObject& other) { return other.selected != (&other == &object); });
     composition.lastClickedObject = object.Serial();
 }

@@ -122,7 +122,7 @@ void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& param
         key = &parameter.AddKeyAtTime(object.GetLocalTime(time));
         parameter.UpdateKeyHandles(*key);
     } else if (!key->Has(MVKey::Selected)) {
-        edit.ChangeComposition(MVChange::Selection);
+        edit.ChangeSelection();
     }
     composition.DeselectAllVertices();
     SelectOwner(composition, object, parameter);

@@ -15,7 +15,7 @@ namespace {
 void SelectRange(MVEditorSession& session, const MVObject& from, const MVObject& to, bool adds) {
     MVEdit edit(session, "Выбрать объекты");
     bool isInside = false;
-    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& object) {
+    edit.ChangeSelection().SelectObjects([&](const MVObject& object) {
         const bool isEnd = &object == &from || &object == &to;
         const bool isInRange = isInside || isEnd;
         if (isEnd && &from != &to) isInside = !isInside;
@@ -36,9 +36,8 @@ void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& po
         (adds || (selected.size() == 1 && !composition.GetEditedObject() && !composition.HasSelectedKeys()));
     composition.lastClickedObject = adds || !deselects ? object.Serial() : 0;
     MVEdit edit(session, deselects ? "Отменить выбор объекта" : "Выбрать объект");
-    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& other) {
-        return &other == &object ? !deselects : adds && other.selected;
-    });
+    edit.ChangeSelection().SelectObjects(
+        [&](const MVObject& other) { return &other == &object ? !deselects : adds && other.selected; });
 }
 
 // Selects one effect or mask of a list.
@@ -84,7 +83,7 @@ void DeselectVertices(MVEditorSession& session, MVObject& object, const MVModelN
     MVEdit edit(session, "Снять выделение вершины", kMaskClick);
     for (MVMask& mask : object.GetMasks().Masks()) {
         if ((only && &mask != only) || !mask.GetVertexPath().HasSelectedVertices()) continue;
-        edit.ChangeComposition(MVChange::Selection);
+        edit.ChangeSelection();
         mask.GetVertexPath().SelectAllVertices(false);
     }
 }
@@ -100,7 +99,7 @@ void SelectParts(MVEditorSession& session, MVObject& object, MVSelectionMode mod
     const bool isSame = !composition.HasSelectedKeys() && composition.GetSelectionMode() == mode &&
                         composition.GetEditedObject() == &object &&
                         std::ranges::all_of(parts, [&](const auto& part) { return part.selected == isChosen(part); });
-    if (!isSame) edit.ChangeComposition(MVChange::Selection);
+    if (!isSame) edit.ChangeSelection();
     composition.SelectPart(object, mode);
     for (auto& part : parts) part.selected = isChosen(part);
     if (isSame) session.Notify({MVChange::Selection});
@@ -165,7 +164,7 @@ bool IsSelectedAlone(const MVSourceComposition& composition, const MVKey& key) {
 void ClickBesideName(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
     if (composition.HasSelectedKeys()) {
-        MVEdit(session, "Удалить выделение ключа анимации").ChangeComposition(MVChange::Selection).DeselectAllKeys();
+        MVEdit(session, "Удалить выделение ключа анимации").ChangeSelection().DeselectAllKeys();
     }
     composition.SetEditedProperty(nullptr);
     session.Notify({MVChange::Selection});
@@ -234,9 +233,8 @@ void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLin
 bool SelectOnBarPress(MVEditorSession& session, MVObject& object, const MVPointer& pointer) {
     if (object.selected) return false;
     MVEdit edit(session, "Выбрать объект");
-    edit.ChangeComposition(MVChange::Selection).SelectObjects([&](const MVObject& other) {
-        return &other == &object || (AddsToSelection(pointer) && other.selected);
-    });
+    edit.ChangeSelection().SelectObjects(
+        [&](const MVObject& other) { return &other == &object || (AddsToSelection(pointer) && other.selected); });
     return true;
 }
 
@@ -251,7 +249,7 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
         return session.Notify({MVChange::Selection});
     }
     MVEdit edit(session, "Выбрать ключ анимации");
-    edit.ChangeComposition(MVChange::Selection).DeselectAllVertices();
+    edit.ChangeSelection().DeselectAllVertices();
     composition.SetEditedProperty(&parameter);
     if (AddsToSelection(pointer)) {
         composition.SetEditedObject(nullptr, MVSelectionMode::Object);
