@@ -17,10 +17,8 @@ constexpr double kGrip = 12;       // points of a moved bar that stay within the
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
-    if (bar.isClip) {  // if the source is missing, its length is taken from the object
-        bar.mediaLength =
-            object.GetSource() ? std::max(object.GetFullDuration(), object.duration) : object.inPoint + object.duration;
-    }
+    // The source may be missing, or shorter than when it was cut.
+    if (bar.isClip) bar.mediaLength = std::max(object.GetFullDuration(), object.inPoint + object.duration);
     return bar;
 }
 
