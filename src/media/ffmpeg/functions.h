@@ -3,6 +3,7 @@
 
 // clang-format off
 #define FFMPEG_AVUTIL(F) \
+    F(av_buffer_ref) \
     F(av_channel_layout_copy) \
     F(av_channel_layout_default) \
     F(av_channel_layout_uninit) \
@@ -13,6 +14,7 @@
     F(av_dict_set_int) \
     F(av_display_rotation_get) \
     F(av_frame_alloc) \
+    F(av_frame_copy_props) \
     F(av_frame_free) \
     F(av_frame_get_buffer) \
     F(av_frame_make_writable) \
@@ -23,6 +25,8 @@
     F(av_freep) \
     F(av_get_bytes_per_sample) \
     F(av_get_pix_fmt) \
+    F(av_hwdevice_ctx_create) \
+    F(av_hwframe_transfer_data) \
     F(av_log_format_line2) \
     F(av_log_set_callback) \
     F(av_malloc) \
@@ -68,6 +72,7 @@
     F(avcodec_find_encoder_by_name) \
     F(avcodec_flush_buffers) \
     F(avcodec_free_context) \
+    F(avcodec_get_hw_config) \
     F(avcodec_get_name) \
     F(avcodec_open2) \
     F(avcodec_parameters_copy) \

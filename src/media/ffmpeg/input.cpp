@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "media/cut_off.h"
+#include "media/ffmpeg/hardware_decoder.h"
 #include "media/ffmpeg/joined_parts.h"
 #include "media/ffmpeg/picture.h"
 #include "media/open.h"
@@ -196,6 +197,7 @@ bool LStreamDecoder::Open(const std::string& path, AVMediaType type, int index) 
     type_ = type;
     atEnd_ = needsKey_ = false;
     firstWanted_ = INT64_MIN;
+    first_ = nullptr;
     codec_ = nullptr;
     file_ = OpenInputFile(path);
     stream_ = file_ ? FindStream(*file_, type, index) : nullptr;
@@ -207,9 +209,16 @@ bool LStreamDecoder::Open(const std::string& path, AVMediaType type, int index) 
     parts_ = LJoinedParts::Find(path, *file_);
     place_ = 0;
     packet_.reset(ffmpeg.av_packet_alloc());
-    if (packet_ && OpenCodec()) return true;
-    codec_ = nullptr;
-    return false;
+    if (!packet_ || !OpenCodec()) {
+        codec_ = nullptr;
+        return false;
+    }
+    if (!isOnCard_) return true;
+    // Many drivers only fail at the first frame.
+    first_.reset(ffmpeg.av_frame_alloc());
+    if (first_ && DecodeFrame(*first_)) return true;
+    hasCardFailed_ = true;
+    return Open(path, type, index);
 }
 
 bool LStreamDecoder::OpenCodec() {
@@ -224,6 +233,7 @@ bool LStreamDecoder::OpenCodec() {
     const int64_t useful = int64_t{codec_->width} * codec_->height / kPixelsPerThread + 1;
     const int64_t cores = std::max<int64_t>(std::thread::hardware_concurrency(), 1);
     codec_->thread_count = static_cast<int>(std::min({useful, cores, kMaxThreads}));
+    isOnCard_ = !hasCardFailed_ && UseGraphicsCard(*codec_);
     return ffmpeg.avcodec_open2(codec_.get(), decoder, nullptr) >= 0;
 }
 
@@ -231,15 +241,26 @@ bool LStreamDecoder::Reopen() { return Open(path_, type_, index_); }
 
 bool LStreamDecoder::ReadFrame(AVFrame& frame) {
     if (!codec_) return false;  // Reopen has failed
-    for (int errors = 0; errors < kMaxErrorsAtEnd; errors += atEnd_) {
-        const int result = ffmpeg.avcodec_receive_frame(codec_.get(), &frame);
+    if (!first_) return DecodeFrame(frame);
+    ffmpeg.av_frame_unref(&frame);
+    ffmpeg.av_frame_move_ref(&frame, first_.get());
+    first_ = nullptr;
+    return true;
+}
+
+bool LStreamDecoder::DecodeFrame(AVFrame& frame) {
+    for (int errors = 0; errors < kMaxErrorsAtEnd && !HasLostCard(); errors += atEnd_) {
+        int result = ffmpeg.avcodec_receive_frame(codec_.get(), &frame);
+        if (result == 0 && isOnCard_ && !FetchFrame(*codec_, frame)) result = AVERROR_EXTERNAL;
         if (result == 0) {
             if (frame.colorspace == AVCOL_SPC_UNSPECIFIED && HasFixedColorMatrix(codec_->codec_id))
                 frame.colorspace = AVCOL_SPC_SMPTE170M;
             return true;
         }
         if (result == AVERROR_EOF) return false;
-        if (result == AVERROR(EAGAIN)) SendPacket();
+        if (result == AVERROR(EAGAIN)) result = SendPacket();
+        // The processor skips damaged packets. If the card decodes, it may be the one that has failed.
+        if (result < 0 && isOnCard_) hasCardFailed_ = true;
     }
     return false;
 }
@@ -248,7 +269,7 @@ bool LStreamDecoder::IsWanted(const AVPacket& packet) const {
     return packet.stream_index == stream_->index && (!needsKey_ || packet.flags & AV_PKT_FLAG_KEY);
 }
 
-void LStreamDecoder::SendPacket() {
+int LStreamDecoder::SendPacket() {
     do {
         ffmpeg.av_packet_unref(packet_.get());
         atEnd_ = ffmpeg.av_read_frame(file_.get(), packet_.get()) < 0;
@@ -258,9 +279,9 @@ void LStreamDecoder::SendPacket() {
     const bool isSkipped =
         !atEnd_ && packet_->pts != AV_NOPTS_VALUE && ToMicroseconds(packet_->pts, stream_->time_base) < firstWanted_;
     codec_->skip_frame = isSkipped ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-    // For damaged packets, this returns an error, and the packet is skipped.
-    ffmpeg.avcodec_send_packet(codec_.get(), atEnd_ ? nullptr : packet_.get());
+    const int result = ffmpeg.avcodec_send_packet(codec_.get(), atEnd_ ? nullptr : packet_.get());
     ffmpeg.av_packet_unref(packet_.get());
+    return result;
 }
 
 void LStreamDecoder::CorrectTimes() {
@@ -281,7 +302,12 @@ bool LStreamDecoder::SeekBefore(int64_t time) {
     const int64_t target = parts_ ? place_ : ffmpeg.av_rescale_q(time, kMicroseconds, stream_->time_base);
     const int how = parts_ ? AVSEEK_FLAG_BYTE : AVSEEK_FLAG_BACKWARD;
     if (ffmpeg.av_seek_frame(file_.get(), stream_->index, target, how) < 0) return false;
-    ffmpeg.avcodec_flush_buffers(codec_.get());
+    if (!HasLostCard()) {
+        ffmpeg.avcodec_flush_buffers(codec_.get());
+    } else if (!OpenCodec()) {
+        return false;
+    }
+    first_ = nullptr;
     atEnd_ = false;
     // In MPEG streams, the position may lie between key frames. Other decoders wait for the next one themselves.
     needsKey_ = codec_->codec_id == AV_CODEC_ID_HEVC || codec_->codec_id == AV_CODEC_ID_MPEG4;

@@ -53,14 +53,19 @@ public:
     // Frames before `time` may be skipped if no later frame depends on them.
     void SetFirstWanted(int64_t time) { firstWanted_ = time; }
 
+    // True if the graphics card has failed, so that ReadFrame returned nothing. After SeekBefore or Reopen, the
+    // processor decodes the frames.
+    bool HasLostCard() const { return isOnCard_ && hasCardFailed_; }
+
     AVFormatContext& GetFile() const { return *file_; }
     AVStream& GetStream() const { return *stream_; }
     const AVCodecContext& GetCodec() const { return *codec_; }
 
 private:
     bool OpenCodec();
+    bool DecodeFrame(AVFrame& frame);
     bool IsWanted(const AVPacket& packet) const;
-    void SendPacket();
+    int SendPacket();  // returns FFmpeg's result
     void CorrectTimes();
 
     std::string path_;
@@ -75,4 +80,8 @@ private:
     bool atEnd_ = false;     // true if there are no more packets
     bool needsKey_ = false;  // true if packets are skipped until a key frame
     int64_t firstWanted_ = INT64_MIN;
+
+    bool isOnCard_ = false;  // true if the graphics card decodes the frames
+    bool hasCardFailed_ = false;
+    LFFmpegPtr<AVFrame> first_;  // read when the card was tried; null if ReadFrame has returned it
 };

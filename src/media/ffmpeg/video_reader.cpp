@@ -94,7 +94,17 @@ private:
         Decode();
     }
 
+    // If the graphics card fails, the processor decodes the same frame.
     bool FindPicture(LTaskContext& task) {
+        const int64_t wanted = wanted_ < 0 && next_.isThere ? std::max<int64_t>(next_.start, 0) : wanted_;
+        const bool isFound = TryToFindPicture(task);
+        if (!decoder_.HasLostCard()) return isFound;
+        current_.isThere = next_.isThere = false;
+        wanted_ = wanted;
+        return TryToFindPicture(task);
+    }
+
+    bool TryToFindPicture(LTaskContext& task) {
         if (wanted_ < 0) {
             if (!next_.isThere) return false;
             Advance();
