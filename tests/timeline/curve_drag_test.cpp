@@ -40,6 +40,9 @@ TEST_F(CurveDrag, KeysStayOnFramesInTheirObjectAndInRange) {
     Drag(opacity, Plane(0, 1), mark, {{-3000, 0}});
     EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(0, 1000)) << "they keep their distance at the start";
     Drag(opacity, Plane(0, 1), mark, {{500, 0}, {0, 0}});
+    Object(0).origin = Composition().duration - 3000;
+    Drag(opacity, Plane(0, 1), mark, {{9000, 0}});
+    EXPECT_THAT(opacity.CopyKeyTimes(), ElementsAre(2000, 3000)) << "nor do they leave the composition";
     EXPECT_THAT(UndoAll(), testing::Each("Переместить выбранные ключи анимации"));
 }
 

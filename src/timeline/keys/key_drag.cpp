@@ -19,8 +19,9 @@ MVKeyDrag::MVKeyDrag(MVEditorSession& session, const MVObject& object, const MVA
 }
 
 void MVKeyDrag::Add(const MVObject& object, const MVAnimationBase& parameter) {
-    const double earliest = staysInObject_ ? 0 : -static_cast<double>(object.origin);
-    const double latest = earliest + static_cast<double>(session_.GetComposition()->duration);
+    const double start = -static_cast<double>(object.origin);  // of the composition
+    const double earliest = staysInObject_ ? std::max(start, 0.0) : start;
+    const double latest = start + static_cast<double>(session_.GetComposition()->duration);
     VisitParameter(parameter, [&](const auto& typed) {
         for (const auto& key : typed.Keys()) {
             if (!key.Has(MVKey::Selected) || key.time < earliest || key.time > latest) continue;
