@@ -22,7 +22,8 @@ MVCurveDrag::MVCurveDrag(MVEditorSession& session, MVObject& object, const MVAni
       parameter_(parameter.Serial()),
       plane_(plane),
       pressed_(pressed),
-      pressedAt_(at),
+      pressedTime_(plane.ToTime(at.x)),
+      pressedValue_(plane.ToValue(at.y)),
       start_(at),
       before_(parameter.Clone()),
       keys_(session, object, parameter),
@@ -34,8 +35,8 @@ void MVCurveDrag::Move(const MVPointer& pointer) {
     auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(parameter_)) : nullptr;
     if (!parameter || !start_.HasBegun(pointer.at)) return;
     MVTransform& transform = object->GetTransform();
-    const Step step{.time = plane_.ToTime(pointer.at.x) - plane_.ToTime(pressedAt_.x),
-                    .value = plane_.ToValue(pointer.at.y) - plane_.ToValue(pressedAt_.y),
+    const Step step{.time = plane_.ToTime(pointer.at.x) - pressedTime_,
+                    .value = plane_.ToValue(pointer.at.y) - pressedValue_,
                     .snaps = pointer.Has(LKey::Shift),
                     .keepsProportions = parameter == &transform.GetScale() && transform.keepsProportions};
     if (step == step_) return;

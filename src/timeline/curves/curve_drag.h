@@ -41,7 +41,7 @@ private:
     const MVSerial object_, parameter_;
     const MVCurvePlane plane_;
     const MVCurveMark pressed_;
-    const platform::Point pressedAt_;
+    const double pressedTime_, pressedValue_;  // the time scale may be zoomed and scrolled during the drag
     MVDragStart start_;
     const std::unique_ptr<MVModelNode> before_;  // the parameter when the mouse was pressed
     const MVKeyDrag keys_;
