@@ -186,7 +186,8 @@ void MVClipboard::PasteObjects(MVSourceComposition& composition) {
     for (const MVObject* object : copies.ListObjects()) {
         if (object->Type() != MVNodeType::CompositionObject) continue;
         const MVSourceComposition* shown = static_cast<const MVObjectComposition*>(object)->GetSource();
-        if (shown && shown->ContainsComposition(composition)) copies.DeleteObject(*object);
+        // Undo may have taken the shown composition back.
+        if (!shown || shown->ContainsComposition(composition)) copies.DeleteObject(*object);
     }
     const std::vector<MVObject*> pasted = copies.ListObjects();
     if (pasted.empty()) return;

@@ -114,6 +114,7 @@ TEST_F(Clipboard, OutlivesWhatItShows) {
     clipboard.RestoreCompositionLinks(project);
     MVSourceComposition& target = *project.compositions[0];
     clipboard.Paste(&target);
+    ASSERT_EQ(target.Objects().size(), 1u) << "nothing was pasted that shows nothing";
     EXPECT_EQ(target.Objects()[0].GetSource(), nullptr);
     EXPECT_EQ(target.Objects()[0].GetBoundsAtTime(0), MVRectangle());
 
