@@ -139,6 +139,25 @@ TEST_F(BarDrag, TrimmingLeavesAFrameInTheComposition) {
     EXPECT_EQ(object.GetEnd(), duration + 3000);
 }
 
+TEST_F(BarDrag, TrimmedLimbsStayOnTheirBody) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVTransform& body = Object(0).GetTransform();
+    body.GetPosition().SetKeyAtTime({0, 0}, 0);
+    body.GetPosition().SetKeyAtTime({1, 0}, 4000);
+    Object(1).GetTransform().LinkParent(&body);
+    const auto getWay = [&] {
+        const auto place = [&](size_t i) { return Object(i).LocalToWorld({}, Object(i).GetLocalTime(3000)).x; };
+        return place(1) - place(0);
+    };
+    const double before = getWay();
+    for (const size_t trimmed : {0, 1}) {
+        Composition().SelectObject(Object(trimmed));
+        MVBarDrag(session, scale, Object(trimmed).Serial(), MVBarPart::Start, 0, {}).Move({{scale.ToX(2000), 0}});
+        EXPECT_EQ(Object(trimmed).GetStart(), 2000);
+        EXPECT_DOUBLE_EQ(getWay(), before) << trimmed;
+    }
+}
+
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     for (MVObject& object : Composition().Objects()) object.selected = true;

@@ -17,6 +17,8 @@ constexpr double kGrip = 12;       // points of a moved bar that stay within the
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
+    const MVTransform& transform = object.GetTransform();
+    bar.isJoined = transform.GetParentTransform() || !transform.GetChildTransforms().empty();
     // The source may be missing, or shorter than when it was cut.
     if (bar.isClip) bar.mediaLength = std::max(object.GetFullDuration(), object.inPoint + object.duration);
     return bar;
@@ -82,7 +84,7 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
         case MVBarPart::Start: {
             const int64_t earliest = bar.isClip ? std::min(origin, start) : -kFarthestTime;
             const int64_t movedTo = onFrame(start + offset, earliest, end - least);
-            (bar.isClip ? timing.inPoint : timing.origin) += movedTo - start;
+            (bar.isClip || bar.isJoined ? timing.inPoint : timing.origin) += movedTo - start;
             timing.duration = end - movedTo;
             break;
         }
