@@ -314,6 +314,19 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
     }
 }
 
+TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
+    for (const auto& [time, volume] :
+         std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})
+        Object(7).GetVolume().SetKeyAtTime(volume, time);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 10'000, 12'000));
+    session.Undo();
+    std::vector<std::unique_ptr<MVObject>> added;
+    added.push_back(photo_.CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added);
+    EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
+}
+
 // Each photo has a caption and words, and every second one a fade. Whatever is done to the slides, all of that stays
 // with its photo, and the photos follow each other without a gap.
 TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {

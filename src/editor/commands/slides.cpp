@@ -204,6 +204,23 @@ void SetTimeSpan(MVObject& object, int64_t start, int64_t end) {
     object.duration = std::clamp<int64_t>(end - start, 1, GetLongest(object));
 }
 
+// Music ends with the show. If it fades out there, the fade moves along.
+void KeepFadeOut(MVObject& music, double lengthBefore) {
+    constexpr double kAtEnd = 1000;  // in milliseconds; the longest silence after a fade
+    const double end = static_cast<double>(music.inPoint) + lengthBefore;
+    const double shift = static_cast<double>(music.duration) - lengthBefore;
+    const auto old = music.GetVolume().Keys();
+    std::vector<MVAnimationKey<double>> keys(old.begin(), old.end());
+    if (shift == 0 || keys.empty() || std::abs(keys.back().time - end) > kAtEnd) return;
+    auto fade = keys.end() - 1;
+    while (fade != keys.begin() && fade[-1].value > fade->value) --fade;
+    if (fade == keys.end() - 1) return;
+    for (auto key = fade; key != keys.end(); ++key) key->time += shift;
+    const double start = fade->time;
+    keys.erase(std::find_if(keys.begin(), fade, [=](const MVKey& key) { return key.time >= start; }), fade);
+    music.GetVolume().ReplaceKeys(std::move(keys));
+}
+
 void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
     if (piece.slides.empty() && piece.isKept) return;  // on none of the slides
     const int64_t inPoint = RoundToInteger(piece.from.start) - object.origin;
@@ -217,6 +234,7 @@ void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
     }
     object.inPoint = inPoint;
     SetTimeSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
+    if (IsSound(object)) KeepFadeOut(object, piece.from.end - piece.from.start);
 }
 
 // Copies of objects that are attached to each other are attached to each other, too.
@@ -579,6 +597,10 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         transform.GetScale().constant = {scale, scale};
     }
     if (end > 0) SetCompositionDuration(project, composition, end);
-    for (MVObject* const object : lasting) SetTimeSpan(*object, object->GetStart(), composition.duration);
+    for (MVObject* const object : lasting) {
+        const auto length = static_cast<double>(object->duration);
+        SetTimeSpan(*object, object->GetStart(), composition.duration);
+        if (IsSound(*object)) KeepFadeOut(*object, length);
+    }
     return place;
 }
