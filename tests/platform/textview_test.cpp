@@ -1,6 +1,8 @@
 #include <QCoreApplication>
 #include <QInputMethodEvent>
-#include <QWidget>
+#include <QTextBlock>
+#include <QTextEdit>
+#include <QTextLayout>
 
 #include <gmock/gmock.h>
 
@@ -386,4 +388,17 @@ TEST_F(TextViews, InsideAScrollViewItScrollsItself) {
     EXPECT_TRUE(scroll->scrollerShown(true));
     scroll->scrollTo({0, 400});
     EXPECT_EQ(scroll->origin().y, 400);
+}
+
+TEST_F(TextViews, JoinEmojiAndLeaveSymbolsPlain) {
+    text->setText("✔👨‍👩‍👧");
+    drive([&](Driver& user) {
+        user.onMain([&] {
+            const auto* const widget = static_cast<QTextEdit*>(text->impl().scrollArea);
+            const QTextLine line = widget->document()->firstBlock().layout()->lineAt(0);
+            const double symbol = line.cursorToX(1), size = text->font().spec().size;
+            EXPECT_LT(symbol, size) << "emoji are wider";
+            EXPECT_LT(line.naturalTextWidth() - symbol, 1.5 * size) << "one picture";
+        });
+    });
 }

@@ -99,6 +99,10 @@ struct TextLayout::Impl {
     double outlinePercent = 0;
 };
 
+// Returns the emoji of a text, with a format that takes them from their own font. All other letters and symbols keep
+// the font and the colour of the text, although that font has some of them, too.
+QList<QTextLayout::FormatRange> emojiOf(const QString& text, const Face& face);
+
 // Returns the same font at another size.
 QRawFont atSize(const QRawFont& font, double pixels);
 

@@ -76,22 +76,10 @@ bool isOfEmoji(const QString& text, qsizetype at, bool isJoined) {
            std::ranges::any_of(kEmoji, [c](const auto& range) { return c >= range.first && c <= range.last; });
 }
 
-// Sets the text. Only its emoji come from the font for them, which also has digits and symbols such as check marks.
+// Sets the text with its emoji.
 void setText(QTextLayout& layout, const QString& text, const Face& face) {
-    QTextCharFormat format;
-    format.setFontFamilies({face.families().back(), face.family});
-    format.setProperty(QTextFormat::FontPixelSize, kEmojiSize);
-    QList<QTextLayout::FormatRange> emoji;
-    bool isJoined = false;
-    for (int at = 0; at < text.size(); ++at) {
-        const bool wasJoined = std::exchange(isJoined, isOfEmoji(text, at, isJoined));
-        if (!isJoined) continue;
-        if (wasJoined) {
-            ++emoji.back().length;
-        } else {
-            emoji.push_back({at, 1, format});
-        }
-    }
+    QList<QTextLayout::FormatRange> emoji = emojiOf(text, face);
+    for (auto& range : emoji) range.format.setProperty(QTextFormat::FontPixelSize, kEmojiSize);
     layout.setText(text);
     layout.setFormats(emoji);
 }
@@ -132,6 +120,23 @@ ShownText trimmed(const ShownText& line, const QFont& font, double width, TextBo
 }
 
 }  // namespace
+
+QList<QTextLayout::FormatRange> emojiOf(const QString& text, const Face& face) {
+    QTextCharFormat format;
+    format.setFontFamilies({face.families().back(), face.family});
+    QList<QTextLayout::FormatRange> emoji;
+    bool isJoined = false;
+    for (int at = 0; at < text.size(); ++at) {
+        const bool wasJoined = std::exchange(isJoined, isOfEmoji(text, at, isJoined));
+        if (!isJoined) continue;
+        if (wasJoined) {
+            ++emoji.back().length;
+        } else {
+            emoji.push_back({at, 1, format});
+        }
+    }
+    return emoji;
+}
 
 void ShownText::add(const ShownText& from, qsizetype start, qsizetype length) {
     text += QStringView(from.text).mid(start, length);

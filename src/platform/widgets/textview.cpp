@@ -6,6 +6,7 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QScrollBar>
+#include <QSyntaxHighlighter>
 #include <QTextBlock>
 #include <QTextDocument>
 #include <QTextDocumentFragment>
@@ -37,6 +38,14 @@ struct CopiedText : QMimeData {
         setText(toQt(plain(selected.selectedText())));
     }
     const QTextDocumentFragment styled;
+};
+
+// Shows emoji as the canvas does.
+struct EmojiFormatter : QSyntaxHighlighter {
+    using QSyntaxHighlighter::QSyntaxHighlighter;
+    void highlightBlock(const QString& text) override {
+        for (const auto& [start, length, format] : emojiOf(text, *Font().impl().face)) setFormat(start, length, format);
+    }
 };
 
 // Qt shows the text and moves the caret. All changes go through TextView::State, where they can be refused.
@@ -139,6 +148,7 @@ TextView::TextView(Rect frame) : Control(frame) {
     widget->setFrameShape(QFrame::NoFrame);
     widget->viewport()->setAutoFillBackground(false);  // the view draws the body
     widget->document()->setDocumentMargin(kMargin);
+    new EmojiFormatter(widget->document());  // belongs to the document
     QPalette palette = widget->palette();
     palette.setColor(QPalette::Inactive, QPalette::Highlight, toQt(look::kRowSelection));
     widget->setPalette(palette);
@@ -324,7 +334,9 @@ void TextView::setColours(Colour background, Colour caret) {
 
 void TextView::setFont(const Font& font) {
     Control::setFont(font);
-    state_->widget->setFont(editing::widgetFont(font));
+    QFont native = editing::widgetFont(font);
+    native.setFamily(font.impl().face->family);  // without emoji, which EmojiFormatter shows
+    state_->widget->setFont(native);
 }
 
 void TextView::setEnabled(bool enabled) {

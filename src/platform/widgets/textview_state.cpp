@@ -71,7 +71,7 @@ TextView::State::Piece TextView::State::pieceAt(int position) const {
 QTextCharFormat TextView::State::format(unsigned parts, const TextStyle& style) const {
     QTextCharFormat format;
     if (parts & Family) {
-        format.setFontFamilies(Font::make({.family = style.family}).impl().face->families());
+        format.setFontFamilies({Font::make({.family = style.family}).impl().face->family});
         format.setProperty(FamilyName, toQt(style.family));
     }
     if (parts & FontSize) {
