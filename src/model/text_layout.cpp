@@ -6,24 +6,13 @@
 
 #include "corelib/text/strings.h"
 #include "model/values/plane_geometry.h"
+#include "paint/path_builder.h"
 
 namespace {
 
 constexpr size_t kTabColumns = 7;
 
-// Characters of one style.
-struct Run {
-    std::string text;
-    LGuiFont font;
-    platform::TextLayout layout;
-    double x = 0;  // counted from the start of the line
-    double width = layout.used().w;
-};
-
-struct Line {
-    std::vector<Run> runs;
-    double height = 0, ascent = 0;  // of the largest font in the line
-};
+using Runs = std::vector<MVTextRun>;
 
 // Replaces tabs by blanks up to the next tab stop. Columns are counted from the start of the run.
 std::string WithoutTabs(std::string_view run) {
@@ -47,28 +36,15 @@ class LineMaker {
 public:
     LineMaker(const MVString& text, const LFontDescription& font) : text_(text), style_(font) {}
 
-    Line Make(size_t start, size_t end) {
-        const std::string_view characters = std::string_view(text_.GetText()).substr(0, end);
-        const bool isRightToLeft = platform::isRightToLeft(characters.substr(start));
-        const platform::TextBox box = {.align = isRightToLeft ? platform::RightToLeft : platform::LeftToRight};
-        Line line;
+    Runs Make(size_t start, size_t end) {
+        const std::string_view characters = text_.GetText();
+        Runs line;
         do {
             ApplyCommandsUpTo(start);
             const size_t runEnd = std::min(end, NextChange());
-            const std::string text = WithoutTabs(characters.substr(start, runEnd - start));
-            const LGuiFont font(style_);
-            line.runs.push_back({text, font, platform::TextLayout(text, font.Native(), box)});
-            line.height = std::max<double>(line.height, font.GetPixelSize());
-            line.ascent = std::max(line.ascent, font.Native().ascent());
+            line.push_back({WithoutTabs(characters.substr(start, runEnd - start)), LGuiFont(style_)});
             start = runEnd;
         } while (start < end);
-
-        double x = 0;
-        for (size_t i = 0; i < line.runs.size(); ++i) {
-            Run& run = line.runs[isRightToLeft ? line.runs.size() - 1 - i : i];
-            run.x = x;
-            x += run.width;
-        }
         return line;
     }
 
@@ -111,10 +87,10 @@ size_t LineBreakAt(std::string_view text, size_t at) {
     return 0;
 }
 
-std::vector<Line> MakeLines(const MVString& text, const LFontDescription& font) {
+std::vector<Runs> DivideIntoLines(const MVString& text, const LFontDescription& font) {
     const std::string& characters = text.GetText();
     LineMaker maker(text, font);
-    std::vector<Line> lines;
+    std::vector<Runs> lines;
     size_t start = 0;
     for (size_t at = 0; (at = characters.find_first_of("\r\n\v\f\xE2", at)) != characters.npos;) {
         const size_t length = LineBreakAt(characters, at);
@@ -126,50 +102,93 @@ std::vector<Line> MakeLines(const MVString& text, const LFontDescription& font) 
     return lines;
 }
 
-// Letters as outlines and pictures.
-struct Letters {
-    platform::Path outline;
-    std::vector<platform::TextPicture> pictures;
+// These are of the largest font in the line.
+double HeightOf(const Runs& line) {
+    double height = 0;
+    for (const MVTextRun& run : line) height = std::max<double>(height, run.font.GetPixelSize());
+    return height;
+}
+double AscentOf(const Runs& line) {
+    double ascent = 0;
+    for (const MVTextRun& run : line) ascent = std::max(ascent, run.font.Native().ascent());
+    return ascent;
+}
 
-    // Adds some letters of a run, which are given in bytes. `baseline` is the start of the line.
-    void Add(const Run& run, platform::Point baseline, int from = 0, int to = platform::kTextEnd) {
-        const platform::Affine place = {.tx = baseline.x + run.x, .ty = baseline.y};
-        outline.add(platform::outlineOf(run.layout, from, to), place);
-        for (const auto& [image, area] : platform::picturesOf(run.layout, from, to)) {
-            pictures.push_back({image, {area.x + place.tx, area.y + place.ty, area.w, area.h}});
-        }
-    }
-
-    MVTextDrawing Finish() && {
-        MVTextDrawing drawing = {.pictures = std::move(pictures)};
-        drawing.outline.winding = true;
-        drawing.outline.Append(outline);
-        return drawing;
-    }
+struct PlacedRun {
+    platform::TextLayout layout;
+    double x;  // counted from the start of the line
+    double height;
 };
+
+std::vector<PlacedRun> PlaceRuns(const Runs& line) {
+    std::string characters;
+    for (const MVTextRun& run : line) characters += run.text;
+    const bool isRightToLeft = platform::isRightToLeft(characters);
+    const platform::TextBox box = {.align = isRightToLeft ? platform::RightToLeft : platform::LeftToRight};
+    std::vector<PlacedRun> runs;
+    for (const MVTextRun& run : line) {
+        const platform::TextLayout layout(run.text, run.font.Native(), box);
+        runs.push_back({layout, 0, static_cast<double>(run.font.GetPixelSize())});
+    }
+    double x = 0;
+    for (size_t i = 0; i < runs.size(); ++i) {
+        PlacedRun& run = runs[isRightToLeft ? runs.size() - 1 - i : i];
+        run.x = x;
+        x += run.layout.used().w;
+    }
+    return runs;
+}
+
+// Adds some letters of a run, which are given in bytes.
+void AddLetters(MVTextLine& line, const PlacedRun& run, double rise = 0, int from = 0, int to = platform::kTextEnd) {
+    line.outline.add(platform::outlineOf(run.layout, from, to), {.tx = run.x, .ty = -rise});
+    for (const auto& [image, area] : platform::picturesOf(run.layout, from, to)) {
+        line.pictures.push_back({image, {area.x + run.x, area.y - rise, area.w, area.h}});
+    }
+}
+
+std::shared_ptr<const MVTextLine> Finish(MVTextLine line) {
+    LPathBuilder outline;
+    outline.Append(line.outline);
+    line.bounds = outline.GetBounds();
+    for (const auto& [image, place] : line.pictures) {
+        line.bounds = Unite(line.bounds, {place.x, place.y, place.right(), place.bottom()});
+    }
+    return std::make_shared<const MVTextLine>(std::move(line));
+}
+
+std::shared_ptr<const MVTextLine> LayoutLine(const Runs& runs) {
+    MVTextLine line = {.runs = runs};
+    for (const PlacedRun& run : PlaceRuns(runs)) AddLetters(line, run);
+    return Finish(std::move(line));
+}
 
 // Draws the lines while their characters move or appear.
 class Animator {
 public:
-    Animator(const MVTextAnimation& animation, const std::vector<Line>& lines) : animation_(animation) {
-        for (const Line& line : lines) {
-            for (const Run& run : line.runs) count_ += static_cast<double>(run.layout.glyphs().size());
+    Animator(const MVTextAnimation& animation, const std::vector<Runs>& lines) : animation_(animation) {
+        for (const Runs& line : lines) {
+            for (const PlacedRun& run : lines_.emplace_back(PlaceRuns(line))) {
+                count_ += static_cast<double>(run.layout.glyphs().size());
+            }
         }
     }
 
-    void Draw(const Line& line, platform::Point baseline, Letters& to) {
-        for (const Run& run : line.runs) {
+    // The lines must be drawn in their order.
+    std::shared_ptr<const MVTextLine> Draw(size_t line) {
+        MVTextLine drawn;
+        for (const PlacedRun& run : lines_[line]) {
             // Characters that are equally high are drawn together, so that their underline is in one piece.
             int start = 0;
             double rise = 0;
             const auto drawUpTo = [&](int end) {
-                const platform::Point up = {0, rise * run.font.GetPixelSize()};
-                if (end > start) to.Add(run, baseline - up, start, end);
+                if (end > start) AddLetters(drawn, run, rise * run.height, start, end);
                 start = end;
             };
             for (const auto& glyph : run.layout.glyphs()) {
                 if (!IsNextShown()) {
-                    return drawUpTo(glyph.at);
+                    drawUpTo(glyph.at);
+                    return Finish(std::move(drawn));
                 }
                 const double next = RiseOf(next_++);
                 if (next != rise) drawUpTo(glyph.at);
@@ -177,6 +196,7 @@ public:
             }
             drawUpTo(platform::kTextEnd);
         }
+        return Finish(std::move(drawn));
     }
 
 private:
@@ -192,72 +212,115 @@ private:
     }
 
     MVTextAnimation animation_;
+    std::vector<std::vector<PlacedRun>> lines_;
     double count_ = 0, next_ = 0;  // the number of all characters, and of those drawn so far
 };
 
 // If the largest font of the first line differs in size from the object's font, the text is moved by the difference.
 // Stored compositions rely on this.
-double TopOf(const std::vector<Line>& lines, const LFontDescription& font) {
-    return lines[0].height - LGuiFont(font).GetPixelSize();
+double TopOf(const std::vector<Runs>& lines, const LFontDescription& font) {
+    return HeightOf(lines[0]) - LGuiFont(font).GetPixelSize();
 }
 
 }  // namespace
 
-platform::Bounds MVTextDrawing::GetBounds() const {
-    platform::Bounds bounds = outline.GetBounds();
-    for (const auto& [image, place] : pictures) {
-        bounds = Unite(bounds, {place.x, place.y, place.right(), place.bottom()});
+bool MVTextRun::operator==(const MVTextRun& other) const {
+    return text == other.text && font.Native().spec() == other.font.Native().spec();
+}
+
+platform::Bounds MVTextLine::GetStrokeBounds(double width) const {
+    if (strokeBounds.first != width) {
+        LPathBuilder letters;
+        letters.Append(outline);
+        strokeBounds = {width, letters.GetStrokeBounds(nullptr, width)};
+    }
+    return strokeBounds.second;
+}
+
+void MVTextDrawing::Translate(double dx, double dy) {
+    for (Line& line : lines) line.place = line.place + platform::Point{dx, dy};
+    outline_.clear();
+}
+
+bool MVTextDrawing::IsEmpty() const {
+    return std::ranges::all_of(
+        lines, [](const Line& line) { return line.shown->outline.empty() && line.shown->pictures.empty(); });
+}
+
+platform::Bounds MVTextDrawing::GetBounds(double strokeWidth) const {
+    platform::Bounds bounds;
+    const auto add = [&](const platform::Bounds& line, platform::Point place) {
+        bounds = Unite(bounds, {line.left + place.x, line.top + place.y, line.right + place.x, line.bottom + place.y});
+    };
+    for (const auto& [whole, shown, place] : lines) {
+        add(shown->bounds, place);
+        if (strokeWidth > 0) add(shown->GetStrokeBounds(strokeWidth), place);
     }
     return bounds;
 }
 
-void MVTextDrawing::Translate(double dx, double dy) {
-    outline.Translate(dx, dy);
-    for (auto& [image, place] : pictures) place = {place.x + dx, place.y + dy, place.w, place.h};
+std::vector<platform::TextPicture> MVTextDrawing::GetPictures() const {
+    std::vector<platform::TextPicture> pictures;
+    for (const auto& [whole, shown, place] : lines) {
+        for (const auto& [image, area] : shown->pictures) {
+            pictures.push_back({image, {area.x + place.x, area.y + place.y, area.w, area.h}});
+        }
+    }
+    return pictures;
+}
+
+const platform::Path& MVTextDrawing::GetOutline() const {
+    if (outline_.empty()) {
+        for (const auto& [whole, shown, place] : lines) outline_.add(shown->outline, {.tx = place.x, .ty = place.y});
+    }
+    return outline_;
 }
 
 MVTextDrawing LayoutLines(const MVString& text, const LFontDescription& font, MVTextAlign alignment,
-                          const MVTextAnimation& animation) {
-    const std::vector<Line> lines = MakeLines(text, font);
-    Letters letters;
-    if (lines.empty()) return std::move(letters).Finish();
+                          const MVTextAnimation& animation, const MVTextDrawing& last) {
+    const std::vector<Runs> lines = DivideIntoLines(text, font);
+    MVTextDrawing drawing;
+    if (lines.empty()) return drawing;
 
+    const auto getLine = [&](size_t i) {
+        // Most changes are in one place, so that the lines before and behind it stay.
+        for (const size_t at : {i, last.lines.size() - lines.size() + i}) {
+            if (at < last.lines.size() && last.lines[at].whole->runs == lines[i]) return last.lines[at].whole;
+        }
+        return LayoutLine(lines[i]);
+    };
+    for (size_t i = 0; i < lines.size(); ++i) drawing.lines.push_back({getLine(i)});
+
+    const bool isMoving = animation.mode != MVTextAnimation::None && animation.progress < 1;
+    Animator animator(animation, isMoving ? lines : std::vector<Runs>());
     // Blanks at the start of a line count only if all lines start at the left.
     std::vector<platform::Bounds> inks(lines.size());
     for (size_t i = 0; i < lines.size() && alignment != MVTextAlign::Left; ++i) {
-        Letters line;
-        for (const Run& run : lines[i].runs) line.Add(run, {});
-        inks[i] = std::move(line).Finish().GetBounds();
+        inks[i] = drawing.lines[i].whole->bounds;
     }
     const platform::Bounds widest = *std::ranges::max_element(inks, {}, &platform::Bounds::width);
-
-    const bool isMoving = animation.mode != MVTextAnimation::None && animation.progress < 1;
-    Animator animator(animation, isMoving ? lines : std::vector<Line>());
     double top = TopOf(lines, font);
     for (size_t i = 0; i < lines.size(); ++i) {
+        MVTextDrawing::Line& line = drawing.lines[i];
         const double x =
             alignment == MVTextAlign::Centre ? widest.middle().x - inks[i].middle().x : widest.right - inks[i].right;
-        const platform::Point baseline = {x, top + lines[i].ascent};
-        if (isMoving) {
-            animator.Draw(lines[i], baseline, letters);
-        } else {
-            for (const Run& run : lines[i].runs) letters.Add(run, baseline);
-        }
-        top += lines[i].height;
+        line.shown = isMoving ? animator.Draw(i) : line.whole;
+        line.place = {x, top + AscentOf(lines[i])};
+        top += HeightOf(lines[i]);
     }
-    return std::move(letters).Finish();
+    return drawing;
 }
 
 std::vector<MVTextRun> ListTextRuns(const MVString& text, const LFontDescription& font) {
     std::vector<MVTextRun> runs;
-    for (const Line& line : MakeLines(text, font)) {
+    for (const Runs& line : DivideIntoLines(text, font)) {
         if (!runs.empty()) runs.back().text += '\n';
-        for (const Run& run : line.runs) runs.push_back({run.text, run.font});
+        runs.insert(runs.end(), line.begin(), line.end());
     }
     return runs;
 }
 
 double GetFirstBaseline(const MVString& text, const LFontDescription& font) {
-    const std::vector<Line> lines = MakeLines(text, font);
-    return lines.empty() ? 0 : TopOf(lines, font) + lines[0].ascent;
+    const std::vector<Runs> lines = DivideIntoLines(text, font);
+    return lines.empty() ? 0 : TopOf(lines, font) + AscentOf(lines[0]);
 }

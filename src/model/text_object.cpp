@@ -57,9 +57,7 @@ void MVObjectText::SetName(std::string name) {
 MVRectangle MVObjectText::GetBoundsAtTime(double time) const {
     const MVTextDrawing& drawing = LayoutAtTime(time);
     if (drawing.IsEmpty()) return {};
-    const double stroke = GetStrokeWidth().GetValueAtTime(time);
-    platform::Bounds box = drawing.GetBounds();
-    if (stroke > 0) box = Unite(box, drawing.outline.GetStrokeBounds(nullptr, stroke));
+    const platform::Bounds box = drawing.GetBounds(GetStrokeWidth().GetValueAtTime(time));
     return {box.left * kUnit, box.top * kUnit, box.right * kUnit, box.bottom * kUnit};
 }
 
@@ -128,7 +126,7 @@ MVObjectText::Layout MVObjectText::GetLayout(double time) const {
 const MVTextDrawing& MVObjectText::LayoutAtTime(double time) const {
     Layout layout = GetLayout(time);
     if (layout != laidOut_) {
-        drawing_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation);
+        drawing_ = LayoutLines(layout.text, layout.font, layout.alignment, layout.animation, drawing_);
         if (layout.shift != 0) drawing_.Translate(layout.shift, 0);
         laidOut_ = std::move(layout);
     }

@@ -1,6 +1,7 @@
 // Draws each type of object.
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -44,47 +45,67 @@ LSize ShownSize(const MVMatrix& place, LSize size) {
     return {toPixels(size.width * std::hypot(place.a, place.b)), toPixels(size.height * std::hypot(place.c, place.d))};
 }
 
+// True if no pixel shows parts of two lines, however the text is turned.
+bool AreLinesApart(const MVTextDrawing& text, double strokeWidth, const MVMatrix& toPixels) {
+    const double height =
+        std::abs(toPixels.determinant()) / std::hypot(toPixels.a, toPixels.b);  // of a unit, in pixels
+    double bottom = -HUGE_VAL;
+    for (const auto& [whole, shown, place] : text.lines) {
+        if (shown->bounds.empty()) continue;
+        if (!((shown->bounds.top + place.y - bottom - strokeWidth) * height >= std::numbers::sqrt2)) return false;
+        bottom = shown->bounds.bottom + place.y;
+    }
+    return true;
+}
+
 }  // namespace
 
 struct MVManagerRender::Outline {
-    const LPathBuilder& path;
-    const LLineStyle& strokeStyle;
-    const MVNumberParameter& strokeWidth;
-    const MVColorParameter& strokeColor;
-    std::span<const platform::TextPicture> pictures = {};  // of emoji
+    MVObjectLook& look;
+    const platform::Path& path;
+    MVMatrix place;  // maps it to pixels
 };
 
-// `getFill` returns the fill for an alpha, or null. With an opacity below 1 the fill doesn't show through the stroke.
+struct MVManagerRender::Outlines {
+    std::vector<Outline> parts;  // no pixel shows two of them
+    const LLineStyle& strokeStyle;
+    double strokeWidth;
+    LGuiColor strokeColor;
+    std::vector<platform::TextPicture> pictures = {};  // of emoji
+};
+
+// `getFill` returns the fill for a part and an alpha, or null. With an opacity below 1 the fill doesn't show through
+// the stroke.
 template <class GetFill>
-void MVManagerRender::DrawOutline(MVDrawing& drawing, const MVObject& object, double time, const Outline& outline,
-                                  GetFill getFill, const View& view) {
+void MVManagerRender::DrawOutlines(MVDrawing& drawing, const MVObject& object, const Outlines& outlines,
+                                   GetFill getFill, const View& view) {
     const MVMatrix& place = view.toPixels;
     const double scale =
         std::sqrt(std::max(place.a * place.a + place.b * place.b, place.c * place.c + place.d * place.d));
-    if ((outline.path.IsEmpty() && outline.pictures.empty()) || !(scale > 0)) return;
-    const double strokeWidth = outline.strokeWidth.GetValueAtTime(time);
-    const bool hasStroke = strokeWidth > 0, isLayer = hasStroke && view.opacity < 1 && getFill(uint8_t{255});
+    if ((outlines.parts.empty() && outlines.pictures.empty()) || !(scale > 0)) return;
+    const bool hasStroke = outlines.strokeWidth > 0;
+    const bool isLayer =
+        hasStroke && view.opacity < 1 && !outlines.parts.empty() && getFill(outlines.parts[0], uint8_t{255});
     const auto alpha = static_cast<uint8_t>(isLayer ? 255 : RoundToInteger(view.opacity * 255));
-    const auto add = [&](MVDrawing& to, MVDrawing::FillRef fill) {
-        if (fill && fill->isLong) {
-            to.AddFill(place, *parts_.Get(fill->path, place), fill->brush, fill->winding);
-        } else if (fill) {
-            to.AddFill(place, std::move(fill));
-        }
-    };
     const auto draw = [&](MVDrawing& to) {
-        add(to, getFill(alpha));
-        MVObjectLook& look = MVObjectLook::Of(object);
-        if (hasStroke && !outline.path.IsEmpty()) {
-            const LGuiColor color = outline.strokeColor.GetValueAtTime(time).ToGuiColor();
-            add(to,
-                look.GetStroke(outline.path, outline.strokeStyle, strokeWidth, scale, {color, alpha}, view.shownBy));
+        for (const Outline& part : outlines.parts) {
+            const auto add = [&](MVDrawing::FillRef fill) {
+                if (fill && fill->isLong) {
+                    to.AddFill(part.place, *parts_.Get(fill->path, part.place), fill->brush, fill->winding);
+                } else if (fill) {
+                    to.AddFill(part.place, std::move(fill));
+                }
+            };
+            add(getFill(part, alpha));
+            if (hasStroke) {
+                add(part.look.GetStroke(part.path, outlines.strokeStyle, outlines.strokeWidth, scale,
+                                        {outlines.strokeColor, alpha}, view.shownBy));
+            }
         }
-        for (const auto& [image, area] : outline.pictures) {
+        for (const auto& [image, area] : outlines.pictures) {
             const platform::Size size = image.size();
-            MVMatrix where =
-                MVMatrix{.a = area.w / size.w, .d = area.h / size.h, .tx = area.x, .ty = area.y} * view.toPixels;
-            const MVDrawing::Image seen = look.GetPicture(image).GetFor(where, alpha / 255.0, true);
+            MVMatrix where = MVMatrix{.a = area.w / size.w, .d = area.h / size.h, .tx = area.x, .ty = area.y} * place;
+            const MVDrawing::Image seen = MVObjectLook::Of(object).GetPicture(image).GetFor(where, alpha / 255.0, true);
             to.AddImage(where, seen);
         }
     };
@@ -105,22 +126,41 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
                          shape.fillKind == MVObjectShape::None;
     if (!isKnown) return;  // a fill kind of a later version
     MVObjectLook& look = MVObjectLook::Of(shape);
-    DrawOutline(
-        drawing, shape, time,
-        {look.GetOutline(shape, time), kShapeStroke, shape.GetStrokeWidth(), shape.GetStrokeColor()},
-        [&](uint8_t alpha) { return look.GetFill(shape, time, alpha); }, view);
+    const platform::Path& path = look.GetOutline(shape, time).GetPath();
+    if (path.empty()) return;
+    DrawOutlines(
+        drawing, shape,
+        {.parts = {{look, path, view.toPixels}},
+         .strokeStyle = kShapeStroke,
+         .strokeWidth = shape.GetStrokeWidth().GetValueAtTime(time),
+         .strokeColor = shape.GetStrokeColor().GetValueAtTime(time).ToGuiColor()},
+        [&](const Outline&, uint8_t alpha) { return look.GetFill(shape, time, alpha); }, view);
 }
 
 void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) {
     const MVTextDrawing& drawn = text.LayoutAtTime(time);
-    const LPathBuilder& outline = drawn.outline;
+    const MVMatrix place = MVMatrix{.a = kTextUnit, .d = kTextUnit} * view.toPixels;
+    Outlines outlines = {.parts = {},
+                         .strokeStyle = kTextStroke,
+                         .strokeWidth = text.GetStrokeWidth().GetValueAtTime(time),
+                         .strokeColor = text.GetStrokeColor().GetValueAtTime(time).ToGuiColor(),
+                         .pictures = drawn.GetPictures()};
+    const auto add = [&](MVObjectLook& look, const platform::Path& path, const MVMatrix& where) {
+        if (!path.empty()) outlines.parts.push_back({look, path, where});
+    };
+    if (AreLinesApart(drawn, outlines.strokeWidth, place)) {  // a letter that is typed then changes only its line
+        for (const auto& [whole, shown, start] : drawn.lines) {
+            add(MVObjectLook::Of(*shown), shown->outline, MVMatrix{.tx = start.x, .ty = start.y} * place);
+        }
+    } else {
+        add(MVObjectLook::Of(text), drawn.GetOutline(), place);
+    }
     const LGuiColor color = text.GetFillColor().GetValueAtTime(time).ToGuiColor();
-    DrawOutline(drawing, text, time,
-                {outline, kTextStroke, text.GetStrokeWidth(), text.GetStrokeColor(), drawn.pictures},
-                [&](uint8_t alpha) {
-                    return MVObjectLook::Of(text).GetFill(outline, {color, alpha});
-                },
-                {MVMatrix{.a = kTextUnit, .d = kTextUnit} * view.toPixels, view.opacity, view.shownBy});
+    DrawOutlines(drawing, text, outlines,
+                 [&](const Outline& part, uint8_t alpha) {
+                     return part.look.GetFill(part.path, true, {color, alpha});
+                 },
+                 {place, view.opacity, view.shownBy});
 }
 
 void MVManagerRender::DrawImageObject(MVDrawing& drawing, const MVObject& object, double time, const View& view) {

@@ -122,9 +122,10 @@ private:
     void DrawShapeObject(MVDrawing& drawing, const MVObjectShape& shape, double time, const View& view);
     void DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view);
     struct Outline;
+    struct Outlines;
     template <class GetFill>
-    void DrawOutline(MVDrawing& drawing, const MVObject& object, double time, const Outline& outline, GetFill getFill,
-                     const View& view);
+    void DrawOutlines(MVDrawing& drawing, const MVObject& object, const Outlines& outlines, GetFill getFill,
+                      const View& view);
 
     std::unique_ptr<MVPainter> painter_;
     const std::shared_ptr<MVManagerRenderCache> cache_;

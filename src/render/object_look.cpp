@@ -32,14 +32,12 @@ bool IsSame(const platform::Path& kept, const platform::Path& path) {
     return kept.elements().data() == path.elements().data();
 }
 
-platform::Path MakeStroke(const LPathBuilder& outline, const LLineStyle& style, double width, double scale) {
+platform::Path MakeStroke(const platform::Path& outline, const LLineStyle& style, double width, double scale) {
     platform::Path pixels, stroke;
-    pixels.add(outline.GetPath(), {scale, 0, 0, scale, 0, 0});
-    const auto& elements = outline.Elements();
+    pixels.add(outline, {scale, 0, 0, scale, 0, 0});
+    const auto elements = outline.elements();
     // If both ends meet, the path is closed to get a join there.
-    if (elements.back().kind != LPathBuilder::Element::Close && elements.back().end == elements.front().end) {
-        pixels.close();
-    }
+    if (elements.back().kind != 'Z' && elements.back().p == elements.front().p) pixels.close();
     stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
     return stroke;
 }
@@ -65,9 +63,9 @@ void AddBand(platform::Path& path, std::span<const MVObject::ErasedDisc> discs) 
 
 }  // namespace
 
-MVObjectLook& MVObjectLook::Of(const MVObject& object) {
-    if (!object.look) object.look = std::make_shared<MVObjectLook>();
-    return *static_cast<MVObjectLook*>(object.look.get());
+MVObjectLook& MVObjectLook::Of(std::shared_ptr<void>& look) {
+    if (!look) look = std::make_shared<MVObjectLook>();
+    return *static_cast<MVObjectLook*>(look.get());
 }
 
 const LPathBuilder& MVObjectLook::GetOutline(const MVObjectShape& shape, double time) {
@@ -86,7 +84,8 @@ MVDrawing::FillRef MVObjectLook::GetFill(const MVObjectShape& shape, double time
     if (shape.fillKind == MVObjectShape::None) return nullptr;
     if (Update(kind_, shape.fillKind)) fill_ = nullptr;
     if (shape.fillKind == MVObjectShape::Solid) {
-        return GetFill(outline_, {shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
+        return GetFill(outline_.GetPath(), outline_.winding,
+                       {shape.GetFillColor().GetValueAtTime(time).ToGuiColor(), alpha});
     }
     MVGradient blend = {.stops = {}};
     if (Update(gradient_, shape.GetGradient().GetValueAtTime(time, blend))) fill_ = nullptr;
@@ -100,27 +99,27 @@ MVDrawing::FillRef MVObjectLook::GetFill(const MVObjectShape& shape, double time
     return fill_;
 }
 
-MVDrawing::FillRef MVObjectLook::GetFill(const LPathBuilder& outline, LGuiColorAlpha color) {
-    if (Update(color_, color) || !fill_ || !IsSame(fill_->path, outline.GetPath())) {
-        fill_ = std::make_shared<const MVDrawing::Fill>(outline.GetPath(), SolidBrush(color), outline.winding);
+MVDrawing::FillRef MVObjectLook::GetFill(const platform::Path& outline, bool winding, LGuiColorAlpha color) {
+    if (Update(color_, color) || !fill_ || !IsSame(fill_->path, outline)) {
+        fill_ = std::make_shared<const MVDrawing::Fill>(outline, SolidBrush(color), winding);
     }
     return fill_;
 }
 
-MVDrawing::FillRef MVObjectLook::GetStroke(const LPathBuilder& outline, const LLineStyle& style, double width,
+MVDrawing::FillRef MVObjectLook::GetStroke(const platform::Path& outline, const LLineStyle& style, double width,
                                            double scale, LGuiColorAlpha color, uint64_t shownBy) {
     const auto fits = [&](const Stroke& stroke) {
         return stroke.width == width && std::abs(scale - stroke.scale) <= kRounding * scale &&
-               IsSame(stroke.outline, outline.GetPath());
+               IsSame(stroke.outline, outline);
     };
     auto found = std::ranges::find_if(strokes_, fits);
     if (found == strokes_.end()) {
         std::erase_if(strokes_, [&](const Stroke& stroke) {
-            return stroke.shownBy == shownBy || !IsSame(stroke.outline, outline.GetPath());
+            return stroke.shownBy == shownBy || !IsSame(stroke.outline, outline);
         });
         if (strokes_.size() == kMostStrokes) strokes_.erase(strokes_.begin());
         const platform::Path path = MakeStroke(outline, style, width, scale);
-        strokes_.push_back({outline.GetPath(), width, scale, color, shownBy,
+        strokes_.push_back({outline, width, scale, color, shownBy,
                             std::make_shared<const MVDrawing::Fill>(path, SolidBrush(color), true)});
         found = strokes_.end() - 1;
     } else if (Update(found->color, color)) {

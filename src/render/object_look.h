@@ -4,26 +4,30 @@
 #pragma once
 
 #include "model/shape_object.h"
+#include "model/text_layout.h"
 #include "render/cached_image.h"
 #include "render/drawing.h"
 
 class MVObjectLook {
 public:
-    static MVObjectLook& Of(const MVObject& object);  // one thread at a time for each object
+    static MVObjectLook& Of(const MVObject& object) { return Of(object.look); }  // one thread at a time for each object
+    static MVObjectLook& Of(const MVTextLine& line) { return Of(line.look); }
 
     // Of shapes. Valid until the next call.
     const LPathBuilder& GetOutline(const MVObjectShape& shape, double time);
     MVDrawing::FillRef GetFill(const MVObjectShape& shape, double time, uint8_t alpha);  // null: it has none
 
-    MVDrawing::FillRef GetFill(const LPathBuilder& outline, LGuiColorAlpha color);
+    MVDrawing::FillRef GetFill(const platform::Path& outline, bool winding, LGuiColorAlpha color);
     // `scale`: pixels to a unit of the outline. `shownBy`: see MVObjectPlace; each place keeps its last stroke.
-    MVDrawing::FillRef GetStroke(const LPathBuilder& outline, const LLineStyle& style, double width, double scale,
+    MVDrawing::FillRef GetStroke(const platform::Path& outline, const LLineStyle& style, double width, double scale,
                                  LGuiColorAlpha color, uint64_t shownBy);
 
     const platform::Path& GetErased(std::vector<MVObject::ErasedDisc> discs);  // the area of all of them
     const MVCachedImage& GetPicture(const platform::Image& picture);           // an emoji of a text
 
 private:
+    static MVObjectLook& Of(std::shared_ptr<void>& look);
+
     struct Stroke {
         platform::Path outline;
         double width, scale;

@@ -72,11 +72,9 @@ TEST_F(TextLayout, SizesShareABaselineAndLinesDontOverlap) {
     lines.AddCommand(LTextFormat::Size, 100);
     lines.AppendText("Ж");
     double below = 1e9;
-    const LPathBuilder outline = LayoutLines(lines, kFont, MVTextAlign::Left).outline;
-    for (const auto& element : outline.Elements()) {
-        if (element.kind != LPathBuilder::Element::Close && element.end.y > large + 1) {
-            below = std::min(below, element.end.y);
-        }
+    const platform::Path outline = LayoutLines(lines, kFont, MVTextAlign::Left).GetOutline();
+    for (const auto& element : outline.elements()) {
+        if (element.kind != 'Z' && element.p.y > large + 1) below = std::min(below, element.p.y);
     }
     EXPECT_GT(below, large + 10);
 }
@@ -91,12 +89,10 @@ TEST_F(TextLayout, Alignment) {
     const double wide = Bounds(Text("ЖЖЖЖ")).width(), narrow = Bounds(Text("Ж")).width();
     // The left edge of the second line.
     const auto left = [&](MVTextAlign align) {
-        const LPathBuilder outline = LayoutLines(lines, kFont, align).outline;
+        const platform::Path outline = LayoutLines(lines, kFont, align).GetOutline();
         double result = 1e9;
-        for (const auto& element : outline.Elements()) {
-            if (element.kind != LPathBuilder::Element::Close && element.end.y > 110) {
-                result = std::min(result, element.end.x);
-            }
+        for (const auto& element : outline.elements()) {
+            if (element.kind != 'Z' && element.p.y > 110) result = std::min(result, element.p.x);
         }
         return result;
     };
@@ -125,27 +121,26 @@ TEST_F(TextLayout, RightToLeftLinesKeepTheirOrderThroughStyles) {
     text.AddCommand(LTextFormat::Size, 400);
     text.AppendText("ג");
     EXPECT_NEAR(Bounds(text).left, 0, 20) << "the large letter is on the left";
-    const LPathBuilder outline = LayoutLines(text, kFont, MVTextAlign::Left).outline;
-    const auto tallest = std::ranges::min_element(outline.Elements(), {}, [](const auto& element) {
-        return element.kind == LPathBuilder::Element::Close ? 1e9 : element.end.y;
-    });
-    EXPECT_LT(tallest->end.x, Bounds(text).middle().x);
+    const platform::Path outline = LayoutLines(text, kFont, MVTextAlign::Left).GetOutline();
+    const auto tallest = std::ranges::min_element(
+        outline.elements(), {}, [](const auto& element) { return element.kind == 'Z' ? 1e9 : element.p.y; });
+    EXPECT_LT(tallest->p.x, Bounds(text).middle().x);
 }
 
 TEST_F(TextLayout, TypedLettersKeepTheirPlaces) {
     MVString text = Text("final ");
     text.AddCommand(LTextFormat::Underline, 1);
     text.AppendText("سلام a b");
-    const platform::Path whole = LayoutLines(text, kFont, MVTextAlign::Left).outline.GetPath();
+    const platform::Path whole = LayoutLines(text, kFont, MVTextAlign::Left).GetOutline();
     size_t before = 0;
     for (double progress = 0; progress < 1; progress += 0.05) {
         const MVTextAnimation typing = {.mode = MVTextAnimation::Typewriter, .progress = progress};
-        const LPathBuilder shown = LayoutLines(text, kFont, MVTextAlign::Left, typing).outline;
-        EXPECT_GE(shown.Elements().size(), before);
-        before = shown.Elements().size();
+        const platform::Path shown = LayoutLines(text, kFont, MVTextAlign::Left, typing).GetOutline();
+        EXPECT_GE(shown.elements().size(), before);
+        before = shown.elements().size();
         for (double x = 2; x < whole.box().right(); x += 7) {
             for (double y = 20; y < 110; y += 4) {
-                if (shown.GetPath().contains({x, y}, true)) ASSERT_TRUE(whole.contains({x, y}, true)) << progress;
+                if (shown.contains({x, y}, true)) ASSERT_TRUE(whole.contains({x, y}, true)) << progress;
             }
         }
     }

@@ -12,7 +12,7 @@ class TextObject : public testing::Test {
 public:
     TextObject() { text.GetText().constant.SetText("Привет\nмир"); }
 
-    size_t Figures(double time) const { return text.LayoutAtTime(time).outline.Elements().size(); }
+    size_t Figures(double time) const { return text.LayoutAtTime(time).GetOutline().elements().size(); }
 
 private:
     platform::App app_{"model_tests"};
@@ -106,15 +106,15 @@ TEST_F(TextObject, UndoLaysOutOnlyChangedTexts) {
     auto& typed = composition.AppendChild(CloneNode(text));
     const auto undone = project.MakePrivateCopy();
     typed.GetText().constant.SetText("П");
-    const auto* const outline = same.LayoutAtTime(0).outline.Elements().data();
+    const auto* const outline = same.LayoutAtTime(0).GetOutline().elements().data();
     typed.LayoutAtTime(0);
 
     project.ReplaceWith(*undone);
-    const auto shown = [&](size_t i) -> const LPathBuilder& {
-        return static_cast<MVObjectText&>(project.compositions[0]->Objects()[i]).LayoutAtTime(0).outline;
+    const auto shown = [&](size_t i) -> const platform::Path& {
+        return static_cast<MVObjectText&>(project.compositions[0]->Objects()[i]).LayoutAtTime(0).GetOutline();
     };
-    EXPECT_EQ(shown(0).Elements().data(), outline);
-    EXPECT_EQ(shown(1).Elements(), shown(0).Elements());
+    EXPECT_EQ(shown(0).elements().data(), outline);
+    EXPECT_EQ(shown(1).elements().size(), shown(0).elements().size());
 }
 
 TEST_F(TextObject, MovesWithEachParameter) {

@@ -144,7 +144,7 @@ TEST_F(Render, OutlinedTextsHaveNoHorns) {
     const MVMatrix view = GetUnitsToPixels({800, 450}, composition.GetAspect());
     ASSERT_TRUE(render.RenderFrame(task, composition, 0, view, {800, 450}, frame));
     const MVMatrix toPixels = text.GetTransform().GetWorldMatrix(0) * view;
-    const double top = toPixels.map({0, text.LayoutAtTime(0).outline.GetPath().box().y / 100}).y;
+    const double top = toPixels.map({0, text.LayoutAtTime(0).GetOutline().box().y / 100}).y;
     const std::vector<uint32_t> pixels = Pixels(frame);
     const auto first = std::ranges::find_if(pixels, [](uint32_t pixel) { return pixel != 0xFF000000; });
     EXPECT_NEAR(static_cast<double>((first - pixels.begin()) / 800), top - 0.01 * 450, 1) << "half of the stroke";
