@@ -1,6 +1,8 @@
 // A random writer types, deletes, formats and takes steps back. Each act changes only the chosen part of the text, the
 // caret is where one expects it, and the text object always has the text of the editor.
 //   TYPING="7 1800" build/dev/canvas_tests --gtest_filter="Typing*"      begins with seed 7 and writes for half an hour
+//   TYPING="7 1800 5000" ...                                             the same in texts that begin with 5,000
+//   letters
 #include <chrono>
 #include <map>
 #include <random>
@@ -13,6 +15,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/unicode.h"
 #include "model/text_object.h"
+#include "platform/clipboard.h"
 #include "platform/testing.h"
 #include "tests/support/drive_window.h"
 
@@ -87,6 +90,10 @@ protected:
             const auto& object = *As<MVObjectText>(session_.FindObject(text_));
             EXPECT_TRUE(object.GetText().constant == MVString(View().GetFormattedText())) << log_;
             EXPECT_EQ(static_cast<int>(object.alignment), View().GetAlignment()) << log_;
+            EXPECT_EQ(object.LayoutAtTime(0).GetBounds(),
+                      LayoutLines(object.GetText().constant, object.font, object.alignment).GetBounds())
+                << "lines that were kept are the same as new ones\n"
+                << log_;
         });
         return state;
     }
@@ -97,6 +104,15 @@ protected:
         EXPECT_EQ(Utf16ToUtf8(now.text), Utf16ToUtf8(Replaced(before.text, part, letters))) << log_;
         EXPECT_EQ(now.selection, (Range{part.start + static_cast<int>(letters.size()), 0})) << log_;
         return now;
+    }
+
+    // Pastes lines of random words.
+    void Begin(Driver& user, int letters) {
+        if (!letters) return;
+        copied_.clear();
+        while (std::ssize(copied_) < letters) copied_ += Utf8ToUtf16(Any(kLetters));
+        platform::setClipboardText(Utf16ToUtf8(copied_));
+        user.key("Ctrl+V");
     }
 
     void Type(Driver& user, const State& before) {
@@ -209,8 +225,8 @@ protected:
 
 TEST_F(TypingTest, ChangesOnlyWhatIsChosen) {
     unsigned seed = 1;
-    int seconds = 0;
-    if (const char* const wanted = getenv("TYPING")) std::sscanf(wanted, "%u %d", &seed, &seconds);
+    int seconds = 0, letters = 0;
+    if (const char* const wanted = getenv("TYPING")) std::sscanf(wanted, "%u %d %d", &seed, &seconds, &letters);
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
     DriveWindow(owner_, [&](Driver& user) {
         do {
@@ -218,6 +234,7 @@ TEST_F(TypingTest, ChangesOnlyWhatIsChosen) {
             log_ = FormatString("seed %u\n", seed++);
             carets_.clear();
             copied_.clear();
+            Begin(user, letters);
             for (int i = 0; i < kActs && !HasFailure(); ++i) {
                 const State before = Look(user);
                 carets_[before.text].insert(before.selection.end());
