@@ -193,6 +193,7 @@ void MVTimelinePane::Layout(platform::Rect area) {
 void MVTimelinePane::ShowChange(const MVChange& change) {
     const MVSourceComposition* const composition = session_.GetComposition();
     if (shown_ != (composition ? composition->Serial() : 0)) {
+        scales_[shown_] = scale_;
         BindComposition();
         rows_.Rebuild();
     }
@@ -216,7 +217,9 @@ void MVTimelinePane::ShowChange(const MVChange& change) {
 void MVTimelinePane::BindComposition() {
     const MVSourceComposition* const composition = session_.GetComposition();
     shown_ = composition ? composition->Serial() : 0;
-    scale_ = {.width = scale_.width};
+    const double width = scale_.width;
+    scale_ = scales_[shown_];
+    scale_.width = width;
     if (composition) scale_.SetDuration(composition->duration, composition->format.frameRate);
 }
 
@@ -459,6 +462,7 @@ void MVTimelinePane::ShowStoredComposition() {
     const MVSourceComposition* const composition = session_.GetComposition();
     const MVSerial serial = composition ? composition->Serial() : 0;
     keepsView_ = session_.IsRestoring() && serial == shown_;
+    if (!session_.IsRestoring()) scales_.clear();  // they belong to another project
     if (!keepsView_) BindComposition();
 }
 

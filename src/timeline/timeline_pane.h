@@ -1,6 +1,8 @@
 // The timeline: the pane below the canvas that shows the objects of the active composition with their keys.
 #pragma once
 
+#include <map>
+
 #include "gui/input/drag.h"
 #include "gui/input/menu.h"
 #include "gui/windows/embedded_window.h"
@@ -36,7 +38,7 @@ public:
 
 private:
     void ShowChange(const MVChange& change);
-    void BindComposition();  // shows all of the active composition
+    void BindComposition();  // shows the active composition: the part seen last, or all of it
     void ShowScale();        // updates all parts of the pane
     void ShowToolTips();     // the tips of buttons that change their meaning
     void ShowCurves(bool show);
@@ -55,7 +57,8 @@ private:
 
     MVEditorSession& session_;
     MVTimeScale scale_;
-    MVSerial shown_ = 0;  // the composition to which the scale belongs
+    MVSerial shown_ = 0;                      // the composition to which the scale belongs
+    std::map<MVSerial, MVTimeScale> scales_;  // of the compositions that were shown before
     int64_t shownTime_ = 0;
     MVTimeRuler ruler_{session_, scale_};
     MVLayerPanel rows_{session_, scale_};
