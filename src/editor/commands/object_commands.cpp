@@ -8,6 +8,7 @@
 #include "corelib/settings/usage.h"
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
+#include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -32,6 +33,7 @@ void AddNestedComposition(MVEditorSession& session, int index) {
     if (!shown || shown->ContainsComposition(*session.GetComposition())) return;
     MVEdit edit(session, "Добавить новый объект в композицию");
     AddObject(edit, std::make_unique<MVObjectComposition>(shown)).duration = shown->duration;
+    if (session.showsStoryboard) MoveSelectedToSlide(*session.GetComposition());
 }
 
 // Masks
