@@ -110,6 +110,14 @@ TEST_F(RowCommands, WhatAnotherOnesSoloHidesCantBeHidden) {
     EXPECT_FALSE(IsButtonEnabled(Composition(), first, MVLineSpot::SoloToggle));
 }
 
+TEST_F(RowCommands, LockedObjectsLeaveTheSelection) {
+    Composition().SelectObject(Object(0), MVSelectionMode::Fill);
+    Object(0).GetTransform().GetOpacity().SetKeyAtTime(1, 0).Set(MVKey::Selected);
+    PressLineButton(session, {{Object(0).Serial()}}, MVLineSpot::LockToggle);
+    EXPECT_FALSE(Composition().HasSelectedKeys());
+    EXPECT_FALSE(Composition().GetEditedObject());
+}
+
 TEST_F(RowCommands, CaughtKeysBringUpTheirProperty) {
     MVTransform& transform = Object(0).GetTransform();
     transform.GetRotation().InsertKey(1, 0);

@@ -127,7 +127,8 @@ void ToggleFlag(MVEditorSession& session, MVObject& clicked, MVObject::Flags fla
     MVSourceComposition& composition = edit.ChangeComposition();
     const bool on = !clicked.Has(flag);
     const std::vector<MVObject*> objects = clicked.selected ? composition.GetSelectedObjects() : std::vector{&clicked};
-    if (flag == MVObject::Locked && on && clicked.selected) composition.ClearSelection();
+    const bool isInUse = clicked.selected || composition.GetEditedObject() == &clicked;
+    if (flag == MVObject::Locked && on && isInUse) composition.ClearSelection();
     for (MVObject* object : objects) {
         object->flags = on ? object->flags | flag : object->flags & ~static_cast<uint32_t>(flag);
         if (flag <= MVObject::Muted && !IsActive(*object)) object->flags &= ~static_cast<uint32_t>(MVObject::Solo);
