@@ -357,6 +357,7 @@ void LTextEditorPanel::Align(int align) {
 }
 
 void LTextEditorPanel::ChooseColor(MVFillButton& swatch) {
+    session_.GetPlayback().Stop();  // the colour belongs to the time at which the dialog was opened
     const LGuiColorAlpha before = swatch.GetFill().color.ToGuiColor();
     const auto chosen = RunColorPickerDialog(this, before);
     if (!IsCreated()) return;

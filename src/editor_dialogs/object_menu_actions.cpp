@@ -71,6 +71,7 @@ void AskForSpeed(const MVMenuTarget& target) {
 }
 
 void AskForFill(const MVMenuTarget& target) {
+    target.session.GetPlayback().Stop();  // the fill belongs to the time at which the dialog was opened
     if (const auto* text = As<MVObjectText>(target.Find())) return AskForTextColor(target, *text);
     AskForShapeFill(target.session, target.serial, target.window, kChangeColor);
 }

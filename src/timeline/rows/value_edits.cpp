@@ -173,6 +173,7 @@ void MVDragNumber::Finish(const MVPointer&) {
 
 void ChooseSwatch(MVEditorSession& session, const MVTimelineLine& line, LWindow* owner) {
     if (!Property(session, line)) return;
+    session.GetPlayback().Stop();  // the colour belongs to the time at which the dialog was opened
     const bool isGradient = line.editor == MVPropertyEditor::Gradient;
     if (line.editor == MVPropertyEditor::Fill || (isGradient && line.row.kind == MVRowId::Object)) {
         ChooseFill(session, line, owner);
