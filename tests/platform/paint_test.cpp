@@ -344,6 +344,7 @@ TEST(Painter, Strokes) {
     EXPECT_NEAR(ink(line, {.width = 4, .cap = Stroke::SquareCap}), 96, 0.5);
     EXPECT_NEAR(ink(line, {.width = 2, .dash = {4, 1}}), 32, 0.5);
     EXPECT_NEAR(ink(line, {.width = 2, .cap = Stroke::RoundCap, .dash = {0, 5}}), 4 * 3.14, 0.3);
+    EXPECT_NEAR(ink(line, {.width = 2, .dash = {1e300, 5}}), 40, 0.5);
     EXPECT_NEAR(ink(dot, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
     EXPECT_EQ(ink(line, {.width = 0}), 0);
     Path frame, small, slanted;

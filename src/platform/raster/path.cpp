@@ -15,6 +15,7 @@ constexpr size_t kUsual = 16;        // most shapes have no more elements
 constexpr double kFarthest = 1e100;  // Qt ignores points much farther away
 constexpr double kStrokeDetail = 4;  // strokes are computed at so many times the painted size
 constexpr double kDot = 1e-3;        // in line widths; Qt ignores dashes without length
+constexpr double kLongDash = 1e9;    // Qt gets lost in much longer ones
 
 bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // false for NaN
 
@@ -258,7 +259,7 @@ Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     stroker.setMiterLimit(stroke.miter);
     if (!stroke.dash.empty()) {
         QList<qreal> dash;
-        for (const double length : stroke.dash) dash.push_back(std::max(length / stroke.width, kDot));
+        for (const double length : stroke.dash) dash.push_back(std::clamp(length / stroke.width, kDot, kLongDash));
         stroker.setDashPattern(dash);
         stroker.setDashOffset(stroke.phase / stroke.width);
     }
