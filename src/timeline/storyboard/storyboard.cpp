@@ -51,6 +51,7 @@ void MVStoryBoard::Refresh() {
     if (std::exchange(shown_, serial) != serial) {
         pictures_.Clear();
         isSelected_ = false;
+        EndDrag();  // a copied composition has the same slides
     }
     std::vector<MVSlide> slides = composition ? ListSlides(*composition) : std::vector<MVSlide>();
     const bool isOther = slides != layout_.slides;
