@@ -48,6 +48,7 @@ int ReceiveFrame(AVCodecContext* codec, AVFrame* frame) {
     if (result == 0 && codec->hw_device_ctx && !card.Fails(Fault::SwitchingToTheProcessor)) {
         frame->opaque = reinterpret_cast<void*>(intptr_t{frame->format});
         frame->format = AV_PIX_FMT_CUDA;
+        frame->hw_frames_ctx = ffmpeg.av_buffer_ref(codec->hw_device_ctx);
     }
     return result;
 }
@@ -68,7 +69,8 @@ void JoinPlanes(const AVFrame& from, const AVFrame& to, int shift) {
 }
 
 int FetchFrame(AVFrame* to, const AVFrame* from, int) {
-    if (from->format != AV_PIX_FMT_CUDA) return AVERROR(EINVAL);
+    EXPECT_TRUE(from->hw_frames_ctx) << "FFmpeg would crash";
+    if (!from->hw_frames_ctx) return AVERROR(EINVAL);
     if (card.Fails(Fault::Fetching)) return AVERROR(EIO);
     --card.framesLeft;
     ++card.fetched;

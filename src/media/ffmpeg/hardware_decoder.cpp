@@ -73,10 +73,11 @@ bool UseGraphicsCard(AVCodecContext& codec) {
 }
 
 bool FetchFrame(const AVCodecContext& codec, AVFrame& frame) {
+    // If the card doesn't support the video's profile, FFmpeg has decoded the frame without it.
+    if (!frame.hw_frames_ctx) return false;
     // FFmpeg doesn't cut off these edges if a frame is on the card.
     if (frame.crop_left > 0 || frame.crop_top > 0) return false;
     const LFFmpegPtr<AVFrame> fetched(ffmpeg.av_frame_alloc()), decoded(ffmpeg.av_frame_alloc());
-    // Also fails if the card doesn't support the video's profile, because FFmpeg has then decoded the frame without it.
     if (!fetched || !decoded || ffmpeg.av_hwframe_transfer_data(fetched.get(), &frame, 0) < 0) return false;
     if (fetched->format != FormatOnCard(codec.sw_pix_fmt)) return false;
     decoded->format = codec.sw_pix_fmt;
