@@ -74,6 +74,10 @@ TEST(Curves, HandlesAreFoundBesideSelectedKeys) {
     };
     EXPECT_EQ(find(0, 0), MVCurveMark::Key);
     EXPECT_EQ(find(0, 10), 10 + MVCurveMark::Key) << "the curve of y";
+    EXPECT_EQ(find(2000, 10), MVCurveMark::Key);
+    parameter.Keys()[2].value.y = 10;
+    EXPECT_EQ(find(2000, 10), 10 + MVCurveMark::Key) << "the curve on top";
+    parameter.Keys()[2].value.y = 0;
     EXPECT_EQ(find(500, 0), -1) << "neither end is selected";
     parameter.Keys()[1].Set(MVKey::Selected);
     EXPECT_EQ(find(500, 0), MVCurveMark::NextHandle);

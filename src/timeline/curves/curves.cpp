@@ -115,6 +115,8 @@ std::vector<MVCurveMark> ListCurveMarks(const MVCurves& curves, const MVCurvePla
 
 const MVCurveMark* FindMark(const std::vector<MVCurveMark>& marks, platform::Point at) {
     const auto distance = [=](const MVCurveMark& mark) { return std::hypot(mark.at.x - at.x, mark.at.y - at.y); };
-    const auto nearest = std::ranges::min_element(marks, {}, distance);
+    // Where curves meet, the last one is painted on top.
+    const auto nearest = std::ranges::min_element(
+        marks, {}, [&](const MVCurveMark& mark) { return std::pair(distance(mark), -mark.channel); });
     return nearest == marks.end() || distance(*nearest) > kReach ? nullptr : &*nearest;
 }
