@@ -80,7 +80,7 @@ TEST(Curves, HandlesAreFoundBesideSelectedKeys) {
     parameter.Keys()[2].value.y = 0;
     EXPECT_EQ(find(500, 0), -1) << "neither end is selected";
     parameter.Keys()[1].Set(MVKey::Selected);
-    EXPECT_EQ(find(500, 0), MVCurveMark::NextHandle);
+    EXPECT_EQ(find(500, 0), 10 + MVCurveMark::PreviousHandle) << "again that on top";
     EXPECT_EQ(find(500, 10), 10 + MVCurveMark::NextHandle) << "the earlier key comes first";
     EXPECT_EQ(find(1500, 10), -1) << "a straight way has no handles";
     EXPECT_NEAR(plane.ToTime(plane.ToX(500)), 500, 1);
