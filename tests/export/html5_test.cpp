@@ -326,6 +326,20 @@ TEST_F(Html5Test, Videos) {
     }
 }
 
+// Otherwise the object would be missing on the page, though the user was told that it has been saved.
+TEST_F(Html5Test, AFileThatVanishesIsNamed) {
+    const std::string path = AddPhoto().GetSource()->path;
+    struct PulledOut : LPlainTaskContext {
+        explicit PulledOut(const std::string& file) : path(file) {}
+        void SetStatusLine(const std::string&, unsigned) override { unlink(path.c_str()); }
+        const std::string path;
+    } pulledOut(path);
+    MVHtml5ExportJob job(project, cache, settings, folder);
+    EXPECT_EQ(ExportHtml5(pulledOut, job), LResult::Failed);
+    EXPECT_THAT(job.error, HasSubstr(path));
+    EXPECT_FALSE(FileExists(folder));
+}
+
 // An export that fails or is cancelled leaves no files.
 TEST_F(Html5Test, StoppedAndFailed) {
     settings.saveVideo = true;

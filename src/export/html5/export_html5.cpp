@@ -6,6 +6,7 @@
 #include "export/html5/media.h"
 #include "export/html5/page.h"
 #include "export/run/export_job.h"
+#include "export/run/media_watch.h"
 #include "media/export.h"
 
 namespace {
@@ -33,7 +34,12 @@ LResult ExportHtml5(LTaskContext& task, MVHtml5ExportJob& job) {
     if (!job.project->GetActiveComposition() || !CreateFolderTree(job.folder)) return LResult::Failed;
     // Without an encoder, videos are omitted and reported, as if the user had switched them off.
     job.settings.saveVideo = job.settings.saveVideo && CanEncode(job.settings.video.container.videoCodec);
-    const LResult result = WriteFiles(task, job);
+    const MVMediaWatch media(*job.project->GetActiveComposition());
+    LResult result = WriteFiles(task, job);
+    if (result != LResult::Cancelled && !media.AreFilesThere()) {
+        job.error = media.DescribeLoss();
+        result = LResult::Failed;
+    }
     if (result != LResult::Done) DeleteFolderTree(job.folder);
     return result;
 }

@@ -3,6 +3,8 @@
 #include <chrono>
 #include <filesystem>
 
+#include "corelib/text/format.h"
+
 namespace {
 
 constexpr int64_t kLastPart = 1000;  // milliseconds
@@ -68,4 +70,12 @@ MVMediaWatch::MVMediaWatch(const MVSourceComposition& composition) { files_->Add
 
 LMediaSourceRef MVMediaWatch::Watch(LMediaSourceRef video) const {
     return MakeCounted<Video>(std::move(video), files_);
+}
+
+std::string MVMediaWatch::DescribeLoss() const {
+    const std::string& lost = files_->lost;
+    return lost.empty()
+               ? ""
+               : FormatString("Исходный файл больше не доступен:\n%s\n\nВерните его на место и повторите экспорт.",
+                              lost);
 }

@@ -3,7 +3,7 @@
 //   MVMediaWatch media(composition);  // before the user chooses the settings
 //   video = media.Watch(video);       // fails soon after a file has vanished
 //   ...
-//   if (!media.GetLostFile().empty()) ...
+//   if (const std::string loss = media.DescribeLoss(); !loss.empty()) ...
 #pragma once
 
 #include <map>
@@ -23,7 +23,9 @@ public:
     void FilesChanged();  // call it after changed files were read; those that are gone still count as lost
 
     LMediaSourceRef Watch(LMediaSourceRef video) const;
-    const std::string& GetLostFile() const { return files_->lost; }  // ask when the video isn't being read
+    bool AreFilesThere() const { return files_->AreThere(); }  // looks at them now; for work without a video
+    // Names the first file that was missed, for the user; "" if there was none. Ask when the video isn't being read.
+    std::string DescribeLoss() const;
 
 private:
     struct Files {

@@ -5,7 +5,6 @@
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
 #include "corelib/files/temporary.h"
-#include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
 
@@ -114,10 +113,7 @@ LResult MakeAndDeliver(LWindow* owner, MVExportJob& job, const MVExportServices&
 
 LResult RunExportWithProgress(LWindow* owner, MVExportJob& job, const MVExportServices& services) {
     const LResult result = MakeAndDeliver(owner, job, services);
-    const std::string& lost = job.media.GetLostFile();
-    if (result == LResult::Failed && !lost.empty()) {
-        job.error =
-            FormatString("Исходный файл больше не доступен:\n%s\n\nВерните его на место и повторите экспорт.", lost);
-    }
+    const std::string loss = job.media.DescribeLoss();
+    if (result == LResult::Failed && !loss.empty()) job.error = loss;
     return result;
 }
