@@ -139,23 +139,26 @@ TEST_F(BarDrag, TrimmingLeavesAFrameInTheComposition) {
     EXPECT_EQ(object.GetEnd(), duration + 3000);
 }
 
-TEST_F(BarDrag, TrimmedLimbsStayOnTheirBody) {
+TEST_F(BarDrag, LimbsStayOnTheirBody) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     MVTransform& body = Object(0).GetTransform();
     body.GetPosition().SetKeyAtTime({0, 0}, 0);
     body.GetPosition().SetKeyAtTime({1, 0}, 4000);
     Object(1).GetTransform().LinkParent(&body);
-    const auto getWay = [&] {
-        const auto place = [&](size_t i) { return Object(i).LocalToWorld({}, Object(i).GetLocalTime(3000)).x; };
-        return place(1) - place(0);
-    };
-    const double before = getWay();
-    for (const size_t trimmed : {0, 1}) {
-        Composition().SelectObject(Object(trimmed));
-        MVBarDrag(session, scale, Object(trimmed).Serial(), MVBarPart::Start, 0, {}).Move({{scale.ToX(2000), 0}});
-        EXPECT_EQ(Object(trimmed).GetStart(), 2000);
-        EXPECT_DOUBLE_EQ(getWay(), before) << trimmed;
+    Object(1).GetTransform().GetRotation().SetKeyAtTime(90, 500);
+    const auto getPlace = [&](size_t i) { return Object(i).LocalToWorld({}, Object(i).GetLocalTime(3000)).x; };
+    const double before = getPlace(1) - getPlace(0);
+    for (const auto& [dragged, part] :
+         {std::pair(0, MVBarPart::Start), {1, MVBarPart::Start}, {0, MVBarPart::Bar}, {1, MVBarPart::Bar}}) {
+        MVObject& object = Object(static_cast<size_t>(dragged));
+        const int64_t start = object.GetStart();
+        Composition().SelectObject(object);
+        MVBarDrag(session, scale, object.Serial(), part, 0, {}).Move({{scale.ToX(1000), 0}});
+        EXPECT_EQ(object.GetStart(), start + 1000);
+        EXPECT_DOUBLE_EQ(getPlace(1) - getPlace(0), before) << dragged;
     }
+    EXPECT_DOUBLE_EQ(getPlace(0), 0.5) << "its motion began a second later";
+    EXPECT_EQ(Object(1).GetTransform().GetRotation().Keys()[0].time, 1500);
 }
 
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {

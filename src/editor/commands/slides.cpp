@@ -386,6 +386,14 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
         if (hasSlides || isMark) kept.emplace_back(parameter, CloneNode(*parameter));
     }
     object.ChangeSpeed(speed);
+    const bool isClip =
+        IsSound(object) || object.Type() == MVNodeType::VideoObject || object.Type() == MVNodeType::CompositionObject;
+    if (!isClip) {  // its origin stays, too, which keeps it on its parent
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            parameter->MapKeyTimes(static_cast<double>(object.inPoint - inPoint), 1);
+        }
+        object.inPoint = inPoint;
+    }
     object.origin = start - object.inPoint;
     for (const auto& [parameter, before] : kept) {
         before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);

@@ -18,7 +18,7 @@ constexpr double kGrip = 12;       // points of a moved bar that stay within the
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
     const MVTransform& transform = object.GetTransform();
-    bar.isJoined = transform.GetParentTransform() || !transform.GetChildTransforms().empty();
+    bar.keepsOrigin = !bar.isClip && (transform.GetParentTransform() || !transform.GetChildTransforms().empty());
     // The source may be missing, or shorter than when it was cut.
     if (bar.isClip) bar.mediaLength = std::max(object.GetFullDuration(), object.inPoint + object.duration);
     return bar;
@@ -77,14 +77,14 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
             // together, even if the composition had another frame rate when they were cut.
             const auto toFrame = [=](int64_t time) { return FindFrameFrom(static_cast<double>(time), frameRate); };
             const int64_t movedTo = toFrame(start + offset);
-            timing.origin = movedTo - inPoint;
+            (bar.keepsOrigin ? timing.inPoint : timing.origin) += movedTo - start;
             timing.duration = std::min(toFrame(end + offset) - movedTo, mediaEnd - start);
             break;
         }
         case MVBarPart::Start: {
             const int64_t earliest = bar.isClip ? std::min(origin, start) : -kFarthestTime;
             const int64_t movedTo = onFrame(start + offset, earliest, end - least);
-            (bar.isClip || bar.isJoined ? timing.inPoint : timing.origin) += movedTo - start;
+            (bar.isClip || bar.keepsOrigin ? timing.inPoint : timing.origin) += movedTo - start;
             timing.duration = end - movedTo;
             break;
         }
@@ -142,8 +142,10 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, way, composition->format.frameRate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
-        if (part_ == MVBarPart::Start) {  // keeps the keys at the same composition time
-            const auto shift = static_cast<double>(timing.origin - object->origin);
+        // The keys move with the bar, and stay in the composition while its start is trimmed.
+        const int64_t keyWay = part_ == MVBarPart::Bar ? timing.GetStart() - object->GetStart() : 0;
+        if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) {
+            const auto shift = static_cast<double>(timing.origin - object->origin - keyWay);
             for (MVAnimationBase* parameter : CollectParameters(*object)) parameter->MapKeyTimes(shift, 1);
         }
         object->inPoint = timing.inPoint;

@@ -27,7 +27,9 @@ struct MVDraggedBar {
     MVObjectTiming timing;
     bool isClip = false;      // true if the object plays a source, and can't be longer than it
     int64_t mediaLength = 0;  // length of the source in milliseconds, at the object's speed
-    bool isJoined = false;    // to a parent or children: these move together as long as their origins stay
+    // True for shapes, texts and images with a parent or children: these follow each other at the times counted from
+    // their origins.
+    bool keepsOrigin = false;
 };
 
 // The dragged ends lie on frames, or where the source ends; the others keep their time. At least one frame stays. A
