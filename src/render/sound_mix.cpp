@@ -26,9 +26,10 @@ struct NamedSound {
     std::string name;
 };
 
-// The sound of an object with its time span. The sound starts with the object's first frame.
+// The sound of an object with its time span, in milliseconds of the composition.
 struct Track : NamedSound {
-    int64_t start = 0, duration = 0;  // milliseconds of the composition
+    int64_t origin = 0;  // where the sound would begin if nothing was cut off
+    int64_t start = 0, duration = 0;
 };
 
 class MVCompositionSoundSource : public LSoundSourceBase {
@@ -42,7 +43,8 @@ public:
         for (const Track& track : tracks) {
             // Rounded alike, so that parts of a recording that follow each other leave no silent frame between them.
             const auto toFrames = [this](int64_t time) { return MillisecondsToSamples(time, GetSampleRate()); };
-            tracks_.push_back({track.sound, toFrames(track.start), toFrames(track.start + track.duration)});
+            tracks_.push_back(
+                {track.sound, toFrames(track.origin), toFrames(track.start), toFrames(track.start + track.duration)});
         }
     }
 
@@ -68,14 +70,14 @@ public:
 private:
     struct PlacedTrack {
         LSoundSource sound;
-        int64_t start, end;  // frames of the mix
-        int64_t next = -1;   // the next frame of the sound
+        int64_t origin, start, end;  // frames of the mix
+        int64_t next = INT64_MIN;    // the next frame of the sound
     };
 
     void Add(PlacedTrack& track, int32_t* samples, int64_t frames) {
         const int64_t from = std::max(position_, track.start), to = std::min(position_ + frames, track.end);
         if (from >= to) return;
-        if (track.next != from) track.sound->SetPosition(from - track.start);
+        if (track.next != from) track.sound->SetPosition(from - track.origin);
         track.sound->Read(buffer_.data(), to - from);
         track.next = to;
         AddSamples(samples + (from - position_) * GetChannels(), buffer_.data(), (to - from) * GetChannels());
@@ -127,7 +129,7 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
         if (!track.sound->IsUsable()) continue;
         ConvertSoundSource(sampleRate, channels, track.sound);
         areAllNamed &= !track.name.empty();
-        AppendFormat(names, "%lld %lld %s\n", track.start, track.duration, track.name);
+        AppendFormat(names, "%lld %lld %lld %s\n", track.origin, track.start, track.duration, track.name);
         tracks.push_back(std::move(track));
     }
     return {MakeCounted<MVCompositionSoundSource>(tracks, sampleRate, channels, kUnknownPeak, composition.duration),
@@ -135,7 +137,7 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
 }
 
 Track MixBuilder::MakeTrack(const MVObject& object) {
-    Track track{{}, object.GetStart(), object.duration};
+    Track track{{}, object.origin, object.GetStart(), object.duration};
     NamedSound& sound = track;
     const auto* const source = object.GetSource();
     if (!source || !object.HasSound()) return track;
@@ -171,8 +173,7 @@ NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSourc
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
     const double pace = std::abs(object.speed);
-    // Rounded up, since a part that ends too early would click where the next one follows.
-    const int64_t length = LimitTime(RoundToInteger(std::ceil(pace * static_cast<double>(object.duration))));
+    const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(object.duration)));
     const double inPoint = pace * static_cast<double>(object.inPoint);
     const int64_t whole = object.GetSourceDuration();
     const int64_t start = object.speed < 0 ? LimitTime(RoundToInteger(static_cast<double>(whole) - inPoint)) - length

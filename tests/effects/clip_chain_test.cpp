@@ -40,7 +40,8 @@ struct Heard {
         clip.speed = speed;
         clip.changesPitch = true;
         const LSoundSource source = MakeClipSound(MakeSound(sound, kRate, 2), start, start + length, clip);
-        EXPECT_NEAR(double(source->GetLength()), duration * kRate / 1000, 4);
+        EXPECT_NEAR(double(source->GetLength()), kLength / std::abs(speed) * kRate / 1000, 4);
+        source->SetPosition(inPoint * kRate / 1000);
         samples = ReadSamples(source, duration * kRate / 1000);
     }
 
@@ -232,9 +233,9 @@ TEST(ClipChain, FadesAreTheSameInBlocksAndAfterSeeks) {
     // After the last point the level stays the same.
     clip.effects.clear();
     const LSoundSource sound = MakeClipSound(MakeSound(Samples(kRate, 100000)), 50, 1000, clip);
-    sound->SetPosition(kRate / 2);
+    sound->SetPosition(kRate * 11 / 20);
     EXPECT_NEAR(ReadSamples(sound, 10)[0], 6310, 2);  // -24 dB
-    sound->SetPosition(0);
+    sound->SetPosition(kRate / 20);
     EXPECT_NEAR(ReadSamples(sound, 1)[0], 50000, 5);  // in the middle of a fade-out
 }
 

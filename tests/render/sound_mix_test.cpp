@@ -102,23 +102,25 @@ TEST_F(SoundMixTest, ReversedVideosAndTheirSoundStayTogether) {
     }
 }
 
-TEST_F(SoundMixTest, CutPartsFollowEachOtherWithoutAClick) {
-    const std::string path = JoinPath(ScratchFolder(), "constant.wav");
-    SaveConstant(path, 10'000);
+TEST_F(SoundMixTest, CutPartsSoundLikeTheWhole) {
     constexpr int64_t kCuts[] = {0, 33, 166, 208, 259, 360, 399};
     for (const double speed : {1.0, 0.33, 0.7, 2.1, -0.7}) {
         composition_.RemoveChildren();
+        MVObject& whole = AddSound(composition_);
+        whole.ChangeSpeed(speed);
+        whole.origin = 337;
+        whole.duration = kCuts[6];
+        const auto hear = [&] {
+            return ReadSamples(CreateCompositionSoundSource(cache_, composition_, kRate, 1), kRate);
+        };
+        const Samples expected = hear();
         for (size_t i = 0; i + 1 < std::size(kCuts); ++i) {
-            MVObject& part =
-                composition_.InsertChild(0, std::make_unique<MVObjectSound>(MVAudioSource(path, kRate, 1, kRate)));
-            part.speed = speed;
+            MVObject& part = composition_.AppendChild(CloneNode(whole));
             part.inPoint = kCuts[i];
             part.duration = kCuts[i + 1] - kCuts[i];
         }
-        const LSoundSource mix = CreateCompositionSoundSource(cache_, composition_, kRate, 1);
-        const std::vector<int32_t> samples = ReadSamples(mix, kCuts[6] * kRate / 1000);
-        // At other speeds, the sound itself begins softly.
-        EXPECT_GE(*std::min_element(samples.begin() + kRate / 1000, samples.end()), 9900) << speed;
+        composition_.DeleteObject(whole);
+        EXPECT_TRUE(hear() == expected) << speed;
     }
 }
 

@@ -224,25 +224,6 @@ private:
     std::vector<LGainCurve> channels_;  // one curve for each of two channels, or one for all channels
 };
 
-// Limits a sound to the clip. Positions count from its start.
-class LAudioEffectChain : public LSoundSourceFilter {
-public:
-    LAudioEffectChain(const LSoundSource& input, int64_t start, int64_t end)
-        : LSoundSourceFilter(input),
-          start_(MillisecondsToSamples(start, GetSampleRate())),
-          end_(MillisecondsToSamples(end, GetSampleRate())) {
-        LAudioEffectChain::SetPosition(0);
-    }
-
-    void Read(int32_t* samples, int64_t frames) override { input_->Read(samples, frames); }
-    int64_t GetPosition() const override { return input_->GetPosition() - start_; }
-    int64_t GetLength() const override { return end_ - start_; }
-    void SetPosition(int64_t frame) override { input_->SetPosition(start_ + frame); }
-
-private:
-    const int64_t start_, end_;  // in sample frames of the source
-};
-
 void AppendEffect(std::string& to, const MVEffectParams& params) {
     AppendFormat(to, " %d ", params.EffectId());
     params.WriteText(to);
@@ -253,8 +234,7 @@ void AppendEffect(std::string& to, const MVEffectParams& params) {
 LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip) {
     if (!source->IsUsable()) return source;
     if (source->GetSampleRate() > kHighestRate) return MakeFailedSoundSource(LSoundStatus::Malformed);
-    const LSoundSource changed = ApplyClipVolume(ApplyClipAudioEffects(source, start, end, clip), clip);
-    return ApplyClipSpeed(MakeCounted<LAudioEffectChain>(changed, start, end), clip);
+    return ApplyClipSpeed(ApplyClipVolume(ApplyClipAudioEffects(source, start, end, clip), clip), clip);
 }
 
 LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, int64_t end,

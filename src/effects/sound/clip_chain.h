@@ -13,9 +13,9 @@
 #include "audio/core/source.h"
 #include "effects/records/clip_properties.h"
 
-// The clip lies between `start` and `end`, in milliseconds of the source; frame 0 of the result is at `start`. Keys and
-// fade points have times of the object, which begin with 0 at the start of the source, or at its end if it plays
-// backwards.
+// The clip lies between `start` and `end`, in milliseconds of the source. But the result contains the whole source, so
+// that the parts of a clip that was cut continue each other exactly: its positions, the keys and the fade points have
+// times of the object, which begin with 0 at the start of the source, or at its end if it plays backwards.
 LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip);
 
 // Tells apart the sounds that MakeClipSound makes: equal texts mean equal sounds. "" if the clip's sound has no name.
