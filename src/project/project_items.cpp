@@ -86,21 +86,23 @@ void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
     }
 }
 
-// What the object shows stays in its place when its composition gets another length, and ends with the composition. If
-// nothing of it is left, the object keeps its time span, in case the composition grows again.
-void FollowLength(MVObject& object, int64_t before) {
-    const int64_t length = object.GetFullDuration();
-    if (object.speed < 0) {  // it begins with the end of the composition
-        const int64_t added = length - before;
-        object.inPoint += added;
-        object.origin -= added;
-        for (MVAnimationBase* parameter : CollectParameters(object)) {
-            parameter->MapKeyTimes(static_cast<double>(-added), 1);
-        }
+// Played backwards, an object begins with the end of its source. When the source gets another length, the object still
+// shows the same moments of it at the same times.
+void KeepMoments(MVObject& object, int64_t fullDurationBefore) {
+    const int64_t added = object.GetFullDuration() - fullDurationBefore;
+    if (object.speed > 0 || added == 0) return;
+    object.inPoint += added;
+    object.origin -= added;
+    for (MVAnimationBase* parameter : CollectParameters(object)) {
+        parameter->MapKeyTimes(static_cast<double>(-added), 1);
     }
-    if (length >= before) return;
+}
+
+// Cuts off what lies outside a shorter composition. If nothing would be left, the object keeps its time span, in case
+// the composition grows again.
+void EndWithSource(MVObject& object) {
     const int64_t start = std::max<int64_t>(object.inPoint, 0),
-                  end = std::min(object.inPoint + object.duration, length);
+                  end = std::min(object.inPoint + object.duration, object.GetFullDuration());
     if (start >= end) return;
     object.inPoint = start;
     object.duration = end - start;
@@ -113,9 +115,13 @@ void SetLength(const MVProject& project, MVSourceComposition& composition, int64
             if (object.GetSource() == &composition) shown.emplace_back(&object, object.GetFullDuration());
         }
     }
+    const bool isShorter = duration < composition.duration;
     composition.duration = duration;
     composition.currentTime = std::min(composition.currentTime, duration);
-    for (const auto& [object, before] : shown) FollowLength(*object, before);
+    for (const auto& [object, before] : shown) {
+        KeepMoments(*object, before);
+        if (isShorter) EndWithSource(*object);
+    }
 }
 
 }  // namespace
@@ -293,7 +299,9 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
             auto* const item = dynamic_cast<MVMediaSource*>(object.GetSource());
             if (!item || item->path != file.path || item->Type() != file.Type()) continue;
             const LSize before = item->format.GetSize();
+            const int64_t length = object.GetFullDuration();
             UpdateMediaItem(*item, file);
+            KeepMoments(object, length);
             if (item->Type() == MVNodeType::ImageItem) {
                 KeepPixelSize(object, before, item->format.GetSize());
             }

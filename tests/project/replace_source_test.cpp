@@ -84,12 +84,18 @@ TEST(UpdateMediaFile, TellsObjectsTheNewLength) {
     MVProject project;
     project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
     const LMediaVideoFormat format(LImageFormat(PixelBGRA32, 64, 64));
-    const auto& object = static_cast<const MVObjectVideo&>(project.compositions[0]->AppendChild(
-        MVVideoSource("/video.mp4", format, 9000, 44100, 2, 396'900).CreateObject()));
+    const auto add = [&]() -> MVObject& {
+        return project.compositions[0]->AppendChild(
+            MVVideoSource("/video.mp4", format, 9000, 44100, 2, 396'900).CreateObject());
+    };
+    MVObject &object = add(), &backwards = add();
+    backwards.speed = -1;
     UpdateMediaFile(project, MVVideoSource("/video.mp4", format, 12'000));
     EXPECT_EQ(object.GetFullDuration(), 12'000);
     EXPECT_EQ(object.duration, 9000) << "what the user has chosen of it";
     EXPECT_FALSE(object.HasSound());
+    EXPECT_EQ(backwards.inPoint, 3000) << "it still begins with the moment that was the last one";
+    EXPECT_EQ(backwards.GetStart(), 0);
 }
 
 TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedAndCroppedPhotos) {
