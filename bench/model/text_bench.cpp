@@ -13,6 +13,8 @@ static void BM_TypeInLongText(benchmark::State& state) {
     for (int line = 0; line < 220; ++line) {
         typed.AppendText("Съешь же ещё этих мягких французских булок да выпей чаю, не спеша, на веранде.\n");
     }
+    text.GetText().constant = typed;
+    text.LayoutAtTime(0);
     for (auto _ : state) {
         typed.AppendText("я");
         text.GetText().constant = typed;
