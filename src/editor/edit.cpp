@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "editor/commands/slides.h"
+#include "model/text_object.h"
 
 namespace {
 
@@ -12,6 +13,10 @@ namespace {
 void GoToStartOnSlide(MVEditorSession& session, MVSerial changed) {
     const MVObject* const object = session.FindObject(changed);
     if (!session.showsStoryboard || !object) return;
+    // A slide may show several texts of an object one after the other. The user types into the one that is visible now.
+    const auto* const text = As<MVObjectText>(object);
+    const bool isTyped = text && session.GetComposition()->GetSelectionMode() == MVSelectionMode::Text;
+    if (isTyped && text->GetText().HasKeys()) return;
     const std::vector<MVSlide> slides = ListSlides(*session.GetComposition());
     const int64_t time = session.GetComposition()->currentTime;
     if (slides.empty() || time < static_cast<int64_t>(slides[0].start)) return;

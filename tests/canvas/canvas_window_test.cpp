@@ -322,6 +322,36 @@ TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
     });
 }
 
+TEST_F(CanvasWindow, KeyedTextsAreTypedWithinASlide) {
+    auto& object = editor.Composition().AppendChild(std::make_unique<MVObjectText>("Титры"));
+    const auto textAt = [](const char* text) {
+        MVString string;
+        string.SetText(text);
+        return string;
+    };
+    object.GetText().SetKeyAtTime(textAt("Раз"), 0);
+    object.GetText().SetKeyAtTime(textAt("Два"), 2000);
+    object.GetTransform().GetOpacity().SetKeyAtTime(1, 0);
+    object.GetTransform().GetOpacity().SetKeyAtTime(1, 5000);
+    editor.session.showsStoryboard = true;
+    const MVSerial serial = object.Serial();
+    const auto shown = [&](double time) {
+        return As<MVObjectText>(editor.session.FindObject(serial))->GetText().GetValueAtTime(time).GetText();
+    };
+    Drive([&](Driver& user) {
+        user.onMain([&] {
+            editor.session.SetCurrentTime(3000);
+            editor.Composition().SelectObject(object, MVSelectionMode::Text);
+            editor.session.Notify({MVChange::Selection});
+        });
+        user.settle();
+        user.key("End");
+        user.type("!?");
+        EXPECT_EQ(shown(0), "Раз");
+        EXPECT_EQ(shown(3000), "Два!?");
+    });
+}
+
 TEST_F(CanvasWindow, ClicksKeepOrEndTheTyping) {
     editor.session.commands.Add(ListEditCommands());
     editor.SetTitle("Холст");
