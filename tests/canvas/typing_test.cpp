@@ -25,7 +25,8 @@ using platform::TextStyle;
 
 namespace {
 
-constexpr int kActs = 200;  // in a round
+constexpr int kActs = 200;               // in a round
+constexpr size_t kMostLetters = 20'000;  // the editor refuses to paste more
 
 enum Control { kSize = 1001, kBold = 1003, kItalic, kUnderline, kFirstAlign = 1007, kText = 3000 };
 
@@ -176,7 +177,8 @@ protected:
     void UseClipboard(Driver& user, const State& before) {
         const char* const key = Any(std::to_array({"Ctrl+X", "Ctrl+C", "Ctrl+V"}));
         const Range part = before.selection;
-        if (key[5] == 'V' ? copied_.empty() : !part.length) return;
+        if (key[5] == 'V' ? copied_.empty() || before.text.size() + copied_.size() > kMostLetters : !part.length)
+            return;
         Log(key);
         user.key(key);
         if (key[5] == 'V') return void(ExpectReplaced(user, before, part, copied_));
