@@ -36,10 +36,20 @@ bool MVManagerRenderCache::MakeRoom(size_t bytes) {
     return true;
 }
 
+void MVManagerRenderCache::DropUnused() {
+    for (auto next = entries_.begin(); next != entries_.end();) {
+        const auto entry = next++;
+        if (entry->second.usedAt < frameStart_) Remove(entry);
+    }
+}
+
 void MVManagerRenderCache::Store(Key key, Entry entry) {
     const auto old = entries_.find(key);
     if (old != entries_.end()) Remove(old);
-    if (!MakeRoom(entry.bytes)) {
+    const bool fits = MakeRoom(entry.bytes);
+    if (!fits && key.isVideo) {
+        DropUnused();
+    } else if (!fits) {
         isTooSmall_ = true;
         if (key.place.object) unkept_.insert(key.place.object);
         return;

@@ -1,5 +1,6 @@
 // The cache of renderers: media files with their decoded images, and objects with their effects. If it is full, the
-// least recently used entries are removed. The renderers of an export share one, on one thread.
+// least recently used entries are removed. Only the videos of the current frame may exceed the limit: opening them
+// again for each frame would take the same memory and much longer. The renderers of an export share one, on one thread.
 #pragma once
 
 #include <map>
@@ -51,6 +52,7 @@ private:
     void Use(Entry& entry);
     void Store(Key key, Entry entry);
     void Remove(std::map<Key, Entry>::iterator entry);
+    void DropUnused();  // in the current frame
 
     std::map<Key, Entry> entries_;
     size_t limit_;

@@ -126,6 +126,23 @@ TEST(RenderCache, Files) {
     EXPECT_EQ(videos.opened, 2) << "not tried again at once";
 }
 
+TEST(RenderCache, VideosStayOpenInLittleMemory) {
+    Videos videos;
+    MVManagerRenderCache cache(20 * kBytes);
+    cache.StoreEffectRender({1}, {.image = MakeImage(10, 190)});  // nearly fills it
+    for (int64_t time = 0; time < 1000; time += 100) {
+        cache.BeginFrame();
+        const auto file = cache.GetFile("video", true);
+        file->Read(*file->Ask(static_cast<double>(time), {8, 8}, cache.GetFrame()));
+        EXPECT_TRUE(cache.FindEffectRender({1}));
+        cache.StoreFile(file);
+    }
+    EXPECT_EQ(videos.opened, 1);
+    cache.BeginFrame();
+    EXPECT_TRUE(cache.MakeRoom(20 * kBytes));
+    EXPECT_EQ(cache.GetByteSize(), 0u);
+}
+
 // The renderers of an export share what they decode. Where a video overlaps itself, each time has its own decoder.
 TEST(RenderCache, ExportsDecodeEachFrameOnce) {
     Videos videos;
