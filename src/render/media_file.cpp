@@ -11,7 +11,9 @@
 namespace {
 
 constexpr int64_t kRetryAfter = 1000;  // milliseconds, for files that couldn't be read
-constexpr size_t kMostDecoders = 4;
+// As many decoders as a frame needs may be open while they take less than this, but at least a few.
+constexpr size_t kDecoderLimit = 512 << 20;  // in bytes
+constexpr size_t kFewDecoders = 4;
 constexpr uint64_t kIdleFrames = 50;   // after which a decoder is closed, if there are others
 constexpr size_t kDecoderFrames = 12;  // in the memory of a decoder
 
@@ -129,7 +131,8 @@ MVMediaFile::Decoder& MVMediaFile::ChooseDecoder(const Image& image) {
         return std::pair(decoder.frame == image.frame, std::abs(image.time - decoder.time));
     });
     const bool isFree = nearest != decoders_.end() && nearest->frame != image.frame;
-    return isFree || decoders_.size() == kMostDecoders ? *nearest : decoders_.emplace_back();
+    const bool hasRoom = decoders_.size() < kFewDecoders || decoderBytes_ < kDecoderLimit;
+    return isFree || !hasRoom ? *nearest : decoders_.emplace_back();
 }
 
 void MVMediaFile::DropOldImages() {

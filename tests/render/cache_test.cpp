@@ -169,6 +169,23 @@ TEST(RenderCache, ExportsDecodeEachFrameOnce) {
     EXPECT_LE(Video::read, 80 + 4);
 }
 
+TEST(RenderCache, EachTimeOfAVideoHasADecoder) {
+    constexpr int kTimes = 9;
+    Videos videos;
+    MVMediaFile file("video", true);
+    Video::jumps = 0;
+    for (uint64_t frame = 1; frame <= 20; ++frame) {
+        for (int i = 0; i < kTimes; ++i) {
+            const auto image = file.Ask(static_cast<double>(frame) * 100 + i * 5000, {8, 8}, frame);
+            file.Read(*image);
+            EXPECT_TRUE(image->pixels);
+        }
+        file.DropOldImages();
+    }
+    EXPECT_EQ(videos.opened, kTimes);
+    EXPECT_LE(Video::jumps, kTimes);
+}
+
 TEST(RenderCache, LargePhotosAreKeptAsSmallAsTheyAreShown) {
     const std::string path = MakePhoto(), moved = path + ".moved";
     MVSourceComposition composition("", {16, 9}, 1000);
