@@ -42,6 +42,7 @@ int ParseNumberList(std::string_view& text, Numbers& numbers) {
     for (double number; ScanPathNumber(list, number);) {
         if (count == numbers.size()) return -1;
         numbers[count++] = number;
+        list.remove_prefix(std::min(list.find_first_not_of("pxdeg"), list.size()));  // units, in style sheets
     }
     return static_cast<int>(count);
 }

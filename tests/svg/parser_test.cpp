@@ -98,6 +98,7 @@ TEST(SvgStyle, Transforms) {
         platform::Point from, to;
     } cases[] = {
         {"translate(10) scale(2)", {1, 1}, {12, 2}},
+        {"translate(10px, 20px) rotate(90deg)", {1, 0}, {10, 21}},
         {"rotate(90,10 10)", {20, 10}, {10, 20}},
         {"matrix(1 2 3 4 5 6)", {1, 1}, {9, 12}},
         {"skewX(45)skewY(0)", {0, 7}, {7, 7}},
