@@ -19,6 +19,7 @@
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "paint/image_painter.h"
+#include "svg/paints.h"
 #include "svg/parser.h"
 
 namespace {
@@ -123,8 +124,7 @@ double GetOpacity(const LSvgPaint& paint) {
 
 // `box`: the area that the model relates the gradient to.
 MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, const platform::Bounds& box) {
-    const auto relative = [&](platform::Point p) {
-        const platform::Point placed = place.map(p);
+    const auto relative = [&](platform::Point placed) {
         return MVPoint{(placed.x - box.left) / box.width(), (placed.y - box.top) / box.height()};
     };
     const double opacity = GetOpacity(paint);
@@ -134,9 +134,11 @@ MVGradient MakeGradient(const LSvgPaint& paint, const platform::Affine& place, c
         gradient.stops.push_back({MVColor::FromGuiColor(stop.color), static_cast<float>(stop.position),
                                   static_cast<float>(stop.color.alpha / 255.0 / opacity)});
     }
-    const MVPoint from = relative(paint.from), to = relative(paint.to);
-    if (paint.kind == LSvgPaint::Radial) {
-        const MVPoint side = relative(paint.side) - from;
+    const bool isRadial = paint.kind == LSvgPaint::Radial;
+    const MVPoint from = relative(place.map(paint.from)),
+                  to = relative(isRadial ? place.map(paint.to) : MapSvgGradientEnd(place, paint.from, paint.to));
+    if (isRadial) {
+        const MVPoint side = relative(place.map(paint.side)) - from;
         gradient.type = 1;
         gradient.sideX = static_cast<float>(side.x);
         gradient.sideY = static_cast<float>(side.y);

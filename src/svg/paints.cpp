@@ -14,7 +14,7 @@ namespace {
 constexpr size_t kMaxStops = 20;
 constexpr int kRounds = 8;  // of a repeating gradient
 constexpr double kMaxTileSide = 2048;
-constexpr int kMaxReferences = 32;  // from gradient to gradient; they could form a circle
+constexpr int kMaxReferences = 32;   // from gradient to gradient; they could form a circle
 
 struct Gradient {
     enum Spread { Pad, Reflect, Repeat };
@@ -92,19 +92,6 @@ Gradient ReadGradient(const LSvgDefinitions& definitions, const LXmlNode& elemen
     return gradient;
 }
 
-// In brushes, lines of equal colour are at right angles to the gradient. A shear changes this angle, so `to` is moved
-// until it is right again.
-void PlaceLinear(const platform::Affine& m, platform::Point from, platform::Point to, LSvgPaint& paint) {
-    const double dx = to.x - from.x, dy = to.y - from.y;
-    const platform::Point line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // the direction of a line of equal colour
-    const double length = std::hypot(line.x, line.y);
-    const platform::Point normal = {line.y / length, -line.x / length};
-    paint.from = m.map(from);
-    const platform::Point end = m.map(to);
-    const double along = (end.x - paint.from.x) * normal.x + (end.y - paint.from.y) * normal.y;
-    paint.to = {paint.from.x + along * normal.x, paint.from.y + along * normal.y};
-}
-
 // Makes the gradient longer, so that it contains its repetitions.
 void RepeatGradient(LSvgPaint& paint, bool isMirrored) {
     const std::vector<LGradientStop> once = std::exchange(paint.stops, {});
@@ -155,7 +142,8 @@ LSvgPaint BuildGradientPaint(Gradient gradient, const LSvgStyle& style, const pl
         const platform::Point from = {get(Gradient::X1), get(Gradient::Y1)},
                               to = {get(Gradient::X2), get(Gradient::Y2)};
         if (from == to) return last;
-        PlaceLinear(place, from, to, paint);
+        paint.from = place.map(from);
+        paint.to = MapSvgGradientEnd(place, from, to);
     }
     paint.stops = std::move(gradient.stops);
     const Gradient::Spread spread = gradient.spread.value_or(Gradient::Pad);
@@ -180,6 +168,15 @@ LGuiColorAlpha MixColors(const LImageBuffer& image) {
 }
 
 }  // namespace
+
+platform::Point MapSvgGradientEnd(const platform::Affine& m, platform::Point from, platform::Point to) {
+    const double dx = to.x - from.x, dy = to.y - from.y;
+    const platform::Point line = {m.c * dx - m.a * dy, m.d * dx - m.b * dy};  // the direction of a line of equal colour
+    const double length = std::hypot(line.x, line.y);
+    if (!(length > 0)) return m.map(to);
+    const platform::Point normal = {line.y / length, -line.x / length}, start = m.map(from), end = m.map(to) - start;
+    return start + normal * (end.x * normal.x + end.y * normal.y);
+}
 
 LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image) {
     const LGuiColorAlpha color = MixColors(*image);

@@ -8,6 +8,10 @@
 LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& style, const LSvgStyle::Paint& paint,
                        const platform::Bounds& box);
 
+// Maps the end of a linear gradient. Lines of equal colour are at right angles to the gradient, but a transformation
+// may change this angle, so the end is moved until it is right again.
+platform::Point MapSvgGradientEnd(const platform::Affine& m, platform::Point from, platform::Point to);
+
 // A pattern consists of an image, or of shapes, which are all painted in one colour. Tiny shapes give no tile.
 LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);

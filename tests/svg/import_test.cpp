@@ -235,6 +235,15 @@ TEST_F(SvgImport, DashesAndGradientsOfOutlinesBecomeAreas) {
     EXPECT_FALSE(Shape(0).GetVertexPath().BuildPathAtTime(0).HitTestFill({0, 0})) << "a ring";
 }
 
+TEST_F(SvgImport, StretchedGradientsKeepTheirLines) {
+    ASSERT_EQ(Import("<linearGradient id='a' x2='1' y2='1'><stop/><stop offset='1' stop-color='red'/></linearGradient>"
+                     "<rect width='100' height='100' fill='url(#a)' transform='scale(3 1)'/>"),
+              LResult::Done);
+    const MVGradient& gradient = Shape(0).GetGradient().constant;
+    EXPECT_NEAR(gradient.toX, 0.2, 1e-5);
+    EXPECT_NEAR(gradient.toY, 1.8, 1e-5);
+}
+
 TEST_F(SvgImport, GradientsAndTexts) {
     ASSERT_EQ(Import("<text x='100' y='200' font-size='40' font-weight='bold' fill='lime'>Ёж</text>"
                      "<linearGradient id='a' x2='0' y2='1'><stop stop-color='red'/>"
