@@ -102,3 +102,4 @@ struct LSvgDocument {
 
 // The outline of a shape in its own coordinates: for images their frame, for texts their letters.
 LPathBuilder MakeSvgOutline(const LSvgGeometry& geometry);
+bool IsSvgRectangle(const LPathBuilder& path);  // true if it is a single one with level and upright sides

@@ -281,21 +281,6 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     return object;
 }
 
-bool IsRectangle(const LPathBuilder& path, const platform::Bounds& box) {
-    using Element = LPathBuilder::Element;
-    const auto isCorner = [&](platform::Point p) {
-        return (p.x == box.left || p.x == box.right) && (p.y == box.top || p.y == box.bottom);
-    };
-    platform::Point start, at;
-    for (const Element& e : path.Elements()) {
-        const platform::Point to = e.kind == Element::Close ? start : e.end;
-        if (e.kind == Element::Move) start = at = to;
-        if (e.kind == Element::Curve || !isCorner(to) || (at.x != to.x && at.y != to.y)) return false;
-        at = to;
-    }
-    return at.x == start.x || at.y == start.y;
-}
-
 // Turns a clip path into a mask, unless the whole object is inside. Returns false if the whole object is outside.
 bool ClipObject(MVObject& object, LPathBuilder clip, const platform::Affine& drawing) {
     clip.Transform(drawing);
@@ -307,7 +292,7 @@ bool ClipObject(MVObject& object, LPathBuilder clip, const platform::Affine& dra
         return false;
     const bool isInside = box.left >= area.left - kSmallestSize && box.right <= area.right + kSmallestSize &&
                           box.top >= area.top - kSmallestSize && box.bottom <= area.bottom + kSmallestSize;
-    if (isInside && IsRectangle(clip, area)) return true;
+    if (isInside && IsSvgRectangle(clip)) return true;
 
     MVMaskList& masks = object.GetMasks();
     auto mask = std::make_unique<MVMask>();

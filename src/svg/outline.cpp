@@ -74,3 +74,19 @@ LPathBuilder MakeSvgOutline(const LSvgGeometry& geometry) {
     std::visit(OutlineMaker{path}, geometry);
     return path;
 }
+
+bool IsSvgRectangle(const LPathBuilder& path) {
+    using Element = LPathBuilder::Element;
+    const platform::Bounds box = path.GetBounds();
+    const auto isCorner = [&](platform::Point p) {
+        return (p.x == box.left || p.x == box.right) && (p.y == box.top || p.y == box.bottom);
+    };
+    platform::Point start, at;
+    for (const Element& e : path.Elements()) {
+        const platform::Point to = e.kind == Element::Close ? start : e.end;
+        if (e.kind == Element::Move) start = at = to;
+        if (e.kind == Element::Curve || !isCorner(to) || (at.x != to.x && at.y != to.y)) return false;
+        at = to;
+    }
+    return at.x == start.x || at.y == start.y;
+}

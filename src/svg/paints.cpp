@@ -14,6 +14,7 @@ namespace {
 constexpr size_t kMaxStops = 20;
 constexpr int kRounds = 8;  // of a repeating gradient
 constexpr double kMaxTileSide = 2048;
+constexpr double kTileSlack = 0.01;  // how far a shape may exceed a tile before the pattern counts as repeated
 constexpr int kMaxReferences = 32;   // from gradient to gradient; they could form a circle
 
 struct Gradient {
@@ -167,6 +168,16 @@ LGuiColorAlpha MixColors(const LImageBuffer& image) {
     return {mean(2), mean(1), mean(0)};
 }
 
+// Patterns take what they don't have from the one that they refer to.
+std::string_view GetPatternAttribute(const LSvgDefinitions& definitions, const LXmlNode* pattern,
+                                     std::string_view name) {
+    for (int i = 0; i < kMaxReferences && pattern; ++i) {
+        if (const std::string_view value = GetXmlAttribute(*pattern, name); !value.empty()) return value;
+        pattern = definitions.FindElement(GetSvgReference(*pattern));
+    }
+    return {};
+}
+
 }  // namespace
 
 platform::Point MapSvgGradientEnd(const platform::Affine& m, platform::Point from, platform::Point to) {
@@ -204,4 +215,39 @@ LSvgPaint MakeSvgPaint(const LSvgDefinitions& definitions, const LSvgStyle& styl
     if (!paint.server) return {.kind = LSvgPaint::Solid, .color = paint.color};
     if (!IsGradient(paint.server)) return {};  // for example a shape, which can't fill anything
     return BuildGradientPaint(ReadGradient(definitions, *paint.server, style.fontSize), style, box);
+}
+
+std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
+                                             const LSvgStyle& style, const platform::Bounds& box) {
+    const auto get = [&](std::string_view name) { return GetPatternAttribute(definitions, &pattern, name); };
+    const bool inUserSpace = get("patternUnits") == "userSpaceOnUse";
+    const platform::Size whole = inUserSpace ? style.viewport : platform::Size{1, 1};
+    const auto length = [&](std::string_view name, double side) {
+        std::string_view text = get(name);
+        const LSvgLength read = ReadSvgLength(text, style.fontSize).value_or(LSvgLength());
+        return read.value * (read.percent ? side : 1);
+    };
+    platform::Rect tile = {length("x", whole.w), length("y", whole.h), length("width", whole.w),
+                           length("height", whole.h)};
+    if (!inUserSpace) {
+        tile = {box.left + tile.x * box.width(), box.top + tile.y * box.height(), tile.w * box.width(),
+                tile.h * box.height()};
+    }
+    const platform::Affine transform = ParseTransform(get("patternTransform"));
+    if (tile.empty() || transform.determinant() == 0) return {};
+    for (const platform::Point corner :
+         {platform::Point{box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}}) {
+        const platform::Point at = transform.inverse().map(corner);
+        const double x = (at.x - tile.x) / tile.w, y = (at.y - tile.y) / tile.h;
+        if (std::min(x, y) < -kTileSlack || std::max(x, y) > 1 + kTileSlack) return {};
+    }
+
+    platform::Affine content;
+    const platform::Rect view = ReadSvgViewBox(get("viewBox"));
+    if (!view.empty()) {
+        content = ReadSvgFit(get("preserveAspectRatio")).Place(view, {0, 0, tile.w, tile.h});
+    } else if (get("patternContentUnits") == "objectBoundingBox") {
+        content = {box.width(), 0, 0, box.height(), 0, 0};
+    }
+    return content * platform::Affine{1, 0, 0, 1, tile.x, tile.y} * transform;
 }

@@ -1,6 +1,8 @@
 // Makes paints from the attributes "fill" and "stroke", with all references resolved.
 #pragma once
 
+#include <optional>
+
 #include "svg/document.h"
 #include "svg/style.h"
 
@@ -15,3 +17,8 @@ platform::Point MapSvgGradientEnd(const platform::Affine& m, platform::Point fro
 // A pattern consists of an image, or of shapes, which are all painted in one colour. Tiny shapes give no tile.
 LSvgPaint MakeSvgPattern(std::shared_ptr<const LImageBuffer> image);
 LSvgPaint MakeSvgPattern(const LPathBuilder& shapes, LGuiColorAlpha color);
+
+// Returns the transformation from the content of a pattern to a shape that shows it once, or nothing if the pattern
+// repeats there. `box`: the bounds of the shape.
+std::optional<platform::Affine> PlaceSvgTile(const LSvgDefinitions& definitions, const LXmlNode& pattern,
+                                             const LSvgStyle& style, const platform::Bounds& box);

@@ -7,7 +7,6 @@
 
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
-#include "paint/path_data.h"
 #include "svg/definitions.h"
 #include "svg/images.h"
 #include "svg/paints.h"
@@ -42,9 +41,14 @@ constexpr LSvgLength kWhole = {1, true};                           // 100 %
 
 constexpr double kFarthest = 1e9;  // shapes that reach farther are damaged, and are left out
 
+struct Photo {
+    LSvgImage image;
+    platform::Affine place;  // from the image to the content of its pattern
+};
+
 // Collects the content of a pattern while it is read.
 struct PatternContent {
-    std::shared_ptr<const LImageBuffer> image;
+    std::optional<Photo> photo;
     double red = 0, green = 0, blue = 0, area = 0;  // the colours of the shapes, multiplied by their areas
 
     void Add(LGuiColor color, double shapeArea) {
@@ -82,7 +86,14 @@ private:
     bool AddPencilStroke(const LXmlNode& element, LSvgStyle& style);
     void AddShape(const LXmlNode& element, LSvgGeometry geometry, const LSvgStyle& style);
     LSvgPaint MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box);
-    LSvgPaint BuildPatternPaint(const LXmlNode& element);
+    bool AddPhoto(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box);
+
+    struct Pattern {
+        LSvgPaint paint;
+        std::optional<Photo> photo;
+    };
+    const Pattern& GetPattern(const LXmlNode& element);
+    Pattern ReadPattern(const LXmlNode& element);
     void FinishDocument();
 
     LTaskContext& task_;
@@ -97,8 +108,8 @@ private:
     LPathBuilder* clip_ = nullptr;  // receives the shapes while a clip path or pattern is read
     PatternContent* pattern_ = nullptr;
     bool isPlainMask_ = true;  // false if the mask that is being read has half-tones, which no path can have
-    std::map<const LXmlNode*, LSvgPaint> patterns_;  // patterns that have been read
-    std::vector<const LXmlNode*> references_;        // elements whose references are being followed
+    std::map<const LXmlNode*, Pattern> patterns_;  // patterns that have been read
+    std::vector<const LXmlNode*> references_;      // elements whose references are being followed
     int64_t cost_ = 0, pixels_ = 0;
 };
 
@@ -112,12 +123,11 @@ void RemovePrefix(LXmlNode& node, std::string_view prefix) {
     for (LXmlNode& child : node.children) RemovePrefix(child, prefix);
 }
 
-platform::Rect ReadViewBox(const LXmlNode& element) {  // empty if there is none
-    platform::Rect box;
-    std::string_view text = GetXmlAttribute(element, "viewBox");
-    const bool isWhole = ScanPathNumber(text, box.x) && ScanPathNumber(text, box.y) && ScanPathNumber(text, box.w) &&
-                         ScanPathNumber(text, box.h) && !box.empty();
-    return isWhole ? box : platform::Rect();
+platform::Rect ReadViewBox(const LXmlNode& element) { return ReadSvgViewBox(GetXmlAttribute(element, "viewBox")); }
+
+bool IsInReach(const platform::Bounds& box) {  // false also for infinite numbers
+    return std::max({-box.left, -box.top, box.right, box.bottom}) < kFarthest &&
+           std::isfinite(box.left + box.top + box.right + box.bottom);
 }
 
 // Moves the content of an element to the area that the style gives, and scales its view box to fit there.
@@ -362,7 +372,8 @@ LResult LSvgParser::ReadImage(const LXmlNode& element, LSvgStyle& style) {
     pixels_ += int64_t{image->pixels->GetWidth()} * image->pixels->GetHeight();
     if (pixels_ > kMaxPixels) return LResult::Failed;
     if (pattern_) {
-        pattern_->image = std::move(image->pixels);
+        image->opacity = style.GetOpacity();
+        pattern_->photo = {std::move(*image), style.transformation};
     } else {
         AddShape(element, std::move(*image), style);
     }
@@ -385,8 +396,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     const double width = std::max(style.Get(LSvgStyle::StrokeWidth), 0.0);
     outline.Transform(style.transformation);
     const platform::Bounds placed = outline.GetPointBounds();
-    const double reach = std::max({-placed.left, -placed.top, placed.right, placed.bottom, width});
-    if (!(reach < kFarthest) || !std::isfinite(placed.left + placed.top + placed.right + placed.bottom)) return;
+    if (!IsInReach(placed) || !(width < kFarthest)) return;
 
     if (clip_) {
         clip_->Append(outline);
@@ -399,6 +409,9 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
     const double around = width / 2 * std::sqrt(std::abs(style.transformation.determinant()));
     farCorner_ = {std::max(farCorner_.x, placed.right + around), std::max(farCorner_.y, placed.bottom + around)};
 
+    const bool isText = std::holds_alternative<LSvgText>(geometry),
+               isImage = std::holds_alternative<LSvgImage>(geometry);
+    const bool isPhoto = !isText && !isImage && AddPhoto(style, outline, box);
     LSvgShape& shape = document_.shapes.emplace_back();
     shape.id = GetXmlAttribute(element, "id");
     shape.geometry = std::move(geometry);
@@ -415,9 +428,8 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
         return;
     }
 
-    const bool isText = std::holds_alternative<LSvgText>(shape.geometry);
     shape.evenOdd = style.evenOdd && !isText;
-    if (!std::holds_alternative<LSvgLine>(shape.geometry)) shape.fill = MakePaint(style, style.fill, box);
+    if (!std::holds_alternative<LSvgLine>(shape.geometry) && !isPhoto) shape.fill = MakePaint(style, style.fill, box);
 
     shape.strokeWidth = width;
     // In front, the glow around a text would cover its letters.
@@ -429,9 +441,7 @@ void LSvgParser::AddShape(const LXmlNode& element, LSvgGeometry geometry, const 
 LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& paint, const platform::Bounds& box) {
     LSvgPaint made;
     if (paint.on && paint.server && paint.server->name == "pattern") {
-        const auto [entry, isNew] = patterns_.try_emplace(paint.server);
-        if (isNew) entry->second = BuildPatternPaint(*paint.server);
-        made = entry->second;
+        made = GetPattern(*paint.server).paint;
     } else {
         made = MakeSvgPaint(definitions_, style, paint, box);
     }
@@ -442,7 +452,44 @@ LSvgPaint LSvgParser::MakePaint(const LSvgStyle& style, const LSvgStyle::Paint& 
     return made;
 }
 
-LSvgPaint LSvgParser::BuildPatternPaint(const LXmlNode& element) {
+// Design programs fill a shape with a photo by a pattern that shows it once. The photo becomes an image, and the shape
+// its clip path. Returns false for other fills.
+bool LSvgParser::AddPhoto(const LSvgStyle& style, const LPathBuilder& outline, const platform::Bounds& box) {
+    if (!style.fill.on || !style.fill.server || style.fill.server->name != "pattern") return false;
+    const std::optional<Photo>& photo = GetPattern(*style.fill.server).photo;
+    const auto tile = PlaceSvgTile(definitions_, *style.fill.server, style, box);
+    if (!photo || !tile) return false;
+
+    const platform::Affine place = photo->place * *tile * style.transformation;
+    LPathBuilder frame = MakeSvgOutline(photo->image);
+    frame.Transform(place);
+    if (!IsInReach(frame.GetPointBounds())) return false;
+
+    LPathBuilder clip = outline;
+    clip.winding = !style.evenOdd;
+    // Only one path can clip an image. So the shape replaces the clip path around it, unless both are rectangles.
+    if (style.clip && !style.isClipInBox && IsSvgRectangle(*style.clip) && IsSvgRectangle(clip)) {
+        const platform::Bounds a = clip.GetBounds(), b = style.clip->GetBounds();
+        const double left = std::max(a.left, b.left), top = std::max(a.top, b.top);
+        clip = {};
+        clip.AddRect(left, top, std::max(std::min(a.right, b.right) - left, 0.0),
+                     std::max(std::min(a.bottom, b.bottom) - top, 0.0));
+    }
+    LSvgImage image = photo->image;
+    image.opacity *= style.GetOpacity() * style.fill.opacity;
+    document_.shapes.push_back({.geometry = std::move(image),
+                                .transformation = place,
+                                .clip = std::make_shared<const LPathBuilder>(std::move(clip))});
+    return true;
+}
+
+const LSvgParser::Pattern& LSvgParser::GetPattern(const LXmlNode& element) {
+    const auto [entry, isNew] = patterns_.try_emplace(&element);
+    if (isNew) entry->second = ReadPattern(element);
+    return entry->second;
+}
+
+LSvgParser::Pattern LSvgParser::ReadPattern(const LXmlNode& element) {
     const LXmlNode* source = &element;
     for (int i = 0; i < kMaxPatternReferences && source && source->children.empty(); ++i) {
         source = definitions_.FindElement(GetSvgReference(*source));
@@ -458,8 +505,8 @@ LSvgPaint LSvgParser::BuildPatternPaint(const LXmlNode& element) {
     pattern_ = nullptr;
     clip_ = outerClip;
     if (result != LResult::Done) return {};
-    if (content.image) return MakeSvgPattern(std::move(content.image));
-    return content.area > 0 ? MakeSvgPattern(shapes, content.MixColors()) : LSvgPaint();
+    if (content.photo) return {MakeSvgPattern(content.photo->image.pixels), content.photo};
+    return {content.area > 0 ? MakeSvgPattern(shapes, content.MixColors()) : LSvgPaint(), {}};
 }
 
 }  // namespace

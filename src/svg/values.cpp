@@ -111,6 +111,13 @@ LSvgFit ReadSvgFit(std::string_view text) {
     return fit;
 }
 
+platform::Rect ReadSvgViewBox(std::string_view text) {
+    platform::Rect box;
+    const bool isWhole = ScanPathNumber(text, box.x) && ScanPathNumber(text, box.y) && ScanPathNumber(text, box.w) &&
+                         ScanPathNumber(text, box.h) && !box.empty();
+    return isWhole ? box : platform::Rect();
+}
+
 platform::Affine ParseTransform(std::string_view text) {
     platform::Affine all;
     while (true) {

@@ -24,6 +24,7 @@ struct LSvgFit {
     platform::Affine Place(const platform::Rect& content, const platform::Rect& area) const;
 };
 LSvgFit ReadSvgFit(std::string_view text);
+platform::Rect ReadSvgViewBox(std::string_view text);  // the value of "viewBox"; empty if it isn't complete
 
 platform::Affine ParseTransform(std::string_view text);  // a list, whose last operation is applied to points first
 
