@@ -86,6 +86,7 @@ private:
 
     void Restart() override { std::ranges::fill(ring_, 0); }
     int64_t Memory() const override { return ringFrames_; }
+    int64_t RunUp() const override { return Memory(); }
 
     const int64_t delay_, depth_;  // in frames
     const int64_t ringFrames_;
