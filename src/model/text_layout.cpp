@@ -174,9 +174,10 @@ public:
         }
     }
 
-    // The lines must be drawn in their order.
-    std::shared_ptr<const MVTextLine> Draw(size_t line) {
+    // The lines must be drawn in their order. Returns `whole` if the line already rests.
+    std::shared_ptr<const MVTextLine> Draw(size_t line, const std::shared_ptr<const MVTextLine>& whole) {
         MVTextLine drawn;
+        bool rests = true;
         for (const PlacedRun& run : lines_[line]) {
             // Characters that are equally high are drawn together, so that their underline is in one piece.
             int start = 0;
@@ -184,6 +185,7 @@ public:
             const auto drawUpTo = [&](int end) {
                 if (end > start) AddLetters(drawn, run, rise * run.height, start, end);
                 start = end;
+                rests &= rise == 0;
             };
             for (const auto& glyph : run.layout.glyphs()) {
                 if (!IsNextShown()) {
@@ -196,7 +198,7 @@ public:
             }
             drawUpTo(platform::kTextEnd);
         }
-        return Finish(std::move(drawn));
+        return rests ? whole : Finish(std::move(drawn));
     }
 
 private:
@@ -304,7 +306,7 @@ MVTextDrawing LayoutLines(const MVString& text, const LFontDescription& font, MV
         MVTextDrawing::Line& line = drawing.lines[i];
         const double x =
             alignment == MVTextAlign::Centre ? widest.middle().x - inks[i].middle().x : widest.right - inks[i].right;
-        line.shown = isMoving ? animator.Draw(i) : line.whole;
+        line.shown = isMoving ? animator.Draw(i, line.whole) : line.whole;
         line.place = {x, top + AscentOf(lines[i])};
         top += HeightOf(lines[i]);
     }
