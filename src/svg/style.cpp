@@ -32,6 +32,11 @@ constexpr Word<LLineStyle::Join> kJoins[] = {
     {"miter", LLineStyle::Miter}, {"bevel", LLineStyle::Bevel}, {"round", LLineStyle::RoundJoin}};
 constexpr Word<LSvgStyle::Anchor> kAnchors[] = {
     {"start", LSvgStyle::Start}, {"middle", LSvgStyle::Middle}, {"end", LSvgStyle::End}};
+constexpr Word<LSvgStyle::Baseline> kBaselines[] = {
+    {"auto", LSvgStyle::Letters},      {"alphabetic", LSvgStyle::Letters},   {"baseline", LSvgStyle::Letters},
+    {"hanging", LSvgStyle::Hanging},   {"text-before-edge", LSvgStyle::Top}, {"before-edge", LSvgStyle::Top},
+    {"central", LSvgStyle::Centre},    {"middle", LSvgStyle::SmallLetters},  {"text-after-edge", LSvgStyle::Bottom},
+    {"after-edge", LSvgStyle::Bottom}, {"ideographic", LSvgStyle::Bottom}};
 constexpr Word<bool> kFontStyles[] = {{"normal", false}, {"italic", true}, {"oblique", true}};
 constexpr Word<bool> kFillRules[] = {{"nonzero", false}, {"evenodd", true}};
 
@@ -200,6 +205,8 @@ void LSvgStyle::ApplyAttribute(const LSvgDefinitions& definitions, std::string_v
         lineThrough = value == "line-through" || (lineThrough && value != "none");
     } else if (name == "text-anchor") {
         LookUp(kAnchors, value, anchor);
+    } else if (name == "dominant-baseline" || name == "alignment-baseline") {
+        LookUp(kBaselines, value, baseline);
     } else if (name == "clip-path") {
         clipElement = definitions.FindElement(ParseUrlReference(value));
     } else if (name == "mask" && !clipElement) {

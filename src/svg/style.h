@@ -33,6 +33,14 @@ struct LSvgStyle {
     int fontWeight = 400;
     bool italic = false, underline = false, lineThrough = false;
     enum Anchor { Start, Middle, End } anchor = Start;  // the part of a text that is at its position
+    enum Baseline {
+        Letters,
+        Hanging,
+        Top,
+        Centre,
+        SmallLetters,
+        Bottom
+    } baseline = Letters;  // the same for its height
 
     Paint fill = {.on = true}, stroke;
     LGuiColorAlpha color = {0, 0, 0};           // the value of "currentColor"

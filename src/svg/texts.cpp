@@ -63,6 +63,22 @@ double WidthBefore(LSvgStyle::Anchor anchor, double width) {
     return anchor == LSvgStyle::Middle ? width / 2 : anchor == LSvgStyle::End ? width : 0;
 }
 
+// How far the letters stand below their position.
+double DropOf(LSvgStyle::Baseline baseline, const platform::Font& font) {
+    constexpr double kHanging = 0.8;  // of the ascent, as in browsers
+    switch (baseline) {
+        case LSvgStyle::Letters: return 0;
+        case LSvgStyle::Hanging: return font.ascent() * kHanging;
+        case LSvgStyle::Top: return font.ascent();
+        case LSvgStyle::Centre: return (font.ascent() - font.descent()) / 2;
+        case LSvgStyle::Bottom: return -font.descent();
+        case LSvgStyle::SmallLetters: break;
+    }
+    LPathBuilder letter;
+    letter.Append(platform::TextLayout("x", font).outline());
+    return letter.GetBounds().height() / 2;
+}
+
 // Without the overhang of slanted letters, so that the next text can follow.
 double MeasureWidth(const std::string& text, const platform::FontSpec& font) {
     double width = 0;
@@ -214,7 +230,8 @@ void LSvgTextReader::EmitTextRun(const LXmlNode& element, std::string_view raw, 
           places.Take(Places::Y, at.y) + places.Take(Places::Dy, 0)};
     places.rotation = places.Take(Places::Rotate, places.rotation);
     const double width = MeasureWidth(text, run.font);
-    run.chunks.push_back({std::move(text), at, places.rotation});
+    const double drop = DropOf(style.baseline, platform::Font::make(run.font));
+    run.chunks.push_back({std::move(text), {at.x, at.y + drop}, places.rotation});
     at.x += width;
     runs_.push_back({element, std::move(run), style});
 }

@@ -57,6 +57,16 @@ TEST_F(SvgText, RunsFollowEachOther) {
     EXPECT_EQ(shapes[1].fill.color, (LGuiColorAlpha{255, 0, 0}));
 }
 
+TEST_F(SvgText, Baseline) {
+    const auto shapes = Read(
+        "<g font-size='20'><text dominant-baseline='text-before-edge'>word</text><text y='9'>word</text>"
+        "<text style='dominant-baseline:central'>word</text><text dominant-baseline='text-after-edge'>word</text></g>");
+    ASSERT_EQ(shapes.size(), 4u);
+    const platform::Font font = platform::Font::make(std::get<LSvgText>(shapes[0].geometry).font);
+    const double places[] = {font.ascent(), 9, (font.ascent() - font.descent()) / 2, -font.descent()};
+    for (size_t i = 0; i < 4; ++i) EXPECT_DOUBLE_EQ(Chunk(shapes[i]).place.y, places[i]) << i;
+}
+
 TEST_F(SvgText, Anchor) {
     const auto shapes = Read("<text x='90' text-anchor='middle'>word</text><text x='90' text-anchor='end'>word</text>");
     ASSERT_EQ(shapes.size(), 2u);
