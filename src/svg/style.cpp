@@ -139,6 +139,12 @@ void LSvgStyle::ResetArea(LSvgLength side) {
     lengths[Width] = lengths[Height] = side;
 }
 
+void LSvgStyle::ResetPaints() {
+    fill = {.on = true};
+    stroke = {};
+    outerOpacity_ = opacity_ = 1;
+}
+
 double LSvgStyle::GetOpacity() const { return isDisplayed_ && isVisible_ ? outerOpacity_ * opacity_ : 0; }
 
 void LSvgStyle::ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element) {

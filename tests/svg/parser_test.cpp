@@ -116,7 +116,8 @@ TEST(SvgStyle, Transforms) {
 // Masks of white shapes hide what a clip path would hide. Others are left out.
 TEST(SvgParser, WhiteMasks) {
     const LSvgDocument document = Read(
-        "<mask id='disc'><circle cx='5' cy='5' r='5' fill='#fff'/></mask><g mask='url(#disc)'><path d='M0 0h9v9'/></g>"
+        "<mask id='disc'><circle cx='5' cy='5' r='5' fill='#fff'/></mask><g mask='url(#disc)' opacity='0.5' "
+        "stroke='red'><path d='M0 0h9v9'/></g>"
         "<mask id='grey'><rect width='5' height='5' fill='grey'/></mask><path mask='url(#grey)' d='M0 0h9v9'/>"
         "<clipPath id='clip'><rect width='3' height='3'/></clipPath>"
         "<path mask='url(#disc)' clip-path='url(#clip)' d='M0 0h9v9'/>");
