@@ -277,7 +277,7 @@ std::unique_ptr<MVObject> CreateTextObject(const LSvgShape& shape, const LSvgTex
     if (shape.stroke.kind) {
         object->GetStrokeWidth().constant = shape.strokeWidth * ScaleOf(place) / scale * kStrokeUnits;
     }
-    PlaceObject(*object, place, box, {scale, scale});
+    PlaceObject(*object, place, box, {scale, std::copysign(scale, place.determinant())});
     return object;
 }
 

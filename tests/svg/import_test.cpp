@@ -244,6 +244,13 @@ TEST_F(SvgImport, StretchedGradientsKeepTheirLines) {
     EXPECT_NEAR(gradient.toY, 1.8, 1e-5);
 }
 
+TEST_F(SvgImport, MirroredTexts) {
+    ASSERT_EQ(Import("<text transform='scale(-1 1)' x='-200' y='100'>Ёж</text>"), LResult::Done);
+    const MVTransform& transform = composition_.ListObjects().at(0)->GetTransform();
+    EXPECT_NEAR(transform.GetRotation().constant, 180, 1e-6);
+    EXPECT_LT(transform.GetScale().constant.y, 0);
+}
+
 TEST_F(SvgImport, GradientsAndTexts) {
     ASSERT_EQ(Import("<text x='100' y='200' font-size='40' font-weight='bold' fill='lime'>Ёж</text>"
                      "<linearGradient id='a' x2='0' y2='1'><stop stop-color='red'/>"
