@@ -329,7 +329,7 @@ LResult LSvgParser::ApplyClipReference(const LXmlNode& element, LSvgStyle& style
     path.winding = true;
     LPathBuilder* const outer = std::exchange(clip_, &path);
     LSvgStyle own = style;
-    own.ResetPaints();
+    own.ResetShape();
     const bool outerIsPlain = std::exchange(isPlainMask_, true);
     const bool isMask = element.name == "mask";
     const bool isInBox = GetXmlAttribute(element, isMask ? "maskContentUnits" : "clipPathUnits") == "objectBoundingBox";

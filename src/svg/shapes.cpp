@@ -20,7 +20,7 @@ std::vector<platform::Point> ReadPointList(std::string_view text) {
 
 class PathDataReader {
 public:
-    PathDataReader(std::string_view data, platform::Point start) : data_(data), at_(start) {}
+    explicit PathDataReader(std::string_view data) : data_(data) {}
     LPathBuilder Read();
 
 private:
@@ -156,13 +156,7 @@ bool IsSvgShape(std::string_view elementName) { return std::ranges::find(kShapes
 std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgStyle& style) {
     using S = LSvgStyle;
     const std::string& name = element.name;
-    if (name == "path") {
-        // Some programs turn a rectangle into a path, and leave its old position as attributes.
-        const bool hasOwnPlace = !GetXmlAttribute(element, "x").empty() || !GetXmlAttribute(element, "y").empty();
-        const platform::Point start =
-            hasOwnPlace ? platform::Point() : platform::Point{style.Get(S::X), style.Get(S::Y)};
-        return LSvgPath{ParsePathData(GetXmlAttribute(element, "d"), start)};
-    }
+    if (name == "path") return LSvgPath{ParsePathData(GetXmlAttribute(element, "d"))};
     const auto isNegative = [&](S::Length a, S::Length b) { return style.Get(a) < 0 || style.Get(b) < 0; };
     if ((name == "circle" && isNegative(S::R, S::R)) || (name == "ellipse" && isNegative(S::Rx, S::Ry)) ||
         (name == "rect" && isNegative(S::Width, S::Height)))
@@ -180,4 +174,4 @@ std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgS
     return LSvgPolyline{std::move(points)};
 }
 
-LPathBuilder ParsePathData(std::string_view data, platform::Point start) { return PathDataReader(data, start).Read(); }
+LPathBuilder ParsePathData(std::string_view data) { return PathDataReader(data).Read(); }

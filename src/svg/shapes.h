@@ -12,5 +12,4 @@ bool IsSvgShape(std::string_view elementName);
 // Returns nothing for an odd number of coordinates. The element's attributes have to be applied to the style before.
 std::optional<LSvgGeometry> ReadSvgGeometry(const LXmlNode& element, const LSvgStyle& style);
 
-// Reads the attribute "d" of a path, up to the first error. `start` is the current point for a relative first command.
-LPathBuilder ParsePathData(std::string_view data, platform::Point start = {});
+LPathBuilder ParsePathData(std::string_view data);  // reads the attribute "d" of a path, up to the first error

@@ -139,7 +139,8 @@ void LSvgStyle::ResetArea(LSvgLength side) {
     lengths[Width] = lengths[Height] = side;
 }
 
-void LSvgStyle::ResetPaints() {
+void LSvgStyle::ResetShape() {
+    lengths = LSvgStyle().lengths;
     fill = {.on = true};
     stroke = {};
     outerOpacity_ = opacity_ = 1;

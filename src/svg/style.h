@@ -58,7 +58,7 @@ struct LSvgStyle {
     LSvgStyle();
     double Get(Length length) const;  // in user units
     void ResetArea(LSvgLength side);  // sets "x" and "y" to 0, and "width" and "height" to `side`
-    void ResetPaints();               // masks don't inherit from the elements that use them
+    void ResetShape();  // clip paths and masks inherit no lengths, paints and opacity from the elements that use them
     bool IsDisplayed() const { return isDisplayed_ && outerOpacity_ > 0; }
     double GetOpacity() const;  // multiplied by that of all parents; 0 if it is hidden
     void ApplyAttributes(const LSvgDefinitions& definitions, const LXmlNode& element);

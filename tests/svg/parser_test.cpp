@@ -129,6 +129,16 @@ TEST(SvgParser, WhiteMasks) {
     EXPECT_EQ(document.shapes[2].clip->GetBounds(), (platform::Bounds{0, 0, 3, 3}));
 }
 
+TEST(SvgParser, ClipPathsStayInPlace) {
+    const LSvgDocument document = Read(
+        "<clipPath id='a'><rect width='9' height='9'/></clipPath><clipPath id='b'><path d='m1 1h9v9z'/></clipPath>"
+        "<rect x='5' y='5' rx='2' width='20' height='20' clip-path='url(#a)'/>"
+        "<rect x='5' y='5' width='20' height='20' clip-path='url(#b)'/>");
+    ASSERT_EQ(document.shapes.size(), 2u);
+    EXPECT_EQ(document.shapes[0].clip->GetBounds(), (platform::Bounds{0, 0, 9, 9}));
+    EXPECT_EQ(document.shapes[1].clip->GetBounds(), (platform::Bounds{1, 1, 10, 10}));
+}
+
 TEST(SvgParser, FramesOfSymbolsAndBoxes) {
     const LSvgDocument document = Read(
         "<symbol id='cut' viewBox='0 0 10 10'><rect width='20' height='5'/></symbol>"
