@@ -4,6 +4,7 @@
 
 #include "dialogs/file_panels.h"
 #include "dialogs/text_input_dialog.h"
+#include "editor/attach_object.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/slides.h"
 #include "editor/edit.h"
@@ -121,6 +122,5 @@ void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {
     const bool isCircle = parent && (parent == &transform || parent->IsBelow(transform));
     if (parent == transform.GetParentTransform() || isCircle) return;
     MVEdit edit(target.session, "Назначить родительский объект");
-    edit.ChangeComposition();
-    transform.SetParent(parent, target.GetLocalTime());
+    AttachObject(edit.ChangeComposition(), *target.Find(), parent);
 }

@@ -156,7 +156,7 @@ TEST_F(ObjectListTest, AnObjectThatStartsLaterKeepsItsPlaceInAnotherParent) {
     Composition().currentTime = 1500;
     const double before = late.LocalToWorld({}, 500).x;
     DropObjects(session, Drag({"д"}), {Find("а").Serial()});
-    EXPECT_NEAR(late.LocalToWorld({}, 500).x, before, 1e-9);
+    EXPECT_NEAR(late.LocalToWorld({}, late.GetLocalTime(1500)).x, before, 1e-9);
 }
 
 // Compositions

@@ -4,6 +4,7 @@
 #include <functional>
 #include <unordered_set>
 
+#include "editor/attach_object.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/selection_commands.h"
@@ -94,11 +95,6 @@ void MoveInOrder(MVSourceComposition& composition, const std::vector<MVObject*>&
     composition.SpliceObjectList(std::move(taken), *anchor, behind);
 }
 
-void SetParent(const MVSourceComposition& composition, MVObject& object, MVTransform* parent) {
-    if (object.GetTransform().GetParentTransform() == parent) return;
-    object.GetTransform().SetParent(parent, object.GetLocalTime(composition.currentTime));
-}
-
 }  // namespace
 
 void ClickObjectRow(MVEditorSession& session, MVSerial serial, const MVPointer& pointer) {
@@ -168,6 +164,6 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     MVObject* const target = composition.FindObject(drop.object);
     MVTransform* const parent = GetParentAt(drop, target);
     const std::vector<MVObject*> dropped = ListDropped(composition, drag);
-    for (MVObject* object : dropped) SetParent(composition, *object, parent);
+    for (MVObject* object : dropped) AttachObject(composition, *object, parent);
     if (orders) MoveInOrder(composition, dropped, *target, drop.place == MVObjectDrop::Behind);
 }
