@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <memory>
 #include <utility>
 
 #include "corelib/os/memory.h"
@@ -14,10 +15,12 @@ constexpr int64_t kFewest = 3, kMost = 120;  // the number of frames to decode a
 constexpr double kShortStep = 500;  // in milliseconds; longer steps back count as seeking, not as playing backwards
 
 // The memory for decoded frames. Each stretch of frames is decoded from the key frame before it, so longer ones save
-// much time.
-size_t GetMostBytes() {
+// much time. `users` is the number of videos that play backwards. If there are many, they share the memory of a few.
+size_t GetMostBytes(long users) {
+    constexpr long kFew = 4;
     static const uint64_t physical = GetPhysicalMemory();
-    return std::clamp<uint64_t>(physical / 32, uint64_t{96} << 20, uint64_t{512} << 20);
+    const uint64_t most = std::clamp<uint64_t>(physical / 32, uint64_t{96} << 20, uint64_t{512} << 20);
+    return most * kFew / static_cast<uint64_t>(std::max(users, kFew));
 }
 
 class BackwardNode : public LMediaFilter {
@@ -32,6 +35,7 @@ public:
         isFromStretch_ = steps_ > 1;  // for a single step back, normal seeking is enough
         if (isFromStretch_) return true;
         stretch_.clear();
+        share_ = nullptr;
         isElsewhere_ = false;
         return upstream_->SeekExactly(milliseconds);
     }
@@ -68,9 +72,12 @@ private:
 
     // Decodes several frames, up to the requested one.
     bool Decode(LTaskContext& task, uint32_t timeoutMs) {
+        static const auto shared = std::make_shared<char>();
         stretch_.clear();
+        share_ = shared;
         const auto bytes = std::max<size_t>(format_.GetByteSize(), 1);
-        const int64_t most = std::clamp(static_cast<int64_t>(GetMostBytes() / bytes), kFewest, kMost);
+        const int64_t most =
+            std::clamp(static_cast<int64_t>(GetMostBytes(shared.use_count() - 1) / bytes), kFewest, kMost);
         const double rate = format_.frameRate > 0 ? format_.frameRate : 25;
         const double length = static_cast<double>(most - 1) * 1000 / rate;
         if (!upstream_->SeekExactly(std::max(last_ - length, 0.0))) return false;
@@ -84,10 +91,11 @@ private:
     }
 
     std::deque<LVideoFrame> stretch_;
-    double last_ = 0;             // the last requested time, in milliseconds
-    int steps_ = 0;               // the number of successive steps back
-    bool isFromStretch_ = false;  // true if the next frame is taken from `stretch_`
-    bool isElsewhere_ = false;    // true if decoding `stretch_` has changed the position of the video
+    std::shared_ptr<char> share_;  // counts the nodes that have a stretch
+    double last_ = 0;              // the last requested time, in milliseconds
+    int steps_ = 0;                // the number of successive steps back
+    bool isFromStretch_ = false;   // true if the next frame is taken from `stretch_`
+    bool isElsewhere_ = false;     // true if decoding `stretch_` has changed the position of the video
 };
 
 }  // namespace

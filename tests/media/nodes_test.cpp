@@ -11,14 +11,14 @@ LPlainTaskContext task;
 // Frames that start at the given times. Each has its number as its colour.
 class Pictures : public LMediaSource {
 public:
-    Pictures(std::vector<int64_t> starts, int64_t end) : starts_(std::move(starts)) {
-        format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, 2, 2));
+    Pictures(std::vector<int64_t> starts, int64_t end, LSize size = {2, 2}) : starts_(std::move(starts)) {
+        format_ = LMediaVideoFormat(LImageFormat(PixelBGRA32, size.width, size.height));
         format_.variable = true;
         duration_ = end;
     }
     bool ReadFrame(LTaskContext&, LVideoFrame& frame, uint32_t) override {
         if (IsAtEnd()) return false;
-        frame.image.Create(format_);
+        frame.image.Create(LImageFormat(PixelBGRA32, 2, 2));  // even if the format tells more, to save time
         frame.image.Fill(0xFF000000 | static_cast<uint32_t>(next_));
         frame.time = starts_[next_++];
         return true;
@@ -187,4 +187,20 @@ TEST(MediaNodes, GoingBackReadsAStretchAtOnce) {
         if (time == 0) time = 9000;
         ASSERT_EQ(read(time), video->ValidAt(time)) << time;
     }
+}
+
+TEST(MediaNodes, ManyGoingBackShareTheirMemory) {
+    std::vector<int64_t> starts;
+    for (int i = 0; i < 100; ++i) starts.push_back(i * 40);
+    std::vector<LMediaSourceRef> nodes;
+    std::vector<int> seeks;
+    for (int i = 0; i < 40; ++i) {
+        const auto video = MakeCounted<Pictures>(starts, 4000, LSize{1920, 1080});
+        nodes.push_back(CreateBackwardNode(video));
+        LVideoFrame frame;
+        for (int64_t time = 3960; time > 0; time -= 40)
+            ASSERT_TRUE(nodes.back()->Seek(time) && nodes.back()->ReadFrame(task, frame));
+        seeks.push_back(video->seeks);
+    }
+    EXPECT_GT(seeks.back(), 2 * seeks.front()) << "shorter stretches";
 }
