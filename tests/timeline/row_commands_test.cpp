@@ -118,6 +118,23 @@ TEST_F(RowCommands, LockedObjectsLeaveTheSelection) {
     EXPECT_FALSE(Composition().GetEditedObject());
 }
 
+TEST_F(RowCommands, DeleteTakesNothingInFoldedRows) {
+    const MVRowId object{Object(0).Serial()}, effects = RowOf(MVRowId::Effects);
+    Object(0).GetEffects().AppendChild(CloneEffectParams(EffectSepia)).selected = true;
+    Composition().SelectObject(Object(0), MVSelectionMode::Effects);
+    MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
+    opacity.SetKeyAtTime(1, 0).Set(MVKey::Selected);
+    DeselectHiddenParts(session, ListTimelineLines(Composition(), {object, effects}));
+    EXPECT_TRUE(opacity.HasSelectedKeys());
+    EXPECT_TRUE(Composition().GetEditedPart());
+    DeselectHiddenParts(session, ListTimelineLines(Composition(), {object}));
+    EXPECT_FALSE(Composition().GetEditedPart());
+    opacity.KeyList()[0].Set(MVKey::Selected);
+    DeselectHiddenParts(session, ListTimelineLines(Composition(), {}));
+    EXPECT_FALSE(opacity.HasSelectedKeys());
+    EXPECT_TRUE(Object(0).selected);
+}
+
 TEST_F(RowCommands, CaughtKeysBringUpTheirProperty) {
     MVTransform& transform = Object(0).GetTransform();
     transform.GetRotation().InsertKey(1, 0);

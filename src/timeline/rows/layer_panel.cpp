@@ -135,6 +135,7 @@ void MVLayerPanel::Unfold(const MVRowId& row, bool unfold) {
         unfolded_.erase(row);
     }
     Rebuild();
+    if (!unfold) DeselectHiddenParts(session_, lines_);
 }
 
 void MVLayerPanel::UnfoldAll(bool unfold) {
@@ -147,6 +148,7 @@ void MVLayerPanel::UnfoldAll(bool unfold) {
         }
     }
     Rebuild();
+    if (!unfold) DeselectHiddenParts(session_, lines_);
 }
 
 void MVLayerPanel::ShowPart(const MVRowId& part) {

@@ -191,6 +191,25 @@ void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line) {
     session.Notify({MVChange::Selection, object->Serial()});
 }
 
+void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLine> lines) {
+    MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return;
+    for (MVObject& object : composition->Objects()) {
+        for (MVAnimationBase* parameter : CollectSelectedParameters(object)) {
+            if (std::ranges::find(lines, parameter->Serial(), &MVTimelineLine::parameter) != lines.end()) continue;
+            for (MVKey& key : parameter->KeyList()) key.Set(MVKey::Selected, false);
+        }
+    }
+    MVObject* const edited = composition->GetEditedObject();
+    const bool isEffectShown = std::ranges::any_of(lines, [&](const MVTimelineLine& line) {
+        return line.row.kind != MVRowId::Object && IsRowSelected(*composition, line.row);
+    });
+    if (edited && composition->GetSelectionMode() == MVSelectionMode::Effects && !isEffectShown) {
+        composition->SelectObject(*edited);
+    }
+    session.Notify({MVChange::Selection});
+}
+
 void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name) {
     if (row.kind == MVRowId::Object) return RenameObject(session, row.object, name);
     MVModelNode* const node = session.GetComposition() ? FindRowNode(*session.GetComposition(), row) : nullptr;

@@ -18,6 +18,9 @@ void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line);
 // A click beside the name of a property: deselects all keys and properties.
 void ClickBesideName(MVEditorSession& session);
 
+// After rows were folded: deselects keys and effects that were selected only there. Delete would take them unseen.
+void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLine> lines);
+
 void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name);  // for objects and masks
 
 // Removes one effect, or all effects if `row` is the row above them.
