@@ -112,6 +112,14 @@ TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
     EXPECT_TRUE(Object(0).selected && !Object(1).selected);
 }
 
+TEST_F(Gestures, AfterAClickDeleteTakesTheObject) {
+    Composition().SelectObject(Object(0));
+    Object(0).GetTransform().GetOpacity().SetKeyAtTime(1, 0).Set(MVKey::Selected);
+    Drag({-0.4, 0}, {});
+    RemoveSelected(session);
+    EXPECT_EQ(Composition().ListObjects().size(), 1U);
+}
+
 TEST_F(Gestures, UndoEndsThem) {
     for (const MVTool tool : {MVTool::Select, MVTool{kCmdRectangle}}) {
         session.SetTool(tool);

@@ -45,7 +45,11 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         composition.SelectObject(*hit);
         view.session.Notify({MVChange::Selection, hit->Serial()});
     }
-    if (!hit->selected) SelectObject(view, *hit, pointer.Has(LKey::Shift));
+    // Delete is then for the objects, and no longer for an effect or keys that were selected before.
+    const MVSelectionMode mode = composition.GetSelectionMode();
+    const bool hasParts =
+        mode == MVSelectionMode::Effects || (mode == MVSelectionMode::Object && composition.HasSelectedKeys());
+    if (!wasSelected || hasParts) SelectObject(view, *hit, wasSelected || pointer.Has(LKey::Shift));
     if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, *hit, false);
     // The selected object can be dragged although others cover it, but a click is meant for the front one.
     const MVObject* const front = view.FindFrontObject(pointer.at);
