@@ -41,9 +41,10 @@ constexpr StackCommand kStackCommands[] = {
 
 // Clipboard
 
-// A new key of a fill is selected without its object.
+// True, too, after a change of a fill, which selects only its new key.
 bool HasObjectsOrKeys(const MVEditorSession& session) {
-    return HasSelection(session) || (session.GetComposition() && session.GetComposition()->HasSelectedKeys());
+    MVObject* const target = session.GetTargetObject();
+    return target && (target->selected || !CollectSelectedParameters(*target).empty());
 }
 
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
