@@ -65,7 +65,7 @@ protected:
         MVExportJob job(project, cache, settings);
         Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, services), expected) << job.error; }, script);
         for (LDirectoryIterator left(GetCachesFolder()); left.Next();) {
-            EXPECT_FALSE(left.IsFolder() && left.Name().starts_with('0')) << left.Name();
+            EXPECT_FALSE(left.IsFolder() && left.Name().starts_with('.')) << left.Name();
         }
         return job.error;
     }

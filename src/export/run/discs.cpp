@@ -4,9 +4,9 @@
 #include <optional>
 #include <utility>
 
-#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
-#include "corelib/files/temporary.h"
+#include "corelib/files/unfinished_folder.h"
+#include "corelib/os/folders.h"
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "dialogs/wait_dialog.h"
@@ -28,19 +28,6 @@ constexpr char kNoDisc[] =
     "диск не поддерживается вашим дисководом; например, вы загрузили DVD-R в дисковод, который не может их записывать "
     "(CD-ROM или DVD-ROM).";
 constexpr char kNotBlank[] = "Диск, который вы вставили содержит данные. Пожалуйста, вставьте чистый диск.";
-
-// The temporary folder for the video until it is on the disc.
-class WorkingFolder {
-public:
-    WorkingFolder() : path_(MakeTemporaryFolder()) {}
-    ~WorkingFolder() {
-        if (!path_.empty()) DeleteFolderTree(path_);
-    }
-    const std::string& Path() const { return path_; }
-
-private:
-    const std::string path_;
-};
 
 LResult Fail(MVExportJob& job, const std::string& error) {
     job.error = error;
@@ -95,9 +82,9 @@ LResult RunDataDiscExport(LWindow* owner, MVExportJob& job) {
     const bool makesImage = disc.drive == MVExportSettings::kNoDrive;
     const std::optional<LDiscType> type = makesImage ? LDiscType::JolietDvd : ChooseDataDiscType(owner, job);
     if (!type) return LResult::Failed;
-    const WorkingFolder folder;
-    if (folder.Path().empty()) return Fail(job, kNoVideo);
-    disc.videoPath = JoinPath(folder.Path(), SanitizeFileName(disc.name), GetOutputExtension(job.output));
+    const LUnfinishedFolder folder(GetCachesFolder());  // for the video until it is on the disc
+    if (folder.GetPath().empty()) return Fail(job, kNoVideo);
+    disc.videoPath = JoinPath(folder.GetPath(), SanitizeFileName(disc.name), GetOutputExtension(job.output));
     LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return RunExportJob(task, job); });
     if (result != LResult::Done) {
         if (result == LResult::Failed && job.error.empty()) job.error = kNoVideo;
@@ -186,11 +173,11 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     }
     job.output.SaveToProfile();
 
-    const WorkingFolder folder;
-    if (folder.Path().empty()) return Fail(job, kNoVideo);
+    const LUnfinishedFolder folder(GetCachesFolder());  // for the video until it is on the disc
+    if (folder.GetPath().empty()) return Fail(job, kNoVideo);
     const LDiscAuthoringRequest request(type);
     LDiscAuthoringProject& project = *request.project;
-    project.outputFolder = folder.Path();
+    project.outputFolder = folder.GetPath();
     project.profile = job.output.profile;
     project.compilation.SetLabel(disc.name);
     if (makesImage) project.imagePath = disc.imagePath;
