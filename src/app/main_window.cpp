@@ -118,12 +118,15 @@ void MainDialog::Layout(platform::Rect area) {
 void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     const bool hasDocument = !arguments.empty();
     hasDocument ? startUp_.HasDocument() : startUp_.StartedWithoutDocument();
+    const LWindowId self = Id();  // the window can be closed while any of these steps asks or loads
     const bool isRecovered = recovery_.RecoverAutosavedProject();
+    if (!FindWindow(self)) return;
     if (const auto goOn = std::exchange(onRecoveryOffered, nullptr)) goOn();
     if (isRecovered) {
         files_.proposedPath = recovery_.GetProjectPath();
         files_.LetSoundBeHeard();
         media_.FindMissingFiles();
+        if (!FindWindow(self)) return;
         // Documents aren't opened over the recovered changes, not even those that arrived during the question.
         const std::vector<std::string> later = DropWaitingDocuments(), &dropped = later.empty() ? arguments : later;
         if (!dropped.empty()) {
@@ -133,8 +136,8 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
     } else if (hasDocument) {
         files_.OpenDocuments(arguments);
     }
-    const bool hasRecording = IsCreated() && OfferInterruptedRecording(session_, *this);
-    if (!isRecovered && !hasDocument && !hasRecording) startUp_.NothingRecovered();
+    const bool hasRecording = FindWindow(self) && OfferInterruptedRecording(session_, *this);
+    if (!isRecovered && !hasDocument && !hasRecording && FindWindow(self)) startUp_.NothingRecovered();
 }
 
 void MainDialog::ShowOptions() {

@@ -54,7 +54,9 @@ void LMainWindow::OpenNextArguments() {
         handedOver_.pop_front();
         ShowWindow(true);
         BringApplicationToFront();
+        const LWindowId self = Id();
         OpenDocuments(arguments);
+        if (!FindWindow(self)) return;
     }
     if (!handedOver_.empty()) nextArguments_.start(kArgumentsPause);
 }
