@@ -227,9 +227,16 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
     const auto onFrame = [=](int64_t time) { return TimeOnFrame(static_cast<double>(time), frameRate); };
     for (MVObject& object : composition.Objects()) {
         const int64_t start = onFrame(object.GetStart()), end = onFrame(object.GetEnd());
+        const bool isClip = object.GetSourceDuration() > 0;
+        const int64_t sourceEnd = isClip ? object.GetFullDuration() : kFarthestTime;
+        const bool reachesEnd = object.inPoint + object.duration >= sourceEnd;
+        // The source of a cut clip stays in place, so that its parts still continue each other.
+        const int64_t inPoint = isClip && object.inPoint > 0
+                                    ? std::clamp<int64_t>(start - object.origin, 0, sourceEnd - 1)
+                                    : object.inPoint;
+        object.duration += std::exchange(object.inPoint, inPoint) - inPoint;
         // A clip may end between two frames, where its source ends.
-        const int64_t left = object.GetSourceDuration() ? object.GetFullDuration() - object.inPoint : kFarthestTime;
-        if (object.duration < left) object.duration = std::min(std::max(end - start, frame), left);
+        if (!reachesEnd) object.duration = std::min(std::max(end - start, frame), sourceEnd - inPoint);
         const int64_t origin = std::exchange(object.origin, start - object.inPoint);
         PutKeysOnFrames(object, origin, frameRate);
     }

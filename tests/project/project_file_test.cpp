@@ -348,7 +348,8 @@ TEST(ProjectItems, PartsFollowEachOtherAtAnotherFrameRate) {
         for (size_t i = 0; i < parts.size(); ++i) {
             EXPECT_EQ(parts[i].GetStart(), TimeOnFrame(static_cast<double>(parts[i].GetStart()), rate));
             EXPECT_NEAR(static_cast<double>(parts[i].GetStart()), static_cast<double>(kCuts[i]), 65) << rate;
-            if (i > 0 && i + 1 < parts.size()) EXPECT_EQ(parts[i - 1].GetEnd(), parts[i].GetStart()) << rate;
+            if (i > 0) EXPECT_EQ(parts[i - 1].GetEnd(), parts[i].GetStart()) << rate;
+            EXPECT_EQ(parts[i].origin, 0) << rate;  // no part of the recording is skipped or comes twice
         }
         const int64_t frames = FrameAt(static_cast<double>(film.duration), rate);
         EXPECT_TRUE(film.IsObjectThere(parts[4], TimeOfFrame(frames - 1, rate))) << rate;
