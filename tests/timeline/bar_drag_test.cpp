@@ -67,6 +67,18 @@ TEST(BarTiming, OnlyTheDraggedEndMoves) {
     }
 }
 
+TEST(BarTiming, PartsOfAClipStillContinueEachOther) {
+    for (int64_t cut = 1; cut < 60; ++cut) {
+        const int64_t start = TimeOfFrame(cut, 30);
+        for (int64_t frames = 1; frames < 30; ++frames) {
+            const MVDraggedBar part{.timing = {start, 0, 1000}, .isClip = true, .mediaLength = 9000};
+            const MVObjectTiming moved = ComputeDraggedTiming(part, MVBarPart::Bar, TimeOfFrame(frames, 30), 30);
+            ASSERT_EQ(moved.origin, TimeOfFrame(frames, 30));
+            ASSERT_EQ(moved.GetStart(), TimeOfFrame(cut + frames, 30));
+        }
+    }
+}
+
 TEST(BarParts, ShortBarsCanBeGrabbed) {
     constexpr MVBarExtent narrow{100, 110, 100, 110}, wide{100, 200, 50, 250};
     const struct {

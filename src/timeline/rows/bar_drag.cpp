@@ -78,7 +78,14 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
             const auto toFrame = [=](int64_t time) { return FindFrameFrom(static_cast<double>(time), frameRate); };
             const int64_t movedTo = toFrame(start + offset);
             (bar.keepsOrigin ? timing.inPoint : timing.origin) += movedTo - start;
-            timing.duration = std::min(toFrame(end + offset) - movedTo, mediaEnd - start);
+            // The parts of a cut clip all move by the same way. Otherwise, a millisecond of sound would be skipped or
+            // come twice where they meet.
+            if (bar.isClip && inPoint > 0) {
+                timing.inPoint = std::clamp<int64_t>(movedTo - offset - origin, 0, bar.mediaLength - 1);
+                timing.origin = movedTo - timing.inPoint;
+            }
+            timing.duration = std::min(toFrame(end + offset) - movedTo,
+                                       bar.isClip ? bar.mediaLength - timing.inPoint : kFarthestTime);
             break;
         }
         case MVBarPart::Start: {
