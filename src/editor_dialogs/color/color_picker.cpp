@@ -137,7 +137,7 @@ void LColorPickerDialogAdvanced::Build() {
     CreateChannels();
     CreateStaticText(kHexLabel, "Значение Hex:");
     CreateEdit(kHex);
-    SetEditFilter(kHex, [](const std::string& text) { return text.size() <= (text.starts_with('#') ? 7U : 6U); });
+    SetMaxTextLength(kHex, 7);  // with "#"
     preview_.Attach(*this, kPreview);
     CreateButton(kEyedropper, {}, {.image = LPicture::Eyedropper});
     if (withAlpha_) {
