@@ -140,6 +140,7 @@ void LTextEditorPanel::Build() {
 void LTextEditorPanel::TearDown() {
     hint_.stop();
     typing_.reset();
+    hasAddedKey_ = false;
     fonts_.clear();
 }
 
@@ -192,6 +193,7 @@ void LTextEditorPanel::FollowTime(const MVObjectText& edited) {
     if (std::exchange(time_, time) == time) return;
     if (edited.GetText().HasKeys()) {
         typing_.reset();
+        hasAddedKey_ = false;
         const platform::Range selection = GetEditView(kText)->selection();
         ShowText(edited);
         GetEditView(kText)->select(selection);
@@ -388,7 +390,11 @@ void LTextEditorPanel::WriteText() {
     MVObjectText* const text = FindEdited();
     if (!text) return;
     const MVString typed = GetEditView(kText)->GetFormattedText();
-    WriteValue(*typing_, *session_.GetComposition(), *text, text->GetText(), typed);
+    MVSourceComposition& composition = *session_.GetComposition();
+    MVTextParameter& strings = text->GetText();
+    hasAddedKey_ |= strings.HasKeys() && !FindKeyInFrame(composition, *text, strings, composition.currentTime);
+    WriteValue(*typing_, composition, *text, strings, typed);
+    if (hasAddedKey_) RemoveUselessKey(*text);
     // Undo in the text view may have changed the alignment.
     text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (!text->customName) {
@@ -398,6 +404,18 @@ void LTextEditorPanel::WriteText() {
         text->MVObject::SetName(line.empty() ? "Текст" : line);
     }
     typing_->End();
+}
+
+// After undo in the text view, the key that typing has added may show the same text as the one before. It would hide
+// later changes of that one.
+void LTextEditorPanel::RemoveUselessKey(MVObjectText& edited) {
+    MVTextParameter& strings = edited.GetText();
+    const auto* const key = strings.FindKeyAtTime(edited.GetLocalTime(session_.GetComposition()->currentTime));
+    if (!key || strings.Keys().size() < 2) return;
+    const auto& other = key == &strings.Keys().front() ? key[1] : key[-1];
+    if (ListTextRuns(key->value, edited.font) != ListTextRuns(other.value, edited.font)) return;
+    strings.RemoveKey(*key);
+    hasAddedKey_ = false;
 }
 
 void LTextEditorPanel::OnCommand(int id, int notifyCode) {

@@ -48,6 +48,7 @@ private:
     void Align(int align);  // `align` is an MVTextAlign, for the whole text
     void ChooseColor(MVFillButton& swatch);
     void WriteText();
+    void RemoveUselessKey(MVObjectText& edited);
     void KeepFont(const MVObjectText& edited);
     void UpdateFont();
     void Apply(int command);  // undo, redo and commands of the clipboard
@@ -63,6 +64,7 @@ private:
     bool isFilling_ = false;
     // The undo step for everything that is typed; the text view has its own undo within it.
     std::optional<MVEdit> typing_;
+    bool hasAddedKey_ = false;  // true if typing has added a key at this time
     struct TextFont {
         MVString text;
         LFontDescription font;

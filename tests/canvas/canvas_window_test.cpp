@@ -319,6 +319,14 @@ TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
         user.key("Ctrl+Z");
         user.key("Ctrl+Z");
         EXPECT_EQ(shown(0), "Раз");
+        user.onMain([&] { editor.session.SetCurrentTime(1000); });
+        user.type("+");
+        EXPECT_EQ(As<MVObjectText>(editor.session.FindObject(serial))->GetText().Keys().size(), 3u);
+        user.key("Ctrl+Z");
+        EXPECT_EQ(As<MVObjectText>(editor.session.FindObject(serial))->GetText().Keys().size(), 2u);
+        user.key("Ctrl+Shift+Z");
+        EXPECT_EQ(shown(1000), "+Раз");
+        EXPECT_EQ(shown(0), "Раз");
     });
 }
 
