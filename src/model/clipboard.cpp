@@ -217,9 +217,13 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     }
     if (std::isinf(firstKey)) firstKey = 0;  // the copied values have no keys
     composition.DeselectAllKeys();           // the pasted ones are selected
-    for (MVObject* object : ListTargets(composition)) {
+    const std::vector<MVObject*> targets = ListTargets(composition);
+    for (MVObject* object : targets) {
         const auto now = object->GetLocalTime(composition.currentTime);
         for (const Part& part : parts_) {
+            // Pasted into all objects, an effect isn't doubled where it was copied.
+            const bool hasIt = part.object == object->Serial() && !wasCut_ && !ParameterOf(*part.node);
+            if (hasIt && targets.size() > 1) continue;
             if (BelongsTo(part, *object) && PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);
         }
     }

@@ -286,6 +286,17 @@ TEST_F(Clipboard, AnimatedMasksBeginWithTheClip) {
     EXPECT_THAT(middle.GetMasks().Masks()[0].GetOpacity().CopyKeyTimes(), ElementsAre(60'000, 62'000));
 }
 
+TEST_F(Clipboard, AMaskForAllObjectsIsntDoubled) {
+    MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
+    from.GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "маска")).selected = true;
+    composition.SelectPart(from, MVSelectionMode::Masks);
+    clipboard.Copy(&composition);
+    composition.SelectObjects([](const MVObject&) { return true; });
+    clipboard.Paste(&composition);
+    EXPECT_EQ(from.GetMasks().Masks().size(), 1U);
+    EXPECT_EQ(to.GetMasks().Masks().size(), 1U);
+}
+
 TEST_F(Clipboard, AddsTheEffectOfAParameter) {
     class Catalogue : public MVEffectCatalogue {
     public:
