@@ -34,28 +34,66 @@ std::string_view TextOf(const LXmlNode& node) {
     return node.name.empty() || node.children.empty() ? std::string_view(node.text) : node.children.front().text;
 }
 
-// Returns the first font of a list that is installed, or else the first one.
-std::string ReadFamily(std::string_view list) {
-    std::string first;
+bool IsInstalled(const std::string& family) {
+    bool isFound = false;
+    platform::Font::make({.family = family}, &isFound);
+    return isFound;
+}
+
+bool IsCapital(char c) { return c >= 'A' && c <= 'Z'; }
+
+// Some programs write the name of a single font: "OpenSans-BoldItalic" for "Open Sans", or "ArialMT" for "Arial".
+// Returns false if its family isn't installed.
+bool ReadFontName(const std::string& name, platform::FontSpec& font) {
+    std::string family = name.substr(0, name.find('-'));
+    for (const std::string_view ending : {"MT", "PS"}) {
+        if (family.ends_with(ending)) family.resize(family.size() - ending.size());
+    }
+    if (family.empty()) return false;
+    const std::vector<std::string> families = platform::fontFamilies();
+    const auto found = std::ranges::find_if(families, [&](std::string installed) {
+        std::erase(installed, ' ');
+        return EqualNoCase(installed, family);
+    });
+    if (found != families.end()) {
+        font.family = *found;
+    } else {  // another font may stand in for it
+        for (size_t i = family.size() - 1; i > 0; --i) {
+            if (IsCapital(family[i]) && !IsCapital(family[i - 1])) family.insert(i, 1, ' ');
+        }
+        if (!IsInstalled(family)) return false;
+        font.family = family;
+    }
+    const std::string_view style = std::string_view(name).substr(std::min(name.find('-'), name.size()));
+    if (FindNoCase(style, "bold") != style.npos || FindNoCase(style, "black") != style.npos) font.weight = 700;
+    if (FindNoCase(style, "italic") != style.npos || FindNoCase(style, "oblique") != style.npos) font.italic = true;
+    return true;
+}
+
+// Chooses the first font of a list that is installed, or else the first one.
+void ReadFamily(std::string_view list, platform::FontSpec& font) {
     while (!list.empty()) {
         std::string_view name = TrimWhitespace(TakeUntil(list, ","));
         if (!list.empty()) list.remove_prefix(1);
         if (name.size() > 1 && (name.front() == '\'' || name.front() == '"')) name = name.substr(1, name.size() - 2);
-        if (first.empty()) first = name;
-        bool isFound = false;
-        platform::Font::make({.family = std::string(name)}, &isFound);
-        if (isFound) return std::string(name);
+        const std::string family(name);
+        if (font.family.empty()) font.family = family;
+        if (IsInstalled(family)) {
+            font.family = family;
+            return;
+        }
+        if (ReadFontName(family, font)) return;
     }
-    return first;
 }
 
 platform::FontSpec MakeFont(const LSvgStyle& style) {
-    return {.family = ReadFamily(style.fontFamily),
-            .size = style.fontSize,
-            .weight = style.fontWeight > 500 ? 700 : 400,
-            .italic = style.italic,
-            .underline = style.underline,
-            .strike = style.lineThrough};
+    platform::FontSpec font = {.size = style.fontSize,
+                               .weight = style.fontWeight > 500 ? 700 : 400,
+                               .italic = style.italic,
+                               .underline = style.underline,
+                               .strike = style.lineThrough};
+    ReadFamily(style.fontFamily, font);
+    return font;
 }
 
 // The part of a line that is left of its position.

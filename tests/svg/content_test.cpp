@@ -57,6 +57,25 @@ TEST_F(SvgText, RunsFollowEachOther) {
     EXPECT_EQ(shapes[1].fill.color, (LGuiColorAlpha{255, 0, 0}));
 }
 
+TEST_F(SvgText, NamesOfFonts) {
+    const struct {
+        const char* name;
+        platform::FontSpec font;
+    } cases[] = {
+        {"'DejaVuSans-BoldOblique'", {.family = "DejaVu Sans", .weight = 700, .italic = true}},
+        {"NoSuchFont-Bold, DejaVuSerif", {.family = "DejaVu Serif"}},
+        {"Arial-BoldMT", {.family = "Arial", .weight = 700}},
+        {"TimesNewRomanPSMT", {.family = "Times New Roman"}},
+        {"-apple-system, Arial", {.family = "Arial"}},
+        {"No-Such-Font", {.family = "No-Such-Font"}},
+    };
+    for (auto [name, font] : cases) {
+        const auto shapes = Read("<text font-size='20' font-family=\"" + std::string(name) + "\">word</text>");
+        font.size = 20;
+        EXPECT_EQ(std::get<LSvgText>(shapes.at(0).geometry).font, font) << name;
+    }
+}
+
 TEST_F(SvgText, Baseline) {
     const auto shapes = Read(
         "<g font-size='20'><text dominant-baseline='text-before-edge'>word</text><text y='9'>word</text>"
