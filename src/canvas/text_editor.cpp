@@ -413,7 +413,9 @@ void LTextEditorPanel::RemoveUselessKey(MVObjectText& edited) {
     const auto* const key = strings.FindKeyAtTime(edited.GetLocalTime(session_.GetComposition()->currentTime));
     if (!key || strings.Keys().size() < 2) return;
     const auto& other = key == &strings.Keys().front() ? key[1] : key[-1];
-    if (ListTextRuns(key->value, edited.font) != ListTextRuns(other.value, edited.font)) return;
+    const bool isSame = key->value.GetText() == other.value.GetText() &&
+                        ListTextRuns(key->value, edited.font) == ListTextRuns(other.value, edited.font);
+    if (!isSame) return;
     strings.RemoveKey(*key);
     hasAddedKey_ = false;
 }

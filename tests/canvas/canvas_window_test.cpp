@@ -320,12 +320,13 @@ TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
         user.key("Ctrl+Z");
         EXPECT_EQ(shown(0), "Раз");
         user.onMain([&] { editor.session.SetCurrentTime(1000); });
-        user.type("+");
+        user.key("End");
+        user.type("\n");
         EXPECT_EQ(As<MVObjectText>(editor.session.FindObject(serial))->GetText().Keys().size(), 3u);
         user.key("Ctrl+Z");
         EXPECT_EQ(As<MVObjectText>(editor.session.FindObject(serial))->GetText().Keys().size(), 2u);
         user.key("Ctrl+Shift+Z");
-        EXPECT_EQ(shown(1000), "+Раз");
+        EXPECT_EQ(shown(1000), "Раз\n");
         EXPECT_EQ(shown(0), "Раз");
     });
 }
