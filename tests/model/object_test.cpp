@@ -82,6 +82,14 @@ TEST(Object, StaysInPlaceWhileItsAnchorMoves) {
              t.GetScale().SetKeyAtTime({1, 1}, 2000);
          },
          12},
+        {"turns from one frame to the next",
+         [](MVTransform& t) { t.GetRotation().SetKeyAtTime(0, 800), t.GetRotation().SetKeyAtTime(90, 833); }, 3},
+        {"turns for a single frame of an hour",
+         [](MVTransform& t) {
+             for (const double time : {0, 1000, 1066, 3'600'000}) t.GetRotation().SetKeyAtTime(0, time);
+             t.GetRotation().SetKeyAtTime(90, 1033);
+         },
+         5},
         {"turns eight times",
          [](MVTransform& t) { t.GetRotation().SetKeyAtTime(0, 0), t.GetRotation().SetKeyAtTime(2880, 8000); }, 70},
         {"turns slowly at first while it moves on",
@@ -102,21 +110,24 @@ TEST(Object, StaysInPlaceWhileItsAnchorMoves) {
         MVTransform& transform = clip.GetTransform();
         if (c.mostKeys) transform.GetPosition().SetKeyAtTime({0, 0}, 0);
         c.animate(transform);
+        const double rate = composition.format.frameRate;
+        const auto getMatrix = [&](int frame) {
+            return transform.GetWorldMatrix(clip.GetLocalTime(TimeOfFrame(frame, rate)));
+        };
         std::vector<MVMatrix> before;
-        for (double time = -100; time < 9000; time += 10) before.push_back(transform.GetWorldMatrix(time));
+        for (int frame = 0; frame < 300; ++frame) before.push_back(getMatrix(frame));
 
         clip.CentreAnchor(700);
         EXPECT_TRUE(clip.IsAnchorCentred(700));
-        double worst = 0, time = -100;
-        for (const MVMatrix& matrix : before) {
-            const MVMatrix now = transform.GetWorldMatrix(time);
-            worst = std::max(worst, std::hypot(now.tx - matrix.tx, now.ty - matrix.ty));
-            time += 10;
+        double worst = 0;
+        for (int frame = 0; frame < 300; ++frame) {
+            const MVMatrix &was = before[static_cast<size_t>(frame)], now = getMatrix(frame);
+            worst = std::max(worst, std::hypot(now.tx - was.tx, now.ty - was.ty));
         }
         EXPECT_LT(worst, 2e-4);  // a fifth of a pixel
         EXPECT_LE(transform.GetPosition().Keys().size(), c.mostKeys);
         for (const int64_t key : transform.GetPosition().CollectKeyMilliseconds(clip.origin)) {
-            EXPECT_EQ(key, TimeOnFrame(static_cast<double>(key), composition.format.frameRate));
+            EXPECT_EQ(key, TimeOnFrame(static_cast<double>(key), rate));
         }
     }
 }

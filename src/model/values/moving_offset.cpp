@@ -13,13 +13,18 @@ using Key = MVPointParameter::Key;
 constexpr double kVisible = 1e-4;  // a tenth of a pixel in Full HD
 constexpr size_t kMostKeys = 10'000;
 
-// Looks at each frame between the two times. In long spans it looks at fewer places: a prime number of them, which full
-// turns don't coincide with.
-bool IsSeen(const Path& difference, double from, double to, double frameRate) {
+// Looks at the corners and at each frame between the two times. In long spans it looks at fewer places: a prime number
+// of them, which full turns don't coincide with.
+bool IsSeen(const Path& difference, double from, double to, const std::vector<double>& corners, double frameRate) {
+    const auto isSeenAt = [&](double time) {
+        const MVPoint way = difference(time);
+        return std::hypot(way.x, way.y) > kVisible;
+    };
+    const auto first = std::ranges::upper_bound(corners, from), last = std::ranges::upper_bound(corners, to);
+    if (std::any_of(first, last, isSeenAt)) return true;
     const auto steps = std::clamp<int64_t>(RoundToInteger((to - from) / FrameLength(frameRate)), 1, 997);
     for (int64_t i = 1; i < steps; ++i) {
-        const MVPoint miss = difference(std::lerp(from, to, static_cast<double>(i) / static_cast<double>(steps)));
-        if (std::hypot(miss.x, miss.y) > kVisible) return true;
+        if (isSeenAt(std::lerp(from, to, static_cast<double>(i) / static_cast<double>(steps)))) return true;
     }
     return false;
 }
@@ -45,7 +50,7 @@ void AddMovingOffset(MVPointParameter& position, MVMovingOffset offset, int64_t 
     const double first = offset.corners.empty() ? 0 : offset.corners.front();
     const double last = offset.corners.empty() ? 0 : offset.corners.back();
     const MVPoint start = offset.at(first);
-    if (!IsSeen([&](double time) { return offset.at(time) - start; }, first, last, frameRate)) {
+    if (!IsSeen([&](double time) { return offset.at(time) - start; }, first, last, offset.corners, frameRate)) {
         position.MapValues([=](MVPoint place) { return place + start; }, [](MVPoint handle) { return handle; });
         return;
     }
@@ -66,7 +71,7 @@ void AddMovingOffset(MVPointParameter& position, MVMovingOffset offset, int64_t 
     addKey(last);
     for (size_t i = 0; i + 1 < position.Keys().size();) {
         Key &a = position.Keys()[i], &b = position.Keys()[i + 1];
-        const auto isWrong = [&] { return IsSeen(miss, a.time, b.time, frameRate); };
+        const auto isWrong = [&] { return IsSeen(miss, a.time, b.time, offset.corners, frameRate); };
         if (isWrong()) BendAlong(path, a, b);
 
         // Where that isn't enough, the curve gets a key at the next corner, else halfway.
