@@ -1,16 +1,5 @@
 #include "editor/attach_object.h"
 
-namespace {
-
-void MoveOrigin(MVObject& object, int64_t origin) {
-    const int64_t way = origin - object.origin;
-    for (MVAnimationBase* parameter : CollectParameters(object)) parameter->MapKeyTimes(static_cast<double>(way), 1);
-    object.inPoint -= way;
-    object.origin = origin;
-}
-
-}  // namespace
-
 void AttachObject(const MVSourceComposition& composition, MVObject& object, MVTransform* parent) {
     MVTransform& transform = object.GetTransform();
     const bool isCircle = parent && (parent == &transform || parent->IsBelow(transform));
@@ -24,4 +13,16 @@ void AttachObject(const MVSourceComposition& composition, MVObject& object, MVTr
         if (each->origin == before && !each->GetSourceDuration()) MoveOrigin(*each, origin);
     }
     transform.SetParent(parent, object.GetLocalTime(composition.currentTime));
+}
+
+bool HasOriginOfParent(const MVSourceComposition& composition, const MVObject& object) {
+    const MVObject* const parent = composition.FindParentObject(object);
+    return parent && parent->origin == object.origin && !object.GetSourceDuration();
+}
+
+void MoveOrigin(MVObject& object, int64_t origin) {
+    const int64_t way = origin - object.origin;
+    for (MVAnimationBase* parameter : CollectParameters(object)) parameter->MapKeyTimes(static_cast<double>(way), 1);
+    object.inPoint -= way;
+    object.origin = origin;
 }

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "corelib/text/format.h"
+#include "editor/attach_object.h"
 #include "editor/write_value.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"
@@ -468,6 +469,27 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     Composition().AppendChild(background.CreateObject());
     SetObjectSpeed(session, Object(2).Serial(), 2);
     EXPECT_EQ(all(), "0-1000 1000-4000 4000-8000 a 0-4000 b 4000-8000 c 0-4000 ");
+}
+
+TEST_F(SlidesTest, KeepLimbsOnTheirBody) {
+    position(0).SetKeyAtTime({0, 0}, 0);
+    position(0).SetKeyAtTime({1, 0}, 1000);
+    position(0).SetKeyAtTime({0, 1}, 2000);
+    for (MVObject& object : Composition().Objects()) object.duration = 3000;
+    AttachObject(Composition(), Object(1), &Object(0).GetTransform());
+    Object(1).inPoint = 1000;  // it begins with the second slide
+    Object(1).duration = 2000;
+    const auto getWay = [&](int64_t time) {
+        const auto place = [&](size_t i) { return Object(i).LocalToWorld({}, Object(i).GetLocalTime(time)); };
+        return place(1) - place(0);
+    };
+    const MVPoint before = getWay(1500);
+    EXPECT_EQ(SetSlideLength(task, session, 0, 1700), LResult::Done);
+    EXPECT_EQ(Object(1).GetStart(), 1700);
+    for (const int64_t time : {1800, 2200, 3600}) {
+        EXPECT_NEAR(getWay(time).x, before.x, 1e-9) << time;
+        EXPECT_NEAR(getWay(time).y, before.y, 1e-9) << time;
+    }
 }
 
 TEST_F(SlidesTest, WithoutThemAnimationsRunBackwards) {

@@ -4,9 +4,11 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <set>
 #include <span>
 #include <utility>
 
+#include "editor/attach_object.h"
 #include "editor/edit.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -49,6 +51,7 @@ struct Piece {
 struct Move {
     MVSerial object;
     std::vector<Piece> pieces;  // empty if the slides of the object are deleted
+    bool hasOriginOfParent = false;
 };
 
 int64_t GetLongest(const MVObject& object) {  // the longest time that the object can be shown or played
@@ -265,7 +268,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     const double tolerance = GetSlideTolerance(*composition);
     std::vector<Move> moves;
     for (const MVObject& object : composition->Objects()) {
-        Move& move = moves.emplace_back(Move{object.Serial(), {}});
+        Move& move = moves.emplace_back(Move{object.Serial(), {}, HasOriginOfParent(*composition, object)});
         if (slides.after.empty()) {  // without slides, the objects stay
             move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
@@ -279,6 +282,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
     Copies copies;
+    std::set<const MVObject*> followers;
     for (const Move& move : moves) {
         MVObject* const object = composition->FindObject(move.object);
         if (!object) continue;
@@ -294,10 +298,18 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
             copy.MVObject::SetName(composition->MakeUniqueObjectName(object->GetName()));
             Place(copy, slides, move.pieces[i]);
             copies.Add(*object, i, copy);
+            if (move.hasOriginOfParent) followers.insert(&copy);
         }
+        if (move.hasOriginOfParent) followers.insert(object);
         Place(*object, slides, move.pieces[0]);
     }
     copies.LinkParents();
+    for (const MVObject& top : composition->Objects()) {
+        if (composition->FindParentObject(top) || top.GetTransform().GetChildTransforms().empty()) continue;
+        for (MVObject* below : composition->CollectDescendants(top)) {  // parents first
+            if (followers.contains(below)) MoveOrigin(*below, composition->FindParentObject(*below)->origin);
+        }
+    }
     return LResult::Done;
 }
 
