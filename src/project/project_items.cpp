@@ -237,7 +237,9 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
         object.duration += std::exchange(object.inPoint, inPoint) - inPoint;
         // A clip may end between two frames, where its source ends.
         if (!reachesEnd) object.duration = std::min(std::max(end - start, frame), sourceEnd - inPoint);
-        const int64_t origin = std::exchange(object.origin, start - object.inPoint);
+        // Without a source, equal origins stay equal, which keeps children on their parents.
+        const int64_t origin = std::exchange(object.origin, isClip ? start - object.inPoint : onFrame(object.origin));
+        object.inPoint = start - object.origin;
         PutKeysOnFrames(object, origin, frameRate);
     }
     for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = onFrame(bookmark.time);
