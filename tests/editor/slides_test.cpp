@@ -231,6 +231,20 @@ TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
     }
 }
 
+// A figure walks through all photos but the first, and wears a hat on the last one.
+TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
+    MVObject &figure = *find("титул"), &hat = *find("подпись");
+    figure.inPoint = 4000;
+    figure.duration = 12'000;
+    for (const int slide : {1, 2, 3}) figure.GetTransform().GetPosition().SetKeyAtTime({slide * 1.0, 0}, slide * 4000);
+    hat.origin = Composition().currentTime = 12'000;
+    AttachObject(Composition(), hat, &figure.GetTransform());
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);  // divides the figure
+    const MVObject& worn = *find("подпись");
+    EXPECT_EQ(worn.GetStart(), 12'000);
+    EXPECT_DOUBLE_EQ(worn.LocalToWorld({}, worn.GetLocalTime(12'000)).x, 0);
+}
+
 // Otherwise the slide before it would go on without an image.
 TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     session.showsStoryboard = true;

@@ -240,21 +240,26 @@ void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
     if (IsSound(object)) KeepFadeOut(object, piece.from.end - piece.from.start);
 }
 
-// Copies of objects that are attached to each other are attached to each other, too.
-class Copies {
+// The objects on their new slides. If a parent was divided, what is attached to it follows the part on the same slide.
+class Parts {
 public:
-    void Add(const MVObject& original, size_t piece, MVObject& copy) {
-        copyOf_[{&original.GetTransform(), piece}] = &copy.GetTransform();
-    }
+    void Add(const MVObject& original, MVObject& part) { partsOf_[&original.GetTransform()].push_back(&part); }
     void LinkParents() {
-        for (const auto& [original, copy] : copyOf_) {
-            const auto parent = copyOf_.find({copy->GetParentTransform(), original.second});
-            if (parent != copyOf_.end()) copy->LinkParent(parent->second);
+        for (const auto& [original, parts] : partsOf_) {
+            for (MVObject* const part : parts) {
+                const auto parents = partsOf_.find(part->GetTransform().GetParentTransform());
+                if (parents == partsOf_.end()) continue;
+                const auto getSharedTime = [part](const MVObject* parent) {
+                    return std::min(parent->GetEnd(), part->GetEnd()) - std::max(parent->GetStart(), part->GetStart());
+                };
+                MVObject* const parent = *std::ranges::max_element(parents->second, {}, getSharedTime);
+                part->GetTransform().LinkParent(&parent->GetTransform());
+            }
         }
     }
 
 private:
-    std::map<std::pair<const MVTransform*, size_t>, MVTransform*> copyOf_;
+    std::map<const MVTransform*, std::vector<MVObject*>> partsOf_;
 };
 
 using ChangeFirst = std::function<void(MVEdit& edit)>;  // called before the objects are moved
@@ -281,7 +286,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     if (changeFirst) changeFirst(edit);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
-    Copies copies;
+    Parts parts;
     std::set<const MVObject*> followers;
     for (const Move& move : moves) {
         MVObject* const object = composition->FindObject(move.object);
@@ -297,13 +302,14 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
             // Not the text's own function, so that a text goes on naming itself after its letters.
             copy.MVObject::SetName(composition->MakeUniqueObjectName(object->GetName()));
             Place(copy, slides, move.pieces[i]);
-            copies.Add(*object, i, copy);
+            parts.Add(*object, copy);
             if (move.hasOriginOfParent) followers.insert(&copy);
         }
         if (move.hasOriginOfParent) followers.insert(object);
         Place(*object, slides, move.pieces[0]);
+        parts.Add(*object, *object);
     }
-    copies.LinkParents();
+    parts.LinkParents();
     for (const MVObject& top : composition->Objects()) {
         if (composition->FindParentObject(top) || top.GetTransform().GetChildTransforms().empty()) continue;
         for (MVObject* below : composition->CollectDescendants(top)) {  // parents first
