@@ -173,6 +173,26 @@ TEST(VertexPath, PastedOutlinesKeepTheirShape) {
     }
 }
 
+// Between two keys, only the vertices that both have are drawn.
+TEST(VertexPath, PastedOutlinesGetAsManyVertices) {
+    for (const bool isLonger : {false, true}) {
+        MVVertexPath line, corners;
+        line.openPath = corners.openPath = true;
+        for (const MVPoint p : {MVPoint{0, 0}, {10, 0}}) line.AddVertex(p);
+        for (const MVPoint p : {MVPoint{0, 0}, {0, 5}, {2, 5}, {10, 10}}) corners.AddVertex(p);
+        MVVertexPath &target = isLonger ? corners : line, &source = isLonger ? line : corners;
+        const auto first = Outline(target, 0), second = Outline(source, 0);
+        target.SetKeyAtTime(target.constant, 0);
+        source.SetKeyAtTime(source.constant, 1000).Set(MVKey::Selected);
+        source.SetKeyAtTime(MVVertices(9), 2000);  // isn't pasted
+        target.PasteKeys(source, 0);
+        ExpectSameOutline(Outline(target, 0), first, "first key");
+        ExpectSameOutline(Outline(target, 1000), second, "pasted key");
+        EXPECT_EQ(target.GetValueAtTime(500).size(), 4U);
+        EXPECT_EQ(target.GetValueAtTime(500).back().point, (MVPoint{10, 5}));
+    }
+}
+
 TEST(VertexPath, RemovingLeavesTheOtherSegments) {
     for (const Layout layout : {Usual, Open, Stroke}) {
         const auto moved = Moving(layout);

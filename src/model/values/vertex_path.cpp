@@ -58,6 +58,37 @@ void InsertZeros(std::vector<char>& list, size_t place, size_t added) {
     list.insert(list.begin() + static_cast<ptrdiff_t>(place), added, 0);
 }
 
+// Between two keys, only the vertices that both have are drawn. So a key that has fewer than others gets more of them,
+// in the middle of its longest segments. Its outline stays.
+void EqualizeVertexCounts(MVVertexPath& path) {
+    const size_t count = path.GetVertexCount();
+    bool isChanged = false;
+    for (auto& key : path.Keys()) {
+        if (key.value.empty() || key.value.size() == count) continue;
+        MVVertexPath alone;
+        static_cast<MVPathLayout&>(alone) = path;
+        alone.ReplaceKeys({key});
+        const auto& cut = alone.Keys().front();
+        while (cut.value.size() < count) {
+            size_t longest = 0;
+            MVPoint way;
+            for (size_t i = 0; i + 1 < cut.value.size(); ++i) {
+                const MVPoint next = cut.value[i + 1].point - cut.value[i].point;
+                if (std::hypot(next.x, next.y) <= std::hypot(way.x, way.y)) continue;
+                longest = i;
+                way = next;
+            }
+            alone.InsertVertex(cut.value[longest].point + way / 2, longest, cut.time);
+        }
+        key.value = cut.value;
+        key.previous = cut.previous;
+        key.next = cut.next;
+        isChanged = true;
+    }
+    if (!isChanged) return;
+    for (const auto& key : path.Keys()) path.UpdateKeyHandles(key);
+}
+
 }  // namespace
 
 MVVertexPath::MVVertexPath(MVPropertyId id) : MVAnimatedValue(id) {}
@@ -507,6 +538,7 @@ bool MVVertexPath::PasteKeys(const MVAnimationBase& source, double offset) {
     MVAnimatedValue::PasteKeys(pasted, offset);
     const bool isReplaced = !hadKeys && HasKeys() == pasted.HasKeys();
     if (isReplaced) static_cast<MVPathLayout&>(*this) = pasted;
+    if (curveFlags.empty() && figureEnds.empty()) EqualizeVertexCounts(*this);  // else all keys share the segments
     SetSelection(std::move(selection_));
     return true;
 }
