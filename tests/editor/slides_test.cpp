@@ -5,6 +5,7 @@
 
 #include "corelib/text/format.h"
 #include "editor/attach_object.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/write_value.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"
@@ -302,6 +303,22 @@ TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
     EXPECT_EQ(times(),
               "титул 0-21000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
               "слова 8000-12600 песня 0-17000 ");
+}
+
+// Otherwise it would cover the new slides.
+TEST_F(SlideShow, WhatLiesBeyondTheEndStaysThere) {
+    ChangeCompositionDuration(session, Composition().Serial(), 11'000);
+    const auto getDistance = [&](const char* name) { return find(name)->GetStart() - Composition().duration; };
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(Composition().duration, 15'000);
+    EXPECT_EQ(getDistance("d"), 1000);
+
+    std::vector<std::unique_ptr<MVObject>> added;
+    added.push_back(photo_.CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added);
+    EXPECT_EQ(Composition().duration, 20'000);
+    EXPECT_EQ(getDistance("d"), 1000);
+    EXPECT_EQ(find("d")->duration, 4000);
 }
 
 TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {

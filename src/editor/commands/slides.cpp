@@ -59,13 +59,22 @@ int64_t GetLongest(const MVObject& object) {  // the longest time that the objec
     return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
 }
 
+// What lies beyond the end of the composition stays there, instead of covering new slides.
+MVTimeSpan StayBeyondEnd(const MVTimeSpan& span, const Arrangement& slides) {
+    const double way = slides.GetEnd() - slides.before.back().end;
+    return {span.start + way, span.end + way};
+}
+
 // An object moves with the slides on which it is visible. If they are no longer neighbours, each part gets a copy of
 // it. What is visible on all slides lasts for all of them again.
 std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides, double tolerance) {
     const std::vector<MVSlide>& before = slides.before;
     const MVTimeSpan span = GetTimeSpan(object);
     const MVSlideRange range = FindSlides(before, span, tolerance);
-    if (range.Count() == 0) return {{span, span, {}, slides.GetBegin(), true}};
+    if (range.Count() == 0) {
+        const bool isBeyondEnd = span.start >= before.back().start;
+        return {{span, isBeyondEnd ? StayBeyondEnd(span, slides) : span, {}, slides.GetBegin(), true}};
+    }
     const MVSlideRange& copied = slides.copied;
     const bool isCopied = range.first >= copied.first && range.last <= copied.last && range.Count() < before.size();
 
@@ -113,7 +122,8 @@ std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides,
     const std::vector<MVSlide>& before = slides.before;
     const MVTimeSpan span = GetTimeSpan(object);
     const double length = span.end - span.start, end = before.back().end;
-    const Piece all{span, span, slides.after, slides.GetBegin(), before.size() > 1};
+    const Piece all{span, span.start < end ? span : StayBeyondEnd(span, slides), slides.after, slides.GetBegin(),
+                    before.size() > 1};
     const auto next = std::ranges::upper_bound(before, span.start + tolerance, {}, &MVSlide::start);
     if (next == before.begin() || span.start >= end) return {all};
 
@@ -225,7 +235,9 @@ void KeepFadeOut(MVObject& music, double lengthBefore) {
 }
 
 void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
-    if (piece.slides.empty() && piece.isKept) return;  // on none of the slides
+    if (piece.slides.empty() && piece.isKept) {  // on none of the slides
+        return SetTimeSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
+    }
     const int64_t inPoint = RoundToInteger(piece.from.start) - object.origin;
     const int64_t origin = RoundToInteger(piece.to.start) - inPoint;
     for (const MVSlideLook& look : kSlideLooks) {
@@ -591,13 +603,15 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     // With a single picture, nothing tells a title or a background from what belongs to the picture.
     const bool isShow = std::ranges::any_of(
         composition.Objects(), [&](const MVObject& object) { return IsPicture(object) && !lastsForAll(object); });
-    std::vector<MVObject*> lasting;
+    std::vector<MVObject*> lasting, beyondEnd;
     MVObject* shown = nullptr;
     size_t place = 0;
     for (MVObject& object : composition.Objects()) {
         if ((isShow || IsSound(object)) && lastsForAll(object)) {
             lasting.push_back(&object);
             if (!IsSound(object) && !shown) place = composition.IndexOfChild(object) + 1;
+        } else if (object.GetStart() >= before) {
+            beyondEnd.push_back(&object);
         } else if (!IsSound(object)) {
             shown = &object;
             if (object.GetEnd() > before) object.duration = std::max<int64_t>(before - object.GetStart(), 1);
@@ -623,6 +637,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         transform.GetScale().constant = {scale, scale};
     }
     if (end > 0) SetCompositionDuration(project, composition, end);
+    for (MVObject* const object : beyondEnd) object->origin += composition.duration - before;  // it stays there
     for (MVObject* const object : lasting) {
         const auto length = static_cast<double>(object->duration);
         SetTimeSpan(*object, object->GetStart(), composition.duration);
