@@ -118,21 +118,38 @@ TEST_F(RowCommands, LockedObjectsLeaveTheSelection) {
     EXPECT_FALSE(Composition().GetEditedObject());
 }
 
-TEST_F(RowCommands, DeleteTakesNothingInFoldedRows) {
+TEST_F(RowCommands, DeleteTakesNothingUnseen) {
     const MVRowId object{Object(0).Serial()}, effects = RowOf(MVRowId::Effects);
     Object(0).GetEffects().AppendChild(CloneEffectParams(EffectSepia)).selected = true;
     Composition().SelectObject(Object(0), MVSelectionMode::Effects);
-    MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
-    opacity.SetKeyAtTime(1, 0).Set(MVKey::Selected);
-    DeselectHiddenParts(session, ListTimelineLines(Composition(), {object, effects}));
-    EXPECT_TRUE(opacity.HasSelectedKeys());
+    MVTransform& transform = Object(0).GetTransform();
+    transform.GetOpacity().SetKeyAtTime(1, 0).Set(MVKey::Selected);
+    const auto deselect = [&](const MVUnfoldedRows& unfolded, bool areTracksCovered = false) {
+        DeselectHiddenParts(session, ListTimelineLines(Composition(), unfolded), areTracksCovered);
+    };
+    deselect({object, effects});
+    EXPECT_TRUE(transform.GetOpacity().HasSelectedKeys());
     EXPECT_TRUE(Composition().GetEditedPart());
-    DeselectHiddenParts(session, ListTimelineLines(Composition(), {object}));
+    deselect({object});
     EXPECT_FALSE(Composition().GetEditedPart());
-    opacity.KeyList()[0].Set(MVKey::Selected);
-    DeselectHiddenParts(session, ListTimelineLines(Composition(), {}));
-    EXPECT_FALSE(opacity.HasSelectedKeys());
     EXPECT_TRUE(Object(0).selected);
+
+    Composition().SetEditedProperty(&transform.GetOpacity());
+    deselect({}, true);
+    EXPECT_TRUE(transform.GetOpacity().HasSelectedKeys()) << "the curve editor shows it";
+    session.showsStoryboard = true;
+    deselect({object}, true);
+    EXPECT_FALSE(transform.GetOpacity().HasSelectedKeys());
+
+    // The canvas shows the positions, but an object hides its own one.
+    transform.GetPosition().SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    transform.GetPosition().SetKeyAtTime({1, 0}, 1000);
+    Composition().currentTime = 1000;
+    deselect({});
+    EXPECT_TRUE(transform.GetPosition().HasSelectedKeys());
+    Composition().currentTime = 0;
+    deselect({});
+    EXPECT_FALSE(transform.GetPosition().HasSelectedKeys());
 }
 
 TEST_F(RowCommands, CaughtKeysBringUpTheirProperty) {

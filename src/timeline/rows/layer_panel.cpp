@@ -42,6 +42,7 @@ MVLayerPanel::MVLayerPanel(MVEditorSession& session, MVTimeScale& scale)
           if (change.kind == MVChange::Replaced) field_.Cancel();
           if (change.kind >= MVChange::Selection) {  // renaming an object counts as a change of the selection
               Rebuild();
+              if (!change.isStep) DeselectHiddenParts(session_, lines_, areTracksCovered_);
               ShowSelection();
           } else if (change.kind == MVChange::Time) {
               ShowTime();
@@ -135,7 +136,7 @@ void MVLayerPanel::Unfold(const MVRowId& row, bool unfold) {
         unfolded_.erase(row);
     }
     Rebuild();
-    if (!unfold) DeselectHiddenParts(session_, lines_);
+    if (!unfold) DeselectHiddenParts(session_, lines_, areTracksCovered_);
 }
 
 void MVLayerPanel::UnfoldAll(bool unfold) {
@@ -148,7 +149,7 @@ void MVLayerPanel::UnfoldAll(bool unfold) {
         }
     }
     Rebuild();
-    if (!unfold) DeselectHiddenParts(session_, lines_);
+    if (!unfold) DeselectHiddenParts(session_, lines_, areTracksCovered_);
 }
 
 void MVLayerPanel::ShowPart(const MVRowId& part) {
@@ -272,6 +273,8 @@ void MVLayerPanel::PaintSound(LPaintContext& context, size_t line) {
 void MVLayerPanel::CoverTracks(bool covered) {
     areTracksCovered_ = covered;
     Invalidate();
+    // Other panes can't be told yet if a project is just being read.
+    covering_.PostNotifyData([this] { DeselectHiddenParts(session_, lines_, areTracksCovered_); });
 }
 
 void MVLayerPanel::PaintHint(LPaintContext& context) const {

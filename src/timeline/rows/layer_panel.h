@@ -102,6 +102,7 @@ private:
     MVTimeScale& scale_;
     MVUnfoldedRows unfolded_;
     bool areTracksCovered_ = false;
+    LQueuedNotifyDataHandler covering_;
     std::vector<MVTimelineLine> lines_;
     std::vector<double> tops_;          // the top of each line, and the bottom of the last one
     std::map<MVSerial, int> selected_;  // at the last refresh: places in the stack by object

@@ -5,6 +5,7 @@
 
 #include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
+#include "model/time_math.h"
 #include "timeline/keys/key_commands.h"
 #include "timeline/rows/line_buttons.h"
 
@@ -160,6 +161,15 @@ bool IsSelectedAlone(const MVSourceComposition& composition, const MVKey& key) {
     });
 }
 
+// The canvas shows the position keys of selected objects. The key at the current time is hidden by the object itself,
+// so Delete then takes the object.
+bool IsSelectedOnCanvas(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter) {
+    const double now = object.GetLocalTime(composition.currentTime);
+    return object.selected && &parameter == &object.GetTransform().GetPosition() && parameter.KeyList().size() > 1 &&
+           std::ranges::any_of(parameter.KeyList(),
+                               [=](const MVKey& key) { return key.Has(MVKey::Selected) && !IsSame(key.time, now); });
+}
+
 }  // namespace
 
 void ClickBesideName(MVEditorSession& session) {
@@ -191,23 +201,31 @@ void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line) {
     session.Notify({MVChange::Selection, object->Serial()});
 }
 
-void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLine> lines) {
+void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLine> lines, bool areTracksCovered) {
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return;
+    const MVModelNode* const inCurves = session.showsStoryboard ? nullptr : composition->GetEditedProperty();
+    bool isChanged = false;
     for (MVObject& object : composition->Objects()) {
         for (MVAnimationBase* parameter : CollectSelectedParameters(object)) {
-            if (std::ranges::find(lines, parameter->Serial(), &MVTimelineLine::parameter) != lines.end()) continue;
+            const bool isShown = areTracksCovered
+                                     ? parameter == inCurves
+                                     : std::ranges::count(lines, parameter->Serial(), &MVTimelineLine::parameter) > 0;
+            if (isShown || IsSelectedOnCanvas(*composition, object, *parameter)) continue;
             for (MVKey& key : parameter->KeyList()) key.Set(MVKey::Selected, false);
+            isChanged = true;
         }
     }
-    MVObject* const edited = composition->GetEditedObject();
-    const bool isEffectShown = std::ranges::any_of(lines, [&](const MVTimelineLine& line) {
-        return line.row.kind != MVRowId::Object && IsRowSelected(*composition, line.row);
-    });
-    if (edited && composition->GetSelectionMode() == MVSelectionMode::Effects && !isEffectShown) {
-        composition->SelectObject(*edited);
+    const MVModelNode* const effect = composition->GetEditedPart();
+    const MVModelNode* const part = effect ? effect : composition->GetSelectedPart();
+    const auto shows = [&](const MVTimelineLine& line) {
+        return line.IsRow() ? FindRowNode(*composition, line.row) == part : line.parameter == part->Serial();
+    };
+    if (part && composition->GetSelectionMode() <= MVSelectionMode::Effects && std::ranges::none_of(lines, shows)) {
+        composition->SetEditedObject(nullptr, MVSelectionMode::Object);
+        isChanged = true;
     }
-    session.Notify({MVChange::Selection});
+    if (isChanged) session.Notify({MVChange::Selection});
 }
 
 void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name) {

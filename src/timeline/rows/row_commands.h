@@ -18,8 +18,9 @@ void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line);
 // A click beside the name of a property: deselects all keys and properties.
 void ClickBesideName(MVEditorSession& session);
 
-// After rows were folded: deselects keys and effects that were selected only there. Delete would take them unseen.
-void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLine> lines);
+// Deselects keys, properties and effects that the user can't see: their rows are folded, or the curve editor or the
+// storyboard covers their keys. Delete and Copy would take them instead of the object.
+void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLine> lines, bool areTracksCovered);
 
 void RenameRow(MVEditorSession& session, const MVRowId& row, const std::string& name);  // for objects and masks
 
