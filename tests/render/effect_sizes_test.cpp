@@ -38,8 +38,31 @@ double Compare(const LImageBuffer& first, const LImageBuffer& second) {
     return static_cast<double>(sum) / (kCompared.width * kCompared.height * 3);
 }
 
+// The same, but for each pixel of images of the same size.
+int FindLargestDifference(const LImageBuffer& first, const LImageBuffer& second) {
+    int most = 0;
+    for (int y = 0; y < first.GetHeight(); ++y)
+        for (int i = 0; i < first.GetWidth() * 4; ++i)
+            most = std::max(most, std::abs(first.Row(y)[i] - second.Row(y)[i]));
+    return most;
+}
+
 void SetValue(MVEffect& effect, int id, double value) {
     static_cast<MVNumberParameter&>(*effect.FindById(MVPropertyId{id})).constant = value;
+}
+
+void ExpectSameLooks(MVImageSource& photo, std::unique_ptr<MVEffect> effect) {
+    const std::string name = GetEffectName(effect->effectId);
+    MVSourceComposition scene("Сцена", {16, 9});
+    MVObject& object = scene.AppendChild(photo.CreateObject());
+    object.GetTransform().GetRotation().constant = 10;
+    object.GetEffects().AppendChild(std::move(effect));
+
+    const MVRectangle all = {-kHalfWidth, -0.5, kHalfWidth, 0.5}, part = {0, -0.25, kHalfWidth, 0.25};
+    const LImageBuffer film = Render(scene, all, 1080);
+    EXPECT_LT(Compare(film, Render(scene, all, 450)), kMost) << name << " on a small canvas";
+    EXPECT_LE(FindLargestDifference(film.Part({960, 270, 1920, 810}), Render(scene, part, 540)), 1)
+        << name << " on an enlarged canvas";
 }
 
 }  // namespace
@@ -58,15 +81,9 @@ TEST(EffectSizes, EveryEffectLooksTheSame) {
             SetValue(*effect, 108, 40);
             SetValue(*effect, 109, 60);
         }
-        MVSourceComposition scene("Сцена", {16, 9});
-        MVObject& object = scene.AppendChild(photo.CreateObject());
-        object.GetTransform().GetRotation().constant = 10;
-        object.GetEffects().AppendChild(std::move(effect));
-
-        const MVRectangle all = {-kHalfWidth, -0.5, kHalfWidth, 0.5}, part = {-kHalfWidth, -0.25, 0, 0.25};
-        const LImageBuffer film = Render(scene, all, 1080);
-        EXPECT_LT(Compare(film, Render(scene, all, 450)), kMost) << GetEffectName(id) << " on a small canvas";
-        EXPECT_LT(Compare(film.Part({0, 270, 960, 810}), Render(scene, part, 540)), kMost)
-            << GetEffectName(id) << " on an enlarged canvas";
+        ExpectSameLooks(photo, std::move(effect));
     }
+    auto sharpening = CloneEffectParams(EffectBlurSharpen);
+    SetValue(*sharpening, 40, -50);
+    ExpectSameLooks(photo, std::move(sharpening));
 }

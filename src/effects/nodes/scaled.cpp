@@ -149,7 +149,9 @@ double GetReach(const MVEffectList& effects, double time, const MVEffectView& vi
     const double pixels = kFullBlock * view.pixelScale;
     const bool findsEdges = std::ranges::any_of(
         effects.Effects(), [](const MVEffect& effect) { return effect.enabled && effect.effectId == EffectEdges; });
-    return std::max({GetLargest(effects, EffectPixelate, BlockSize, time, pixels),
+    const double radius = -kFullBlur * view.pixelScale;  // amounts below 0 sharpen
+    return std::max({GetLargest(effects, EffectBlurSharpen, BlurAmount, time, radius),
+                     GetLargest(effects, EffectPixelate, BlockSize, time, pixels),
                      2 * GetLargest(effects, EffectTiles, TileSize, time, pixels),  // bricks are twice as wide as high
                      GetLargest(effects, EffectGreenScreen, KeySoftness, time, kSoftestKey * view.shorterSide),
                      findsEdges ? view.grain + 1 : 0});

@@ -9,5 +9,6 @@ LMediaSourceRef MakeScaledEffect(const LMediaSourceRef& upstream, const MVEffect
 // How far the effects blur the object: the sigma of a Gauss curve, in pixels.
 double GetLargestBlur(const MVEffectList& effects, double time, double pixelScale);
 
-// The largest distance, in pixels, from which a pixel takes colours without being blurred: those of its block or tile.
+// The largest distance, in pixels, at which a pixel changes others without being blurred into them: within a block or a
+// tile, and where the object is sharpened.
 double GetReach(const MVEffectList& effects, double time, const MVEffectView& view);
