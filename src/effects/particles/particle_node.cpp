@@ -64,17 +64,17 @@ private:
         const LSize image = frame.image.GetSize();
         const LRectangle whole = whole_.IsEmpty() ? LRectangle{0, 0, image.width, image.height} : whole_;
         const LSize size = {whole.Width(), whole.Height()};
-        const MVSpriteSet sprites = MakeSprites(size.width);
+        const MVSpriteSet sprites = MakeSprites(size.width, static_cast<double>(frame.time));
         const MVParticleEmitter emitter(*params_, size, sprites.GetSizes(), GetDuration());
         return PaintParticles(task, frame.image, {-whole.left, -whole.top}, emitter.Regenerate(frame.time), sprites);
     }
 
     // The size of sprites depends on the width of the image.
-    MVSpriteSet MakeSprites(int width) const {
+    MVSpriteSet MakeSprites(int width, double time) const {
         switch (params_->EffectId()) {
             case EffectBalloons: return {GetBalloonSpriteList(), static_cast<int>(width / 3.84)};
             case EffectSnowflakes: return {GetSnowflakeSpriteList(), static_cast<int>(width / 7.68)};
-            default: return MVSpriteSet(BuildSnowSprite(width, params_->GetField("f").constant));
+            default: return MVSpriteSet(BuildSnowSprite(width, params_->GetField("f").GetLimitedValueAtTime(time)));
         }
     }
 
