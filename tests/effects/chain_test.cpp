@@ -87,6 +87,7 @@ TEST(EffectChain, ColorsOfKnownPixels) {
         {25, 44, 120, 0xFFFF0000, 0xFF00FE00},  {26, 46, 0, 0x80102030, 0x80102030},
         {26, 46, 128, 0xFF0000FF, 0xFF4C4C63},  {26, 46, -128, 0xFFFF0000, 0xFF634C4C},
         {31, 109, 0, 0xFF00FF00, 0x00000000},   {31, 109, 0, 0xFFFF0000, 0xFFFF0000},
+        {31, 107, 50, 0xFF00FF00, 0x00000000},  {31, 107, 50, 0xFF00C800, 0xFF00C800},
         {32, 49, 100, 0x80102030, 0x803264FF},  {37, 0, 0, 0x80102030, 0x80000000},
         {5, 32, 0, 0x80102030, 0x80102030},
     };
@@ -113,4 +114,30 @@ TEST(EffectChain, NoiseBelongsToItsFrame) {
     EXPECT_NE(noisy, plain);
     EXPECT_EQ(MiddleRow(effects, 1), noisy) << "the same each time";
     EXPECT_NE(MiddleRow(effects, 1, 40), noisy) << "but not in the next frame";
+}
+
+// A value looks the same with a key as without one.
+TEST(EffectChain, KeysCountLikeConstants) {
+    const auto draw = [](std::unique_ptr<MVEffect> effect) {
+        MVEffectList effects;
+        effects.AppendChild(std::move(effect));
+        const LMediaSourceRef chain = MakeEffectChain(MakeStillImageSource(MakeTestImage()), effects, {0.005});
+        LVideoFrame frame;
+        EXPECT_TRUE(chain->Seek(2000) && chain->ReadFrame(task, frame));
+        const auto* const pixels = frame.image.Row<uint32_t>(0);
+        return std::vector(pixels, pixels + 64 * 48);
+    };
+    for (int id = 1; id < kVideoEffectNumbers; ++id) {
+        const auto plain = CloneEffectParams(id);
+        for (size_t i = 0; plain && i < plain->GetChildren().size(); ++i) {
+            if (plain->GetChildren()[i]->Type() != MVNodeType::Number) continue;
+            auto constant = CloneEffectParams(id), keyed = CloneEffectParams(id);
+            auto& value = static_cast<MVNumberParameter&>(*constant->GetChildren()[i]);
+            auto& animated = static_cast<MVNumberParameter&>(*keyed->GetChildren()[i]);
+            value.constant = value.range.maximum;
+            animated.SetKeyAtTime(value.constant, 0);
+            animated.constant = value.range.minimum;
+            EXPECT_TRUE(draw(std::move(constant)) == draw(std::move(keyed))) << GetEffectName(id) << ", " << i;
+        }
+    }
 }

@@ -203,8 +203,6 @@ TEST(ObjectEffects, ParametersOfAnObject) {
     EXPECT_EQ(valueOf(*CloneEffectParams(EffectPixelate, blur.get())), 5) << "those of another effect";
 
     const auto screen = CloneEffectParams(EffectGreenScreen);
-    static_cast<MVNumberParameter&>(*screen->FindById(MVPropertyId{107})).constant = 50;
-    EXPECT_EQ(CreateEffectParameterSet(*screen)->GetField("bg").constant, 9) << "the foreground is at 10";
     screen->TakeChild(*screen->FindById(MVPropertyId{109}));
     EXPECT_FALSE(CreateEffectParameterSet(*screen));
 

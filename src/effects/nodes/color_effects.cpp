@@ -71,7 +71,9 @@ LResult AutoLevelsEffect(const LEffectFrame& frame) {
 }
 
 LResult GreenScreenEffect(const LEffectFrame& frame) {
-    const LColorKey key(frame.Color(), static_cast<int>(frame.Value("bg")), static_cast<int>(frame.Value("fg")),
+    const double foreground = frame.Value("fg"), wanted = frame.Value("bg"),
+                 background = wanted > foreground ? 0.9 * foreground : wanted;
+    const LColorKey key(frame.Color(), static_cast<int>(background), static_cast<int>(foreground),
                         static_cast<LKeyDistance>(frame.Setting("mode")));
     const double side = std::min(frame.image.GetWidth(), frame.image.GetHeight());
     const double softness = frame.Part("fe") * (frame.view.shorterSide > 0 ? frame.view.shorterSide / side : 1);

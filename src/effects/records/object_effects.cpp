@@ -130,11 +130,6 @@ std::unique_ptr<MVEffectParams> CreateEffectParameterSet(const MVEffect& effect)
         if (!node || node->Type() != TypeOf(channels)) return nullptr;
         ReadParameter(static_cast<const MVAnimationBase&>(*node), channels);
     }
-    if (effect.effectId == EffectGreenScreen) {
-        double& background = params->GetField("bg").constant;
-        const double foreground = params->GetField("fg").constant;
-        if (foreground < background) background = 0.9 * foreground;
-    }
     if (effect.effectId == EffectNormalize) params->GetField("iGainPercent").constant = kGainByPeak;
     return params;
 }
