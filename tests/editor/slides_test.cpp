@@ -7,6 +7,7 @@
 #include "editor/attach_object.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/write_value.h"
+#include "model/text_object.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"
 
@@ -303,6 +304,38 @@ TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
     EXPECT_EQ(times(),
               "титул 0-21000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
               "слова 8000-12600 песня 0-17000 ");
+}
+
+TEST_F(SlideShow, SubtitlesStayWithTheirPhotos) {
+    auto& subtitles = Composition().InsertChild(0, std::make_unique<MVObjectText>("субтитры"));
+    subtitles.duration = 16'000;
+    const auto show = [&](const char* letters, double time) {
+        MVString text;
+        text.SetText(letters);
+        subtitles.GetText().SetKeyAtTime(text, time);
+    };
+    show("a", 0);
+    show("b", 4000);
+    show("late b", 6000);
+    show("c, d", 8000);
+    const std::function<LResult()> changes[] = {
+        [&] { return DeleteSlide(task, session, 0); },    [&] { return MoveSlide(task, session, 0, 3); },
+        [&] { return MoveSlide(task, session, 4, 0); },   [&] { return SetSlideLength(task, session, 0, 9000); },
+        [&] { return DuplicateSlide(task, session, 1); },
+    };
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        EXPECT_EQ(changes[i](), LResult::Done);
+        const auto read = [&](const char* photo, int64_t time) {
+            const auto& text = *As<MVObjectText>(&Object(0));
+            return text.GetText().GetValueAtTime(text.GetLocalTime(find(photo)->GetStart() + time)).GetText();
+        };
+        if (find("a")) EXPECT_EQ(read("a", 3999), "a") << i;
+        EXPECT_EQ(read("b", 0), "b") << i;
+        EXPECT_EQ(read("b", 3999), "late b") << i;
+        EXPECT_EQ(read("c", 0), "c, d") << i;
+        EXPECT_EQ(read("d", 0), "c, d") << i;
+        session.Undo();
+    }
 }
 
 // Otherwise it would cover the new slides.

@@ -212,6 +212,41 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& 
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
+// Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
+template <class T>
+void ArrangeOther(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& piece) {
+    using Key = MVAnimationKey<T>;
+    MVKeyedValue<T> old = value;
+    std::vector<Key> keys;
+    const auto addKey = [&](double from, double to) {
+        Key& key = keys.emplace_back();
+        key.value = old.GetValueAtTime(from);
+        key.flags = old.userData & MVKey::Automatic;
+        key.time = to;
+    };
+    double time = piece.begin;
+    const MVSlide* last = nullptr;
+    for (const NewSlide& slide : piece.slides) {
+        const MVSlide& source = slides.before[slide.source];
+        const bool goesOn = last && last + 1 == &source;
+        if (last && !goesOn) addKey(last->end - 1, time - 1);
+        if (!goesOn && !old.FindKeyAtTime(source.start)) addKey(source.start, time);
+        const double pace = std::min(slide.length / source.GetLength(), 1.0);
+        for (const Key& key : old.Keys()) {
+            if (key.time < source.start - kTolerance || key.time >= source.end - kTolerance) continue;
+            Key& moved = keys.emplace_back(key);
+            moved.time = time + (key.time - source.start) * pace;
+            moved.previous.time *= pace;
+            moved.next.time *= pace;
+        }
+        time += slide.length;
+        last = &source;
+    }
+    std::ranges::stable_sort(keys, {}, &Key::time);
+    value.ReplaceKeys(std::move(keys));
+    for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
+}
+
 void SetTimeSpan(MVObject& object, int64_t start, int64_t end) {
     object.origin = start - object.inPoint;
     object.duration = std::clamp<int64_t>(end - start, 1, GetLongest(object));
@@ -240,12 +275,23 @@ void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
     }
     const int64_t inPoint = RoundToInteger(piece.from.start) - object.origin;
     const int64_t origin = RoundToInteger(piece.to.start) - inPoint;
+    const auto arrange = [&](MVAnimationBase& parameter, const auto& action) {
+        parameter.MapKeyTimes(static_cast<double>(-object.origin), 1);
+        VisitParameter(parameter, action);
+        parameter.MapKeyTimes(static_cast<double>(origin), 1);
+    };
+    std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
-        parameter->MapKeyTimes(static_cast<double>(-object.origin), 1);
-        VisitParameter(*parameter, [&](auto& value) { Arrange(value, slides, piece, look.isState); });
-        parameter->MapKeyTimes(static_cast<double>(origin), 1);
+        arrange(*parameter, [&](auto& value) { Arrange(value, slides, piece, look.isState); });
+        std::erase(others, parameter);
+    }
+    // On a single slide, and with the source of a clip, they stay at the same times of the object.
+    if (piece.slides.size() > 1 && !piece.isKept && !object.GetSourceDuration()) {
+        for (MVAnimationBase* parameter : others) {
+            if (parameter->HasKeys()) arrange(*parameter, [&](auto& value) { ArrangeOther(value, slides, piece); });
+        }
     }
     object.inPoint = inPoint;
     SetTimeSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
