@@ -101,6 +101,16 @@ TEST_F(SelectionTest, KeysOfAChangedFillNeedNoSelectedObject) {
     EXPECT_EQ(shape.GetFillColor().CopyKeyTimes(), std::vector<double>{0});
 }
 
+TEST_F(SelectionTest, CutTakesTheSelectedVertexLikeDelete) {
+    auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Круг"));
+    shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
+    Composition().SelectObject(shape, MVSelectionMode::Vertices);
+    shape.GetVertexPath().SelectVertex(1);
+    session.commands.Run(session, kCmdCut);
+    EXPECT_EQ(Names(), "левый, правый, Круг");
+    EXPECT_EQ(shape.GetVertexPath().GetVertexCount(), 3U);
+}
+
 TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
     const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
     Composition().SelectObject(Object(0));

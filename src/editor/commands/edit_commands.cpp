@@ -179,8 +179,10 @@ bool RemoveEffects(MVEditorSession& session) {
 
 constexpr char kDeleteObjects[] = "Удалить объекты";
 
+// Vertices come first, since moving a vertex also selects the key that belongs to it.
 bool RemoveSelectedParts(MVEditorSession& session) {
-    return RemoveSelectedKeys(session) || RemoveMasks(session) || RemoveEffects(session);
+    return RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedKeys(session) ||
+           RemoveMasks(session) || RemoveEffects(session);
 }
 
 // The slide of an image stays, so that it can be pasted there again.
@@ -208,10 +210,8 @@ MVCommand ForTypedTextToo(MVCommand command) {
 
 }  // namespace
 
-// Vertices come first, since moving a vertex also selects the key that belongs to it.
 void RemoveSelected(MVEditorSession& session) {
-    if (RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedParts(session)) return;
-    DeleteSelectedObjects(session, kDeleteObjects);
+    if (!RemoveSelectedParts(session)) DeleteSelectedObjects(session, kDeleteObjects);
 }
 
 bool HoldsNothing(const MVObject& object) {
