@@ -535,6 +535,16 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     EXPECT_EQ(all(), "0-1000 1000-4000 4000-8000 a 0-4000 b 4000-8000 c 0-4000 ");
 }
 
+TEST_F(SlidesTest, ShowAVideoTwiceIfItIsDuplicated) {
+    Composition().RemoveChildren();
+    std::vector<std::unique_ptr<MVObject>> video;
+    video.push_back(MVVideoSource("/a.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 4000).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), video);
+    Composition().AppendChild(std::move(video[0]));
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "a 1 4000-8000 a 0-4000 ");
+}
+
 TEST_F(SlidesTest, KeepLimbsOnTheirBody) {
     position(0).SetKeyAtTime({0, 0}, 0);
     position(0).SetKeyAtTime({1, 0}, 1000);

@@ -76,7 +76,10 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
         return {{span, isBeyondEnd ? StayBeyondEnd(span, slides) : span, {}, slides.GetBegin(), true}};
     }
     const MVSlideRange& copied = slides.copied;
-    const bool isCopied = range.first >= copied.first && range.last <= copied.last && range.Count() < before.size();
+    // A clip has nothing more to show after its end.
+    const bool isOver = object.GetSourceDuration() && object.inPoint + object.duration >= object.GetFullDuration();
+    const bool isCopied =
+        range.first >= copied.first && range.last <= copied.last && (range.Count() < before.size() || isOver);
 
     std::vector<Piece> pieces;
     double time = slides.GetBegin();
