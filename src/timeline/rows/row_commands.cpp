@@ -5,7 +5,7 @@
 
 #include "editor/commands/edit_commands.h"
 #include "editor/edit.h"
-#include "model/time_math.h"
+#include "editor/write_value.h"
 #include "timeline/keys/key_commands.h"
 #include "timeline/rows/line_buttons.h"
 
@@ -164,10 +164,11 @@ bool IsSelectedAlone(const MVSourceComposition& composition, const MVKey& key) {
 // The canvas shows the position keys of selected objects. The key at the current time is hidden by the object itself,
 // so Delete then takes the object.
 bool IsSelectedOnCanvas(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter) {
-    const double now = object.GetLocalTime(composition.currentTime);
-    return object.selected && &parameter == &object.GetTransform().GetPosition() && parameter.KeyList().size() > 1 &&
-           std::ranges::any_of(parameter.KeyList(),
-                               [=](const MVKey& key) { return key.Has(MVKey::Selected) && !IsSame(key.time, now); });
+    const bool isPath = &parameter == &object.GetTransform().GetPosition() && parameter.KeyList().size() > 1;
+    if (!isPath || !object.selected || !composition.IsObjectVisible(object)) return false;
+    const MVKey* const hidden = FindKeyInFrame(composition, object, parameter, composition.currentTime);
+    return std::ranges::any_of(parameter.KeyList(),
+                               [=](const MVKey& key) { return key.Has(MVKey::Selected) && &key != hidden; });
 }
 
 }  // namespace
