@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
@@ -22,6 +23,30 @@ MVDraggedBar Remember(const MVObject& object) {
     // The source may be missing, or shorter than when it was cut.
     if (bar.isClip) bar.mediaLength = std::max(object.GetFullDuration(), object.inPoint + object.duration);
     return bar;
+}
+
+const MVTransform* FindRoot(const MVObject& object) {
+    const MVTransform* root = &object.GetTransform();
+    while (const MVTransform* parent = root->GetParentTransform()) root = parent;
+    return root;
+}
+
+// A moved clip takes its origin along. If everything that is joined to it is moved, too, the others do the same:
+// otherwise the clip would trail behind its parent.
+void FollowClips(const MVSourceComposition& composition, std::vector<MVDraggedBar>& moved) {
+    struct Family {
+        bool hasClips = false, isWhole = true;
+    };
+    std::unordered_map<const MVTransform*, Family> families;
+    for (const MVObject& object : composition.Objects()) {
+        Family& family = families[FindRoot(object)];
+        family.hasClips |= IsClip(object);
+        family.isWhole &= object.selected && !object.Has(MVObject::Locked);
+    }
+    for (MVDraggedBar& bar : moved) {
+        const Family& family = families[FindRoot(*composition.FindObject(bar.object))];
+        if (family.hasClips && family.isWhole) bar.keepsOrigin = false;
+    }
 }
 
 // Limits the way of the bars, so that at least `grip` milliseconds and one frame of each stay within the composition.
@@ -132,6 +157,7 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
     for (const MVObject* selected : session.GetSelectedObjects()) {
         if (!selected->Has(MVObject::Locked)) bars_.push_back(Remember(*selected));
     }
+    if (part == MVBarPart::Bar && !bars_.empty()) FollowClips(*session.GetComposition(), bars_);
 }
 
 void MVBarDrag::Move(const MVPointer& pointer) {
