@@ -21,9 +21,9 @@ constexpr size_t kDecoderFrames = 12;  // in the memory of a decoder
 
 bool MVMediaFile::Image::IsFor(double at, LSize size) const {
     // Both ends are cut to whole milliseconds, and readers tolerate another one at the end.
-    const bool isSame = static_cast<double>(start) + 1 <= at && at + 1 < static_cast<double>(end);
-    if (at != time && !isSame) return false;
-    return pixels ? pixels->IsLargeEnough(size) : GetSteadyMilliseconds() - readAt < kRetryAfter;
+    const bool isSame = static_cast<double>(start_) + 1 <= at && at + 1 < static_cast<double>(end_);
+    if (at != time_ && !isSame) return false;
+    return pixels ? pixels->IsLargeEnough(size) : GetSteadyMilliseconds() - readAt_ < kRetryAfter;
 }
 
 std::shared_ptr<MVMediaFile::Image> MVMediaFile::Ask(double time, LSize shown, uint64_t frame) {
@@ -31,20 +31,20 @@ std::shared_ptr<MVMediaFile::Image> MVMediaFile::Ask(double time, LSize shown, u
     if (std::exchange(lastFrame_, frame) != frame) ++frames_;
     for (const auto& image : read_) {
         if (!image->IsFor(time, shown)) continue;
-        image->frame = frames_;
+        image->frame_ = frames_;
         return image;
     }
     for (const auto& asked : asked_) {
         const auto image = asked.lock();
-        if (!image || image->time != time) continue;
-        image->shown = {std::max(image->shown.width, shown.width), std::max(image->shown.height, shown.height)};
-        image->frame = frames_;
+        if (!image || image->time_ != time) continue;
+        image->shown_ = {std::max(image->shown_.width, shown.width), std::max(image->shown_.height, shown.height)};
+        image->frame_ = frames_;
         return image;
     }
     const auto image = std::make_shared<Image>();
-    image->time = time;
-    image->shown = shown;
-    image->frame = frames_;
+    image->time_ = time;
+    image->shown_ = shown;
+    image->frame_ = frames_;
     asked_.push_back(image);
     return image;
 }
@@ -78,11 +78,11 @@ void MVMediaFile::Read(Image& image) {
 // True if the same image has been read since the frame asked for it.
 bool MVMediaFile::FindSame(Image& image) const {
     const auto isSame = [&](const std::shared_ptr<Image>& read) {
-        if (!read || !read->IsFor(image.time, image.shown)) return false;
+        if (!read || !read->IsFor(image.time_, image.shown_)) return false;
         image.pixels = read->pixels;
-        image.start = read->start;
-        image.end = read->end;
-        image.readAt = read->readAt;
+        image.start_ = read->start_;
+        image.end_ = read->end_;
+        image.readAt_ = read->readAt_;
         return true;
     };
     if (std::ranges::any_of(decoders_, isSame, &Decoder::last)) return true;
@@ -91,53 +91,53 @@ bool MVMediaFile::FindSame(Image& image) const {
 }
 
 void MVMediaFile::DecodePhoto(Image& image) const {
-    image.readAt = GetSteadyMilliseconds();
+    image.readAt_ = GetSteadyMilliseconds();
     LPlainTaskContext task;
     LImageBuffer photo;
     LSize whole;
-    if (LoadSmallerImageFile(task, photo, path_, MVCachedImage::GetNeededSize(image.shown), whole) != LResult::Done) {
+    if (LoadSmallerImageFile(task, photo, path_, MVCachedImage::GetNeededSize(image.shown_), whole) != LResult::Done) {
         return;
     }
     const auto pixels = std::make_shared<MVCachedImage>(std::move(photo), whole);
-    pixels->KeepFor(image.shown);
+    pixels->KeepFor(image.shown_);
     image.pixels = pixels;
-    image.start = INT64_MIN;
-    image.end = INT64_MAX;
+    image.start_ = INT64_MIN;
+    image.end_ = INT64_MAX;
 }
 
 void MVMediaFile::DecodeFrame(const std::shared_ptr<Image>& asked) {
     Image& image = *asked;
-    image.readAt = GetSteadyMilliseconds();
+    image.readAt_ = GetSteadyMilliseconds();
     Decoder& decoder = ChooseDecoder(image);
-    decoder.time = image.time;
-    decoder.frame = image.frame;
+    decoder.time = image.time_;
+    decoder.frame = image.frame_;
     if (!decoder.video || decoder.video->IsFailed()) {
         decoder.video = CreateBackwardNode(GetMediaBackend().OpenVideo(path_));
     }
     LPlainTaskContext task;  // never stops: an interrupted video would count as unreadable
     LVideoFrame frame;
-    if (decoder.video->IsFailed() || !decoder.video->SeekExactly(image.time) || !decoder.video->ReadFrame(task, frame))
+    if (decoder.video->IsFailed() || !decoder.video->SeekExactly(image.time_) || !decoder.video->ReadFrame(task, frame))
         return;
     image.pixels = std::make_shared<const MVCachedImage>(std::move(frame.image));
-    image.start = frame.time;
-    image.end = frame.time + frame.duration;
+    image.start_ = frame.time;
+    image.end_ = frame.time + frame.duration;
     decoder.last = asked;
 }
 
 // Each time that a frame shows has a decoder of its own, so that none has to go back and forth.
 MVMediaFile::Decoder& MVMediaFile::ChooseDecoder(const Image& image) {
-    std::erase_if(decoders_, [&](const Decoder& decoder) { return decoder.frame + kIdleFrames < image.frame; });
+    std::erase_if(decoders_, [&](const Decoder& decoder) { return decoder.frame + kIdleFrames < image.frame_; });
     const auto nearest = std::ranges::min_element(decoders_, {}, [&](const Decoder& decoder) {
-        return std::pair(decoder.frame == image.frame, std::abs(image.time - decoder.time));
+        return std::pair(decoder.frame == image.frame_, std::abs(image.time_ - decoder.time));
     });
-    const bool isFree = nearest != decoders_.end() && nearest->frame != image.frame;
+    const bool isFree = nearest != decoders_.end() && nearest->frame != image.frame_;
     const bool hasRoom = decoders_.size() < kFewDecoders || decoderBytes_ < kDecoderLimit;
     return isFree || !hasRoom ? *nearest : decoders_.emplace_back();
 }
 
 void MVMediaFile::DropOldImages() {
     const std::lock_guard guard(lock_);
-    std::erase_if(read_, [&](const auto& image) { return image->frame < frames_ && image != read_.back(); });
+    std::erase_if(read_, [&](const auto& image) { return image->frame_ < frames_ && image != read_.back(); });
 }
 
 size_t MVMediaFile::GetByteSize() const {

@@ -26,11 +26,11 @@ public:
         friend class MVMediaFile;
         bool IsFor(double at, LSize size) const;
 
-        double time = 0;             // at which the video is shown
-        int64_t start = 0, end = 0;  // the video shows the same image between them
-        LSize shown;                 // the largest size in the frames that need it
-        uint64_t frame = 0;          // the last of them
-        int64_t readAt = 0;          // system time
+        double time_ = 0;              // at which the video is shown
+        int64_t start_ = 0, end_ = 0;  // the video shows the same image between them
+        LSize shown_;                  // the largest size in the frames that need it
+        uint64_t frame_ = 0;           // the last of them
+        int64_t readAt_ = 0;           // system time
     };
 
     MVMediaFile(std::string path, bool isVideo) : path_(std::move(path)), isVideo_(isVideo) {}
