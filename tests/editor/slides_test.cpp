@@ -306,6 +306,15 @@ TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
               "слова 8000-12600 песня 0-17000 ");
 }
 
+TEST_F(SlideShow, ACaptionStaysAwayFromTheStartOfAPhoto) {
+    find("подпись")->origin = 9000;  // until the end of the next photo
+    find("подпись")->duration = 7000;
+    EXPECT_EQ(MoveSlide(task, session, 4, 3), LResult::Done);
+    EXPECT_EQ(times(),
+              "титул 0-16000 подпись 1 13000-16000 подпись 8000-12000 a 0-4000 b 4000-8000 c 12000-16000 d 8000-12000 "
+              "слова 12000-16600 песня 0-16000 ");
+}
+
 TEST_F(SlideShow, SubtitlesStayWithTheirPhotos) {
     auto& subtitles = Composition().InsertChild(0, std::make_unique<MVObjectText>("субтитры"));
     subtitles.duration = 16'000;

@@ -78,18 +78,19 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
     const MVSlideRange& copied = slides.copied;
     // A clip has nothing more to show after its end.
     const bool isOver = object.GetSourceDuration() && object.inPoint + object.duration >= object.GetFullDuration();
-    const bool isCopied =
-        range.first >= copied.first && range.last <= copied.last && (range.Count() < before.size() || isOver);
+    const bool isOnAll = range.Count() == before.size();
+    const bool isCopied = range.first >= copied.first && range.last <= copied.last && (!isOnAll || isOver);
 
     std::vector<Piece> pieces;
     double time = slides.GetBegin();
-    bool goesOn = false;  // true if the object is on the slide before, too
+    bool goesOn = false;  // true if the object is on the slide before, too, until its end
     for (const NewSlide& slide : slides.after) {
         const double begin = std::exchange(time, time + slide.length);
         const bool wasOn = std::exchange(goesOn, range.Has(slide.source));
         if (!goesOn) continue;
-        const bool continues = wasOn && !(isCopied && slide.source == range.first);
         const MVSlide& source = before[slide.source];
+        const bool continues =
+            wasOn && !(isCopied && slide.source == range.first) && (isOnAll || span.start - source.start < tolerance);
         const double pace = slide.length / source.GetLength();
         const MVTimeSpan from{std::max(span.start, source.start),
                               source.end - span.end < tolerance ? source.end : span.end};
@@ -100,6 +101,7 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
         piece.from.end = from.end;
         piece.to.end = to.end;
         piece.slides.push_back(slide);
+        goesOn = isOnAll || IsSame(from.end, source.end);
     }
     // The first slide may begin later than the composition.
     const bool isEarly = span.start < slides.GetBegin() && !pieces.empty() && pieces[0].begin <= slides.GetBegin();
