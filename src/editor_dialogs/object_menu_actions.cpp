@@ -4,7 +4,6 @@
 
 #include "dialogs/file_panels.h"
 #include "dialogs/text_input_dialog.h"
-#include "editor/attach_object.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/slides.h"
 #include "editor/edit.h"
@@ -13,6 +12,7 @@
 #include "editor_dialogs/fill/shape_fill.h"
 #include "editor_dialogs/speed_dialog.h"
 #include "editor_dialogs/time_dialogs.h"
+#include "model/attach_object.h"
 #include "model/shape_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"

@@ -6,6 +6,7 @@
 
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
+#include "model/attach_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -91,11 +92,14 @@ void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
 void KeepMoments(MVObject& object, int64_t fullDurationBefore) {
     const int64_t added = object.GetFullDuration() - fullDurationBefore;
     if (object.speed > 0 || added == 0) return;
+    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
+    const MVAttachments attachments(composition);
     object.inPoint += added;
     object.origin -= added;
     for (MVAnimationBase* parameter : CollectParameters(object)) {
         parameter->MapKeyTimes(static_cast<double>(-added), 1);
     }
+    attachments.Restore(composition);
 }
 
 // Cuts off what lies outside a shorter composition. If nothing would be left, the object keeps its time span, in case
@@ -225,6 +229,7 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
     composition.format.frameRate = frameRate;
     const int64_t frame = std::max<int64_t>(static_cast<int64_t>(FrameLength(frameRate)), 1);
     const auto onFrame = [=](int64_t time) { return TimeOnFrame(static_cast<double>(time), frameRate); };
+    const MVAttachments attachments(composition);
     for (MVObject& object : composition.Objects()) {
         const int64_t start = onFrame(object.GetStart()), end = onFrame(object.GetEnd());
         const bool isClip = object.GetSourceDuration() > 0;
@@ -237,11 +242,10 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
         object.duration += std::exchange(object.inPoint, inPoint) - inPoint;
         // A clip may end between two frames, where its source ends.
         if (!reachesEnd) object.duration = std::min(std::max(end - start, frame), sourceEnd - inPoint);
-        // Without a source, equal origins stay equal, which keeps children on their parents.
-        const int64_t origin = std::exchange(object.origin, isClip ? start - object.inPoint : onFrame(object.origin));
-        object.inPoint = start - object.origin;
+        const int64_t origin = std::exchange(object.origin, start - object.inPoint);
         PutKeysOnFrames(object, origin, frameRate);
     }
+    attachments.Restore(composition);
     for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = onFrame(bookmark.time);
     SetLength(project, composition, std::max(onFrame(composition.duration), frame));
     composition.currentTime = std::min(onFrame(composition.currentTime), composition.duration);
@@ -250,6 +254,7 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file) {
     const bool wasSound = object.Type() == MVNodeType::SoundObject;
     if (wasSound != (file.Type() == MVNodeType::AudioItem)) return nullptr;
+    const MVAttachments attachments(composition);
     std::unique_ptr<MVObject> replacement = file.CreateObject();
     const bool isNamedAfterFile = object.GetSource() && object.GetSource()->name == object.GetName();
     if (!isNamedAfterFile) replacement->SetName(object.GetName());
@@ -286,7 +291,9 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->SetSerial(object.Serial());  // it stays selected, edited and unfolded
     const size_t place = composition.IndexOfChild(object);
     composition.TakeChild(object);
-    return &composition.InsertChild(place, std::move(replacement));
+    MVObject& replaced = composition.InsertChild(place, std::move(replacement));
+    attachments.Restore(composition);
+    return &replaced;
 }
 
 bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file) {

@@ -4,9 +4,9 @@
 #include <random>
 
 #include "corelib/text/format.h"
-#include "editor/attach_object.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/write_value.h"
+#include "model/attach_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"

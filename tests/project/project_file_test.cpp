@@ -374,6 +374,7 @@ TEST(ProjectItems, AnotherFrameRateKeepsLimbsOnTheirBody) {
     film.RemoveChildren();
     MVObject &body = film.AppendChild(std::make_unique<MVObjectNull>("тело")),
              &limb = film.AppendChild(std::make_unique<MVObjectNull>("рука"));
+    limb.GetTransform().LinkParent(&body.GetTransform());
     limb.inPoint = 1033;
     SetCompositionFrameRate(*project, film, 24);
     EXPECT_EQ(limb.origin, body.origin);

@@ -171,7 +171,7 @@ TEST_F(BarDrag, LimbsStayOnTheirBody) {
         EXPECT_DOUBLE_EQ(getPlace(1) - getPlace(0), before) << dragged;
     }
     EXPECT_DOUBLE_EQ(getPlace(0), 0.5) << "its motion began a second later";
-    EXPECT_EQ(Object(1).GetTransform().GetRotation().Keys()[0].time, 1500);
+    EXPECT_THAT(Object(1).GetTransform().GetRotation().CollectKeyMilliseconds(Object(1).origin), ElementsAre(1500));
 }
 
 TEST_F(BarDrag, ClipsStayOnAParentThatMovesWithThem) {

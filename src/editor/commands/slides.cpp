@@ -4,12 +4,11 @@
 #include <cmath>
 #include <functional>
 #include <map>
-#include <set>
 #include <span>
 #include <utility>
 
-#include "editor/attach_object.h"
 #include "editor/edit.h"
+#include "model/attach_object.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -51,7 +50,6 @@ struct Piece {
 struct Move {
     MVSerial object;
     std::vector<Piece> pieces;  // empty if the slides of the object are deleted
-    bool hasOriginOfParent = false;
 };
 
 int64_t GetLongest(const MVObject& object) {  // the longest time that the object can be shown or played
@@ -336,7 +334,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     const double tolerance = GetSlideTolerance(*composition);
     std::vector<Move> moves;
     for (const MVObject& object : composition->Objects()) {
-        Move& move = moves.emplace_back(Move{object.Serial(), {}, HasOriginOfParent(*composition, object)});
+        Move& move = moves.emplace_back(Move{object.Serial(), {}});
         if (slides.after.empty()) {  // without slides, the objects stay
             move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
@@ -345,12 +343,12 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
         }
     }
 
+    MVAttachments attachments(*composition);
     MVEdit edit(session, undoName);
     if (changeFirst) changeFirst(edit);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
     Parts parts;
-    std::set<const MVObject*> followers;
     for (const Move& move : moves) {
         MVObject* const object = composition->FindObject(move.object);
         if (!object) continue;
@@ -366,19 +364,13 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
             copy.MVObject::SetName(composition->MakeUniqueObjectName(object->GetName()));
             Place(copy, slides, move.pieces[i]);
             parts.Add(*object, copy);
-            if (move.hasOriginOfParent) followers.insert(&copy);
+            attachments.AddCopy(copy, *object);
         }
-        if (move.hasOriginOfParent) followers.insert(object);
         Place(*object, slides, move.pieces[0]);
         parts.Add(*object, *object);
     }
     parts.LinkParents();
-    for (const MVObject& top : composition->Objects()) {
-        if (composition->FindParentObject(top) || top.GetTransform().GetChildTransforms().empty()) continue;
-        for (MVObject* below : composition->CollectDescendants(top)) {  // parents first
-            if (followers.contains(below)) MoveOrigin(*below, composition->FindParentObject(*below)->origin);
-        }
-    }
+    attachments.Restore(*composition);
     return LResult::Done;
 }
 
@@ -467,14 +459,6 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
         if (hasSlides || isMark) kept.emplace_back(parameter, CloneNode(*parameter));
     }
     object.ChangeSpeed(speed);
-    const bool isClip =
-        IsSound(object) || object.Type() == MVNodeType::VideoObject || object.Type() == MVNodeType::CompositionObject;
-    if (!isClip) {  // its origin stays, too, which keeps it on its parent
-        for (MVAnimationBase* parameter : CollectParameters(object)) {
-            parameter->MapKeyTimes(static_cast<double>(object.inPoint - inPoint), 1);
-        }
-        object.inPoint = inPoint;
-    }
     object.origin = start - object.inPoint;
     for (const auto& [parameter, before] : kept) {
         before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
@@ -564,9 +548,12 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     Arrangement slides = KeepAll(session);
     const MVSlideRange own = FindOwnSlides(session, *object, slides);
     if (own.Count() == 0) {
+        const MVAttachments attachments(*session.GetComposition());
         MVEdit edit(session, undoName);
         ChangeSpeedInPlace(edit.Change(*object), speed, false);
-        return EndOnFrame(*object, session.GetComposition()->format.frameRate);
+        EndOnFrame(*object, session.GetComposition()->format.frameRate);
+        for (MVObject* attached : attachments.Restore(*session.GetComposition())) edit.Change(*attached);
+        return;
     }
 
     const double length = slides.before[own.last - 1].end - slides.before[own.first].start;
@@ -634,6 +621,7 @@ void MoveSelectedToSlide(MVSourceComposition& composition) {
     if (std::ranges::any_of(selected, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(selected, {}, &MVObject::GetStart)).start;
     const MVTimeSpan from = findSlide(first + tolerance);
+    const MVAttachments attachments(composition);
     for (MVObject* object : selected) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const double start = to.start + std::min(span.start - from.start, (to.end - to.start) / 2);
@@ -641,6 +629,7 @@ void MoveSelectedToSlide(MVSourceComposition& composition) {
         const bool isOnOne = span.end < from.end + tolerance && !IsSound(*object);
         SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, to.end) : end));
     }
+    attachments.Restore(composition);
 }
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
@@ -688,7 +677,9 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         transform.GetScale().constant = {scale, scale};
     }
     if (end > 0) SetCompositionDuration(project, composition, end);
+    const MVAttachments attachments(composition);
     for (MVObject* const object : beyondEnd) object->origin += composition.duration - before;  // it stays there
+    attachments.Restore(composition);
     for (MVObject* const object : lasting) {
         const auto length = static_cast<double>(object->duration);
         SetTimeSpan(*object, object->GetStart(), composition.duration);

@@ -4,11 +4,11 @@
 #include <functional>
 #include <unordered_set>
 
-#include "editor/attach_object.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/edit.h"
+#include "model/attach_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "panels/objects/object_rows.h"

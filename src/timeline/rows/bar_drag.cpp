@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
 
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
@@ -18,35 +17,9 @@ constexpr double kGrip = 12;       // points of a moved bar that stay within the
 
 MVDraggedBar Remember(const MVObject& object) {
     MVDraggedBar bar{object.Serial(), {object.inPoint, object.origin, object.duration}, IsClip(object)};
-    const MVTransform& transform = object.GetTransform();
-    bar.keepsOrigin = !bar.isClip && (transform.GetParentTransform() || !transform.GetChildTransforms().empty());
     // The source may be missing, or shorter than when it was cut.
     if (bar.isClip) bar.mediaLength = std::max(object.GetFullDuration(), object.inPoint + object.duration);
     return bar;
-}
-
-const MVTransform* FindRoot(const MVObject& object) {
-    const MVTransform* root = &object.GetTransform();
-    while (const MVTransform* parent = root->GetParentTransform()) root = parent;
-    return root;
-}
-
-// A moved clip takes its origin along. If everything that is joined to it is moved, too, the others do the same:
-// otherwise the clip would trail behind its parent.
-void FollowClips(const MVSourceComposition& composition, std::vector<MVDraggedBar>& moved) {
-    struct Family {
-        bool hasClips = false, isWhole = true;
-    };
-    std::unordered_map<const MVTransform*, Family> families;
-    for (const MVObject& object : composition.Objects()) {
-        Family& family = families[FindRoot(object)];
-        family.hasClips |= IsClip(object);
-        family.isWhole &= object.selected && !object.Has(MVObject::Locked);
-    }
-    for (MVDraggedBar& bar : moved) {
-        const Family& family = families[FindRoot(*composition.FindObject(bar.object))];
-        if (family.hasClips && family.isWhole) bar.keepsOrigin = false;
-    }
 }
 
 // Limits the way of the bars, so that at least `grip` milliseconds and one frame of each stay within the composition.
@@ -102,7 +75,7 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
             // together, even if the composition had another frame rate when they were cut.
             const auto toFrame = [=](int64_t time) { return FindFrameFrom(static_cast<double>(time), frameRate); };
             const int64_t movedTo = toFrame(start + offset);
-            (bar.keepsOrigin ? timing.inPoint : timing.origin) += movedTo - start;
+            timing.origin += movedTo - start;
             // The parts of a cut clip all move by the same way. Otherwise, a millisecond of sound would be skipped or
             // come twice where they meet.
             if (bar.isClip && inPoint > 0) {
@@ -116,7 +89,7 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
         case MVBarPart::Start: {
             const int64_t earliest = bar.isClip ? std::min(origin, start) : -kFarthestTime;
             const int64_t movedTo = onFrame(start + offset, earliest, end - least);
-            (bar.isClip || bar.keepsOrigin ? timing.inPoint : timing.origin) += movedTo - start;
+            (bar.isClip ? timing.inPoint : timing.origin) += movedTo - start;
             timing.duration = end - movedTo;
             break;
         }
@@ -152,12 +125,12 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       pressedTime_(scale.ToTime(x)),
       start_({x, 0}),
       snapTimes_(std::move(snapTimes)),
+      attachments_(*session.GetComposition()),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
     for (const MVObject* selected : session.GetSelectedObjects()) {
         if (!selected->Has(MVObject::Locked)) bars_.push_back(Remember(*selected));
     }
-    if (part == MVBarPart::Bar && !bars_.empty()) FollowClips(*session.GetComposition(), bars_);
 }
 
 void MVBarDrag::Move(const MVPointer& pointer) {
@@ -185,6 +158,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         object->origin = timing.origin;
         object->duration = timing.duration;
     }
+    for (MVObject* attached : attachments_.Restore(*composition)) edit_.Change(*attached);
     edit_.Step();
 }
 

@@ -7,6 +7,7 @@
 #include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
+#include "model/attach_object.h"
 #include "timeline/time_scale.h"
 
 struct MVBarExtent;
@@ -27,9 +28,6 @@ struct MVDraggedBar {
     MVObjectTiming timing;
     bool isClip = false;      // true if the object plays a source, and can't be longer than it
     int64_t mediaLength = 0;  // length of the source in milliseconds, at the object's speed
-    // True for shapes, texts and images with a parent or children: these follow each other at the times counted from
-    // their origins.
-    bool keepsOrigin = false;
 };
 
 // The dragged ends lie on frames, or where the source ends; the others keep their time. At least one frame stays. A
@@ -67,6 +65,7 @@ private:
     MVDragStart start_;
     const std::vector<int64_t> snapTimes_;
     std::vector<MVDraggedBar> bars_;
+    const MVAttachments attachments_;
     int64_t offset_ = 0;
     MVEdit edit_;
 };
