@@ -1,6 +1,5 @@
 #include "app/main_window.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "app/cloud_files.h"

@@ -1,10 +1,8 @@
 #include "model/text_object.h"
 
 #include <algorithm>
-#include <array>
 
 #include "model/composition.h"
-#include "model/values/plane_geometry.h"
 
 namespace {
 

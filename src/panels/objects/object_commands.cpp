@@ -10,7 +10,6 @@
 #include "editor/edit.h"
 #include "model/attach_object.h"
 #include "model/source_object.h"
-#include "model/text_object.h"
 #include "panels/objects/object_rows.h"
 
 namespace {

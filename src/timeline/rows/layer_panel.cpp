@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
-#include "corelib/files/path.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "editor/commands/selection_commands.h"
@@ -13,7 +11,6 @@
 #include "editor_dialogs/object_menu.h"
 #include "editor_dialogs/object_menu_actions.h"
 #include "gui/input/menu.h"
-#include "gui/paint/pictures.h"
 #include "model/time_math.h"
 #include "timeline/keys/key_commands.h"
 #include "timeline/keys/key_gestures.h"
