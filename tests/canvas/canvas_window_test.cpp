@@ -64,6 +64,15 @@ protected:
         editor.ShowModeless(nullptr, LPlacement::OnScreen);
     }
     void Drive(const std::function<void(Driver&)>& script) { DriveWindow(editor, script); }
+    MVObjectText& AddSubtitles() {  // "Раз", and "Два" from 2 s on
+        auto& object = editor.Composition().AppendChild(std::make_unique<MVObjectText>("Титры"));
+        MVString text;
+        text.SetText("Раз");
+        object.GetText().SetKeyAtTime(text, 0);
+        text.SetText("Два");
+        object.GetText().SetKeyAtTime(text, 2000);
+        return object;
+    }
 
     const platform::App app{"canvas_tests"};
     Editor editor;
@@ -290,14 +299,7 @@ TEST_F(CanvasWindow, TheTextsFontFollowsUndoAndPastedText) {
 }
 
 TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
-    auto& object = editor.Composition().AppendChild(std::make_unique<MVObjectText>("Титры"));
-    const auto textAt = [](const char* text) {
-        MVString string;
-        string.SetText(text);
-        return string;
-    };
-    object.GetText().SetKeyAtTime(textAt("Раз"), 0);
-    object.GetText().SetKeyAtTime(textAt("Два"), 2000);
+    MVObjectText& object = AddSubtitles();
     const MVSerial serial = object.Serial();
     const auto shown = [&](double time) {
         return As<MVObjectText>(editor.session.FindObject(serial))->GetText().GetValueAtTime(time).GetText();
@@ -332,14 +334,7 @@ TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
 }
 
 TEST_F(CanvasWindow, KeyedTextsAreTypedWithinASlide) {
-    auto& object = editor.Composition().AppendChild(std::make_unique<MVObjectText>("Титры"));
-    const auto textAt = [](const char* text) {
-        MVString string;
-        string.SetText(text);
-        return string;
-    };
-    object.GetText().SetKeyAtTime(textAt("Раз"), 0);
-    object.GetText().SetKeyAtTime(textAt("Два"), 2000);
+    MVObjectText& object = AddSubtitles();
     object.GetTransform().GetOpacity().SetKeyAtTime(1, 0);
     object.GetTransform().GetOpacity().SetKeyAtTime(1, 5000);
     editor.session.showsStoryboard = true;
