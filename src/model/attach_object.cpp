@@ -67,14 +67,20 @@ std::vector<MVObject*> MVAttachments::Restore(const MVSourceComposition& composi
     for (MVObject& first : composition.Objects()) {
         if (delays_.contains(first.Serial()) && composition.FindParentObject(first)) continue;
         const std::vector<Member> family = ListFamily(first);
-        const auto isClip = [](const Member& member) { return PlaysFromOrigin(*member.object); };
+        std::vector<Member> clips;
+        std::ranges::copy_if(family, std::back_inserter(clips),
+                             [](const Member& member) { return PlaysFromOrigin(*member.object); });
         const auto getOrigin = [](const Member& member) { return member.object->origin - member.wholeDelay; };
-        const auto clip = std::ranges::find_if(family, isClip);
-        const bool isWithClip = std::ranges::any_of(
-            family, [&](const Member& member) { return isClip(member) && getOrigin(member) == first.origin; });
-        if (clip != family.end() && !isWithClip) move(first, getOrigin(*clip));
+        const auto isWithClip = [&](const Member& member) {  // one of its own, or itself
+            const MVTransform& transform = member.object->GetTransform();
+            return std::ranges::any_of(clips, [&](const Member& clip) {
+                const MVTransform& own = clip.object->GetTransform();
+                return getOrigin(clip) == getOrigin(member) && (&own == &transform || own.IsBelow(transform));
+            });
+        };
+        if (!clips.empty() && !isWithClip(family[0])) move(first, getOrigin(clips[0]));
         for (const Member& member : family) {
-            if (member.parent && !isClip(member)) move(*member.object, member.parent->origin + member.delay);
+            if (member.parent && !isWithClip(member)) move(*member.object, member.parent->origin + member.delay);
         }
     }
     return moved;
