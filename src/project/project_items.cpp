@@ -92,14 +92,11 @@ void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
 void KeepMoments(MVObject& object, int64_t fullDurationBefore) {
     const int64_t added = object.GetFullDuration() - fullDurationBefore;
     if (object.speed > 0 || added == 0) return;
-    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
-    const MVAttachments attachments(composition);
     object.inPoint += added;
     object.origin -= added;
     for (MVAnimationBase* parameter : CollectParameters(object)) {
         parameter->MapKeyTimes(static_cast<double>(-added), 1);
     }
-    attachments.Restore(composition);
 }
 
 // Cuts off what lies outside a shorter composition. If nothing would be left, the object keeps its time span, in case
@@ -114,7 +111,9 @@ void EndWithSource(MVObject& object) {
 
 void SetLength(const MVProject& project, MVSourceComposition& composition, int64_t duration) {
     std::vector<std::pair<MVObject*, int64_t>> shown;  // with their full durations
+    std::vector<MVAttachments> attachments;            // of each composition
     for (const auto& other : project.compositions) {
+        attachments.emplace_back(*other);
         for (MVObject& object : other->Objects()) {
             if (object.GetSource() == &composition) shown.emplace_back(&object, object.GetFullDuration());
         }
@@ -126,6 +125,7 @@ void SetLength(const MVProject& project, MVSourceComposition& composition, int64
         KeepMoments(*object, before);
         if (isShorter) EndWithSource(*object);
     }
+    for (size_t i = 0; i < attachments.size(); ++i) attachments[i].Restore(*project.compositions[i]);
 }
 
 }  // namespace
@@ -311,6 +311,7 @@ bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource
 
 void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
     for (const auto& composition : project.compositions) {
+        const MVAttachments attachments(*composition);
         for (MVObject& object : composition->Objects()) {
             auto* const item = dynamic_cast<MVMediaSource*>(object.GetSource());
             if (!item || item->path != file.path || item->Type() != file.Type()) continue;
@@ -322,5 +323,6 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
                 KeepPixelSize(object, before, item->format.GetSize());
             }
         }
+        attachments.Restore(*composition);
     }
 }
