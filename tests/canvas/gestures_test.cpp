@@ -227,6 +227,11 @@ TEST_F(Gestures, DrawingsEndWhenSomethingElseIsSelected) {
     session.Notify({MVChange::Selection});
     EXPECT_EQ(Names(), "Форма 1, левый, правый") << "nor a text without letters";
     EXPECT_TRUE(session.GetTool() == MVTool::Select);
+
+    session.commands.Run(session, kCmdPolyline);
+    for (const MVPoint place : {MVPoint{-0.2, 0.2}, MVPoint{0.2, 0.2}}) Drag(place, {});
+    StartEditing(session, drawn);
+    EXPECT_TRUE(session.GetTool() == MVTool::Select) << "the next click would add a vertex to the other shape";
 }
 
 TEST_F(Gestures, TheNearestVertexIsTaken) {

@@ -20,7 +20,7 @@ void MVUnfinishedObject::OnChange(bool isReplaced) {
     if (isEmpty && (last->selected || last == composition->GetEditedObject())) return;  // it is still in use
     object_ = edited ? edited->Serial() : 0;
     if (!last) return;
-    if (!edited && DrawsPaths(session_.GetTool())) session_.SetTool(MVTool::Select);
+    if (DrawsPaths(session_.GetTool())) session_.SetTool(MVTool::Select);
     if (isEmpty) {
         composition->DeleteObject(*last);
         session_.Notify({MVChange::Structure});
