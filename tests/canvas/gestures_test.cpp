@@ -392,6 +392,17 @@ TEST_F(Gestures, EndingAnEditAfterUndoKeepsLaterSteps) {
     EXPECT_NEAR(Place(Object(1)).y, 0.2, 0.005);
 }
 
+TEST_F(Gestures, ADrawingGivenUpAfterUndoTakesNothingElseBack) {
+    session.SetTool(MVTool::Polyline);
+    Drag({0, 0.4}, {});
+    for (const char* name : {"a", "b"}) RenameObject(session, Object(1).Serial(), name);
+    session.Undo();
+    EndEditMode(session);
+    EXPECT_EQ(Names(), "a, правый");
+    session.Redo();
+    EXPECT_EQ(Names(), "Форма 1, b, правый");
+}
+
 TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
     session.commands.Add(ListToolCommands());
     EXPECT_EQ(session.commands.GetDisabledReason(session, kCmdFill), "Select a shape object to use the fill tool");

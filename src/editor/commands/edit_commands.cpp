@@ -234,8 +234,8 @@ void EndEditMode(MVEditorSession& session) {
     if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
     MVVertexPath* const path = FindEditedPath(*composition);
     if (path && HoldsNothing(*edited)) {
-        if (session.GetUndoSteps().CanRedo()) return session.Undo();  // the drawing can still be redone
-        MVEdit(session, "Завершить редактирование фигуры").ChangeComposition().DeleteObject(*edited);
+        // The drawing can still be redone.
+        MVEdit(session, "Завершить редактирование фигуры").ChangeSelection(MVChange::Structure).DeleteObject(*edited);
         return;
     }
     MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
