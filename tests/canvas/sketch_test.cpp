@@ -86,7 +86,13 @@ TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
 
               user.key("E");
               draw({100, 100}, {300, 100});
-              EXPECT_LT(count(), cross - line / 2);
+              const int rest = count();
+              EXPECT_LT(rest, cross - line / 2);
+              user.key("C");
+              user.key("Return");
+              EXPECT_EQ(count(), 0);
+              user.key("Ctrl+Z");
+              EXPECT_EQ(count(), rest);
               user.key("C");
               user.key("Escape");
               EXPECT_GT(count(), 0) << "the question was answered with no";

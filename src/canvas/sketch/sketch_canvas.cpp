@@ -29,7 +29,6 @@ LSketchCanvas::LSketchCanvas(double aspect) {
     const LSize size = GetSketchSize(aspect);
     image_.Create(LImageFormat(PixelBGRA32, size.width, size.height, LAlpha::Premultiplied));
     Clear();
-    snapshots_.Save(image_);
     SetBrush({});
 }
 
@@ -45,6 +44,7 @@ void LSketchCanvas::OnSize(platform::Size) {
 
 void LSketchCanvas::Clear() {
     if (image_.HasPixels()) image_.Erase();
+    snapshots_.Save(image_);
     painter_.Resync();
     Invalidate();
 }
