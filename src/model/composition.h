@@ -147,6 +147,9 @@ public:
     void DeleteObject(const MVObject& object);  // its children are detached first
     void DeleteSelectedObjects();               // except locked ones
 
+    // For a composition that undo has restored while a path is edited: the edit goes on as it began.
+    void GoOnEditing(const MVSourceComposition& before);
+
     // Changes the times of everything for playing at that speed; below 0 backwards. The inverse doesn't restore the old
     // times exactly, so use it on copies only.
     void ScaleSpeed(double factor);

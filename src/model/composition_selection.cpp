@@ -55,6 +55,12 @@ void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMod
     isPartSelected_ = false;
 }
 
+void MVSourceComposition::GoOnEditing(const MVSourceComposition& before) {
+    const bool isSamePath = selectionMode_ == MVSelectionMode::Vertices && selectionMode_ == before.selectionMode_ &&
+                            editedObject_ == before.editedObject_;
+    if (isSamePath) hasOwnAnchor_ = before.hasOwnAnchor_;
+}
+
 void MVSourceComposition::FinishPath(MVObjectShape& shape) const {
     shape.GetVertexPath().SelectAllVertices(false);
     // What turns or grows over time does so around its anchor.

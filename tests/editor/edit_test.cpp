@@ -223,6 +223,19 @@ TEST_F(MVEditTest, AnimationsStayWhenTheEditOfAShapeEnds) {
     EXPECT_EQ(limb.GetQuadAtTime(1000).corners[0], before);
 }
 
+TEST_F(MVEditTest, AnEditedShapeTurnsAroundItsMiddleAfterUndo) {
+    MVEdit(session, "Выбрать").ChangeComposition().SelectObject(Object(0), MVSelectionMode::Vertices);
+    ASSERT_TRUE(Object(0).IsAnchorCentred(0));
+    for (const char* name : {"Сдвиг", "Второй сдвиг"}) {
+        MVEdit edit(session, name);
+        MVPathVertex& corner = As<MVObjectShape>(&edit.Change(Object(0)))->GetVertexPath().constant[0];
+        corner.point = corner.point + MVPoint{0.3, 0.3};
+    }
+    session.Undo();
+    EndEditMode(session);
+    EXPECT_TRUE(Object(0).IsAnchorCentred(0));
+}
+
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
     session.commands.Add(ListObjectCommands());
     auto& compositions = session.GetProject().compositions;
