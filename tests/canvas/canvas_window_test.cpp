@@ -73,6 +73,18 @@ protected:
         object.GetText().SetKeyAtTime(text, 2000);
         return object;
     }
+    MVTextParameter& FindText(MVSerial serial) {
+        return As<MVObjectText>(editor.session.FindObject(serial))->GetText();
+    }
+    void EditText(Driver& user, MVObject& object, double time) {  // the caret is at its end
+        user.onMain([&] {
+            editor.session.SetCurrentTime(time);
+            editor.Composition().SelectObject(object, MVSelectionMode::Text);
+            editor.session.Notify({MVChange::Selection});
+        });
+        user.settle();
+        user.key("End");
+    }
 
     const platform::App app{"canvas_tests"};
     Editor editor;
@@ -301,17 +313,9 @@ TEST_F(CanvasWindow, TheTextsFontFollowsUndoAndPastedText) {
 TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
     MVObjectText& object = AddSubtitles();
     const MVSerial serial = object.Serial();
-    const auto shown = [&](double time) {
-        return As<MVObjectText>(editor.session.FindObject(serial))->GetText().GetValueAtTime(time).GetText();
-    };
+    const auto shown = [&](double time) { return FindText(serial).GetValueAtTime(time).GetText(); };
     Drive([&](Driver& user) {
-        user.onMain([&] {
-            editor.session.SetCurrentTime(2000);
-            editor.Composition().SelectObject(object, MVSelectionMode::Text);
-            editor.session.Notify({MVChange::Selection});
-        });
-        user.settle();
-        user.key("End");
+        EditText(user, object, 2000);
         user.type("!");
         user.onMain([&] { editor.session.SetCurrentTime(0); });
         user.key("End");
@@ -324,9 +328,9 @@ TEST_F(CanvasWindow, TheTextEditorFollowsTheTime) {
         user.onMain([&] { editor.session.SetCurrentTime(1000); });
         user.key("End");
         user.type("\n");
-        EXPECT_EQ(As<MVObjectText>(editor.session.FindObject(serial))->GetText().Keys().size(), 3u);
+        EXPECT_EQ(FindText(serial).Keys().size(), 3u);
         user.key("Ctrl+Z");
-        EXPECT_EQ(As<MVObjectText>(editor.session.FindObject(serial))->GetText().Keys().size(), 2u);
+        EXPECT_EQ(FindText(serial).Keys().size(), 2u);
         user.key("Ctrl+Shift+Z");
         EXPECT_EQ(shown(1000), "Раз\n");
         EXPECT_EQ(shown(0), "Раз");
@@ -339,17 +343,9 @@ TEST_F(CanvasWindow, KeyedTextsAreTypedWithinASlide) {
     object.GetTransform().GetOpacity().SetKeyAtTime(1, 5000);
     editor.session.showsStoryboard = true;
     const MVSerial serial = object.Serial();
-    const auto shown = [&](double time) {
-        return As<MVObjectText>(editor.session.FindObject(serial))->GetText().GetValueAtTime(time).GetText();
-    };
+    const auto shown = [&](double time) { return FindText(serial).GetValueAtTime(time).GetText(); };
     Drive([&](Driver& user) {
-        user.onMain([&] {
-            editor.session.SetCurrentTime(3000);
-            editor.Composition().SelectObject(object, MVSelectionMode::Text);
-            editor.session.Notify({MVChange::Selection});
-        });
-        user.settle();
-        user.key("End");
+        EditText(user, object, 3000);
         user.type("!?");
         EXPECT_EQ(shown(0), "Раз");
         EXPECT_EQ(shown(3000), "Два!?");
