@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kBits[kPixelTypes] = {32, 24, 16, 16, 16, 32, 24, 16, 12, 12, 12, 4, 8};
+constexpr int64_t kLongestSide = 1'000'000;  // damaged files can give pixels any shape
 
 size_t RoundUp(size_t value, size_t powerOfTwo) { return (value + powerOfTwo - 1) & ~(powerOfTwo - 1); }
 
@@ -52,10 +53,9 @@ void LImageFormat::SetPixelAspect(LRational aspect) {
 void LImageFormat::ApplyPixelAspect() {
     const auto [across, down] = pixelAspect_;
     if (across == down) return;
-    if (across > down)
-        SetSize({static_cast<int>(int64_t{width_} * across / down), height_});
-    else
-        SetSize({width_, static_cast<int>(int64_t{height_} * down / across)});
+    const int64_t width = across > down ? int64_t{width_} * across / down : width_;
+    const int64_t height = across > down ? height_ : int64_t{height_} * down / across;
+    if (std::max(width, height) <= kLongestSide) SetSize({static_cast<int>(width), static_cast<int>(height)});
     pixelAspect_ = {1, 1};
 }
 

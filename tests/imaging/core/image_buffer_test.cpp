@@ -46,6 +46,10 @@ TEST(ImageFormat, PixelAspect) {
     EXPECT_EQ(format.GetSize(), (LSize{768, 576}));
     EXPECT_EQ(narrow.GetSize(), (LSize{720, 648}));
     EXPECT_EQ(format.GetStride(), 768u * 4);
+
+    format.SetPixelAspect({INT32_MAX, 1});
+    format.ApplyPixelAspect();
+    EXPECT_EQ(format.GetSize(), (LSize{768, 576})) << "no image is that wide";
 }
 
 TEST(ImageBuffer, CreateSaysWhenItCannot) {
