@@ -53,7 +53,8 @@ void LGifWriter::AppendHeader(std::string& file, LSize size) const {
     file += isPlain ? "GIF87a" : "GIF89a";
     AppendLittle(file, static_cast<uint32_t>(size.width), 2);
     AppendLittle(file, static_cast<uint32_t>(size.height), 2);
-    AppendLittle(file, palette ? kHasColors | static_cast<uint32_t>(BitsFor(*palette) - 1) : 0, 1);
+    // The number of bits stands here twice: for the colours of the original image, and for those of the palette.
+    AppendLittle(file, palette ? kHasColors | static_cast<uint32_t>(BitsFor(*palette) - 1) * 0x11 : 0, 1);
     AppendLittle(file, 0, 2);
     if (palette) AppendColorTable(file, *palette, BitsFor(*palette));
     if (loops_ < 0 || isPlain) return;
