@@ -115,6 +115,16 @@ TEST(VertexPath, InsertingKeepsTheOutline) {
     });
 }
 
+TEST(VertexPath, ANewKeyJoinsTheCurveOfItsNeighbours) {
+    const auto path = Moving(Usual);
+    path->SelectVertex(0);
+    path->MoveSelectedVertices({1, 0}, 100);
+    const auto keys = path->Keys();
+    ASSERT_EQ(keys.size(), 3U);
+    EXPECT_LE(keys[0].next.time, 100) << "no handle reaches past the next key";
+    EXPECT_FALSE(keys[1].next.value.empty());
+}
+
 // A vertex between the last one and the first one: each key has its own last vertex.
 TEST(VertexPath, InsertingOnTheWayBackKeepsAllKeys) {
     for (const double time : {0.0, 1000.0}) {

@@ -58,6 +58,10 @@ void InsertZeros(std::vector<char>& list, size_t place, size_t added) {
     list.insert(list.begin() + static_cast<ptrdiff_t>(place), added, 0);
 }
 
+void SetVertices(MVVertexPath& path, MVVertices vertices, double time) {
+    if (const MVKey* const key = path.SetValueAtTime(std::move(vertices), time)) path.UpdateKeyHandles(*key);
+}
+
 // Between two keys, only the vertices that both have are drawn. So a key that has fewer than others gets more of them,
 // in the middle of its longest segments. Its outline stays.
 void EqualizeVertexCounts(MVVertexPath& path) {
@@ -416,7 +420,7 @@ void MVVertexPath::MoveSelectedVertices(MVPoint offset, double time) {
     for (size_t i = 0; i < vertices.size(); ++i) {
         if (IsVertexSelected(i)) vertices[i] = vertices[i] + MVPathVertex{offset, offset, offset};
     }
-    SetValueAtTime(std::move(vertices), time);
+    SetVertices(*this, std::move(vertices), time);
 }
 
 void MVVertexPath::Transform(const MVMatrix& matrix) {
@@ -431,7 +435,7 @@ void MVVertexPath::SetControlPoints(size_t index, MVPoint before, MVPoint after,
     if (index >= vertices.size()) return;
     vertices[index].before = before;
     vertices[index].after = after;
-    SetValueAtTime(std::move(vertices), time);
+    SetVertices(*this, std::move(vertices), time);
 }
 
 void MVVertexPath::SetMirroredHandles(size_t index, MVPoint after, double time) {
