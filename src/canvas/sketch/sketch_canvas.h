@@ -22,7 +22,7 @@ public:
 
     void SetBrush(const LSketchBrush& brush);
 
-    void Clear();                    // adds no undo step
+    void Clear();                    // can be taken back, too
     bool StepHistory(int distance);  // -1 for undo, 1 for redo; false if there is no such step
 
     const LImageBuffer& GetSketchImage() const { return image_; }
