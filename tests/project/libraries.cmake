@@ -1,0 +1,1 @@
+add_dependencies(${target}_tests resources)  # thumbnails use some of the images
