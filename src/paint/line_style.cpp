@@ -43,6 +43,10 @@ platform::Stroke LLineStyle::ToStroke(double width) const {
     const bool capped = stroke.cap != platform::Stroke::Butt;
     stroke.dash = DashPattern(*this, capped);
     for (double& length : stroke.dash) length *= width;
-    stroke.phase = dash == Solid ? 0 : capped ? dashOffset - width / 2 : dash == Dotted ? width : dashOffset;
+    stroke.phase = dash == Solid    ? 0
+                   : dash == Custom ? dashOffset
+                   : capped         ? dashOffset - width / 2
+                   : dash == Dotted ? width
+                                    : dashOffset;
     return stroke;
 }

@@ -172,7 +172,7 @@ LLineStyle MakeLineStyle(const LSvgStyle& style, double width) {
         const bool isGap = line.customDash.size() % 2;
         line.customDash.push_back(dash / width + (isGap ? -caps : caps));
     }
-    line.dashOffset = style.dashOffset + caps * width / 2;
+    line.dashOffset = style.dashOffset;
     return line;
 }
 

@@ -33,7 +33,7 @@ std::string Rows(const LImageBuffer& image) {
 }  // namespace
 
 TEST(PaintContext, LinesFillWholePixels) {
-    LImageBuffer image = Canvas(8, 5);
+    LImageBuffer image = Canvas(8, 7);
     {
         LImagePainter paint(image);
         paint->SetPen(kRed);
@@ -42,12 +42,16 @@ TEST(PaintContext, LinesFillWholePixels) {
         dots.dash = LLineStyle::Dotted;
         paint->SetPixelExact(true);
         paint->StrokeLine(SolidBrush(kRed), &dots, 0, 3.5, 8, 3.5, 1);
+        const LLineStyle dashes{.cap = LLineStyle::Square, .dash = LLineStyle::Custom, .customDash = {3, 2}};
+        paint->StrokeLine(SolidBrush(kRed), &dashes, 0.5, 5.5, 7.5, 5.5, 1);
     }
     EXPECT_EQ(Rows(image),
               "........\n"
               ".######.\n"
               "........\n"
               ".#.#.#.#\n"
+              "........\n"
+              "###..###\n"
               "........\n");
     EXPECT_EQ(Pixel(image, 3, 1), 0xFFFF0000) << "crisp: neither row beside it has a trace of the line";
 }
