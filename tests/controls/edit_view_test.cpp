@@ -57,6 +57,7 @@ TEST_F(EditViewTest, FiltersAndUndo) {
         {{.upperCase = true}, "аб1", "вг", "АБ1ВГ"},
         {{.lowerCase = true}, "АБ1", "ВГ", "аб1вг"},
         {{.digitsOnly = true}, "а1", "ab12cd", "112"},
+        {{.digitsOnly = true}, "а", "b", "text"},
         {{.singleLine = true}, "аб", "в\r\nг", "абв г"},
         {{.readOnly = true}, "аб", "в", "text"},
     };

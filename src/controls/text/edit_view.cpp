@@ -99,8 +99,9 @@ bool LEditView::accepts(Range replaced, std::string& replacement) {
         replacement = platform::upper(replacement);
     } else if (flags_.lowerCase) {
         replacement = platform::lower(replacement);
-    } else if (flags_.digitsOnly) {
+    } else if (flags_.digitsOnly && !replacement.empty()) {
         replacement = OnlyDigits(std::move(replacement));
+        if (replacement.empty()) return false;  // a letter must not delete the selected digits
     }
     const int added = UnitsOf(replacement) - replaced.length;
     if (added <= 0 || length() < maximumLength - added) return true;
