@@ -246,6 +246,7 @@ TEST_F(PaintControlTest, ShowsOnlyWhatLiesInItsShape) {
         const platform::Image shapes = platform::Image::load(path);
         const LGuiColorAlpha ground = PixelOf(shapes, 1, 1);
         EXPECT_EQ(PixelOf(shapes, 11, 11), ground);
+        EXPECT_EQ(PixelOf(shapes, 50, 10), ground);
         EXPECT_EQ(PixelOf(shapes, 50, 11), red);
         EXPECT_EQ(PixelOf(shapes, 115, 15), red);
         EXPECT_EQ(PixelOf(shapes, 185, 85), ground);

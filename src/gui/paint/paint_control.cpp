@@ -196,7 +196,11 @@ void LPaintControl::DrawInView(platform::Painter& painter, Rect dirty) {
     if (isDimmed) painter.beginLayer();
     dirty_ = dirty;
     painter.save();
-    if (cornerRadius_ > 0) painter.clip(platform::look::rounded(view_->bounds(), cornerRadius_), true);
+    if (cornerRadius_ > 0) {
+        const double rim = 1 / scale_;  // a pixel stays free on each side
+        const Rect inside{rim, rim, view_->bounds().w - 2 * rim, view_->bounds().h - 2 * rim};
+        painter.clip(platform::look::rounded(inside, cornerRadius_), true);
+    }
     if (!polygon_.empty()) painter.clip(polygon_, true);
     PaintInside(painter);
     painter.restore();
