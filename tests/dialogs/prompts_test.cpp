@@ -59,6 +59,27 @@ TEST_F(PromptsTest, MessageBoxOverAPage) {
     SetMainMenu(nullptr);
 }
 
+// A question comes with the minimised window to which it belongs.
+TEST_F(PromptsTest, BringTheirWindowBack) {
+    LEmbeddedWindow page;
+    std::string text;
+    const std::function<void()> questions[] = {[&] { LMessageBox{.message = "Готово"}.DoModal(&page); },
+                                               [&] { RunTextInputDialog(&page, {.title = "Имя"}, text); }};
+    for (const auto& ask : questions) {
+        Drive(
+            [&] {
+                page.CreateAndFit(owner);
+                owner.GetNativeWindow()->minimise(true);
+                EXPECT_FALSE(owner.IsVisible());
+                ask();
+            },
+            [&](Driver& user) {
+                user.onMain([&] { EXPECT_TRUE(owner.IsVisible()); });
+                user.key("Return");
+            });
+    }
+}
+
 TEST_F(PromptsTest, Choices) {
     const struct {
         int defaultChoice;

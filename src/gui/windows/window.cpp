@@ -104,7 +104,7 @@ void LWindow::ShowHelp() { OpenHelpTopic("index"); }
 // Opening and closing
 
 bool LWindow::IsCreated() const { return view_ && !ending_; }
-bool LWindow::IsVisible() const { return view_ && view_->shown(); }
+bool LWindow::IsVisible() const { return native_ ? native_->isVisible() : view_ && view_->shown(); }
 
 bool LWindow::IsActive() const {
     if (!native_) return view_ && view_->enabled();
@@ -178,9 +178,9 @@ bool LWindow::RunModalLoop(LWindow* owner, LPlacement placement) {
     const platform::Ref<LNativeWindow> native = native_;
     native->setLevel(platform::Window::Level::Modal);
     native->closesOnEscape = true;
-    if (platform::Window* below = owner ? owner->GetNativeWindow() : nullptr) {
-        if (!owner->IsActive() || !owner->IsVisible()) owner->ShowWindow(true);
-        below->addChild(*native);
+    if (LWindow* const below = owner ? owner->GetTopLevelWindow() : nullptr) {
+        if (!below->IsActive() || !below->IsVisible()) below->ShowWindow(true);
+        below->native_->addChild(*native);
     }
     if (!FinishCreate(placement, true)) return false;
 
