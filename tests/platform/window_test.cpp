@@ -175,7 +175,7 @@ TEST(Window, States) {
     window->zoom();
     window->minimise(true);
     EXPECT_FALSE(window->isVisible());
-    window->show();
+    app.activate();
     EXPECT_TRUE(window->isVisible());
     EXPECT_THAT(log, ElementsAre("zoom?", "zoom?", "zoom?", "minimises", "restored"));
 }

@@ -212,9 +212,10 @@ bool App::active() const { return QGuiApplication::applicationState() == Qt::App
 void App::activate() {
     const auto& windows = Window::Impl::all();
     const auto last = std::find_if(windows.rbegin(), windows.rend(), [](const Window* window) {
-        return window->isVisible() && window->enabled() && window->impl().kind != Window::Kind::Tip;
+        const bool isOpen = window->isVisible() || window->isMinimised();
+        return isOpen && window->enabled() && window->impl().kind != Window::Kind::Tip;
     });
-    if (last != windows.rend()) (*last)->impl().activate();
+    if (last != windows.rend()) (*last)->show();
 }
 
 App* app() { return current; }
