@@ -149,4 +149,6 @@ TEST(Clipboard, Text) {
     const App app("test");
     setClipboardText("Привет, 😀\nмир");
     EXPECT_EQ(clipboardText(), "Привет, 😀\nмир");
+    setClipboardText(std::string("мир\0", 7));
+    EXPECT_EQ(clipboardText(), "мир");
 }

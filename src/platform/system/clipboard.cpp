@@ -11,7 +11,8 @@ namespace platform {
 std::optional<std::string> clipboardText() {
     const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
     if (!data || !data->hasText()) return {};
-    return fromQt(data->text());
+    const QString text = data->text();
+    return fromQt(text.left(text.indexOf(QChar())));  // some programs add a 0 at the end
 }
 
 void setClipboardText(const std::string& text) { QGuiApplication::clipboard()->setText(toQt(text)); }
