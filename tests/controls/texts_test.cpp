@@ -85,6 +85,7 @@ TEST_F(TextsTest, WhatIsNotThereIsLeftAlone) {
             EXPECT_EQ(window.GetEditText(kField), "");
             EXPECT_EQ(window.GetLabelText(kLabel), kText);
             EXPECT_EQ(window.GetLabelText(99), "");
+            EXPECT_EQ(window.MeasureTextWidth(99, "x"), 0);
             EXPECT_EQ(window.HitTestControl({15, 85}), kLink);
             EXPECT_EQ(window.HitTestControl({400, 300}), 0);
         });

@@ -23,11 +23,12 @@ std::string TextOf(const LWindowControls& window, int id) {
 }  // namespace
 
 double LWindowControls::MeasureTextWidth(int id, const std::string& text) const {
+    if (id > 0 && !FindControl(id)) return 0;
     return std::ceil(platform::TextLayout(text, FontOf(FindControl(id))).used().w);
 }
 
 double LWindowControls::MeasureTextHeight(int id, const std::string& text, double width) const {
-    if (text.empty()) return 0;
+    if (text.empty() || (id > 0 && !FindControl(id))) return 0;
     const platform::TextBox lines{.width = width, .wrap = true, .lineSpacing = LStaticText::kLineGap};
     return std::ceil(platform::TextLayout(text, FontOf(FindControl(id)), lines).used().h);
 }
