@@ -20,7 +20,7 @@ public:
 protected:
     void Build() override;
     bool OnOK() override;
-    void ShowHelp() override { OpenHelpTopic(request_.helpTopic); }
+    void ShowHelp() override { request_.helpTopic.empty() ? LDialog::ShowHelp() : OpenHelpTopic(request_.helpTopic); }
 
 private:
     const LTextInputDialog& request_;
