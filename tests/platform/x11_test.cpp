@@ -147,6 +147,17 @@ struct RealInput : testing::TestWithParam<const char*> {
 };
 INSTANTIATE_TEST_SUITE_P(Scales, RealInput, testing::Values("1", "1.5", "2"));
 
+Ref<Menu> makeMenu(Log& log) {
+    const auto menu = makeRef<Menu>();
+    for (const char* title : {"first", "second"}) {
+        menu->items.push_back(makeRef<MenuItem>());
+        menu->items.back()->title = title;
+        menu->items.back()->action = [&log](MenuItem& item) { log.push_back(item.title); };
+    }
+    menu->willOpen = [&log](Menu&) { log.push_back("opens"); };
+    return menu;
+}
+
 }  // namespace
 
 TEST(UnderX, AllIsTheSameAsWithoutAScreen) {
@@ -422,13 +433,7 @@ TEST_P(RealInput, MenusOpenUnderTheHand) {
     const auto window = makeRef<TestWindow>(Rect{200, 150, 400, 200});
     const auto left = window->add(log, "left", {10, 10, 50, 50}, 1);
     const auto right = window->add(log, "right", {300, 10, 50, 50}, 2);
-    const auto menu = makeRef<Menu>();
-    for (const char* title : {"first", "second"}) {
-        menu->items.push_back(makeRef<MenuItem>());
-        menu->items.back()->title = title;
-        menu->items.back()->action = [&log](MenuItem& item) { log.push_back(item.title); };
-    }
-    menu->willOpen = [&](Menu&) { log.push_back("opens"); };
+    const Ref<Menu> menu = makeMenu(log);
     left->pressed = [&] {
         menu->popUp(left->toScreen({0, 50}), *left);
         log.push_back("closed");
@@ -474,13 +479,7 @@ TEST(UnderWayland, PressesAndMenusMeetTheHand) {
     const auto window = makeRef<TestWindow>(Rect{0, 0, 400, 300});
     const auto left = window->add(log, "left", {10, 10, 50, 50}, 1);
     const auto right = window->add(log, "right", {200, 10, 50, 50}, 2);
-    const auto menu = makeRef<Menu>();
-    for (const char* title : {"first", "second"}) {
-        menu->items.push_back(makeRef<MenuItem>());
-        menu->items.back()->title = title;
-        menu->items.back()->action = [&log](MenuItem& item) { log.push_back(item.title); };
-    }
-    menu->willOpen = [&](Menu&) { log.push_back("opens"); };
+    const Ref<Menu> menu = makeMenu(log);
     left->pressed = [&] { capture::take(*left); };
     right->pressed = [&] { menu->popUp(right->toScreen({0, 50}), *right); };
     std::optional<Point> seen;
