@@ -185,8 +185,17 @@ protected:
         object.origin = start;
         object.duration = end - start;
     }
+    size_t PlaceNewPhoto() {
+        added_.clear();
+        added_.push_back(photo_.CreateObject());
+        return PlaceOnSlides(session.GetProject(), Composition(), added_);
+    }
+    size_t SlideOf(const char* photo) {
+        return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
+    }
     MVNumberParameter& opacity() { return find("b")->GetTransform().GetOpacity(); }
     MVImageSource photo_{"/a.png"};
+    std::vector<std::unique_ptr<MVObject>> added_;
 };
 
 TEST_F(SlideShow, KeepsFadesCaptionsAndWords) {
@@ -297,10 +306,8 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
 }
 
 TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
-    std::vector<std::unique_ptr<MVObject>> added;
-    added.push_back(photo_.CreateObject());
-    EXPECT_EQ(PlaceOnSlides(session.GetProject(), Composition(), added), 1U);
-    EXPECT_EQ(added[0]->GetStart(), 16'000);
+    EXPECT_EQ(PlaceNewPhoto(), 1U);
+    EXPECT_EQ(added_[0]->GetStart(), 16'000);
     EXPECT_EQ(times(),
               "титул 0-21000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 d 12000-16000 "
               "слова 8000-12600 песня 0-17000 ");
@@ -347,6 +354,55 @@ TEST_F(SlideShow, SubtitlesStayWithTheirPhotos) {
     }
 }
 
+TEST_F(SlideShow, TitlesFadeWhereTheyBeginAndEnd) {
+    const auto move = [&](const char* from, const char* to) {
+        EXPECT_EQ(MoveSlide(task, session, SlideOf(from), SlideOf(to)), LResult::Done);
+    };
+    const struct {
+        int64_t start, end;
+        std::function<void()> change;
+        const char* times;
+    } titles[] = {
+        {500, 15'500, [&] { move("a", "c"); }, "500-15500 "},
+        {500, 15'500, [&] { (void)DuplicateSlide(task, session, SlideOf("a")); }, "500-19500 "},
+        {500, 15'500, [&] { (void)DeleteSlide(task, session, SlideOf("a")); }, "500-11500 "},
+        {500, 15'500, [&] { MVEdit(session, "").ChangeProject(), PlaceNewPhoto(); }, "500-20500 "},
+        {4000, 12'000, [&] { move("b", "c"); }, "4000-12000 "},
+        {4000, 12'000, [&] { move("a", "b"); }, "8000-12000 0-4000 "},
+    };
+    for (const auto& [start, end, change, expected] : titles) {
+        MVObject& title = *find("титул");
+        title.origin = start;
+        title.duration = end - start;
+        const auto length = static_cast<double>(title.duration);
+        title.GetTransform().GetOpacity().RemoveKeys();
+        for (const double time : {0.0, length}) title.GetTransform().GetOpacity().SetKeyAtTime(0, time);
+        for (const double time : {1000.0, length - 1000}) title.GetTransform().GetOpacity().SetKeyAtTime(1, time);
+        change();
+        std::string found;
+        for (MVObject& part : Composition().Objects()) {
+            if (!part.GetName().starts_with("титул")) continue;
+            found += FormatString("%d-%d ", part.GetStart(), part.GetEnd());
+            for (int64_t time = part.GetStart(); time <= part.GetEnd(); time += 500) {
+                const auto toEdge = static_cast<double>(std::min(time - part.GetStart(), part.GetEnd() - time));
+                EXPECT_EQ(part.GetTransform().GetOpacity().GetValueAtTime(part.GetLocalTime(time)),
+                          std::min(toEdge / 1000, 1.0))
+                    << expected << time;
+            }
+        }
+        EXPECT_EQ(found, expected);
+        session.Undo();
+    }
+}
+
+TEST_F(SlideShow, ClipsInFrontOfSeveralPhotosKeepTheirLengths) {
+    MVVideoSource snow("/snow.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 16'000);
+    MVObject& clip = Composition().InsertChild(0, snow.CreateObject());
+    EXPECT_EQ(MoveSlide(task, session, 4, 0), LResult::Done);
+    EXPECT_EQ(clip.GetStart(), 0);
+    EXPECT_EQ(clip.duration, 16'000);
+}
+
 // Otherwise it would cover the new slides.
 TEST_F(SlideShow, WhatLiesBeyondTheEndStaysThere) {
     ChangeCompositionDuration(session, Composition().Serial(), 11'000);
@@ -355,9 +411,7 @@ TEST_F(SlideShow, WhatLiesBeyondTheEndStaysThere) {
     EXPECT_EQ(Composition().duration, 15'000);
     EXPECT_EQ(getDistance("d"), 1000);
 
-    std::vector<std::unique_ptr<MVObject>> added;
-    added.push_back(photo_.CreateObject());
-    PlaceOnSlides(session.GetProject(), Composition(), added);
+    PlaceNewPhoto();
     EXPECT_EQ(Composition().duration, 20'000);
     EXPECT_EQ(getDistance("d"), 1000);
     EXPECT_EQ(find("d")->duration, 4000);
@@ -395,9 +449,7 @@ TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 10'000, 12'000));
     session.Undo();
-    std::vector<std::unique_ptr<MVObject>> added;
-    added.push_back(photo_.CreateObject());
-    PlaceOnSlides(session.GetProject(), Composition(), added);
+    PlaceNewPhoto();
     EXPECT_THAT(find("песня")->GetVolume().CopyKeyTimes(), ElementsAre(0, 1000, 11'500, 15'000, 17'000));
 }
 

@@ -37,6 +37,17 @@ struct Arrangement {
         for (size_t i = 0; i < slide; ++i) time += after[i].length;
         return time;
     }
+    bool KeepsOrder() const {
+        return std::ranges::is_sorted(after, std::ranges::less_equal(), &NewSlide::source) &&
+               after.size() == before.size();
+    }
+    double GetPictureLength(size_t slide) const {  // of a new slide, together with others of the same picture
+        double length = 0;
+        for (const NewSlide& each : after) {
+            if (groups[after[slide].source].Has(each.source)) length += each.length;
+        }
+        return length;
+    }
 };
 
 // An object, or a copy of it, on slides that follow each other in the new arrangement.
@@ -49,6 +60,7 @@ struct Piece {
 
 struct Move {
     MVSerial object;
+    MVTimeSpan span;
     std::vector<Piece> pieces;  // empty if the slides of the object are deleted
 };
 
@@ -63,20 +75,29 @@ MVTimeSpan StayBeyondEnd(const MVTimeSpan& span, const Arrangement& slides) {
     return {span.start + way, span.end + way};
 }
 
+// A title for the whole show may appear somewhat later than the first picture, or disappear before the last one does.
+bool IsOnAll(const MVSlideRange& range, const std::vector<MVSlideRange>& groups) {
+    const MVSlideRange &first = groups.front(), &last = groups.back();
+    const bool isOnSeveral = range.first < last.first && range.last > first.last;
+    return range.Count() == groups.size() || (isOnSeveral && range.first < first.last && range.last > last.first);
+}
+
 // An object moves with the slides on which it is visible. If they are no longer neighbours, each part gets a copy of
-// it. What is visible on all slides lasts for all of them again.
+// it. What is visible on all slides lasts for all of them again, and keeps its distance from both ends.
 std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides, double tolerance) {
     const std::vector<MVSlide>& before = slides.before;
     const MVTimeSpan span = GetTimeSpan(object);
-    const MVSlideRange range = FindSlides(before, span, tolerance);
+    MVSlideRange range = FindSlides(before, span, tolerance);
     if (range.Count() == 0) {
         const bool isBeyondEnd = span.start >= before.back().start;
         return {{span, isBeyondEnd ? StayBeyondEnd(span, slides) : span, {}, slides.GetBegin(), true}};
     }
     const MVSlideRange& copied = slides.copied;
     // A clip has nothing more to show after its end.
-    const bool isOver = object.GetSourceDuration() && object.inPoint + object.duration >= object.GetFullDuration();
-    const bool isOnAll = range.Count() == before.size();
+    const bool isClip = object.GetSourceDuration() > 0;
+    const bool isOver = isClip && object.inPoint + object.duration >= object.GetFullDuration();
+    const bool isOnAll = IsOnAll(range, slides.groups);
+    if (isOnAll) range = {0, before.size()};
     const bool isCopied = range.first >= copied.first && range.last <= copied.last && (!isOnAll || isOver);
 
     std::vector<Piece> pieces;
@@ -87,23 +108,35 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
         const bool wasOn = std::exchange(goesOn, range.Has(slide.source));
         if (!goesOn) continue;
         const MVSlide& source = before[slide.source];
-        const bool continues =
-            wasOn && !(isCopied && slide.source == range.first) && (isOnAll || span.start - source.start < tolerance);
+        const bool isNext = wasOn && pieces.back().slides.back().source + 1 == slide.source;
+        const bool continues = wasOn && !(isCopied && slide.source == range.first) &&
+                               (isOnAll || (span.start - source.start < tolerance && (isNext || !isClip)));
         const double pace = slide.length / source.GetLength();
         const MVTimeSpan from{std::max(span.start, source.start),
                               source.end - span.end < tolerance ? source.end : span.end};
         const MVTimeSpan to{begin + (from.start - source.start) * pace, begin + (from.end - source.start) * pace};
         if (!continues) pieces.push_back({from, to, {}, begin, before.size() > 1});
         Piece& piece = pieces.back();
-        piece.isKept &= IsSame(pace, 1) && (!continues || piece.slides.back().source + 1 == slide.source);
+        piece.isKept &= IsSame(pace, 1) && (!continues || isNext);
         piece.from.end = from.end;
         piece.to.end = to.end;
         piece.slides.push_back(slide);
         goesOn = isOnAll || IsSame(from.end, source.end);
     }
+    if (pieces.empty()) return pieces;
+    MVTimeSpan &from = pieces[0].from, &to = pieces[0].to;
+    if (isOnAll && pieces.size() == 1) {
+        const auto limit = [&](double distance, size_t slide) {
+            return std::clamp(distance, 0.0, std::max(slides.GetPictureLength(slide) - tolerance, 0.0));
+        };
+        const double lead = limit(span.start - before.front().start, 0);
+        const double rest = limit(before.back().end - span.end, slides.after.size() - 1);
+        to = {slides.GetBegin() + lead, slides.GetEnd() - rest};
+        from.start = isClip ? span.start : before[slides.after.front().source].start + lead;
+    }
     // The first slide may begin later than the composition.
-    const bool isEarly = span.start < slides.GetBegin() && !pieces.empty() && pieces[0].begin <= slides.GetBegin();
-    if (isEarly) pieces[0].from.start = pieces[0].to.start = span.start;
+    const bool isEarly = span.start < slides.GetBegin() && pieces[0].begin <= slides.GetBegin();
+    if (isEarly) from.start = to.start = span.start;
     return pieces;
 }
 
@@ -215,6 +248,30 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& 
     for (const Key& key : value.Keys()) value.UpdateKeyHandles(key);
 }
 
+// Something that lasts for several pictures, such as a title, fades in where it appears, and out where it disappears.
+// False if it also changes in between, or if there is no time for that.
+bool KeepFades(MVAnimationBase& look, int64_t origin, const MVTimeSpan& span, const Arrangement& slides,
+               const Piece& piece) {
+    const MVSlideRange &first = slides.groups[FindSlideAtTime(slides.before, span.start)],
+                       &last = slides.groups[FindSlideAtTime(slides.before, span.end - 1)];
+    const double firstEnd = slides.before[first.last - 1].end, lastStart = slides.before[last.first].start;
+    double in = 0, out = 0;  // the lengths of the fades
+    bool isWithinPicture = false;
+    for (const MVKey& key : look.KeyList()) {
+        const double time = static_cast<double>(origin) + key.time;
+        if (time >= firstEnd && time <= lastStart) return false;  // a look of its own on some slide
+        const size_t slide = FindSlideAtTime(slides.before, time);
+        isWithinPicture |= slide != slides.groups[slide].first;
+        time < firstEnd ? in = std::max(in, time - span.start) : out = std::max(out, span.end - time);
+    }
+    if (firstEnd > lastStart || !isWithinPicture || in + out > piece.to.end - piece.to.start) return false;
+    for (MVKey& key : look.KeyList()) {
+        const bool isIn = static_cast<double>(origin) + key.time < firstEnd;
+        key.time += isIn ? piece.from.start - span.start : piece.from.start - piece.to.start + piece.to.end - span.end;
+    }
+    return true;
+}
+
 // Letters, masks and effects don't make slides, but may change from one slide to the next, or in the middle of one.
 template <class T>
 void ArrangeOther(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& piece) {
@@ -272,7 +329,8 @@ void KeepFadeOut(MVObject& music, double lengthBefore) {
     music.GetVolume().ReplaceKeys(std::move(keys));
 }
 
-void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
+// `span`: when the object was there before.
+void Place(MVObject& object, const MVTimeSpan& span, const Arrangement& slides, const Piece& piece) {
     if (piece.slides.empty() && piece.isKept) {  // on none of the slides
         return SetTimeSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
     }
@@ -287,8 +345,9 @@ void Place(MVObject& object, const Arrangement& slides, const Piece& piece) {
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
-        arrange(*parameter, [&](auto& value) { Arrange(value, slides, piece, look.isState); });
         std::erase(others, parameter);
+        if (!slides.KeepsOrder() && KeepFades(*parameter, object.origin, span, slides, piece)) continue;
+        arrange(*parameter, [&](auto& value) { Arrange(value, slides, piece, look.isState); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
     if (piece.slides.size() > 1 && !piece.isKept && !object.GetSourceDuration()) {
@@ -334,7 +393,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     const double tolerance = GetSlideTolerance(*composition);
     std::vector<Move> moves;
     for (const MVObject& object : composition->Objects()) {
-        Move& move = moves.emplace_back(Move{object.Serial(), {}});
+        Move& move = moves.emplace_back(Move{object.Serial(), GetTimeSpan(object), {}});
         if (slides.after.empty()) {  // without slides, the objects stay
             move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
@@ -362,11 +421,11 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
                 edit.ChangeComposition().InsertChild(composition->IndexOfChild(*object), CloneNode(*object));
             // Not the text's own function, so that a text goes on naming itself after its letters.
             copy.MVObject::SetName(composition->MakeUniqueObjectName(object->GetName()));
-            Place(copy, slides, move.pieces[i]);
+            Place(copy, move.span, slides, move.pieces[i]);
             parts.Add(*object, copy);
             attachments.AddCopy(copy, *object);
         }
-        Place(*object, slides, move.pieces[0]);
+        Place(*object, move.span, slides, move.pieces[0]);
         parts.Add(*object, *object);
     }
     parts.LinkParents();
@@ -636,9 +695,14 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
     const double tolerance = GetSlideTolerance(composition);
     const int64_t before = composition.duration;
+    Arrangement slides;
+    slides.before = ListSlides(composition);
+    slides.groups = GroupSlides(composition, slides.before);
     const auto lastsForAll = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
-        return span.start < tolerance && span.end > static_cast<double>(before) - tolerance;
+        if (span.start < tolerance && span.end > static_cast<double>(before) - tolerance) return true;
+        return !IsSound(object) && !slides.before.empty() &&
+               IsOnAll(FindSlides(slides.before, span, tolerance), slides.groups);
     };
     // With a single picture, nothing tells a title or a background from what belongs to the picture.
     const bool isShow = std::ranges::any_of(
@@ -658,7 +722,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         }
     }
     // The existing content becomes the first slide.
-    if (shown && ListSlides(composition).empty()) {
+    if (shown && slides.before.empty()) {
         shown->GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(shown->inPoint));
     }
 
@@ -681,9 +745,15 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     for (MVObject* const object : beyondEnd) object->origin += composition.duration - before;  // it stays there
     attachments.Restore(composition);
     for (MVObject* const object : lasting) {
-        const auto length = static_cast<double>(object->duration);
-        SetTimeSpan(*object, object->GetStart(), composition.duration);
-        if (IsSound(*object)) KeepFadeOut(*object, length);
+        const MVTimeSpan span = GetTimeSpan(*object);
+        const int64_t rest = IsSound(*object) ? 0 : std::max<int64_t>(before - object->GetEnd(), 0);
+        SetTimeSpan(*object, object->GetStart(), composition.duration - rest);
+        if (IsSound(*object)) KeepFadeOut(*object, span.end - span.start);
+        for (const MVSlideLook& look : kSlideLooks) {
+            MVAnimationBase* const parameter = FindLook(*object, look.id);
+            if (!parameter || slides.before.empty()) continue;
+            KeepFades(*parameter, object->origin, span, slides, {.from = span, .to = GetTimeSpan(*object)});
+        }
     }
     return place;
 }
