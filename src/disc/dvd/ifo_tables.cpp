@@ -6,6 +6,7 @@
 #include "corelib/os/program.h"
 #include "corelib/text/strings.h"
 #include "disc/image/compilation.h"
+#include "imaging/convert/yuv.h"
 
 namespace {
 
@@ -29,11 +30,9 @@ int64_t GetMilliseconds(const LVobuTable& units, int64_t time) { return (time - 
 // Program chains
 
 std::string MakeColor(LGuiColor color) {  // returns the bytes 0, Y, Cr and Cb
-    const int r = color.red, g = color.green, b = color.blue;
+    const auto [r, g, b] = color;
     std::string bytes(1, '\0');
-    for (const int channel :
-         {(263 * r + 516 * g + 100 * b + 16'896) >> 10, 128 + ((450 * r - 377 * g - 73 * b + 511) >> 10),
-          128 + ((450 * b - 152 * r - 298 * g + 511) >> 10)})
+    for (const uint8_t channel : {kBt601.Luma(r, g, b), kBt601.Cr(r, g, b), kBt601.Cb(r, g, b)})
         bytes += static_cast<char>(channel);
     return bytes;
 }
