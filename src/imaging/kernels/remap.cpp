@@ -9,19 +9,12 @@
 #include "corelib/base/vectorized.h"
 #include "corelib/threads/parallel.h"
 #include "imaging/core/plane.h"
+#include "imaging/ops/argb.h"
 #include "imaging/ops/premultiplied.h"
 
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-
-// Mixes two colours, two channels at a time. `part`: the share of the second one in 1/256.
-uint32_t Between(uint32_t from, uint32_t to, uint32_t part) {
-    constexpr uint32_t kPair = 0x00FF00FF, kHalf = 0x00800080;
-    const uint32_t even = (from & kPair) * (256 - part) + (to & kPair) * part + kHalf;
-    const uint32_t odd = (from >> 8 & kPair) * (256 - part) + (to >> 8 & kPair) * part + kHalf;
-    return (even >> 8 & kPair) | (odd & ~kPair);
-}
 
 uint32_t FetchNearest(const LPlane& from, float x, float y) {
     x += 0.5f, y += 0.5f;
@@ -56,8 +49,9 @@ struct Corners {
         const auto inParts = [](float part) { return static_cast<uint32_t>(static_cast<int>(part * 256 + 0.5f)); };
         for (int i = 0; i < count; ++i) {
             const uint32_t across = inParts(right[i]);
-            to[i] = Between(Between(topLeft[i], topRight[i], across), Between(bottomLeft[i], bottomRight[i], across),
-                            inParts(down[i]));
+            const uint32_t upper = MixPremultiplied(topLeft[i], topRight[i], across);
+            const uint32_t lower = MixPremultiplied(bottomLeft[i], bottomRight[i], across);
+            to[i] = MixPremultiplied(upper, lower, inParts(down[i]));
         }
     }
 
@@ -113,9 +107,7 @@ struct Camera {
 bool RemapImage(LImageBuffer& target, const LImageBuffer& source, LSampling sampling, const LPlaceRow& place) {
     LImageBuffer colors, premultiplied;
     if (!source.HasPixels()) return false;
-    if (source.GetType() != PixelBGRA32 &&
-        !(colors.Create(source.GetFormat().WithType(PixelBGRA32)) && colors.ConvertFrom(source)))
-        return false;
+    if (source.GetType() != PixelBGRA32 && !ConvertToPacked(source, PixelBGRA32, colors)) return false;
     const LImageBuffer* const pixels = WithPremultipliedColors(colors.HasPixels() ? colors : source, premultiplied);
     if (!pixels) return false;
 

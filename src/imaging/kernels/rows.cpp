@@ -7,6 +7,7 @@
 #include "corelib/threads/parallel.h"
 #include "imaging/convert/rows.h"
 #include "imaging/core/plane.h"
+#include "imaging/ops/argb.h"
 
 bool LRowBand::Loop::IsStopped() {
     constexpr auto kPause = std::chrono::milliseconds(50);
@@ -43,11 +44,7 @@ LResult ForRows(LTaskContext& task, int rows, const std::function<void(LRowBand&
 }
 
 bool ToColors(LImageBuffer& image) {
-    if (!image.HasPixels() || image.GetType() == PixelBGRA32) return image.HasPixels();
-    LImageBuffer colors(image.GetFormat().WithType(PixelBGRA32));
-    if (!colors.ConvertFrom(image)) return false;
-    image = std::move(colors);
-    return true;
+    return image.HasPixels() && (image.GetType() == PixelBGRA32 || ConvertToPacked(image, PixelBGRA32, image));
 }
 
 LResult ChangePixels(LTaskContext& task, LImageBuffer& image, const LChangePixels& change) {

@@ -4,6 +4,14 @@
 
 #include "imaging/core/image_buffer.h"
 
+// Mixes two colours, two channels at a time. `part`: the share of the second one in 1/256.
+inline uint32_t MixPremultiplied(uint32_t from, uint32_t to, uint32_t part) {
+    constexpr uint32_t kPair = 0x00FF00FF, kHalf = 0x00800080;
+    const uint32_t even = (from & kPair) * (256 - part) + (to & kPair) * part + kHalf;
+    const uint32_t odd = (from >> 8 & kPair) * (256 - part) + (to >> 8 & kPair) * part + kHalf;
+    return (even >> 8 & kPair) | (odd & ~kPair);
+}
+
 bool IsOpaque(const LImageBuffer& image);  // looks at the pixels of BGRA32 and RGBA32
 
 // Returns the image if it is premultiplied or opaque, otherwise a premultiplied copy in `copy`. Null without memory.

@@ -13,14 +13,6 @@ namespace {
 // Positions have 16 fraction bits.
 constexpr int64_t kOne = 1 << 16;
 
-uint32_t Blend(uint32_t a, uint32_t b, uint32_t part) {  // part: the share of b in 1/256
-    constexpr uint32_t redBlue = 0x00FF00FF, half = 0x00800080;
-    const uint32_t rest = 256 - part;
-    const uint32_t low = ((a & redBlue) * rest + (b & redBlue) * part + half) >> 8 & redBlue;
-    const uint32_t high = ((a >> 8 & redBlue) * rest + (b >> 8 & redBlue) * part + half) & ~redBlue;
-    return low | high;
-}
-
 uint32_t PixelAt(const LPlane& plane, int64_t x, int64_t y) {
     if (x < 0 || y < 0 || x >= plane.width || y >= plane.height) return 0;
     return reinterpret_cast<const uint32_t*>(plane.Row(static_cast<int>(y)))[x];
@@ -29,8 +21,10 @@ uint32_t PixelAt(const LPlane& plane, int64_t x, int64_t y) {
 uint32_t Sample(const LPlane& plane, int64_t x, int64_t y) {
     const int64_t column = x >> 16, row = y >> 16;
     const uint32_t right = x >> 8 & 255, down = y >> 8 & 255;
-    return Blend(Blend(PixelAt(plane, column, row), PixelAt(plane, column + 1, row), right),
-                 Blend(PixelAt(plane, column, row + 1), PixelAt(plane, column + 1, row + 1), right), down);
+    const auto mixedRow = [&](int64_t at) {
+        return MixPremultiplied(PixelAt(plane, column, at), PixelAt(plane, column + 1, at), right);
+    };
+    return MixPremultiplied(mixedRow(row), mixedRow(row + 1), down);
 }
 
 }  // namespace

@@ -56,7 +56,7 @@ TEST(Tables, EveryType) {
         format.SetBottomUp(true);
         LImageBuffer image(format), colors(PixelBGRA32, 6, 4);
         image.Fill(0xFFFFFFFF);
-        const bool possible = colors.ConvertFrom(image);
+        const bool possible = format.GetType() <= PixelNV12;
         ASSERT_EQ(InvertImage(plainTask, image, 1), possible ? LResult::Done : LResult::Failed) << type;
         if (!possible) continue;
         EXPECT_EQ(image.GetType(), IsPackedRgb(format.GetType()) ? type : PixelBGRA32);
