@@ -71,8 +71,9 @@ void LCustomPaintBuffer::Invalidate() {
 void LCustomPaintBuffer::PaintBackground(LPaintContext& context) {
     const Rect area = context.GetArea();
     const double scale = GetView() && GetView()->window() ? GetView()->window()->scale() : 1;
-    if (painted_.size() != Size{area.w, area.h} || scale != scale_) {
-        const int width = static_cast<int>(area.w * scale), height = static_cast<int>(area.h * scale);
+    const int width = static_cast<int>(area.w * scale), height = static_cast<int>(area.h * scale);
+    const platform::PixelView known = painted_.pixels();
+    if (known.width != width || known.height != height || scale != scale_) {
         if (width < 1 || height < 1) return;
         std::vector<uint8_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height) * 4);
         const platform::PixelView view{pixels.data(), width, height, width * 4};
