@@ -311,6 +311,9 @@ TEST(LayoutTest, AChoiceGoesByItsOwnWidth) {
     EXPECT_EQ(first.place, (Rect{0, 0, 650, 20})) << "the first one stays";
     table.Place({0, 0, 800, 20});
     EXPECT_EQ(narrow.place, (Rect{0, 0, 450, 20})) << "in a wide window";
+    choice.FindItem(1)->visible = false;
+    table.Measure(kFullLayout);
+    EXPECT_EQ(table.size.width, 0);
 }
 
 TEST(LayoutTest, ItemsOfControls) {

@@ -244,10 +244,11 @@ void LGUILayoutLevelChoice::Measure(double atLevel) {
     if (!Chosen()) return;
     LGUILayoutItem& chosen = *Chosen();
     chosen.Measure(atLevel);
-    size.width = chosen.size.width;
-    size.height = chosen.size.height;
-    size.horizontalWeight = chosen.size.horizontalWeight;
-    size.verticalWeight = chosen.size.verticalWeight;
+    const LLayoutSize taken = chosen.visible ? chosen.size : LLayoutSize{0, 0, 0, 0};
+    size.width = taken.width;
+    size.height = taken.height;
+    size.horizontalWeight = taken.horizontalWeight;
+    size.verticalWeight = taken.verticalWeight;
     const bool changesBefore = chosen.level < atLevel && chosen.level > threshold_;
     level = isNarrow_ || changesBefore ? std::min(atLevel, chosen.level) : threshold_;
 }
@@ -256,7 +257,7 @@ void LGUILayoutLevelChoice::SetWidth(double width) {
     if (!Chosen()) return;
     if (autoLevel) FitLevel(width);
     Chosen()->SetWidth(width);
-    size.height = Chosen()->size.height;
+    size.height = Chosen()->visible ? Chosen()->size.height : 0;
     width_ = width;
 }
 
