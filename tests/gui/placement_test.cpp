@@ -8,6 +8,7 @@
 #include "gui/paint/paint_control.h"
 #include "gui/windows/screens.h"
 #include "gui/windows/window.h"
+#include "imaging/core/image_buffer.h"
 #include "platform/loop.h"
 #include "platform/menu.h"
 #include "platform/textcontrols.h"
@@ -68,6 +69,17 @@ TEST(Placement, KnowsItsScreen) {
     const Rect screen = GetScreenWorkArea(nullptr);
     window.MoveWindow({screen.right() - 50, 10, 200, 100}, true);
     EXPECT_EQ(window.GetWindowRect().right(), screen.right());
+}
+
+TEST(Placement, CapturesAPartOfAScreen) {
+    const platform::App app("test");
+    LImageBuffer image, small(PixelBGR24, 20, 10);
+    EXPECT_TRUE(CaptureScreenRect(image, {10, 10, 100, 50}));
+    EXPECT_EQ(image.GetSize(), (LSize{100, 50}));
+    EXPECT_TRUE(CaptureScreenRect(small, {10, 10, 100, 50}));
+    EXPECT_EQ(small.GetSize(), (LSize{20, 10}));
+    EXPECT_EQ(small.GetType(), PixelBGR24);
+    EXPECT_FALSE(CaptureScreenRect(image, {5000, 0, 100, 50}));
 }
 
 TEST(Placement, TellsWhichEdgeIsDragged) {
