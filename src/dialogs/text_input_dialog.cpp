@@ -64,7 +64,7 @@ bool TextInput::OnOK() {
 }  // namespace
 
 bool RunTextInputDialog(LWindow* owner, const LTextInputDialog& dialog, std::string& text) {
-    return TextInput(dialog, text).RunModal(owner, {.width = kWidth, .title = dialog.title});
+    return TextInput(dialog, text).RunModal(owner, {.width = kWidth, .title = dialog.title, .closable = false});
 }
 
 bool RenameObjectDialog(LWindow* owner, std::string& name) {
