@@ -9,9 +9,7 @@ void LLineBatch::Add(int x1, int y1, int x2, int y2) {
 
 void LLineBatch::Flush(LPaintContext& context) {
     if (path_.empty()) return;
-    const LLineStyle style = {
-        .cap = LLineStyle::Square, .dash = isDashed_ ? LLineStyle::Custom : LLineStyle::Solid, .customDash = {3, 2}};
     context.SetAntialias(false);
-    context.Native().stroke(std::exchange(path_, {}), style.ToStroke(width_), SolidBrush(color_));
+    context.Native().stroke(std::exchange(path_, {}), {.cap = platform::Stroke::SquareCap}, SolidBrush(color_));
     context.SetAntialias(true);
 }

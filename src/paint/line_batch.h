@@ -5,15 +5,12 @@
 
 class LLineBatch {
 public:
-    explicit LLineBatch(LGuiColor color, double width = 1, bool isDashed = false)
-        : color_(color), width_(width), isDashed_(isDashed) {}
+    explicit LLineBatch(LGuiColor color) : color_(color) {}
 
     void Add(int x1, int y1, int x2, int y2);  // draws through the centres of the pixels, including both ends
     void Flush(LPaintContext& context);        // draws the lines that were added so far
 
 private:
     LGuiColor color_;
-    double width_;
-    bool isDashed_;
     platform::Path path_;
 };
