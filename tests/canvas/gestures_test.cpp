@@ -135,6 +135,22 @@ TEST_F(Gestures, UndoEndsThem) {
     }
 }
 
+TEST_F(Gestures, ZoomingDoesntMoveWhatIsDragged) {
+    const auto expectAt = [&](MVPoint dragged, double x) { EXPECT_NEAR(dragged.x, x, 0.005); };
+    const auto drag = [&](MVPoint from, double x) {
+        Press(from);
+        gesture.Move(At({0, 0.1}));
+        view.ZoomAt(At({0, 0.1}).at, 8);
+        gesture.Move(At({x, 0.1}));
+        gesture.Finish(At({x, 0.1}));
+    };
+    drag({0.4, 0}, 0.2);
+    expectAt(Place(Object(1)), 0.2);
+    StartEditing(session, Object(1));
+    drag(Object(1).LocalToWorld({0.1, 0}, 0), -0.3);
+    expectAt(Object(1).LocalToWorld(static_cast<MVObjectShape&>(Object(1)).GetVertexPath().constant[1].point, 0), -0.3);
+}
+
 TEST_F(Gestures, HandlesScaleAroundTheOneOpposite) {
     struct Case {
         int grip;

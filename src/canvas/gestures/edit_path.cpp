@@ -62,7 +62,7 @@ void SelectKey(MVSourceComposition& composition, MVVertexPath& path, double time
 
 MVMoveVertices::MVMoveVertices(const MVCanvasView& view, const MVPointer& pressed, const MVVertexHit& hit)
     : view_(view),
-      pressedAt_(pressed.at),
+      pressedAt_(view.ViewToComposition(pressed.at)),
       start_(pressed.at),
       path_(hit.path->Serial()),
       vertex_(hit.vertex),
@@ -90,7 +90,7 @@ void MVMoveVertices::Move(const MVPointer& pointer) {
     if (pullsHandles_) {
         path->SetMirroredHandles(vertex_, at, time);
     } else if (part_ == MVVertexHit::Vertex) {
-        const MVPoint moved = at - ToObject(view_, object, view_.ViewToComposition(pressedAt_));
+        const MVPoint moved = at - ToObject(view_, object, pressedAt_);
         for (MVVertexPath* each : ListEditedPaths(*composition)) each->MoveSelectedVertices(moved - moved_, time);
         moved_ = moved;
     } else {

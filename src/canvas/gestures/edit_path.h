@@ -18,7 +18,7 @@ public:
 
 private:
     const MVCanvasView& view_;
-    const platform::Point pressedAt_;
+    const MVPoint pressedAt_;  // in composition units
     MVDragStart start_;
     const MVSerial path_;
     size_t vertex_;

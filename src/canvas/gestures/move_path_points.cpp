@@ -2,7 +2,7 @@
 
 MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pressed, const MVMotionPoint& point)
     : view_(view),
-      pressedAt_(pressed.at),
+      pressedAt_(view.ViewToComposition(pressed.at)),
       start_(pressed.at),
       part_(point.part),
       edit_(view.session, point.part == MVMotionPoint::Key ? "Изменить позицию ключей анимации"
@@ -28,7 +28,7 @@ MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pr
 void MVMovePathPoints::Move(const MVPointer& pointer) {
     const MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition || !start_.HasBegun(pointer.at)) return;
-    const MVPoint offset = view_.ViewToComposition(pointer.at) - view_.ViewToComposition(pressedAt_);
+    const MVPoint offset = view_.ViewToComposition(pointer.at) - pressedAt_;
     for (const Moved& moved : moved_) {
         MVObject* const object = composition->FindObject(moved.object);
         MVPointParameter* const position = object ? &object->GetTransform().GetPosition() : nullptr;
@@ -54,7 +54,7 @@ void MVMovePathPoints::Move(const MVPointer& pointer) {
 void MVMovePathPoints::Finish(const MVPointer& pointer) {
     MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition || start_.HasBegun(pointer.at) || pointer.Has(LKey::Shift)) return;
-    const MVMotionPoint clicked = HitTestMotionPath(view_, pressedAt_);
+    const MVMotionPoint clicked = HitTestMotionPath(view_, view_.CompositionToView(pressedAt_));
     if (!clicked || clicked.part != MVMotionPoint::Key) return;
     composition->DeselectAllKeys();
     clicked.object->GetTransform().GetPosition().FindKey(clicked.key)->Set(MVKey::Selected);

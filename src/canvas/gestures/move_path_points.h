@@ -22,7 +22,7 @@ private:
     };
 
     const MVCanvasView& view_;
-    const platform::Point pressedAt_;
+    const MVPoint pressedAt_;  // in composition units
     MVDragStart start_;
     const MVMotionPoint::Part part_;
     std::vector<Moved> moved_;

@@ -43,7 +43,7 @@ void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, do
 }  // namespace
 
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
-    : view_(view), pressedAt_(pressedAt), start_(pressedAt), edit_(view.session, name) {
+    : view_(view), pressedAt_(view.ViewToComposition(pressedAt)), start_(pressedAt), edit_(view.session, name) {
     const MVSourceComposition& composition = *view.session.GetComposition();
     for (const MVObject* object : composition.GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(composition, *object)) continue;

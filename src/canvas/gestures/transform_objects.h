@@ -23,9 +23,7 @@ protected:
     MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name);
 
     virtual void DragTo(const MVPointer& pointer) = 0;
-    MVPoint GetOffset(platform::Point at) const {
-        return view_.ViewToComposition(at) - view_.ViewToComposition(pressedAt_);
-    }
+    MVPoint GetOffset(platform::Point at) const { return view_.ViewToComposition(at) - pressedAt_; }
 
     // Calls `action` for each dragged object that still exists, with its original state and the time for its keys.
     template <class Action>
@@ -43,7 +41,7 @@ protected:
     void FollowKeys(MVObject& object, MVPointParameter& parameter, const MVPointParameter& other);
 
     const MVCanvasView& view_;
-    const platform::Point pressedAt_;
+    const MVPoint pressedAt_;  // in composition units, since the wheel zooms during a drag, too
     MVDragStart start_;
     MVEdit edit_;
     std::vector<Dragged> dragged_;
