@@ -39,7 +39,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     void BeforeEdit(const std::string& name) override { edit.emplace(session, name).ChangeComposition(); }
     void ObjectChanged(const MVObject&) override {}
     void ObjectsAdded(const MVObject&, int) override {
-        if (session.showsStoryboard) MoveSelectedToSlide(*session.GetComposition());
+        if (session.showsStoryboard) PlacePasted(session, *edit);
         edit.reset();
     }
     void EditDone() override { edit.reset(); }

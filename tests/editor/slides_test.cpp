@@ -4,6 +4,7 @@
 #include <random>
 
 #include "corelib/text/format.h"
+#include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/write_value.h"
 #include "model/attach_object.h"
@@ -194,7 +195,7 @@ protected:
         return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
     }
     MVNumberParameter& opacity() { return find("b")->GetTransform().GetOpacity(); }
-    MVImageSource photo_{"/a.png"};
+    MVImageSource photo_{"/a.png", LImageFormat(PixelBGRA32, 1280, 720)};
     std::vector<std::unique_ptr<MVObject>> added_;
 };
 
@@ -302,6 +303,37 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
         session.GetClipboard().Paste(&Composition());
         EXPECT_EQ(Object(0).GetStart(), start);
         EXPECT_EQ(Object(0).GetEnd(), end);
+    }
+}
+
+// Otherwise a photo would leave its time empty, and cover another one.
+TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListEditCommands());
+    const struct {
+        const char *photo, *at, *cut, *pasted;
+    } moves[] = {
+        {"a", "b", "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ",
+         "титул 0-16000 a 0-4000 подпись 4500-7500 b 4000-8000 c 8000-12000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
+        {"a", "d", "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ",
+         "титул 0-16000 a 8000-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 12000-16000 слова 4000-8600 "
+         "песня 0-16000 "},
+        {"d", nullptr,
+         "титул 0-12000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 песня 0-12000 ",
+         "титул 0-16000 d 12000-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 "
+         "песня 0-16000 "},
+    };
+    for (const auto& [photo, at, cut, pasted] : moves) {
+        Composition().currentTime = find(photo)->GetStart();
+        Composition().SelectObject(*find(photo));
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(times(), cut);
+        if (at) session.SetCurrentTime(find(at)->GetStart());
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), pasted);
+        EXPECT_EQ(Composition().currentTime, find(photo)->GetStart());
+        EXPECT_THAT(UndoAll(), ElementsAre("Вставить объекты", "Удалить объекты"));
     }
 }
 

@@ -185,11 +185,9 @@ bool RemoveSelectedParts(MVEditorSession& session) {
            RemoveMasks(session) || RemoveEffects(session);
 }
 
-// The slide of an image stays, so that it can be pasted there again.
 void Cut(MVEditorSession& session) {
     session.GetClipboard().CopyForCut(session.GetComposition());
-    if (RemoveSelectedParts(session) || !HasSelection(session)) return;
-    MVEdit(session, kDeleteObjects).ChangeComposition().DeleteSelectedObjects();
+    RemoveSelected(session);
 }
 
 bool IsTextEdited(const MVEditorSession& session) {

@@ -384,7 +384,7 @@ private:
 
 using ChangeFirst = std::function<void(MVEdit& edit)>;  // called before the objects are moved
 
-LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, const char* undoName,
+LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, MVEdit&& edit,
               const ChangeFirst& changeFirst = {}) {
     if (task.ShouldStop()) return LResult::Cancelled;  // not later, when only some objects have moved
     MVSourceComposition* const composition = session.GetComposition();
@@ -403,7 +403,6 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     }
 
     MVAttachments attachments(*composition);
-    MVEdit edit(session, undoName);
     if (changeFirst) changeFirst(edit);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
@@ -435,7 +434,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
 
 // Afterwards that new slide is shown.
 LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, size_t shown) {
-    const LResult result = Apply(task, session, slides, kUndoName);
+    const LResult result = Apply(task, session, slides, MVEdit(session, kUndoName));
     if (result == LResult::Done) session.SetCurrentTime(static_cast<int64_t>(slides.GetStart(shown)));
     return result;
 }
@@ -536,6 +535,15 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     }
 }
 
+// True for images and videos that have slides of their own, and false for small ones in front of them.
+bool IsSlide(const MVSourceComposition& composition, MVObject& object) {
+    const auto start = static_cast<double>(object.inPoint);
+    if (!IsPicture(object) || !object.GetTransform().GetPosition().FindKeyAtTime(start)) return false;
+    const MVQuad quad = object.GetQuadAtTime(start);
+    const MVPoint diagonal = quad.corners[2] - quad.corners[0];
+    return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
+}
+
 // After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
 void EndOnFrame(MVObject& object, double frameRate) {
     const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
@@ -619,7 +627,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     SetLength(std::span(slides.after).subspan(own.first, own.Count()),
               std::max(std::round(length * std::abs(object->speed / speed)), 1.0));
     LPlainTaskContext task;
-    (void)Apply(task, session, slides, undoName,
+    (void)Apply(task, session, slides, MVEdit(session, undoName),
                 [&](MVEdit& edit) { ChangeSpeedInPlace(edit.Change(*object), speed, true); });
 }
 
@@ -636,7 +644,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
     }
     SetLength(std::span(slides.after).subspan(own.first, own.Count()), static_cast<double>(duration));
     LPlainTaskContext task;
-    (void)Apply(task, session, slides, undoName);
+    (void)Apply(task, session, slides, MVEdit(session, undoName));
 }
 
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName) {
@@ -659,7 +667,7 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
         return deleteThem(edit);
     }
     LPlainTaskContext task;
-    (void)Apply(task, session, slides, undoName, deleteThem);
+    (void)Apply(task, session, slides, MVEdit(session, undoName), deleteThem);
 }
 
 void MoveSelectedToSlide(MVSourceComposition& composition) {
@@ -732,11 +740,12 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
             lasting.push_back(object.get());
             continue;
         }
-        object->origin = std::exchange(end, end + object->duration);
+        object->origin = std::exchange(end, end + object->duration) - object->inPoint;
         MVTransform& transform = object->GetTransform();
-        transform.GetPosition().AddKeyAtTime(0);
+        const bool isCopy = transform.GetPosition().HasKeys();  // it has its place in the frame
+        transform.GetPosition().AddKeyAtTime(static_cast<double>(object->inPoint));
         const MVRectangle bounds = object->GetBoundsAtTime(0);
-        if (bounds.empty()) continue;
+        if (isCopy || bounds.empty()) continue;
         const double scale = std::min(composition.GetAspect() / bounds.width(), 1 / bounds.height());
         transform.GetScale().constant = {scale, scale};
     }
@@ -756,4 +765,46 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         }
     }
     return place;
+}
+
+void PlacePasted(MVEditorSession& session, MVEdit& edit) {
+    MVSourceComposition& composition = edit.ChangeComposition();
+    std::vector<MVObject*> pasted = composition.GetSelectedObjects();
+    const auto others =
+        std::ranges::stable_partition(pasted, [&](MVObject* object) { return IsSlide(composition, *object); });
+    const bool isOnSlide = std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
+        return !object.selected && composition.IsObjectThere(object, composition.currentTime) &&
+               IsSlide(composition, object);
+    });
+    if (others.size() == pasted.size() || !isOnSlide) return MoveSelectedToSlide(composition);
+
+    const MVAttachments attachments(composition);
+    std::ranges::stable_sort(pasted.begin(), others.begin(), {}, &MVObject::GetStart);
+    std::vector<std::unique_ptr<MVObject>> taken;
+    std::vector<int64_t> starts;
+    for (MVObject* const object : pasted) {
+        starts.push_back(object->GetStart());
+        taken.emplace_back(static_cast<MVObject*>(composition.TakeChild(*object).release()));
+    }
+    const int64_t now = composition.currentTime, end = composition.duration;
+    const size_t count = pasted.size() - others.size();
+    const size_t place = PlaceOnSlides(edit.ChangeProject(), composition, std::span(taken).first(count));
+    for (size_t i = count; i < taken.size(); ++i) {  // stays with the slide with which it was copied
+        const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
+        taken[i]->origin += taken[slide]->GetStart() - starts[slide];
+    }
+    for (size_t i = 0; i < taken.size(); ++i) {
+        composition.InsertChild(i < count ? place : i - count, std::move(taken[i]));
+    }
+    attachments.Restore(composition);
+
+    Arrangement slides = KeepAll(session);
+    const auto isNew = [&](const MVSlide& slide) { return slide.start >= static_cast<double>(end); };
+    const auto first = std::ranges::find_if(slides.before, isNew) - slides.before.begin();
+    const size_t target =
+        now < end ? slides.groups[FindSlideAtTime(slides.before, static_cast<double>(now))].first : first;
+    std::rotate(At(slides.after, target), At(slides.after, first), slides.after.end());
+    LPlainTaskContext task;
+    (void)Apply(task, session, slides, std::move(edit));
+    composition.currentTime = static_cast<int64_t>(slides.GetStart(target));
 }

@@ -7,7 +7,7 @@
 #include "corelib/base/result.h"
 #include "corelib/threads/task_context.h"
 #include "editor/commands/slide_list.h"
-#include "editor/session.h"
+#include "editor/edit.h"
 
 // Each call is one undo step, and shows the slide that it has changed or made. If the task is stopped, the changes made
 // so far remain. `slide` is an index.
@@ -28,6 +28,9 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
 // Moves the selected objects to the slide at the current time, if none of them is on it. They keep their distance from
 // the start of the slide, and what was on a single slide stays on one.
 void MoveSelectedToSlide(MVSourceComposition& composition);
+
+// For selected objects that were just pasted. On a slide that has an image or video, pasted slides come before it.
+void PlacePasted(MVEditorSession& session, MVEdit& edit);
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
 // end. Sounds play below all slides. Returns the place of the new objects among the others: behind a title that is
