@@ -544,6 +544,39 @@ bool IsSlide(const MVSourceComposition& composition, MVObject& object) {
     return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
 }
 
+// `slides` are those of the other objects.
+void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>& objects,
+                 const std::vector<MVSlide>& slides, const std::vector<MVSlideRange>& groups) {
+    if (objects.empty() || slides.empty()) return;
+    const auto findSlide = [&](double time) {
+        const MVSlideRange& group = groups[FindSlideAtTime(slides, time)];
+        return MVTimeSpan{slides[group.first].start, slides[group.last - 1].end};
+    };
+    const double tolerance = GetSlideTolerance(composition);
+    const MVTimeSpan to = findSlide(static_cast<double>(composition.currentTime));
+    const auto isSlide = [&](MVObject* object) { return IsSlide(composition, *object); };
+    const auto isThere = [&](const MVObject* object) {
+        const MVTimeSpan span = GetTimeSpan(*object);
+        return span.start < to.end - tolerance && span.end > to.start + tolerance;
+    };
+    if (std::ranges::none_of(objects, isSlide) && std::ranges::any_of(objects, isThere)) return;
+    const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
+    const MVTimeSpan from = findSlide(first + tolerance);
+    const MVAttachments attachments(composition);
+    for (MVObject* object : objects) {
+        const MVTimeSpan span = GetTimeSpan(*object);
+        const double start = to.start + std::min(span.start - from.start, (to.end - to.start) / 2);
+        const double end = start + span.end - span.start;
+        const bool isOnOne = span.end < from.end + tolerance && !IsSound(*object);
+        if (isSlide(object)) {  // fills the empty slide
+            SetTimeSpan(*object, RoundToInteger(to.start), RoundToInteger(to.end));
+        } else {
+            SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, to.end) : end));
+        }
+    }
+    attachments.Restore(composition);
+}
+
 // After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
 void EndOnFrame(MVObject& object, double frameRate) {
     const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
@@ -671,32 +704,8 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
 }
 
 void MoveSelectedToSlide(MVSourceComposition& composition) {
-    const std::vector<MVObject*> selected = composition.GetSelectedObjects();
     const std::vector<MVSlide> slides = ListSlides(composition);
-    if (selected.empty() || slides.empty()) return;
-    const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
-    const auto findSlide = [&](double time) {
-        const MVSlideRange& group = groups[FindSlideAtTime(slides, time)];
-        return MVTimeSpan{slides[group.first].start, slides[group.last - 1].end};
-    };
-    const double tolerance = GetSlideTolerance(composition);
-    const MVTimeSpan to = findSlide(static_cast<double>(composition.currentTime));
-    const auto isThere = [&](const MVObject* object) {
-        const MVTimeSpan span = GetTimeSpan(*object);
-        return span.start < to.end - tolerance && span.end > to.start + tolerance;
-    };
-    if (std::ranges::any_of(selected, isThere)) return;
-    const double first = GetTimeSpan(**std::ranges::min_element(selected, {}, &MVObject::GetStart)).start;
-    const MVTimeSpan from = findSlide(first + tolerance);
-    const MVAttachments attachments(composition);
-    for (MVObject* object : selected) {
-        const MVTimeSpan span = GetTimeSpan(*object);
-        const double start = to.start + std::min(span.start - from.start, (to.end - to.start) / 2);
-        const double end = start + span.end - span.start;
-        const bool isOnOne = span.end < from.end + tolerance && !IsSound(*object);
-        SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, to.end) : end));
-    }
-    attachments.Restore(composition);
+    MoveToSlide(composition, composition.GetSelectedObjects(), slides, GroupSlides(composition, slides));
 }
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
@@ -769,25 +778,28 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     MVSourceComposition& composition = edit.ChangeComposition();
-    std::vector<MVObject*> pasted = composition.GetSelectedObjects();
-    const auto others =
-        std::ranges::stable_partition(pasted, [&](MVObject* object) { return IsSlide(composition, *object); });
-    const bool isOnSlide = std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
-        return !object.selected && composition.IsObjectThere(object, composition.currentTime) &&
-               IsSlide(composition, object);
-    });
-    if (others.size() == pasted.size() || !isOnSlide) return MoveSelectedToSlide(composition);
-
+    const std::vector<MVObject*> pasted = composition.GetSelectedObjects();
     const MVAttachments attachments(composition);
-    std::ranges::stable_sort(pasted.begin(), others.begin(), {}, &MVObject::GetStart);
-    std::vector<std::unique_ptr<MVObject>> taken;
-    std::vector<int64_t> starts;
-    for (MVObject* const object : pasted) {
-        starts.push_back(object->GetStart());
+    std::vector<std::unique_ptr<MVObject>> taken;  // so that their keys don't make slides yet
+    for (const MVObject* object : pasted) {
         taken.emplace_back(static_cast<MVObject*>(composition.TakeChild(*object).release()));
     }
+    const auto isSlide = [&](const auto& object) { return IsSlide(composition, *object); };
+    const bool isOnSlide = std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
+        return composition.IsObjectThere(object, composition.currentTime) && isSlide(&object);
+    });
+    if (std::ranges::none_of(taken, isSlide) || !isOnSlide) {
+        const std::vector<MVSlide> slides = ListSlides(composition);
+        const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
+        for (size_t i = 0; i < taken.size(); ++i) composition.InsertChild(i, std::move(taken[i]));
+        return MoveToSlide(composition, pasted, slides, groups);
+    }
+
+    const size_t count = taken.size() - std::ranges::stable_partition(taken, isSlide).size();
+    std::ranges::stable_sort(taken.begin(), taken.begin() + count, {}, &MVObject::GetStart);
+    std::vector<int64_t> starts;
+    for (const auto& object : taken) starts.push_back(object->GetStart());
     const int64_t now = composition.currentTime, end = composition.duration;
-    const size_t count = pasted.size() - others.size();
     const size_t place = PlaceOnSlides(edit.ChangeProject(), composition, std::span(taken).first(count));
     for (size_t i = count; i < taken.size(); ++i) {  // stays with the slide with which it was copied
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
