@@ -88,6 +88,53 @@ bool PasteKeysInto(MVModelNode* target, const MVAnimationBase& copied, const MVO
     return true;
 }
 
+// True for a path of which no keys are selected. If it was cut, only its selected vertices were.
+bool IsWholePath(const MVModelNode& part) {
+    const auto* const path = As<MVVertexPath>(&part);
+    return path && !path->HasSelectedKeys();
+}
+
+// What Delete takes vertices from: paths, or a whole mask or shape if it loses all of them.
+std::vector<const MVModelNode*> ListPartsWithSelectedVertices(const MVSourceComposition& composition) {
+    std::vector<const MVModelNode*> parts;
+    const auto add = [&](const MVVertexPath& path, const MVModelNode& whole) {
+        if (path.HasSelectedVertices()) parts.push_back(path.AreAllVerticesSelected() ? &whole : &path);
+    };
+    const MVObject* const object = composition.GetEditedObject();
+    if (const MVObjectShape* const shape = composition.GetEditedShape()) {
+        add(shape->GetVertexPath(), *shape);
+    } else if (object && composition.GetSelectionMode() == MVSelectionMode::Masks) {
+        for (const MVMask& mask : object->GetMasks().Masks()) {
+            if (mask.selected) add(mask.GetVertexPath(), mask);
+        }
+    }
+    return parts;
+}
+
+// Inserts the selected vertices of `before` again, while the others stay as they are now. False if the path has got or
+// lost other vertices since then.
+bool ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
+    const auto cut = static_cast<size_t>(std::ranges::count(before.GetSelection(), 1));
+    if (path.GetVertexCount() + cut != before.GetVertexCount()) return false;
+    const auto insert = [&](MVVertices& vertices, MVVertices all) {
+        auto next = vertices.begin();
+        for (size_t i = 0; i < all.size() && next != vertices.end(); ++i) {
+            if (!before.IsVertexSelected(i)) all[i] = *next++;
+        }
+        vertices = std::move(all);
+    };
+    if (!path.HasKeys()) insert(path.constant, before.GetValueAtTime(0));
+    for (MVVertexPath::Key& key : path.Keys()) {
+        const MVVertexPath::Key* const old = before.FindKey(key.id);
+        insert(key.value, before.GetValueAtTime(key.time));
+        insert(key.previous.value, old ? old->previous.value : MVVertices());
+        insert(key.next.value, old ? old->next.value : MVVertices());
+    }
+    static_cast<MVPathLayout&>(path) = before;
+    path.SetSelection(before.GetSelection());
+    return true;
+}
+
 }  // namespace
 
 void MVClipboard::Clear() {
@@ -111,7 +158,20 @@ void MVClipboard::Copy(const MVSourceComposition* composition) {
 
 void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     if (!composition) return;
-    Take(*composition, composition->GetEditedPart());
+    const std::vector<const MVModelNode*> parts = ListPartsWithSelectedVertices(*composition);
+    parts.empty() ? Take(*composition, composition->GetEditedPart()) : Clear();
+    for (const MVModelNode* part : parts) {
+        if (part->Type() == MVNodeType::ShapeObject) {
+            CopyObjects(*composition);
+            continue;
+        }
+        CopyPart(*part);
+        auto* const path = As<MVVertexPath>(parts_.back().node.get());
+        if (!path) continue;
+        // Vertices return to the keys that their path has, wherever the object is then.
+        path->MapKeyTimes(static_cast<double>(composition->GetEditedObject()->origin), 1);
+        for (MVKey& key : path->KeyList()) key.Set(MVKey::Selected, false);
+    }
     wasCut_ = true;
 }
 
@@ -155,10 +215,12 @@ void MVClipboard::CopyObjects(const MVSourceComposition& composition) {
     LinkCopiedParents(selected, copies, objects_.currentTime);
 }
 
-// Keys of several objects return to these alone. Those of a single object, and its other parts, can be pasted into any
-// selected object.
+// Keys of several objects return to these alone, and vertices to their path. Keys of a single object, and its other
+// parts, can be pasted into any selected object.
 bool MVClipboard::BelongsTo(const Part& part, const MVObject& object) const {
-    const auto isElsewhere = [&](const Part& other) { return other.object != parts_[0].object; };
+    const auto isElsewhere = [&](const Part& other) {
+        return other.object != parts_[0].object || (wasCut_ && IsWholePath(*other.node));
+    };
     return part.object == object.Serial() || std::ranges::none_of(parts_, isElsewhere);
 }
 
@@ -234,6 +296,10 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
 bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, double firstKey) const {
     const MVModelNode& node = *part.node;
     if (const MVAnimationBase* parameter = ParameterOf(node)) {
+        if (wasCut_ && IsWholePath(node)) {
+            auto* const path = As<MVVertexPath>(FindOrCreate(object, node.Id(), part.place));
+            return path && ReturnVertices(*path, static_cast<MVVertexPath&>(*part.node));
+        }
         auto* const shape = As<MVObjectShape>(&object);
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
