@@ -1,5 +1,6 @@
 #include "editor/write_value.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "model/time_math.h"
@@ -22,4 +23,11 @@ void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject
     const double time = object.GetLocalTime(composition.currentTime);
     const MVKey* const key = FindKeyInFrame(composition, object, parameter, composition.currentTime);
     if (key && !IsSame(key->time, time)) parameter.RetimeKey(*key, time);
+}
+
+bool IsOneOfSeveral(const MVObject& object) {
+    const auto& composition = static_cast<const MVSourceComposition&>(*object.Parent());
+    return object.selected && std::ranges::any_of(composition.Objects(), [&](const MVObject& other) {
+               return other.selected && &other != &object;
+           });
 }

@@ -15,7 +15,11 @@ MVKey* FindKeyInFrame(const MVSourceComposition& composition, const MVObject& ob
 // between two frames, and a new value would otherwise get its own key and last for only one frame.
 void MoveKeyToCurrentTime(const MVSourceComposition& composition, const MVObject& object, MVAnimationBase& parameter);
 
-// After the edit, exactly the keys that it has set are selected.
+// True if other objects are selected as well. An edit of all of them selects none of the keys that it sets: what the
+// user deletes or copies next are these objects.
+bool IsOneOfSeveral(const MVObject& object);
+
+// After the edit, exactly the keys that it has set are selected, or none if it is an edit of several objects.
 template <class T>
 void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object, MVAnimatedValue<T>& parameter,
                 T value) {
@@ -24,7 +28,7 @@ void WriteValue(MVEdit& edit, MVSourceComposition& composition, MVObject& object
     if (isFirst) composition.DeselectAllKeys();
     MoveKeyToCurrentTime(composition, object, parameter);
     if (MVKey* const key = parameter.SetValueAtTime(std::move(value), object.GetLocalTime(composition.currentTime))) {
-        key->Set(MVKey::Selected);
+        key->Set(MVKey::Selected, !IsOneOfSeveral(object));
         parameter.UpdateKeyHandles(*key);
     }
 }
@@ -48,5 +52,5 @@ void AddKeysForChange(const MVObject& object, MVAnimatedValue<T>& parameter, con
     parameter.UpdateKeyHandles(parameter.SetKeyAtTime(before, GetFirstSeenTime(object)));
     MVKey& key = parameter.SetKeyAtTime(now, time);
     parameter.UpdateKeyHandles(key);
-    key.Set(MVKey::Selected);
+    key.Set(MVKey::Selected, !IsOneOfSeveral(object));
 }

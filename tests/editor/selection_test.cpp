@@ -101,14 +101,38 @@ TEST_F(SelectionTest, KeysOfAChangedFillNeedNoSelectedObject) {
     EXPECT_EQ(shape.GetFillColor().CopyKeyTimes(), std::vector<double>{0});
 }
 
-TEST_F(SelectionTest, CutTakesTheSelectedVertexLikeDelete) {
+TEST_F(SelectionTest, CutVerticesReturnToTheirPath) {
     auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Круг"));
-    shape.GetVertexPath().SetRectangle(0, 0, 1, 1);
-    Composition().SelectObject(shape, MVSelectionMode::Vertices);
-    shape.GetVertexPath().SelectVertex(1);
-    session.commands.Run(session, kCmdCut);
-    EXPECT_EQ(Names(), "левый, правый, Круг");
-    EXPECT_EQ(shape.GetVertexPath().GetVertexCount(), 3U);
+    MVVertexPath& path = shape.GetVertexPath();
+    path.SetRectangle(0, 0, 1, 1);
+    const auto getCorner = [&](size_t index, double time) { return path.GetVertexPoint(index, time); };
+    for (const bool hasKeys : {false, true}) {
+        if (hasKeys) path.AddKeyAtTime(1000).Set(MVKey::Selected);  // like that of a vertex that was moved
+        if (hasKeys) path.AddKeyAtTime(2000).value[1].point = {5, 0};
+        Composition().SelectObject(shape, MVSelectionMode::Vertices);
+        path.SelectAllVertices(false);
+        path.SelectVertex(1);
+        session.commands.Run(session, kCmdCut);
+        EXPECT_EQ(path.GetVertexCount(), 3U);
+        path.SelectAllVertices(false);
+        path.SelectVertex(2);
+        path.MoveSelectedVertices({0, 7}, 1000);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(getCorner(1, 1000), MVPoint(1, 0));
+        EXPECT_EQ(getCorner(1, 2000), MVPoint(hasKeys ? 5 : 1, 0));
+        EXPECT_EQ(getCorner(3, 1000), MVPoint(0, hasKeys ? 15 : 8)) << "moved since then";
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(path.GetVertexCount(), 4U);
+        EXPECT_EQ(Names(), "левый, правый, Круг");
+    }
+}
+
+TEST_F(SelectionTest, ObjectsTurnedTogetherStaySelected) {
+    Object(0).GetTransform().GetRotation().SetKeyAtTime(0, 1000);
+    session.commands.Run(session, kCmdSelectAll);
+    session.commands.Run(session, kCmdRotateRight);
+    RemoveSelected(session);
+    EXPECT_EQ(Names(), "") << "not only the key that was set";
 }
 
 TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
