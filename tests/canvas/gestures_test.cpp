@@ -316,8 +316,8 @@ TEST_F(Gestures, AClickOpensThePathOfASelectedShape) {
     RemoveSelected(session);
     EXPECT_EQ(path.GetVertexCount(), 3U);
     EXPECT_EQ(Names(), "левый, правый");
-    EndEditMode(session);
-    EXPECT_TRUE(shape.selected);
+    Drag({-0.4, 0}, {});
+    EXPECT_TRUE(Object(0).selected && !shape.selected) << "a click on another object means that one";
 }
 
 TEST_F(Gestures, ATremblingHandMovesNoVertex) {

@@ -62,8 +62,14 @@ void MVSelectArea::Select(const MVRectangle& area) {
 void MVSelectArea::Finish(const MVPointer&) {
     MVSourceComposition* const composition = view_.session.GetComposition();
     if (!composition) return;
-    if (at_ == pressedAt_ && !adds_ && composition->GetSelectionMode() <= MVSelectionMode::Effects)
-        composition->ClearSelection();
+    if (at_ == pressedAt_ && !adds_) {
+        MVObject* const clicked = view_.HitTestObject(at_);  // none, unless a path is edited
+        if (clicked && clicked != composition->GetEditedObject()) {
+            composition->SelectObject(*clicked);
+        } else if (ListEditedPaths(*composition).empty()) {
+            composition->ClearSelection();
+        }
+    }
     view_.session.Notify({MVChange::Selection});
 }
 
