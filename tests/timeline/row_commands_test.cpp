@@ -44,6 +44,8 @@ TEST_F(RowCommands, OnlyAClickOnItsNameChoosesAPropertyForCopy) {
     EXPECT_EQ(Composition().GetEditedProperty(), &Object(0).GetTransform().GetPosition()) << "for the curve editor";
     ClickLine(session, position, {});
     EXPECT_EQ(session.GetClipboard().GetCopyNoun(&Composition()), "свойство");
+    Click(RowOf(MVRowId::Object));
+    EXPECT_EQ(session.GetClipboard().GetCopyNoun(&Composition()), "объект");
 }
 
 TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {

@@ -32,9 +32,9 @@ void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& po
     if (!anchor && !selected.empty()) anchor = selected.front();
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
-    const bool deselects =
-        object.selected &&
-        (adds || (selected.size() == 1 && !composition.GetEditedObject() && !composition.HasSelectedKeys()));
+    const bool hasParts =
+        composition.GetEditedObject() || composition.GetSelectedPart() || composition.HasSelectedKeys();
+    const bool deselects = object.selected && (adds || (selected.size() == 1 && !hasParts));
     composition.lastClickedObject = adds || !deselects ? object.Serial() : 0;
     MVEdit edit(session, deselects ? "Отменить выбор объекта" : "Выбрать объект");
     edit.ChangeSelection().SelectObjects(
