@@ -344,7 +344,10 @@ TEST(Painter, Strokes) {
     EXPECT_NEAR(ink(line, {.width = 4, .cap = Stroke::SquareCap}), 96, 0.5);
     EXPECT_NEAR(ink(line, {.width = 2, .dash = {4, 1}}), 32, 0.5);
     EXPECT_NEAR(ink(line, {.width = 2, .cap = Stroke::RoundCap, .dash = {0, 5}}), 4 * 3.14, 0.3);
+    // Sizes from damaged drawings.
     EXPECT_NEAR(ink(line, {.width = 2, .dash = {1e300, 5}}), 40, 0.5);
+    EXPECT_NEAR(ink(line, {.width = 2, .dash = {4, 1}, .phase = 1e308}), 32, 4);
+    EXPECT_GT(ink(ellipse({-1e9, 20, 2e9, 1e9}), {.width = 2, .dash = {1, 1}}), 0);
     EXPECT_NEAR(ink(dot, {.width = 10, .cap = Stroke::RoundCap}), 78.5, 1);
     EXPECT_EQ(ink(line, {.width = 0}), 0);
     Path frame, small, slanted;

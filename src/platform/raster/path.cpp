@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "platform/raster/path_impl.h"
 #include "platform/raster/prepared_path.h"
@@ -16,6 +17,7 @@ constexpr double kFarthest = 1e100;  // Qt ignores points much farther away
 constexpr double kStrokeDetail = 4;  // strokes are computed at so many times the painted size
 constexpr double kDot = 1e-3;        // in line widths; Qt ignores dashes without length
 constexpr double kLongDash = 1e9;    // Qt gets lost in much longer ones
+constexpr double kMostDashes = 4e4;  // and gaps; lines with more become solid
 
 bool isPlace(Point p) { return std::abs(p.x) < kFarthest && std::abs(p.y) < kFarthest; }  // false for NaN
 
@@ -246,8 +248,27 @@ static Path simpleStrokes(std::span<const Path::Element> path, const Stroke& str
     return result;
 }
 
+static void setDashes(QPainterPathStroker& stroker, const Path& path, const Stroke& stroke) {
+    QList<qreal> dashes;
+    for (const double length : stroke.dash) dashes.push_back(std::clamp(length / stroke.width, kDot, kLongDash));
+    const double pattern = std::accumulate(dashes.begin(), dashes.end(), 0.0);
+    double length = 0;
+    Point start, last;
+    for (const Path::Element& e : path.elements()) {
+        const Point to = e.kind == 'Z' ? start : e.p;
+        if (e.kind == 'M') start = last = to;
+        length += std::hypot(to.x - last.x, to.y - last.y);
+        last = to;
+    }
+    const auto count = static_cast<double>(dashes.size());
+    if (!(length / stroke.width / pattern * count < kMostDashes)) return;
+    stroker.setDashPattern(dashes);
+    const double phase = std::fmod(stroke.phase / stroke.width, pattern);  // Qt never finishes with an endless one
+    if (std::isfinite(phase)) stroker.setDashOffset(phase);
+}
+
 Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
-    if (!(stroke.width > 0)) return {};
+    if (!(stroke.width > 0 && stroke.width < kFarthest)) return {};
     if (Path simple = simpleStrokes(path.elements(), stroke); !simple.empty()) return simple;
     // Qt makes curves exact enough for pixels. So the path is stroked at the size at which it is painted, and scaled
     // back.
@@ -257,12 +278,7 @@ Path strokedPath(const Path& path, const Stroke& stroke, double scale) {
     stroker.setCapStyle(kCaps[std::clamp(stroke.cap, 0, 2)]);
     stroker.setJoinStyle(kJoins[std::clamp(stroke.join, 0, 2)]);
     stroker.setMiterLimit(stroke.miter);
-    if (!stroke.dash.empty()) {
-        QList<qreal> dash;
-        for (const double length : stroke.dash) dash.push_back(std::clamp(length / stroke.width, kDot, kLongDash));
-        stroker.setDashPattern(dash);
-        stroker.setDashOffset(stroke.phase / stroke.width);
-    }
+    if (!stroke.dash.empty()) setDashes(stroker, path, stroke);
     Path result;
     result.add(fromQt(stroker.createStroke(pathToStroke(path, size, stroke.cap != Stroke::Butt))),
                {1 / size, 0, 0, 1 / size, 0, 0});
