@@ -100,10 +100,10 @@ void MVToolPanel::ShowHelp() {
     if (const Panel* panel = FindPanel(tool_)) OpenHelpTopic(panel->help);
 }
 
-// Shortcuts continue to work while the panel has the keyboard focus: P, then L changes the tool.
+// Shortcuts continue to work while the panel has the keyboard focus: P, then L changes the tool, and Escape takes back
+// what is being drawn.
 bool MVToolPanel::OnKeyDown(LKey key) {
-    const bool isOwn = key == LKey(LKey::Escape) || key == LKey(LKey::Command | 'W');
-    return isOwn ? LModelessDialog::OnKeyDown(key) : PassKeyToEditor();
+    return key == LKey(LKey::Command | 'W') ? LModelessDialog::OnKeyDown(key) : PassKeyToEditor();
 }
 bool MVToolPanel::OnKeyRepeat(LKey) { return PassKeyToEditor(); }
 bool MVToolPanel::OnKeyUp(LKey) { return PassKeyToEditor(); }
