@@ -58,7 +58,14 @@ void AddBand(platform::Path& path, std::span<const MVObject::ErasedDisc> discs) 
     middle.SmoothStroke(kBandTolerance);
     const platform::Stroke stroke = {
         .width = 2 * kBandRadius, .cap = platform::Stroke::RoundCap, .join = platform::Stroke::RoundJoin};
-    path.add(middle.BuildPathAtTime(0).GetPath().stroked(stroke), {scale, 0, 0, scale, first.x, first.y});
+    // Each curve gets an outline of its own: one for the whole way would have holes where it turns back into itself.
+    for (size_t i = 1; i < middle.constant.size(); ++i) {
+        const MVPathVertex &from = middle.constant[i - 1], &to = middle.constant[i];
+        platform::Path curve;
+        curve.moveTo(from.point);
+        curve.curveTo(from.after, to.before, to.point);
+        path.add(curve.stroked(stroke), {scale, 0, 0, scale, first.x, first.y});
+    }
 }
 
 }  // namespace

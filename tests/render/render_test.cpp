@@ -1,3 +1,6 @@
+#include <cmath>
+#include <random>
+
 #include <gmock/gmock.h>
 
 #include "effects/records/object_effects.h"
@@ -339,6 +342,26 @@ TEST_F(Render, MasksAndErasers) {
     }
     for (const MVPoint place : {MVPoint{0.1, 0}, {0.4, 0}, {0.1, 0.28}, {0.3, 0.15}}) {
         EXPECT_EQ(at(place), 0xFFFFFFFF) << place.x;
+    }
+}
+
+TEST_F(Render, RubbingOneSpotErasesAllOfIt) {
+    MVObjectShape& shape = AddRectangle(kWhite, 1, 1);
+    std::mt19937 random(35);
+    MVPoint at;
+    for (int i = 0; i < 100; ++i) {
+        const double angle = random();
+        at = at + MVPoint{std::cos(angle), std::sin(angle)} * 0.02;
+        shape.erasedDiscs.push_back({at, 0.11});
+    }
+    RenderAt(0);
+    for (int y = 0; y < 90; ++y) {
+        for (int x = 0; x < 160; ++x) {
+            const bool isErased = std::ranges::any_of(shape.erasedDiscs, [&](const auto& disc) {
+                return std::hypot(disc.centre.x - (x - 79.5) / 90, disc.centre.y - (y - 44.5) / 90) < 0.09;
+            });
+            if (isErased) EXPECT_EQ(frame.Row<uint32_t>(y)[x], 0xFF000000) << x << ' ' << y;
+        }
     }
 }
 
