@@ -306,6 +306,40 @@ TEST_F(SlideShow, ACaptionIsPastedOntoTheCurrentSlide) {
     }
 }
 
+// Each photo appears in front of the end of the one before it.
+TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
+    Composition().RemoveChildren();
+    session.showsStoryboard = true;
+    for (const char* name : {"a", "b", "c", "d"}) {
+        MVObject& photo = Composition().InsertChild(0, MVImageSource(name).CreateObject());
+        photo.origin = 4000 * static_cast<int64_t>(Composition().GetChildren().size() - 1);
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+        if (photo.origin == 0) continue;
+        photo.GetTransform().GetOpacity().SetKeyAtTime(0, 0);
+        photo.GetTransform().GetOpacity().SetKeyAtTime(1, 1000);
+    }
+    Composition().duration = 17'000;
+    const std::string before = times();
+    ASSERT_EQ(before, "d 12000-17000 c 8000-13000 b 4000-9000 a 0-5000 ");
+    const struct {
+        std::function<void()> change;
+        const char* times;
+    } changes[] = {
+        {[&] { (void)MoveSlide(task, session, 3, 1); }, "d 12000-17000 b 8000-13000 c 4000-9000 a 0-5000 "},
+        {[&] { (void)MoveSlide(task, session, 0, 1); }, "d 12000-17000 c 8000-13000 b 0-4000 a 4000-9000 "},
+        {[&] { (void)MoveSlide(task, session, 5, 3); }, "c 13000-17000 d 8000-14000 b 4000-9000 a 0-5000 "},
+        {[&] { (void)DeleteSlide(task, session, 1); }, "d 8000-13000 c 4000-9000 a 0-5000 "},
+        {[&] { SetObjectDuration(session, find("b")->Serial(), 8000); },
+         "d 15000-20000 c 11000-16000 b 4000-12000 a 0-5000 "},
+    };
+    for (const auto& [change, expected] : changes) {
+        change();
+        EXPECT_EQ(times(), expected);
+        session.Undo();
+        EXPECT_EQ(times(), before);
+    }
+}
+
 // Otherwise a photo would leave its time empty, and cover another one.
 TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     session.showsStoryboard = true;

@@ -60,9 +60,11 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
     const std::vector<bool> isPose = FindPoses(composition, slides);
     // Of several pictures on a slide, the one with the fewest slides counts: the others are its background.
     std::vector<MVSlideRange> pictures(slides.size(), {0, slides.size()}), groups;
+    const std::vector<MVOverlap> overlaps = ListOverlaps(composition, slides);
+    const double tolerance = GetSlideTolerance(composition);
     for (const MVObject& object : composition.Objects()) {
         if (!IsPicture(object)) continue;
-        const MVSlideRange filled = FindFilledSlides(slides, object, GetSlideTolerance(composition));
+        const MVSlideRange filled = FindFilledSlides(slides, GetOwnSpan(object, overlaps, tolerance), tolerance);
         bool hasPoses = false;
         for (size_t i = filled.first + 1; i < filled.last; ++i) hasPoses |= isPose[i];
         for (size_t i = filled.first; i < filled.last && !hasPoses; ++i) {
@@ -90,6 +92,41 @@ MVTimeSpan GetTimeSpan(const MVObject& object) {
     return {static_cast<double>(object.GetStart()), static_cast<double>(object.GetEnd())};
 }
 
+std::vector<MVOverlap> ListOverlaps(const MVSourceComposition& composition, const std::vector<MVSlide>& slides) {
+    const double tolerance = GetSlideTolerance(composition);
+    std::vector<const MVObject*> pictures;
+    for (const MVObject& object : composition.Objects()) {
+        if (IsPicture(object)) pictures.push_back(&object);
+    }
+    std::vector<MVOverlap> overlaps;
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        const MVTimeSpan next = GetTimeSpan(*pictures[i]);
+        const auto isStart = [&](const MVSlide& slide) { return std::abs(slide.start - next.start) < 1; };
+        // That one comes before it, and what lasts longer is only in front of both, or behind them.
+        const auto endsThere = [&](const MVObject* last) {
+            return std::abs(GetTimeSpan(*last).end - next.start) <= tolerance;
+        };
+        if (std::ranges::none_of(slides, isStart) || std::ranges::any_of(pictures, endsThere)) continue;
+        for (size_t j = 0; j < pictures.size(); ++j) {
+            const MVTimeSpan last = GetTimeSpan(*pictures[j]);
+            const double length = last.end - next.start;
+            const bool isShort = 2 * length < std::min(last.end - last.start, next.end - next.start);
+            if (length <= tolerance || !isShort || last.start >= next.start || last.end >= next.end) continue;
+            overlaps.push_back({next.start, last.end, i < j ? pictures[i]->Serial() : 0});
+        }
+    }
+    return overlaps;
+}
+
+MVTimeSpan GetOwnSpan(const MVObject& object, const std::vector<MVOverlap>& overlaps, double tolerance) {
+    const MVTimeSpan span = GetTimeSpan(object);
+    for (const MVOverlap& next : overlaps) {
+        const bool endsThere = span.end > next.start && span.end < next.end + tolerance;
+        if (endsThere && span.end - next.start < next.start - span.start) return {span.start, next.start};
+    }
+    return span;
+}
+
 double GetSlideTolerance(const MVSourceComposition& composition) {
     return FrameLength(composition.format.frameRate) + 1;
 }
@@ -103,8 +140,7 @@ MVSlideRange FindSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& sp
     return {static_cast<size_t>(first - slides.begin()), static_cast<size_t>(last - slides.begin())};
 }
 
-MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVObject& object, double tolerance) {
-    const MVTimeSpan span = GetTimeSpan(object);
+MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& span, double tolerance) {
     const MVSlideRange range = FindSlides(slides, span, tolerance);
     const bool isFilled = range.Count() > 0 && std::abs(slides[range.first].start - span.start) < tolerance &&
                           std::abs(slides[range.last - 1].end - span.end) < tolerance;

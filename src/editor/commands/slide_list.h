@@ -21,6 +21,10 @@ struct MVSlideRange {
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);          // in order of time
 size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds);  // the first one if it is too early
+struct MVTimeSpan {
+    double start, end;  // in composition time
+};
+
 // An image or video with keys of its own, for example for a fade, fills several slides. They are moved, copied and
 // deleted together. Returns for each slide the ones that it belongs to.
 std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
@@ -40,10 +44,16 @@ constexpr MVSlideLook kSlideLooks[] = {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
-struct MVTimeSpan {
-    double start, end;  // in composition time
-};
 MVTimeSpan GetTimeSpan(const MVObject& object);
+
+// Pictures may overlap, for example while one fades into the next. That time belongs to the slides of the later one.
+struct MVOverlap {
+    double start, end;
+    MVSerial inFront;  // the later picture if it covers the other one, else 0
+};
+std::vector<MVOverlap> ListOverlaps(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
+// Without the time that it spends on the slides of the next picture.
+MVTimeSpan GetOwnSpan(const MVObject& object, const std::vector<MVOverlap>& overlaps, double tolerance);
 
 bool IsSound(const MVObject& object);
 bool IsPicture(const MVObject& object);  // an image or a video
@@ -52,5 +62,5 @@ bool IsPicture(const MVObject& object);  // an image or a video
 double GetSlideTolerance(const MVSourceComposition& composition);
 // The slides on which something is visible during that time.
 MVSlideRange FindSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& span, double tolerance);
-// The slides that the object fills; an empty range if it begins or ends within one.
-MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVObject& object, double tolerance);
+// The slides that are filled by what is visible during that time; an empty range if it begins or ends within one.
+MVSlideRange FindFilledSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& span, double tolerance);

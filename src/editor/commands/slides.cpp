@@ -26,7 +26,9 @@ struct NewSlide {
 struct Arrangement {
     std::vector<MVSlide> before;
     std::vector<MVSlideRange> groups;  // see GroupSlides
+    std::vector<MVOverlap> overlaps;   // see ListOverlaps
     std::vector<NewSlide> after;
+    double tolerance = 0;     // see GetSlideTolerance
     MVSlideRange copied;      // those of `before` that are there twice
     bool hasAllKeys = false;  // adds keys even for properties without any; needed if there were no slides
 
@@ -37,6 +39,14 @@ struct Arrangement {
         for (size_t i = 0; i < slide; ++i) time += after[i].length;
         return time;
     }
+    double GetOverlap(size_t slide) const {  // how long the picture before a new slide is still visible there
+        if (slide >= after.size()) return 0;
+        const auto found = std::ranges::find_if(overlaps, [&](const MVOverlap& overlap) {
+            return std::abs(overlap.start - before[after[slide].source].start) < 1;
+        });
+        return found == overlaps.end() ? 0 : found->end - found->start;
+    }
+    MVTimeSpan GetSpan(const MVObject& object) const { return GetOwnSpan(object, overlaps, tolerance); }
     bool KeepsOrder() const {
         return std::ranges::is_sorted(after, std::ranges::less_equal(), &NewSlide::source) &&
                after.size() == before.size();
@@ -56,6 +66,7 @@ struct Piece {
     std::vector<NewSlide> slides;
     double begin;         // of these slides, in the new arrangement
     bool isKept = false;  // true if they were together before, with the same lengths: the object needs no new keys
+    double overlap = 0;   // how long it is still visible on the next slide
 };
 
 struct Move {
@@ -86,7 +97,7 @@ bool IsOnAll(const MVSlideRange& range, const std::vector<MVSlideRange>& groups)
 // it. What is visible on all slides lasts for all of them again, and keeps its distance from both ends.
 std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides, double tolerance) {
     const std::vector<MVSlide>& before = slides.before;
-    const MVTimeSpan span = GetTimeSpan(object);
+    const MVTimeSpan span = slides.GetSpan(object);
     MVSlideRange range = FindSlides(before, span, tolerance);
     if (range.Count() == 0) {
         const bool isBeyondEnd = span.start >= before.back().start;
@@ -99,6 +110,8 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
     const bool isOnAll = IsOnAll(range, slides.groups);
     if (isOnAll) range = {0, before.size()};
     const bool isCopied = range.first >= copied.first && range.last <= copied.last && (!isOnAll || isOver);
+    const bool isPicture = IsPicture(object) && slides.groups[range.first] == range;
+    const double longestOverlap = isPicture ? HUGE_VAL : GetTimeSpan(object).end - span.end;
 
     std::vector<Piece> pieces;
     double time = slides.GetBegin();
@@ -121,6 +134,8 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
         piece.from.end = from.end;
         piece.to.end = to.end;
         piece.slides.push_back(slide);
+        const auto next = static_cast<size_t>(&slide - slides.after.data()) + 1;
+        piece.overlap = slide.source + 1 == range.last ? std::min(slides.GetOverlap(next), longestOverlap) : 0;
         goesOn = isOnAll || IsSame(from.end, source.end);
     }
     if (pieces.empty()) return pieces;
@@ -233,6 +248,9 @@ void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& 
     const double end = slides.before[last].end;
     if (last + 1 < slides.before.size()) {
         copyKey(end, time, 1, hasKeys(end, kEver));
+        for (const Key& key : old.Keys()) {
+            if (key.time > end && key.time <= end + piece.overlap) keys.emplace_back(key).time += time - end;
+        }
     } else if (!piece.slides.empty()) {
         for (const Key& key : old.Keys()) {
             if (key.time < end) continue;
@@ -356,7 +374,7 @@ void Place(MVObject& object, const MVTimeSpan& span, const Arrangement& slides, 
         }
     }
     object.inPoint = inPoint;
-    SetTimeSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end));
+    SetTimeSpan(object, RoundToInteger(piece.to.start), RoundToInteger(piece.to.end + piece.overlap));
     if (IsSound(object)) KeepFadeOut(object, piece.from.end - piece.from.start);
 }
 
@@ -382,6 +400,31 @@ private:
     std::map<const MVTransform*, std::vector<MVObject*>> partsOf_;
 };
 
+// Otherwise a picture that covers the one before it, for example by fading in, would appear late. It takes along its
+// captions.
+void KeepInFront(MVSourceComposition& composition, const std::vector<MVOverlap>& overlaps) {
+    std::vector<MVObject*> pictures;
+    for (const MVOverlap& overlap : overlaps) {
+        if (MVObject* const picture = composition.FindObject(overlap.inFront)) pictures.push_back(picture);
+    }
+    std::ranges::sort(pictures, {}, &MVObject::GetStart);
+    for (MVObject* const picture : pictures) {
+        const std::vector<MVObject*> objects = composition.ListObjects();
+        const auto isBefore = [&](const MVObject* object) {
+            return IsPicture(*object) && object->GetStart() < picture->GetStart() &&
+                   object->GetEnd() > picture->GetStart() && object->GetEnd() < picture->GetEnd();
+        };
+        const auto last = std::ranges::find_if(objects, isBefore), end = std::ranges::find(objects, picture) + 1;
+        MVModelNode::Children moved;
+        for (auto object = last; object < end; ++object) {
+            const bool isWithin =
+                (*object)->GetStart() >= picture->GetStart() && (*object)->GetEnd() <= picture->GetEnd();
+            if (isWithin && !IsSound(**object)) moved.push_back(composition.TakeChild(**object));
+        }
+        if (!moved.empty()) composition.SpliceObjectList(std::move(moved), *last);
+    }
+}
+
 using ChangeFirst = std::function<void(MVEdit& edit)>;  // called before the objects are moved
 
 LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& slides, MVEdit&& edit,
@@ -393,7 +436,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     const double tolerance = GetSlideTolerance(*composition);
     std::vector<Move> moves;
     for (const MVObject& object : composition->Objects()) {
-        Move& move = moves.emplace_back(Move{object.Serial(), GetTimeSpan(object), {}});
+        Move& move = moves.emplace_back(Move{object.Serial(), slides.GetSpan(object), {}});
         if (slides.after.empty()) {  // without slides, the objects stay
             move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
@@ -429,6 +472,7 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     }
     parts.LinkParents();
     attachments.Restore(*composition);
+    KeepInFront(*composition, slides.overlaps);
     return LResult::Done;
 }
 
@@ -441,20 +485,24 @@ LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const Arrange
 
 auto At(std::vector<NewSlide>& slides, size_t index) { return slides.begin() + static_cast<ptrdiff_t>(index); }
 
-Arrangement KeepAll(const MVEditorSession& session) {
+Arrangement KeepAll(const MVSourceComposition& composition) {
     Arrangement slides;
-    const MVSourceComposition* const composition = session.GetComposition();
-    if (!composition) return slides;
-    slides.before = ListSlides(*composition);
-    slides.groups = GroupSlides(*composition, slides.before);
+    slides.before = ListSlides(composition);
+    slides.groups = GroupSlides(composition, slides.before);
+    slides.overlaps = ListOverlaps(composition, slides.before);
+    slides.tolerance = GetSlideTolerance(composition);
     for (size_t i = 0; i < slides.before.size(); ++i) slides.after.push_back({i, slides.before[i].GetLength()});
     return slides;
+}
+Arrangement KeepAll(const MVEditorSession& session) {
+    return session.GetComposition() ? KeepAll(*session.GetComposition()) : Arrangement();
 }
 
 // The slides whose lengths follow the object; an empty range if no slides are shown, or if it is only their background.
 MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const Arrangement& slides) {
     if (!session.showsStoryboard) return {};
-    const MVSlideRange own = FindFilledSlides(slides.before, object, GetSlideTolerance(*session.GetComposition()));
+    const double tolerance = GetSlideTolerance(*session.GetComposition());
+    const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(object), tolerance);
     const bool isGroup = own.Count() > 1 && slides.groups[own.first] == own;
     return own.Count() == 1 || isGroup ? own : MVSlideRange();
 }
@@ -485,11 +533,11 @@ std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const M
     const auto isDeleted = [&](const MVObject& object) { return std::ranges::count(deleted, object.Serial()) > 0; };
     std::vector<Orphan> orphans;
     for (const MVObject& picture : composition.Objects()) {
-        const MVSlideRange own = FindFilledSlides(slides.before, picture, tolerance);
+        const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(picture), tolerance);
         if (!IsPicture(picture) || !isDeleted(picture) || own.Count() == 0 || slides.groups[own.first] != own) continue;
         const MVObject* heir = nullptr;
         for (const MVObject& object : composition.Objects()) {
-            const MVTimeSpan span = GetTimeSpan(object);
+            const MVTimeSpan span = slides.GetSpan(object);
             const MVSlideRange range = FindSlides(slides.before, span, tolerance);
             const bool isThere =
                 own.Has(range.first) &&
@@ -656,9 +704,10 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
         return;
     }
 
-    const double length = slides.before[own.last - 1].end - slides.before[own.first].start;
+    const double overlap = GetTimeSpan(*object).end - slides.GetSpan(*object).end;
+    const double length = slides.before[own.last - 1].end - slides.before[own.first].start + overlap;
     SetLength(std::span(slides.after).subspan(own.first, own.Count()),
-              std::max(std::round(length * std::abs(object->speed / speed)), 1.0));
+              std::max(std::round(length * std::abs(object->speed / speed)) - overlap, 1.0));
     LPlainTaskContext task;
     (void)Apply(task, session, slides, MVEdit(session, undoName),
                 [&](MVEdit& edit) { ChangeSpeedInPlace(edit.Change(*object), speed, true); });
@@ -675,7 +724,9 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
         MVEdit(session, undoName).Change(*object).duration = duration;
         return;
     }
-    SetLength(std::span(slides.after).subspan(own.first, own.Count()), static_cast<double>(duration));
+    const double overlap = GetTimeSpan(*object).end - slides.GetSpan(*object).end;
+    SetLength(std::span(slides.after).subspan(own.first, own.Count()),
+              std::max(static_cast<double>(duration) - overlap, 1.0));
     LPlainTaskContext task;
     (void)Apply(task, session, slides, MVEdit(session, undoName));
 }
@@ -712,11 +763,9 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
     const double tolerance = GetSlideTolerance(composition);
     const int64_t before = composition.duration;
-    Arrangement slides;
-    slides.before = ListSlides(composition);
-    slides.groups = GroupSlides(composition, slides.before);
+    const Arrangement slides = KeepAll(composition);
     const auto lastsForAll = [&](const MVObject& object) {
-        const MVTimeSpan span = GetTimeSpan(object);
+        const MVTimeSpan span = slides.GetSpan(object);
         if (span.start < tolerance && span.end > static_cast<double>(before) - tolerance) return true;
         return !IsSound(object) && !slides.before.empty() &&
                IsOnAll(FindSlides(slides.before, span, tolerance), slides.groups);
