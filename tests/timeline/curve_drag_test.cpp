@@ -119,6 +119,16 @@ TEST_F(CurveDrag, KeysStayOnTheFramesOfTheComposition) {
     EXPECT_EQ(moved(-800), -500) << "where the composition starts";
     const double end = static_cast<double>(Composition().duration) - 500;
     EXPECT_THAT(moved(100'000), testing::AllOf(testing::Gt(end - 34), testing::Le(end))) << "in the last frame";
+    Object(0).origin = 490;  // between two frames, as after a change of speed
+    EXPECT_EQ(moved(1000), 1501 - 490) << "also the start of a frame";
+}
+
+TEST_F(CurveDrag, KeysBeforeTheObjectKeepTheirDistances) {
+    Object(0).origin = 2000;
+    for (const double time : {-1000.0, -400.0}) Rotation().InsertKey(0, time).Set(MVKey::Selected);
+    Drag(Rotation(), Plane(0, 1), {.key = Rotation().Keys()[0].id}, {{90'000, 0}});
+    const double end = static_cast<double>(Composition().duration) - 2000;
+    EXPECT_THAT(Rotation().CopyKeyTimes(), ElementsAre(end - 600, end));
 }
 
 TEST_F(CurveDrag, AKeyReplacesTheOneOnWhichItIsDropped) {

@@ -24,9 +24,10 @@ void MVKeyDrag::Add(const MVObject& object, const MVAnimationBase& parameter) {
     const double latest = start + static_cast<double>(session_.GetComposition()->duration);
     VisitParameter(parameter, [&](const auto& typed) {
         for (const auto& key : typed.Keys()) {
-            if (!key.Has(MVKey::Selected) || key.time < earliest || key.time > latest) continue;
-            leastOffset_ = std::max(leastOffset_, earliest - key.time);
-            mostOffset_ = std::min(mostOffset_, latest - key.time);
+            if (!key.Has(MVKey::Selected)) continue;
+            // A key beyond one end stays there, but must not push the others together at the opposite end.
+            if (key.time >= earliest) leastOffset_ = std::max(leastOffset_, earliest - key.time);
+            if (key.time <= latest) mostOffset_ = std::min(mostOffset_, latest - key.time);
         }
     });
     moved_.push_back({object.Serial(), parameter.Serial(), parameter.Clone(), earliest, latest});
@@ -41,6 +42,7 @@ void MVKeyDrag::To(MVEdit& edit, double offset) const {
         auto* const parameter = object ? As<MVAnimationBase>(object->FindBySerial(moved.parameter)) : nullptr;
         if (!parameter) continue;
         edit.Change(*object);
+        const auto origin = static_cast<double>(object->origin);
         VisitParameter(*parameter, [&](auto& typed) {
             using Typed = std::remove_reference_t<decltype(typed)>;
             const auto& before = static_cast<const Typed&>(*moved.before);
@@ -48,7 +50,7 @@ void MVKeyDrag::To(MVEdit& edit, double offset) const {
             if (IsNearZero(offset)) return;
             for (const auto& key : before.Keys()) {
                 if (!key.Has(MVKey::Selected)) continue;
-                const double time = KeyTimeOnFrame(key.time + offset, composition->format.frameRate);
+                const double time = KeyTimeOnFrame(origin + key.time + offset, composition->format.frameRate) - origin;
                 typed.RetimeKey(*typed.FindKey(key.id),
                                 std::clamp(time, std::min(moved.earliest, key.time), std::max(moved.latest, key.time)));
             }
