@@ -228,6 +228,37 @@ TEST_F(BarDrag, PartsStayTogetherAtAnotherFrameRate) {
     }
 }
 
+TEST_F(BarDrag, KeysStayOnTheirFrames) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVObject& object = Object(0);
+    MVNumberParameter& opacity = object.GetTransform().GetOpacity();
+    object.selected = true;
+    for (int64_t frame = 0; frame < 90; ++frame) {
+        opacity.SetKeyAtTime(frame % 2, static_cast<double>(TimeOfFrame(frame, 30)));
+    }
+    for (const double x : {7, 23, 50, 111}) {
+        MVBarDrag(session, scale, object.Serial(), MVBarPart::Bar, 0, {}).Move({{x, 0}});
+        const int64_t first = FrameAt(static_cast<double>(object.GetStart()), 30);
+        for (int64_t frame = 0; frame < 90; ++frame) {
+            ASSERT_EQ(opacity.GetValueAtTime(object.GetLocalTime(TimeOfFrame(first + frame, 30))), frame % 2) << frame;
+        }
+    }
+}
+
+TEST_F(BarDrag, ABarThatComesBackLeavesNoTrace) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    MVObject& object = Object(0);
+    object.selected = true;
+    object.origin = 1010;  // between two frames
+    object.duration = 1015;
+    for (const MVBarPart part : {MVBarPart::Bar, MVBarPart::Start, MVBarPart::End}) {
+        MVBarDrag drag(session, scale, object.Serial(), part, 100, {});
+        for (const double x : {150, 100}) drag.Move({{x, 0}});
+        EXPECT_EQ(object.origin, 1010);
+        EXPECT_EQ(object.duration, 1015);
+    }
+}
+
 TEST_F(BarDrag, OnlyTheDraggedEndSnaps) {
     const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     MVObject& object = Object(0);

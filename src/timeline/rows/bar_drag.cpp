@@ -47,6 +47,19 @@ int64_t FindFrameFrom(double time, double frameRate) {
     return TimeOfFrame(RoundToInteger(std::ceil((time - rounding) / 1000 * frameRate)), frameRate);
 }
 
+// Moves the keys within the composition, for an object that gets another origin. Frames aren't equally long in whole
+// milliseconds, and a key that lay behind the start of its frame would only be seen in the next one.
+void MoveKeys(MVObject& object, int64_t frames, int64_t origin, double frameRate) {
+    for (MVAnimationBase* parameter : CollectParameters(object)) {
+        for (MVKey& key : parameter->KeyList()) {
+            const double time = static_cast<double>(object.origin) + key.time;
+            const int64_t frame = FrameAt(time, frameRate);
+            const int64_t way = TimeOfFrame(frame + frames, frameRate) - TimeOfFrame(frame, frameRate);
+            key.time = time + static_cast<double>(way - origin);
+        }
+    }
+}
+
 }  // namespace
 
 std::optional<MVBarPart> HitBarPart(const MVBarExtent& bar, double x) {
@@ -138,22 +151,25 @@ void MVBarDrag::Move(const MVPointer& pointer) {
     if (!composition || !start_.HasBegun({pointer.at.x, 0})) return;
     int64_t offset = scale_.ToTime(pointer.at.x) - pressedTime_;
     if (!pointer.Has(LKey::Shift) && IsSnappingEnabled()) offset += Snap(offset);
-    if (part_ == MVBarPart::Bar) offset = ComputeWay(offset, *composition);
+    if (part_ == MVBarPart::Bar && offset != 0) offset = ComputeWay(offset, *composition);
     if (offset == offset_) return;
     offset_ = offset;
+    const double rate = composition->format.frameRate;
+    const auto getFirstFrame = [=](int64_t start) {
+        return FrameAt(static_cast<double>(FindFrameFrom(static_cast<double>(start), rate)), rate);
+    };
     for (const MVDraggedBar& bar : bars_) {
         MVObject* const object = composition->FindObject(bar.object);
         if (!object) continue;
         const int64_t way = part_ == MVBarPart::Bar ? offset : LimitOffset({&bar, 1}, part_, offset, 0, *composition);
-        const MVObjectTiming timing = ComputeDraggedTiming(bar, part_, way, composition->format.frameRate);
+        // A bar that comes back is as it was, even if it lay between frames.
+        const MVObjectTiming timing = way == 0 ? bar.timing : ComputeDraggedTiming(bar, part_, way, rate);
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
         // The keys move with the bar, and stay in the composition while its start is trimmed.
-        const int64_t keyWay = part_ == MVBarPart::Bar ? timing.GetStart() - object->GetStart() : 0;
-        if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) {
-            const auto shift = static_cast<double>(timing.origin - object->origin - keyWay);
-            for (MVAnimationBase* parameter : CollectParameters(*object)) parameter->MapKeyTimes(shift, 1);
-        }
+        const int64_t frames =
+            part_ == MVBarPart::Bar ? getFirstFrame(timing.GetStart()) - getFirstFrame(object->GetStart()) : 0;
+        if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) MoveKeys(*object, frames, timing.origin, rate);
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
         object->duration = timing.duration;
