@@ -640,6 +640,9 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     }
     SetObjectDuration(session, Object(0).Serial(), 1500);
     EXPECT_EQ(all(), "0-1500 1500-5500 a 0-1500 b 1500-5500 ");
+    EXPECT_EQ(SetSlideLength(task, session, 0, 9000), LResult::Done);
+    EXPECT_EQ(all(), before) << "there is no more of the video";
+    session.Undo();
     session.Undo();
 
     // A fade keeps its length, too.

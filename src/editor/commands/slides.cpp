@@ -95,7 +95,8 @@ bool IsOnAll(const MVSlideRange& range, const std::vector<MVSlideRange>& groups)
 
 // An object moves with the slides on which it is visible. If they are no longer neighbours, each part gets a copy of
 // it. What is visible on all slides lasts for all of them again, and keeps its distance from both ends.
-std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides, double tolerance) {
+std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides) {
+    const double tolerance = slides.tolerance;
     const std::vector<MVSlide>& before = slides.before;
     const MVTimeSpan span = slides.GetSpan(object);
     MVSlideRange range = FindSlides(before, span, tolerance);
@@ -157,19 +158,20 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
 
 // True if the sound belongs to the slide at which it begins, and false for music. Words may last longer than their
 // picture, but not through the next one.
-bool IsOfSlide(const MVTimeSpan& sound, const Arrangement& slides, size_t home, double tolerance) {
+bool IsOfSlide(const MVTimeSpan& sound, const Arrangement& slides, size_t home) {
     const std::vector<MVSlide>& before = slides.before;
     const MVSlideRange& picture = slides.groups[home];
     const double end = before.back().end;
-    if (home == 0 && sound.end > end - tolerance) return false;
+    if (home == 0 && sound.end > end - slides.tolerance) return false;
     const bool isLast = picture.last == before.size();
     if (isLast || before[picture.last - 1].end - sound.start >= 0.75 * (sound.end - sound.start)) return true;
     // What begins with the film may be music.
-    return home > 0 && sound.end < before[slides.groups[picture.last].last - 1].end - tolerance;
+    return home > 0 && sound.end < before[slides.groups[picture.last].last - 1].end - slides.tolerance;
 }
 
 // A sound stays with the slide at which it begins, at its full length. Music that begins with the film stays in place.
-std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides, double tolerance) {
+std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides) {
+    const double tolerance = slides.tolerance;
     const std::vector<MVSlide>& before = slides.before;
     const MVTimeSpan span = GetTimeSpan(object);
     const double length = span.end - span.start, end = before.back().end;
@@ -179,7 +181,7 @@ std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides,
     if (next == before.begin() || span.start >= end) return {all};
 
     const auto home = static_cast<size_t>(next - before.begin()) - 1;
-    const bool isShort = IsOfSlide(span, slides, home, tolerance), reachesEnd = span.end > end - tolerance;
+    const bool isShort = IsOfSlide(span, slides, home), reachesEnd = span.end > end - tolerance;
     const auto place = [&](double start) {
         Piece piece = all;
         piece.to = {start, !isShort && reachesEnd ? slides.GetEnd() : start + length};
@@ -433,15 +435,13 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
     MVSourceComposition* const composition = session.GetComposition();
     if (!composition || composition->GetChildren().empty()) return LResult::Failed;
     session.GetPlayback().Stop();
-    const double tolerance = GetSlideTolerance(*composition);
     std::vector<Move> moves;
     for (const MVObject& object : composition->Objects()) {
         Move& move = moves.emplace_back(Move{object.Serial(), slides.GetSpan(object), {}});
         if (slides.after.empty()) {  // without slides, the objects stay
             move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
-            move.pieces =
-                IsSound(object) ? PlaceSound(object, slides, tolerance) : PlaceObject(object, slides, tolerance);
+            move.pieces = IsSound(object) ? PlaceSound(object, slides) : PlaceObject(object, slides);
         }
     }
 
@@ -501,8 +501,7 @@ Arrangement KeepAll(const MVEditorSession& session) {
 // The slides whose lengths follow the object; an empty range if no slides are shown, or if it is only their background.
 MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const Arrangement& slides) {
     if (!session.showsStoryboard) return {};
-    const double tolerance = GetSlideTolerance(*session.GetComposition());
-    const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(object), tolerance);
+    const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(object), slides.tolerance);
     const bool isGroup = own.Count() > 1 && slides.groups[own.first] == own;
     return own.Count() == 1 || isGroup ? own : MVSlideRange();
 }
@@ -520,6 +519,18 @@ void SetLength(std::span<NewSlide> slides, double length) {
     }
 }
 
+// After the end of its clip, a slide would be empty.
+double GetLongestSlide(const MVSourceComposition& composition, const Arrangement& slides, size_t slide) {
+    double longest = 0;
+    for (const MVObject& object : composition.Objects()) {
+        const MVSlideRange filled = FindFilledSlides(slides.before, slides.GetSpan(object), slides.tolerance);
+        if (!IsPicture(object) || filled != slides.groups[slide]) continue;
+        longest = std::max(longest, static_cast<double>(GetLongest(object)));
+    }
+    const double others = slides.GetPictureLength(slide) - slides.before[slide].GetLength();
+    return longest > 0 ? longest - others : static_cast<double>(kFarthestTime);
+}
+
 // A caption whose slides would no longer begin anywhere, because it had no keys.
 struct Orphan {
     MVSerial object;
@@ -529,19 +540,17 @@ struct Orphan {
 // Removes the slides whose images or videos are about to be deleted. If only sounds remain there, nothing changes.
 std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const MVSourceComposition& composition,
                                    Arrangement& slides) {
-    const double tolerance = GetSlideTolerance(composition);
     const auto isDeleted = [&](const MVObject& object) { return std::ranges::count(deleted, object.Serial()) > 0; };
     std::vector<Orphan> orphans;
     for (const MVObject& picture : composition.Objects()) {
-        const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(picture), tolerance);
+        const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(picture), slides.tolerance);
         if (!IsPicture(picture) || !isDeleted(picture) || own.Count() == 0 || slides.groups[own.first] != own) continue;
         const MVObject* heir = nullptr;
         for (const MVObject& object : composition.Objects()) {
             const MVTimeSpan span = slides.GetSpan(object);
-            const MVSlideRange range = FindSlides(slides.before, span, tolerance);
-            const bool isThere =
-                own.Has(range.first) &&
-                (IsSound(object) ? IsOfSlide(span, slides, range.first, tolerance) : range.last <= own.last);
+            const MVSlideRange range = FindSlides(slides.before, span, slides.tolerance);
+            const bool isThere = own.Has(range.first) &&
+                                 (IsSound(object) ? IsOfSlide(span, slides, range.first) : range.last <= own.last);
             if (isThere && !isDeleted(object) && (!heir || IsSound(*heir))) heir = &object;
         }
         if (!heir) std::erase_if(slides.after, [&](const NewSlide& slide) { return own.Has(slide.source); });
@@ -683,7 +692,8 @@ LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, siz
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds) {
     Arrangement slides = KeepAll(session);
     if (slide >= slides.before.size() || !(milliseconds >= 1)) return LResult::Failed;
-    const auto length = static_cast<double>(std::min(RoundToInteger(milliseconds), kFarthestTime));
+    const double longest = GetLongestSlide(*session.GetComposition(), slides, slide);
+    const double length = std::min(std::round(milliseconds), longest);
     if (IsSame(slides.after[slide].length, length)) return LResult::Done;
     slides.after[slide].length = length;
     return ApplyAndShow(task, session, slides, slide);
@@ -761,9 +771,9 @@ void MoveSelectedToSlide(MVSourceComposition& composition) {
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
-    const double tolerance = GetSlideTolerance(composition);
     const int64_t before = composition.duration;
     const Arrangement slides = KeepAll(composition);
+    const double tolerance = slides.tolerance;
     const auto lastsForAll = [&](const MVObject& object) {
         const MVTimeSpan span = slides.GetSpan(object);
         if (span.start < tolerance && span.end > static_cast<double>(before) - tolerance) return true;
