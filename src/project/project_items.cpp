@@ -87,16 +87,17 @@ void PutKeysOnFrames(MVObject& object, int64_t lastOrigin, double frameRate) {
     }
 }
 
+// Moves the source under the object. Its start and its keys stay at the same time of the composition.
+void MoveSource(MVObject& object, int64_t by) {
+    object.inPoint -= by;
+    object.origin += by;
+    for (MVAnimationBase* parameter : CollectParameters(object)) parameter->MapKeyTimes(static_cast<double>(by), 1);
+}
+
 // Played backwards, an object begins with the end of its source. When the source gets another length, the object still
 // shows the same moments of it at the same times.
 void KeepMoments(MVObject& object, int64_t fullDurationBefore) {
-    const int64_t added = object.GetFullDuration() - fullDurationBefore;
-    if (object.speed > 0 || added == 0) return;
-    object.inPoint += added;
-    object.origin -= added;
-    for (MVAnimationBase* parameter : CollectParameters(object)) {
-        parameter->MapKeyTimes(static_cast<double>(-added), 1);
-    }
+    if (object.speed < 0) MoveSource(object, fullDurationBefore - object.GetFullDuration());
 }
 
 // Cuts off what lies outside a shorter composition. If nothing would be left, the object keeps its time span, in case
@@ -255,6 +256,7 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     const bool wasSound = object.Type() == MVNodeType::SoundObject;
     if (wasSound != (file.Type() == MVNodeType::AudioItem)) return nullptr;
     const MVAttachments attachments(composition);
+    const int64_t fullDuration = object.GetFullDuration();
     std::unique_ptr<MVObject> replacement = file.CreateObject();
     const bool isNamedAfterFile = object.GetSource() && object.GetSource()->name == object.GetName();
     if (!isNamedAfterFile) replacement->SetName(object.GetName());
@@ -263,13 +265,6 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->duration = object.duration;
     replacement->speed = object.speed;
     if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
-    if (replacement->inPoint >= replacement->GetFullDuration()) {  // the new file ends before
-        const int64_t skipped = std::exchange(replacement->inPoint, 0);
-        replacement->origin += skipped;
-        for (MVAnimationBase* parameter : CollectParameters(object)) {  // keeps the keys at the same composition time
-            parameter->MapKeyTimes(static_cast<double>(skipped), 1);
-        }
-    }
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;
     replacement->selected = object.selected;
@@ -287,6 +282,11 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     move(object.GetMasks(), replacement->GetMasks());
     move(object.GetVolume(), replacement->GetVolume());
     move(object.GetTransform(), replacement->GetTransform());
+
+    KeepMoments(*replacement, fullDuration);
+    if (replacement->inPoint < 0 || replacement->inPoint >= replacement->GetFullDuration()) {
+        MoveSource(*replacement, replacement->inPoint);  // the new file is too short
+    }
 
     replacement->SetSerial(object.Serial());  // it stays selected, edited and unfolded
     const size_t place = composition.IndexOfChild(object);

@@ -61,6 +61,26 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) 
                 testing::ElementsAre(5500));
 }
 
+TEST(ReplaceSourceKeepingProperties, KeepsTheMomentsOfReversedClips) {
+    MVSourceComposition composition("Сцена");
+    const auto video = [](int64_t duration) {
+        return MVVideoSource("/video.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 400, 300)), duration);
+    };
+    MVObject* object = &composition.AppendChild(video(9000).CreateObject());
+    object->speed = -1;
+    object->inPoint = 2000;  // begins with the moment at 7 s
+    object->duration = 1000;
+    struct Case {
+        int64_t length, inPoint;
+    };
+    for (const auto& [length, inPoint] : {Case{12'000, 5000}, Case{8000, 1000}, Case{6000, 0}}) {
+        MVVideoSource file = video(length);
+        object = ReplaceSourceKeepingProperties(composition, *object, file);
+        EXPECT_EQ(object->inPoint, inPoint) << length;
+        EXPECT_EQ(object->GetStart(), 2000) << length;
+    }
+}
+
 TEST(ReplaceSourceKeepingProperties, FindsAllThatShowAMissingFile) {
     MVProject project;
     const MVImageSource missing("/нет/фото.png", LImageFormat(PixelBGRA32, 4, 4));
