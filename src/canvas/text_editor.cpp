@@ -476,6 +476,10 @@ void LTextEditorPanel::Apply(int command) {
         if (command == kCmdCut) view->cut();
         if (command == kCmdCopy) view->copy();
         if (command == kCmdPaste) view->paste();
+        if (command == kCmdDelete) {
+            view->PasteText("");
+            OnCommand(kText, 0);  // it is only sent for changes by the user
+        }
         if (command == kCmdSelectAll) SelectAllText(kText);
     }
     TakeKeyboard();

@@ -74,7 +74,7 @@ struct AddAnimatedText {  // lets the user choose the animation first
 };
 
 struct EditTypedText {  // while a text is edited: applies an editing command to what is typed
-    int command = 0;    // kCmdUndo to kCmdSelectAll
+    int command = 0;    // kCmdUndo to kCmdDelete
 };
 
 struct FreezeCanvas {  // keeps the current image on the canvas while the project changes

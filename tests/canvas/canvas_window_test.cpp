@@ -264,7 +264,8 @@ TEST_F(CanvasWindow, EditingCommandsApplyToTypedText) {
         EXPECT_EQ(text(), "один триодин три");
         user.key("Ctrl+S");
         EXPECT_EQ(saved, "один триодин три");
-        give({kCmdSelectAll, kCmdCut});
+        give({kCmdSelectAll, kCmdDelete});
+        EXPECT_EQ(text(), "") << "not the whole object is deleted";
         user.type(" \n");
         give({kCmdSelectTool});
         EXPECT_TRUE(editor.Composition().GetChildren().empty()) << "nothing is left of a text without letters";

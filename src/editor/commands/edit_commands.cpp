@@ -330,7 +330,8 @@ std::vector<MVCommand> ListEditCommands() {
              }},
     };
     for (MVCommand& command : commands) {
-        const bool isForTexts = (command.id >= kCmdUndo && command.id <= kCmdPaste) || command.id == kCmdSelectAll;
+        const bool isForTexts = (command.id >= kCmdUndo && command.id <= kCmdPaste) || command.id == kCmdSelectAll ||
+                                command.id == kCmdDelete;
         if (isForTexts) command = ForTypedTextToo(std::move(command));
     }
     for (const StackCommand& command : kStackCommands) {
