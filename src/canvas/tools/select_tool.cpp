@@ -26,7 +26,10 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         if (const MVVertexHit hit = HitTestVertices(view, pointer.at)) {
             return std::make_unique<MVMoveVertices>(view, pointer, hit);
         }
-        if (!pointer.Has(LKey::Shift) && DeselectVertices(composition)) view.session.Notify({MVChange::Selection});
+        if (!pointer.Has(LKey::Shift)) {
+            const bool hadKeys = composition.DeselectAllKeys();  // those of moved vertices
+            if (DeselectVertices(composition) || hadKeys) view.session.Notify({MVChange::Selection});
+        }
         return std::make_unique<MVSelectArea>(view, pointer);
     }
     const bool turns = pointer.Has(LKey::Command);
