@@ -140,6 +140,7 @@ void Coverage::placeOutline(const Outline& outline, const Affine& toPixels, cons
     if (area.IsEmpty() || !isFinite(toPixels)) return;
     isPrepared_ = outline.prepared && rule_.smooth && outline.prepared->fits(toPixels);
     const Rect box = isPrepared_ ? outline.prepared->boxInPixels(toPixels) : place(outline.elements, toPixels);
+    if (!std::isfinite(box.w + box.h)) return;
     const auto side = [](double value) { return static_cast<int>(std::clamp(value, -kFarthest, kFarthest)); };
     const LRectangle whole = {side(std::floor(box.x)), side(std::floor(box.y)), side(std::ceil(box.right())),
                               side(std::ceil(box.bottom()))};

@@ -244,7 +244,7 @@ std::unique_ptr<Ink> imageInk(const PixelView& image, const Affine& toPixels, co
     // Takes only the visible pixels, and the neighbours that are mixed into those at the edge.
     const Rect box = boxOf(back, {double(seen.left), double(seen.top), double(seen.Width()), double(seen.Height())});
     const auto pixel = [](double value, int margin, int size) {
-        return static_cast<int>(std::clamp<double>(std::floor(value) + margin, 0, size));
+        return static_cast<int>(std::fmin(std::fmax(std::floor(value) + margin, 0), size));  // 0 for NaN
     };
     const LRectangle area = {pixel(box.x, -2 * across, image.width), pixel(box.y, -2 * down, image.height),
                              pixel(box.right(), 2 * across + 1, image.width),
