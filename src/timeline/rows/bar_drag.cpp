@@ -47,19 +47,6 @@ int64_t FindFrameFrom(double time, double frameRate) {
     return TimeOfFrame(RoundToInteger(std::ceil((time - rounding) / 1000 * frameRate)), frameRate);
 }
 
-// Moves the keys within the composition, for an object that gets another origin. Frames aren't equally long in whole
-// milliseconds, and a key that lay behind the start of its frame would only be seen in the next one.
-void MoveKeys(MVObject& object, int64_t frames, int64_t origin, double frameRate) {
-    for (MVAnimationBase* parameter : CollectParameters(object)) {
-        for (MVKey& key : parameter->KeyList()) {
-            const double time = static_cast<double>(object.origin) + key.time;
-            const int64_t frame = FrameAt(time, frameRate);
-            const int64_t way = TimeOfFrame(frame + frames, frameRate) - TimeOfFrame(frame, frameRate);
-            key.time = time + static_cast<double>(way - origin);
-        }
-    }
-}
-
 }  // namespace
 
 std::optional<MVBarPart> HitBarPart(const MVBarExtent& bar, double x) {
@@ -141,8 +128,14 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       attachments_(*session.GetComposition()),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
-    for (const MVObject* selected : session.GetSelectedObjects()) {
-        if (!selected->Has(MVObject::Locked)) bars_.push_back(Remember(*selected));
+    for (MVObject* selected : session.GetSelectedObjects()) {
+        if (selected->Has(MVObject::Locked)) continue;
+        bars_.push_back(Remember(*selected));
+        for (MVAnimationBase* parameter : CollectParameters(*selected)) {
+            for (const MVKey& key : parameter->KeyList()) {
+                keyTimes_[{parameter->Serial(), key.id}] = static_cast<double>(selected->origin) + key.time;
+            }
+        }
     }
 }
 
@@ -155,9 +148,6 @@ void MVBarDrag::Move(const MVPointer& pointer) {
     if (offset == offset_) return;
     offset_ = offset;
     const double rate = composition->format.frameRate;
-    const auto getFirstFrame = [=](int64_t start) {
-        return FrameAt(static_cast<double>(FindFrameFrom(static_cast<double>(start), rate)), rate);
-    };
     for (const MVDraggedBar& bar : bars_) {
         MVObject* const object = composition->FindObject(bar.object);
         if (!object) continue;
@@ -167,9 +157,8 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         if (timing == MVObjectTiming{object->inPoint, object->origin, object->duration}) continue;
         edit_.Change(*object);
         // The keys move with the bar, and stay in the composition while its start is trimmed.
-        const int64_t frames =
-            part_ == MVBarPart::Bar ? getFirstFrame(timing.GetStart()) - getFirstFrame(object->GetStart()) : 0;
-        if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) MoveKeys(*object, frames, timing.origin, rate);
+        const int64_t keyWay = part_ == MVBarPart::Bar ? timing.GetStart() - bar.timing.GetStart() : 0;
+        if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) PlaceKeys(*object, keyWay, timing.origin, rate);
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
         object->duration = timing.duration;
@@ -186,6 +175,20 @@ int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composi
     if (pressed == bars_.end()) return offset;
     const int64_t start = pressed->timing.GetStart();
     return TimeOnFrame(static_cast<double>(start + offset), composition.format.frameRate) - start;
+}
+
+// Keys on frames stay on frames, though these aren't equally long in whole milliseconds: a key behind the start of its
+// frame would be seen a frame late.
+void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, int64_t origin, double frameRate) const {
+    const auto onFrame = [=](double time) { return static_cast<double>(TimeOnFrame(time, frameRate)); };
+    for (MVAnimationBase* parameter : CollectParameters(object)) {
+        for (MVKey& key : parameter->KeyList()) {
+            const auto pressed = keyTimes_.find({parameter->Serial(), key.id});
+            if (pressed == keyTimes_.end()) continue;
+            const double before = pressed->second, after = before + static_cast<double>(way);
+            key.time = (onFrame(before) == before ? onFrame(after) : after) - static_cast<double>(origin);
+        }
+    }
 }
 
 void MVBarDrag::Finish(const MVPointer& pointer) {

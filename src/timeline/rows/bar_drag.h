@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
 
 #include "editor/drag_start.h"
@@ -56,6 +57,8 @@ public:
 private:
     int64_t Snap(int64_t offset) const;
     int64_t ComputeWay(int64_t offset, const MVSourceComposition& composition) const;
+    // Moves the keys by `way` in the composition, for an object that gets another origin.
+    void PlaceKeys(MVObject& object, int64_t way, int64_t origin, double frameRate) const;
 
     MVEditorSession& session_;
     const MVTimeScale& scale_;
@@ -65,6 +68,7 @@ private:
     MVDragStart start_;
     const std::vector<int64_t> snapTimes_;
     std::vector<MVDraggedBar> bars_;
+    std::map<std::pair<MVSerial, MVKeyId>, double> keyTimes_;  // in the composition, when the mouse was pressed
     const MVAttachments attachments_;
     int64_t offset_ = 0;
     MVEdit edit_;
