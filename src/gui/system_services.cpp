@@ -22,7 +22,7 @@ namespace {
 
 constexpr size_t kLongestProcessName = 15;  // the system cuts longer names
 
-constexpr int kPasswordRefused = 126;  // exit code of pkexec
+constexpr int kPasswordRefused = 126, kNotAllowed = 127;  // exit codes of pkexec
 
 // Settings of the common desktops, and a mixer that many systems have.
 const LCommand kSoundSettings[] = {
@@ -164,6 +164,7 @@ LRunResult RunWithPrivileges(LTaskContext& task, const LCommand& command) {
     whole.insert(whole.end(), command.begin() + 1, command.end());
     LRunResult run = RunProgram(task, whole);
     if (run.exitCode == kPasswordRefused) run.result = LResult::Cancelled;
+    if (run.exitCode == kNotAllowed) run.result = LResult::Failed;
     return run;
 }
 

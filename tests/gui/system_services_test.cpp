@@ -44,13 +44,14 @@ TEST(SystemServicesTest, ToolsAreFoundByName) {
 TEST(SystemServicesTest, RunsAsAdministrator) {
     const ToolsFolder tools(ScratchFolder());
     tools.Add("tool", "");
-    tools.Add("pkexec", "[ \"$2\" = no ] && exit 126; printf '%s|' \"$@\"; exit 3");
+    tools.Add("pkexec", "[ \"$2\" = no ] && exit 126; [ \"$2\" = wrong ] && exit 127; printf '%s|' \"$@\"; exit 3");
     LPlainTaskContext task;
     const LRunResult run = RunWithPrivileges(task, {"tool", "$(id) `id`", "; ls"});
     EXPECT_EQ(run.result, LResult::Done);
     EXPECT_EQ(run.exitCode, 3);
     EXPECT_EQ(run.output, JoinPath(tools.path, "tool") + "|$(id) `id`|; ls|");
     EXPECT_EQ(RunWithPrivileges(task, {"tool", "no"}).result, LResult::Cancelled);
+    EXPECT_EQ(RunWithPrivileges(task, {"tool", "wrong"}).result, LResult::Failed);
     EXPECT_EQ(RunWithPrivileges(task, {"no-such-tool"}).result, LResult::Failed);
     EXPECT_EQ(RunWithPrivileges(task, {}).result, LResult::Failed);
 }
