@@ -6,10 +6,12 @@
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
 #include "editor/write_value.h"
 #include "model/attach_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
+#include "project/project_items.h"
 #include "tests/editor/editor_test.h"
 
 namespace {
@@ -273,7 +275,7 @@ TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
          {0, 4000, 8000, 12'000}},
         {"c",
          "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 d 12000-16000 слова 8000-12600 песня 0-16000 ",
-         {0, 4000, 5000, 12'000}},
+         {0, 4000, 5000, 8000, 12'000}},
     };
     for (const auto& [photo, left, slides] : deleted) {
         DeleteObjects(session, {find(photo)->Serial()}, "");
@@ -353,6 +355,10 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
         {"a", "d", "титул 0-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 8000-12000 слова 4000-8600 песня 0-12000 ",
          "титул 0-16000 a 8000-12000 подпись 500-3500 b 0-4000 c 4000-8000 d 12000-16000 слова 4000-8600 "
          "песня 0-16000 "},
+        {"c", nullptr,  // its words stay there
+         "титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 d 12000-16000 слова 8000-12600 песня 0-16000 ",
+         "c 8000-12000 титул 0-16000 подпись 4500-7500 a 0-4000 b 4000-8000 d 12000-16000 слова 8000-12600 "
+         "песня 0-16000 "},
         {"d", nullptr,
          "титул 0-12000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 песня 0-12000 ",
          "титул 0-16000 d 12000-16000 подпись 4500-7500 a 0-4000 b 4000-8000 c 8000-12000 слова 8000-12600 "
@@ -369,6 +375,22 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
         EXPECT_EQ(Composition().currentTime, find(photo)->GetStart());
         EXPECT_THAT(UndoAll(), ElementsAre("Вставить объекты", "Удалить объекты"));
     }
+}
+
+TEST_F(SlideShow, NestedCompositionsComeOntoTheCurrentOne) {
+    session.showsStoryboard = true;
+    session.commands.Add(ListObjectCommands());
+    const MVSerial show = Composition().Serial();
+    for (const int64_t duration : {30'000, 2000}) {
+        AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio(), duration));
+    }
+    session.GetProject().activeComposition = show;
+    session.SetCurrentTime(9000);
+    session.commands.Run(session, kCmdFirstComposition + 1);
+    EXPECT_EQ(Object(0).GetStart(), 8000);
+    EXPECT_EQ(Object(0).GetEnd(), 12'000);
+    session.commands.Run(session, kCmdFirstComposition + 2);
+    EXPECT_EQ(Object(0).GetEnd(), 10'000);
 }
 
 TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {

@@ -32,8 +32,9 @@ void AddNestedComposition(MVEditorSession& session, int index) {
     MVSourceComposition* const shown = place < all.size() ? all[place].get() : nullptr;
     if (!shown || shown->ContainsComposition(*session.GetComposition())) return;
     MVEdit edit(session, "Добавить новый объект в композицию");
-    AddObject(edit, std::make_unique<MVObjectComposition>(shown)).duration = shown->duration;
-    if (session.showsStoryboard) MoveSelectedToSlide(*session.GetComposition());
+    MVObject& object = AddObject(edit, std::make_unique<MVObjectComposition>(shown));
+    object.duration = shown->duration;
+    if (session.showsStoryboard) PutOnSlide(*session.GetComposition(), object);
 }
 
 // Masks

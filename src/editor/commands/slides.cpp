@@ -178,10 +178,11 @@ std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides)
     const Piece all{span, span.start < end ? span : StayBeyondEnd(span, slides), slides.after, slides.GetBegin(),
                     before.size() > 1};
     const auto next = std::ranges::upper_bound(before, span.start + tolerance, {}, &MVSlide::start);
-    if (next == before.begin() || span.start >= end) return {all};
+    if (span.start >= end) return {all};
 
-    const auto home = static_cast<size_t>(next - before.begin()) - 1;
-    const bool isShort = IsOfSlide(span, slides, home), reachesEnd = span.end > end - tolerance;
+    const bool isEarly = next == before.begin();
+    const auto home = isEarly ? 0 : static_cast<size_t>(next - before.begin()) - 1;
+    const bool isShort = !isEarly && IsOfSlide(span, slides, home), reachesEnd = span.end > end - tolerance;
     const auto place = [&](double start) {
         Piece piece = all;
         piece.to = {start, !isShort && reachesEnd ? slides.GetEnd() : start + length};
@@ -198,7 +199,9 @@ std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides)
         const double begin = std::exchange(time, time + slide.length);
         if (slide.source != home || (!isShort && !pieces.empty())) continue;
         const double lead = std::max(span.start - before[home].start, 0.0);
-        pieces.push_back(place(begin + lead * slide.length / before[home].GetLength()));
+        Piece& piece = pieces.emplace_back(place(begin + lead * slide.length / before[home].GetLength()));
+        piece.slides = {slide};
+        piece.begin = begin;
     }
     if (pieces.empty() && !isShort) pieces.push_back(place(before[home].start));  // it begins with the next slide
     return pieces;
@@ -531,13 +534,13 @@ double GetLongestSlide(const MVSourceComposition& composition, const Arrangement
     return longest > 0 ? longest - others : static_cast<double>(kFarthestTime);
 }
 
-// A caption whose slides would no longer begin anywhere, because it had no keys.
+// A caption or words whose slides would no longer begin anywhere, because they had no keys.
 struct Orphan {
     MVSerial object;
     double slideStart;
 };
 
-// Removes the slides whose images or videos are about to be deleted. If only sounds remain there, nothing changes.
+// Removes the slides whose images or videos are about to be deleted, unless a caption or words remain there.
 std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const MVSourceComposition& composition,
                                    Arrangement& slides) {
     const auto isDeleted = [&](const MVObject& object) { return std::ranges::count(deleted, object.Serial()) > 0; };
@@ -551,10 +554,10 @@ std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const M
             const MVSlideRange range = FindSlides(slides.before, span, slides.tolerance);
             const bool isThere = own.Has(range.first) &&
                                  (IsSound(object) ? IsOfSlide(span, slides, range.first) : range.last <= own.last);
-            if (isThere && !isDeleted(object) && (!heir || IsSound(*heir))) heir = &object;
+            if (isThere && !isDeleted(object)) heir = &object;
         }
         if (!heir) std::erase_if(slides.after, [&](const NewSlide& slide) { return own.Has(slide.source); });
-        if (heir && !IsSound(*heir)) orphans.push_back({heir->Serial(), slides.before[own.first].start});
+        if (heir) orphans.push_back({heir->Serial(), slides.before[own.first].start});
     }
     return orphans;
 }
@@ -606,17 +609,25 @@ void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>&
                  const std::vector<MVSlide>& slides, const std::vector<MVSlideRange>& groups) {
     if (objects.empty() || slides.empty()) return;
     const auto findSlide = [&](double time) {
+        if (time < std::floor(slides[0].start)) return MVTimeSpan{0, slides[0].start};
         const MVSlideRange& group = groups[FindSlideAtTime(slides, time)];
         return MVTimeSpan{slides[group.first].start, slides[group.last - 1].end};
     };
     const double tolerance = GetSlideTolerance(composition);
-    const MVTimeSpan to = findSlide(static_cast<double>(composition.currentTime));
+    MVTimeSpan to = findSlide(static_cast<double>(composition.currentTime));
     const auto isSlide = [&](MVObject* object) { return IsSlide(composition, *object); };
+    const bool hasSlide = std::ranges::any_of(objects, isSlide);
+    for (const MVObject& other : composition.Objects()) {  // a picture that was there may have left its time empty
+        if (!hasSlide || other.selected || !IsPicture(other)) continue;
+        const MVTimeSpan span = GetTimeSpan(other);
+        if (other.GetEnd() <= composition.currentTime) to.start = std::max(to.start, span.end);
+        if (other.GetStart() > composition.currentTime) to.end = std::min(to.end, span.start);
+    }
     const auto isThere = [&](const MVObject* object) {
         const MVTimeSpan span = GetTimeSpan(*object);
         return span.start < to.end - tolerance && span.end > to.start + tolerance;
     };
-    if (std::ranges::none_of(objects, isSlide) && std::ranges::any_of(objects, isThere)) return;
+    if (!hasSlide && std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const MVTimeSpan from = findSlide(first + tolerance);
     const MVAttachments attachments(composition);
@@ -764,9 +775,13 @@ void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& object
     (void)Apply(task, session, slides, MVEdit(session, undoName), deleteThem);
 }
 
-void MoveSelectedToSlide(MVSourceComposition& composition) {
+void PutOnSlide(const MVSourceComposition& composition, MVObject& object) {
     const std::vector<MVSlide> slides = ListSlides(composition);
-    MoveToSlide(composition, composition.GetSelectedObjects(), slides, GroupSlides(composition, slides));
+    if (slides.empty()) return;
+    const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
+    const MVSlideRange& group = groups[FindSlideAtTime(slides, static_cast<double>(composition.currentTime))];
+    const int64_t start = RoundToInteger(slides[group.first].start), end = RoundToInteger(slides[group.last - 1].end);
+    SetTimeSpan(object, start, std::min(start + object.duration, end));
 }
 
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,

@@ -25,11 +25,12 @@ void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t millis
 // If the storyboard is shown, an image or video takes its slides along, unless something else is only there.
 void DeleteObjects(MVEditorSession& session, const std::vector<MVSerial>& objects, const char* undoName);
 
-// Moves the selected objects to the slide at the current time, if none of them is on it. They keep their distance from
-// the start of the slide, and what was on a single slide stays on one.
-void MoveSelectedToSlide(MVSourceComposition& composition);
+// Shows the object on the current slide, until its end at the latest.
+void PutOnSlide(const MVSourceComposition& composition, MVObject& object);
 
-// For selected objects that were just pasted. On a slide that has an image or video, pasted slides come before it.
+// Moves selected objects that were just pasted to the current slide, if none of them is on it. They keep their distance
+// from the start of the slide, and what was on a single slide stays on one. Images and videos that had slides of their
+// own get new ones before the current slide, unless it is empty.
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
