@@ -406,8 +406,8 @@ void MVTimelinePane::ShowStoryboardMenu() {
 
 void MVTimelinePane::AddFitItem(LMenu& menu) {
     const auto fit = [this] {
-        const std::vector<MVObject*> selected = session_.GetSelectedObjects();
-        const int64_t end = selected.empty() ? 0 : selected[0]->GetEnd();
+        int64_t end = 0;
+        for (const MVObject* object : session_.GetSelectedObjects()) end = std::max(end, object->GetEnd());
         if (end > 0) ChangeCompositionDuration(session_, shown_, end);
     };
     menu.Add("Обрезать в соответствии с длиной содержимого", fit).enabled = HasSelection(session_);
