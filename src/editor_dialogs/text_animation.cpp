@@ -69,7 +69,9 @@ Rect LTextAnimationPreview::GetTile(int index) const {
 
 int LTextAnimationPreview::HitTest(Point at) const {
     for (int i = 0; i < kCount; ++i) {
-        if (GetTile(i).contains(at)) return i;
+        Rect tile = GetTile(i);
+        tile.h += kNameHeight;  // people click on names, too
+        if (tile.contains(at)) return i;
     }
     return -1;
 }
