@@ -59,8 +59,8 @@ constexpr platform::Size kWindowSize{600, 200};
 constexpr double kRowHeight = platform::look::kHeight, kButtonWidth = 32, kSizeWidth = 72, kSwatchWidth = 48;
 constexpr double kRowMargin = kButtonRowMargin / 2;
 constexpr int kLargestFont = 192;
-constexpr int kMostLetters = 20'000;                     // more than a frame holds in the smallest readable size
-constexpr double kWidthUnit = 100, kMostWidth = 10'000;  // the number that is shown for an outline of one unit
+constexpr int kMostLetters = 20'000;   // more than a frame holds in the smallest readable size
+constexpr double kMostWidth = 10'000;  // of an outline, in hundredths of a unit
 // The shortest time that the window stays open. Otherwise a key that is still held could close it.
 constexpr auto kLeastTime = std::chrono::milliseconds(500);
 constexpr double kHintSeconds = 5;
@@ -240,7 +240,7 @@ void LTextEditorPanel::ShowProperties(const MVObjectText& edited) {
     const double opacity = edited.GetTransform().GetOpacity().GetValueAtTime(time_);
     SetTrackBarPos(kAlpha, static_cast<int>(std::lround(opacity * 100)));
     color_.SetColor(edited.GetFillColor().GetValueAtTime(time_));
-    SetSpinValue(kStrokeWidth, edited.GetStrokeWidth().GetValueAtTime(time_) * kWidthUnit);
+    SetSpinValue(kStrokeWidth, edited.GetStrokeWidth().GetValueAtTime(time_));
     strokeColor_.SetColor(edited.GetStrokeColor().GetValueAtTime(time_));
 }
 
@@ -380,7 +380,7 @@ void LTextEditorPanel::WriteProperty(int control) {
     switch (control) {
         case kAlpha: return write(text->GetTransform().GetOpacity(), GetTrackBarPos(kAlpha) / 100.0);
         case kColor: return write(text->GetFillColor(), color_.GetFill().color);
-        case kStrokeWidth: return write(text->GetStrokeWidth(), GetDecimalValue(kStrokeWidth) / kWidthUnit);
+        case kStrokeWidth: return write(text->GetStrokeWidth(), GetDecimalValue(kStrokeWidth));
         case kStrokeColor: return write(text->GetStrokeColor(), strokeColor_.GetFill().color);
         default: return;
     }

@@ -23,7 +23,7 @@ MVObjectText::MVObjectText(std::string name, MVPoint position) : MVObject(MVNode
     AppendChild(std::make_unique<MVTextParameter>(MVPropertyId::Text));
     AppendChild(std::make_unique<MVColorParameter>(MVPropertyId::FillColor, Range{0, 1}));
     AppendChild(std::make_unique<MVColorParameter>(MVPropertyId::StrokeColor, Range{0, 1}, MVColor{0, 128 / 255.0, 0}));
-    addNumber(MVPropertyId::StrokeWidth, {0, 10000, 100}, 0);
+    addNumber(MVPropertyId::StrokeWidth, {0, 10000}, 0);  // hundredths of a unit, as users see the widths of shapes
     addNumber(MVPropertyId::TextAnimation, {0, 1, 100}, 0);
     addNumber(MVPropertyId::TextWaveLength, {1, 100}, 1);
     addNumber(MVPropertyId::TextWaveHeight, {1, 5, 100}, 1.5);

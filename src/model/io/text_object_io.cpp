@@ -117,6 +117,7 @@ bool ReadTextField(MVModelReader& reader, const LChunk& field, MVObjectText& tex
         case kLayout: ReadLayout(field, text); return true;
         case kStroke:
             ReadStroke(reader, field, kStrokeFields, text.GetStrokeColor(), text.GetStrokeWidth());
+            text.GetStrokeWidth().range.displayScale = 1;  // older files have another one
             return true;
         case kAnimation: ReadAnimation(reader, field, text); return true;
         default: return false;
