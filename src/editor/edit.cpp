@@ -60,7 +60,9 @@ void MVEdit::Record(const MVChange& change) {
 
 void MVEdit::AddNews(const MVChange& change) {
     news_ = std::max(news_.value_or(MVChange::View), change.kind);
-    if (change.object && (changed_.empty() || changed_.back() != change.object)) changed_.push_back(change.object);
+    // 0 stands for any objects.
+    const bool isObject = change.kind == MVChange::Object;
+    if (isObject && (changed_.empty() || changed_.back() != change.object)) changed_.push_back(change.object);
 }
 
 void MVEdit::Step() { Show(true); }

@@ -166,6 +166,19 @@ TEST_F(MVEditTest, TellsThePanes) {
     EXPECT_THAT(refreshed, ElementsAre(std::pair(MVChange::Object, 0))) << "once for them all";
 }
 
+TEST_F(MVEditTest, DropsFramesThatShowTheOldState) {
+    MVFrameCache& frames = session.GetRender().Frames();
+    const MVSerial composition = Composition().Serial();
+    const auto change = [&](auto edited) {
+        frames.Store(composition, 0, nullptr);
+        edited(MVEdit(session, "Изменить"));
+        return frames.GetTimes(composition);
+    };
+    EXPECT_THAT(change([&](MVEdit edit) { edit.Change(Object(0)); }), IsEmpty());
+    EXPECT_THAT(change([](MVEdit edit) { edit.ChangeComposition(MVChange::Object); }), IsEmpty()) << "any objects";
+    EXPECT_THAT(change([](MVEdit edit) { edit.ChangeComposition(MVChange::View); }), ElementsAre(0));
+}
+
 // Commands
 
 TEST_F(MVEditTest, CommandsRunOnABareSession) {
