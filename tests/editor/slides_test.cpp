@@ -18,6 +18,8 @@ namespace {
 
 using testing::ElementsAre;
 
+const LImageFormat kPhoto(PixelBGRA32, 1280, 720);
+
 class SlidesTest : public EditorSessionTest {
 protected:
     SlidesTest() { Composition().duration = 3000; }
@@ -197,7 +199,7 @@ protected:
         return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
     }
     MVNumberParameter& opacity() { return find("b")->GetTransform().GetOpacity(); }
-    MVImageSource photo_{"/a.png", LImageFormat(PixelBGRA32, 1280, 720)};
+    MVImageSource photo_{"/a.png", kPhoto};
     std::vector<std::unique_ptr<MVObject>> added_;
 };
 
@@ -401,6 +403,19 @@ TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
               "слова 8000-12600 песня 0-17000 ");
 }
 
+// Otherwise it would be visible beside the new one.
+TEST_F(SlideShow, ASinglePhotoIsNoBackground) {
+    Composition().RemoveChildren();
+    Composition().duration = 5000;
+    Add<MVObjectShape>("подпись", 0, 5000);
+    Composition()
+        .AppendChild(MVImageSource("/sticker.png", LImageFormat(PixelBGRA32, 99, 99)).CreateObject())
+        .duration = 2000;
+    Composition().AppendChild(photo_.CreateObject());
+    PlaceNewPhoto();
+    EXPECT_EQ(times(), "подпись 0-5000 sticker 0-2000 d 0-5000 ");
+}
+
 TEST_F(SlideShow, ACaptionStaysAwayFromTheStartOfAPhoto) {
     find("подпись")->origin = 9000;  // until the end of the next photo
     find("подпись")->duration = 7000;
@@ -552,7 +567,7 @@ TEST_F(SlidesTest, KeepEverythingThatBelongsToAPhoto) {
     const auto addPhoto = [&] {
         const std::string name = std::to_string(++last);
         std::vector<std::unique_ptr<MVObject>> added;
-        added.push_back(MVImageSource(name + ".png").CreateObject());
+        added.push_back(MVImageSource(name + ".png", kPhoto).CreateObject());
         MVObject& photo = *added[0];
         MVEdit edit(session, "Добавить файл в проект");
         const size_t place = PlaceOnSlides(edit.ChangeProject(), Composition(), added);

@@ -595,13 +595,17 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     }
 }
 
-// True for images and videos that have slides of their own, and false for small ones in front of them.
-bool IsSlide(const MVSourceComposition& composition, MVObject& object) {
-    const auto start = static_cast<double>(object.inPoint);
-    if (!IsPicture(object) || !object.GetTransform().GetPosition().FindKeyAtTime(start)) return false;
-    const MVQuad quad = object.GetQuadAtTime(start);
+// False for small images and videos, which are in front of slides.
+bool IsLargePicture(const MVSourceComposition& composition, const MVObject& object) {
+    const MVQuad quad = object.GetQuadAtTime(static_cast<double>(object.inPoint));
     const MVPoint diagonal = quad.corners[2] - quad.corners[0];
-    return std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
+    return IsPicture(object) && std::hypot(diagonal.x, diagonal.y) > std::hypot(composition.GetAspect(), 1) / 2;
+}
+
+// True for images and videos that have slides of their own.
+bool IsSlide(const MVSourceComposition& composition, MVObject& object) {
+    const bool beginsSlide = object.GetTransform().GetPosition().FindKeyAtTime(static_cast<double>(object.inPoint));
+    return beginsSlide && IsLargePicture(composition, object);
 }
 
 // `slides` are those of the other objects.
@@ -796,8 +800,9 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                IsOnAll(FindSlides(slides.before, span, tolerance), slides.groups);
     };
     // With a single picture, nothing tells a title or a background from what belongs to the picture.
-    const bool isShow = std::ranges::any_of(
-        composition.Objects(), [&](const MVObject& object) { return IsPicture(object) && !lastsForAll(object); });
+    const bool isShow = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        return IsLargePicture(composition, object) && !lastsForAll(object);
+    });
     std::vector<MVObject*> lasting, beyondEnd;
     MVObject* shown = nullptr;
     size_t place = 0;
