@@ -14,6 +14,7 @@ namespace {
 constexpr double kRounding = 1e-6;
 constexpr size_t kMostStrokes = 100;  // of an object, since its composition may be shown in several sizes
 constexpr size_t kMostPictures = 100;
+constexpr double kThick = 10;  // in pixels; gaps in thinner strokes can't be seen
 
 // Erased discs that are this close, in radii, look like a band.
 constexpr double kBandGap = 0.75;
@@ -32,12 +33,36 @@ bool IsSame(const platform::Path& kept, const platform::Path& path) {
     return kept.elements().data() == path.elements().data();
 }
 
+// Divides an open line into its curves. With round ends the stroke looks the same, but that of a whole thick line would
+// have gaps where the line turns back into itself.
+platform::Path DivideIntoCurves(const platform::Path& line) {
+    platform::Path curves;
+    const auto elements = line.elements();
+    for (size_t i = 0; i < elements.size(); ++i) {
+        const platform::Point p = elements[i].p;
+        if (elements[i].kind == 'M') {
+            curves.moveTo(p);
+        } else if (elements[i].kind == 'L') {
+            curves.lineTo(p);
+        } else {
+            curves.moveTo(elements[i - 1].p);
+            curves.curveTo(p, elements[i + 1].p, elements[i + 2].p);
+            i += 2;
+        }
+    }
+    return curves;
+}
+
 platform::Path MakeStroke(const platform::Path& outline, const LLineStyle& style, double width, double scale) {
     platform::Path pixels, stroke;
     pixels.add(outline, {scale, 0, 0, scale, 0, 0});
     const auto elements = outline.elements();
-    // If both ends meet, the path is closed to get a join there.
-    if (elements.back().kind != 'Z' && elements.back().p == elements.front().p) pixels.close();
+    const bool isRound = style.cap == LLineStyle::Round && style.join == LLineStyle::RoundJoin;
+    if (isRound && width * scale > kThick && std::ranges::count(elements, 'Z', &platform::Path::Element::kind) == 0) {
+        pixels = DivideIntoCurves(pixels);
+    } else if (elements.back().kind != 'Z' && elements.back().p == elements.front().p) {
+        pixels.close();  // both ends meet, and get a join there
+    }
     stroke.add(pixels.stroked(style.ToStroke(width * scale)), {1 / scale, 0, 0, 1 / scale, 0, 0});
     return stroke;
 }
@@ -58,14 +83,8 @@ void AddBand(platform::Path& path, std::span<const MVObject::ErasedDisc> discs) 
     middle.SmoothStroke(kBandTolerance);
     const platform::Stroke stroke = {
         .width = 2 * kBandRadius, .cap = platform::Stroke::RoundCap, .join = platform::Stroke::RoundJoin};
-    // Each curve gets an outline of its own: one for the whole way would have holes where it turns back into itself.
-    for (size_t i = 1; i < middle.constant.size(); ++i) {
-        const MVPathVertex &from = middle.constant[i - 1], &to = middle.constant[i];
-        platform::Path curve;
-        curve.moveTo(from.point);
-        curve.curveTo(from.after, to.before, to.point);
-        path.add(curve.stroked(stroke), {scale, 0, 0, scale, first.x, first.y});
-    }
+    path.add(DivideIntoCurves(middle.BuildPathAtTime(0).GetPath()).stroked(stroke),
+             {scale, 0, 0, scale, first.x, first.y});
 }
 
 }  // namespace
