@@ -403,6 +403,16 @@ TEST_F(SlideShow, NewPhotosComeBehindTheTitle) {
               "слова 8000-12600 песня 0-17000 ");
 }
 
+TEST_F(SlideShow, PhotosArePastedIntoAnotherShow) {
+    session.showsStoryboard = true;
+    Composition().SelectObject(*find("c"));
+    session.GetClipboard().Copy(&Composition());
+    AddActiveComposition(session.GetProject(), std::make_unique<MVSourceComposition>("", LAspectRatio{16, 9}, 30'000));
+    for (int i = 0; i < 2; ++i) session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(times(), "c 0-4000 c 4000-8000 ");
+    EXPECT_EQ(Composition().duration, 8000);
+}
+
 // Otherwise it would be visible beside the new one.
 TEST_F(SlideShow, ASinglePhotoIsNoBackground) {
     Composition().RemoveChildren();
@@ -700,6 +710,21 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     Composition().AppendChild(background.CreateObject());
     SetObjectSpeed(session, Object(2).Serial(), 2);
     EXPECT_EQ(all(), "0-1000 1000-4000 4000-8000 a 0-4000 b 4000-8000 c 0-4000 ");
+}
+
+// Until then it shows its last frame.
+TEST_F(SlidesTest, LastAsLongAsBeforeIfAFileIsReplacedByAShorterVideo) {
+    Composition().RemoveChildren();
+    MVVideoSource video("/a.mp4", LMediaVideoFormat(kPhoto), 3000);
+    for (const int64_t start : {0, 5000}) {
+        MVObject& photo = Composition().AppendChild(MVImageSource("/a.png", kPhoto).CreateObject());
+        photo.origin = start;
+        photo.GetTransform().GetPosition().AddKeyAtTime(0);
+    }
+    Composition().duration = 10'000;
+    ReplaceSourceKeepingProperties(Composition(), Object(0), video);
+    EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);
+    EXPECT_EQ(times(), "a 5000-10000 a 0-5000 ");
 }
 
 TEST_F(SlidesTest, ShowAVideoTwiceIfItIsDuplicated) {

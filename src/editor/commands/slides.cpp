@@ -75,9 +75,12 @@ struct Move {
     std::vector<Piece> pieces;  // empty if the slides of the object are deleted
 };
 
-int64_t GetLongest(const MVObject& object) {  // the longest time that the object can be shown or played
+// The longest time that the object can be shown or played. If its file was replaced by a shorter clip, it already lasts
+// longer, and shows the last frame.
+int64_t GetLongest(const MVObject& object) {
     const bool isPlayed = object.Type() == MVNodeType::VideoObject || IsSound(object);
-    return isPlayed ? std::max<int64_t>(object.GetFullDuration() - object.inPoint, 1) : kFarthestTime;
+    const int64_t rest = object.GetFullDuration() - object.inPoint;
+    return isPlayed ? std::max({rest, object.duration, int64_t{1}}) : kFarthestTime;
 }
 
 // What lies beyond the end of the composition stays there, instead of covering new slides.
@@ -864,11 +867,11 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         taken.emplace_back(static_cast<MVObject*>(composition.TakeChild(*object).release()));
     }
     const auto isSlide = [&](const auto& object) { return IsSlide(composition, *object); };
-    const bool isOnSlide = std::ranges::any_of(composition.Objects(), [&](MVObject& object) {
+    const std::vector<MVSlide> slides = ListSlides(composition);
+    const bool isOnEmptySlide = !slides.empty() && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
         return composition.IsObjectThere(object, composition.currentTime) && isSlide(&object);
     });
-    if (std::ranges::none_of(taken, isSlide) || !isOnSlide) {
-        const std::vector<MVSlide> slides = ListSlides(composition);
+    if (std::ranges::none_of(taken, isSlide) || isOnEmptySlide) {
         const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
         for (size_t i = 0; i < taken.size(); ++i) composition.InsertChild(i, std::move(taken[i]));
         return MoveToSlide(composition, pasted, slides, groups);
@@ -889,13 +892,12 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
     attachments.Restore(composition);
 
-    Arrangement slides = KeepAll(session);
+    Arrangement all = KeepAll(session);
     const auto isNew = [&](const MVSlide& slide) { return slide.start >= static_cast<double>(end); };
-    const auto first = std::ranges::find_if(slides.before, isNew) - slides.before.begin();
-    const size_t target =
-        now < end ? slides.groups[FindSlideAtTime(slides.before, static_cast<double>(now))].first : first;
-    std::rotate(At(slides.after, target), At(slides.after, first), slides.after.end());
+    const auto first = std::ranges::find_if(all.before, isNew) - all.before.begin();
+    const size_t target = now < end ? all.groups[FindSlideAtTime(all.before, static_cast<double>(now))].first : first;
+    std::rotate(At(all.after, target), At(all.after, first), all.after.end());
     LPlainTaskContext task;
-    (void)Apply(task, session, slides, std::move(edit));
-    composition.currentTime = static_cast<int64_t>(slides.GetStart(target));
+    (void)Apply(task, session, all, std::move(edit));
+    composition.currentTime = static_cast<int64_t>(all.GetStart(target));
 }
