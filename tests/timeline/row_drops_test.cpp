@@ -63,6 +63,14 @@ TEST_F(RowDrops, BeyondAllRowsTheEndsCount) {
     EXPECT_EQ(UndoAll().size(), 2U);
 }
 
+TEST_F(RowDrops, OneOfAllSelectedRowsIsDragged) {
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    const MVDraggedRows drag = *DragRow(session, {Object(1).Serial()});
+    Show();
+    EXPECT_TRUE(Drop(drag, 0.2));
+    EXPECT_EQ(Names(), "правый, левый");
+}
+
 TEST_F(RowDrops, EffectsStayInTheirObject) {
     RegisterEffects();
     for (const size_t i : {0, 1}) {

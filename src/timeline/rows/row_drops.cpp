@@ -39,9 +39,11 @@ std::optional<MVDraggedRows> DragRow(MVEditorSession& session, const MVRowId& ro
     if (!IsSelected(*pressed, row.kind)) ClickLine(session, {row}, {});
 
     MVDraggedRows drag{row.kind, row.object, {}};
-    for (const auto& node : FindList(&composition, drag)->GetChildren()) {
+    const MVModelNode::Children& all = FindList(&composition, drag)->GetChildren();
+    for (const auto& node : all) {
         if (IsSelected(*node, row.kind)) drag.nodes.push_back(node->Serial());
     }
+    if (drag.nodes.size() == all.size()) drag.nodes = {pressed->Serial()};  // all together would stay in their order
     return drag;
 }
 
