@@ -172,6 +172,7 @@ void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
         path->MapKeyTimes(static_cast<double>(composition->GetEditedObject()->origin), 1);
         for (MVKey& key : path->KeyList()) key.Set(MVKey::Selected, false);
     }
+    if (!parts_.empty()) objects_.RemoveChildren();  // their object was not cut
     wasCut_ = true;
 }
 

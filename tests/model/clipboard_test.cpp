@@ -259,6 +259,9 @@ TEST_F(Clipboard, PartsReturnToTheirPlace) {
     composition.SelectObject(object, MVSelectionMode::Masks);
     clipboard.CopyForCut(&composition);
     object.GetMasks().DeleteSelectedMasks();
+    composition.ClearSelection();
+    clipboard.Paste(&composition);
+    EXPECT_THAT(Names(composition), ElementsAre("кукла", "другая")) << "no object was cut";
     composition.SelectObject(object);
     clipboard.Paste(&composition);
     ASSERT_EQ(masks.size(), 3u) << "not a second object";
