@@ -68,12 +68,13 @@ platform::Path MakeStroke(const platform::Path& outline, const LLineStyle& style
 }
 
 // The eraser leaves many discs on its way. One band for all of them is painted much faster.
-void AddBand(platform::Path& path, std::span<const MVObject::ErasedDisc> discs) {
+platform::Path MakeBand(std::span<const MVObject::ErasedDisc> discs) {
+    platform::Path path;
     const MVPoint first = discs.front().centre;
     const double radius = discs.front().radius, scale = radius / kBandRadius;
     if (std::ranges::all_of(discs, [&](const auto& disc) { return disc.centre == first; })) {
         path.addEllipse({first.x - radius, first.y - radius, 2 * radius, 2 * radius});
-        return;
+        return path;
     }
     MVVertexPath middle;
     for (const MVObject::ErasedDisc& disc : discs) {
@@ -85,6 +86,7 @@ void AddBand(platform::Path& path, std::span<const MVObject::ErasedDisc> discs) 
         .width = 2 * kBandRadius, .cap = platform::Stroke::RoundCap, .join = platform::Stroke::RoundJoin};
     path.add(DivideIntoCurves(middle.BuildPathAtTime(0).GetPath()).stroked(stroke),
              {scale, 0, 0, scale, first.x, first.y});
+    return path;
 }
 
 }  // namespace
@@ -162,12 +164,20 @@ const platform::Path& MVObjectLook::GetErased(std::vector<MVObject::ErasedDisc> 
         const MVPoint way = b.centre - a.centre;
         return a.radius != b.radius || !(std::hypot(way.x, way.y) <= kBandGap * a.radius);
     };
+    size_t count = 0;
     for (auto first = discs_.begin(); first != discs_.end();) {
         const auto last = std::adjacent_find(first, discs_.end(), isApart);
         const auto end = last == discs_.end() ? last : last + 1;
-        AddBand(erased_, {first, end});
+        if (count == bands_.size()) bands_.emplace_back();
+        Band& band = bands_[count++];
+        if (!std::ranges::equal(band.discs, std::span(first, end))) {
+            band.discs.assign(first, end);
+            band.outline = MakeBand(band.discs);
+        }
+        erased_.add(band.outline);
         first = end;
     }
+    bands_.resize(count);
     return erased_;
 }
 

@@ -48,7 +48,12 @@ private:
 
     std::vector<Stroke> strokes_;  // the last one is the newest
 
+    struct Band {
+        std::vector<MVObject::ErasedDisc> discs;
+        platform::Path outline;
+    };
     std::vector<MVObject::ErasedDisc> discs_;
+    std::vector<Band> bands_;  // kept, since the eraser only changes the last one while it moves
     platform::Path erased_;
     std::vector<std::pair<platform::Image, std::unique_ptr<MVCachedImage>>> pictures_;
 };
