@@ -56,9 +56,10 @@ void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMod
 }
 
 void MVSourceComposition::GoOnEditing(const MVSourceComposition& before) {
-    const bool isSamePath = selectionMode_ == MVSelectionMode::Vertices && selectionMode_ == before.selectionMode_ &&
-                            editedObject_ == before.editedObject_;
-    if (isSamePath) hasOwnAnchor_ = before.hasOwnAnchor_;
+    const MVObject* const object = before.FindObject(editedObject_);
+    if (selectionMode_ != MVSelectionMode::Vertices || !object) return;
+    const bool wasEdited = before.GetEditedShape() == object;
+    hasOwnAnchor_ = wasEdited ? before.hasOwnAnchor_ : !object->IsAnchorCentred(0);
 }
 
 void MVSourceComposition::FinishPath(MVObjectShape& shape) const {

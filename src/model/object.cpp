@@ -12,6 +12,7 @@
 namespace {
 
 constexpr double kEraserPixels = 500;  // pixels in a unit
+constexpr double kRounding = 1e-5;     // more than undo and files change a place, which keep six decimals
 
 // Keeps the shape of the curve after the times of its keys were multiplied by `factor`.
 void ScaleHandles(MVAnimationBase& parameter, double factor) {
@@ -98,7 +99,7 @@ bool MVObject::IsAnchorCentred(double time) const {
     const bool isNew =
         !anchor.HasKeys() && !position.HasKeys() && anchor.constant == MVPoint() && position.constant == MVPoint();
     const MVPoint offset = ClipBoundsToMasks(GetBoundsAtTime(time), time).middle() - anchor.GetValueAtTime(time);
-    return isNew || (IsNearZero(offset.x) && IsNearZero(offset.y));
+    return isNew || std::hypot(offset.x, offset.y) < kRounding;
 }
 
 void MVObject::CentreAnchor(double time) {

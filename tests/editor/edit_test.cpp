@@ -237,16 +237,30 @@ TEST_F(MVEditTest, AnimationsStayWhenTheEditOfAShapeEnds) {
 }
 
 TEST_F(MVEditTest, AnEditedShapeTurnsAroundItsMiddleAfterUndo) {
-    MVEdit(session, "Выбрать").ChangeComposition().SelectObject(Object(0), MVSelectionMode::Vertices);
-    ASSERT_TRUE(Object(0).IsAnchorCentred(0));
-    for (const char* name : {"Сдвиг", "Второй сдвиг"}) {
+    const auto moveCorner = [&](const char* name) {
         MVEdit edit(session, name);
         MVPathVertex& corner = As<MVObjectShape>(&edit.Change(Object(0)))->GetVertexPath().constant[0];
-        corner.point = corner.point + MVPoint{0.3, 0.3};
-    }
+        corner.point = corner.point + MVPoint{1.0 / 3, 1.0 / 7};
+    };
+    moveCorner("Рисование");
+    Object(0).CentreAnchor(0);
+    MVEdit(session, "Выбрать").ChangeComposition().SelectObject(Object(0), MVSelectionMode::Vertices);
+    moveCorner("Сдвиг");
+    moveCorner("Второй сдвиг");
     session.Undo();
     EndEditMode(session);
     EXPECT_TRUE(Object(0).IsAnchorCentred(0));
+
+    session.Undo();
+    session.Undo();
+    ASSERT_FALSE(Composition().GetEditedShape());
+    MVEdit(session, "Выбрать").ChangeComposition().SelectObject(Object(0), MVSelectionMode::Vertices);
+    moveCorner("Сдвиг");
+    EndEditMode(session);
+    EXPECT_TRUE(Object(0).IsAnchorCentred(0)) << "undo has rounded its places";
+    session.Undo();
+    EndEditMode(session);
+    EXPECT_TRUE(Object(0).IsAnchorCentred(0)) << "after the end of the edit was undone";
 }
 
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
