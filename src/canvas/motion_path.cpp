@@ -14,6 +14,7 @@ namespace {
 
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
 constexpr double kReach = UnitX(0.5) + 1;  // in points of the canvas
+constexpr double kSamePlace = 1.5;         // in points; places are rounded, and keys may lie between two frames
 constexpr size_t kMostKeys = 1000;         // of several objects; more would slow down each step of a drag
 constexpr size_t kMostCurves = 500;        // that are stroked at once
 
@@ -68,12 +69,12 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
         const std::vector<Placed> placed = PlaceKeys(view, *object);
         const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
         const MVPointParameter& position = object->GetTransform().GetPosition();
-        const double time = object->GetLocalTime(view.session.GetComposition()->currentTime);
-        const MVPoint current = position.GetValueAtTime(time);
+        const Point now = PlaceHandle(view, {object, MVHandle::Anchor});
         for (size_t i = 0; i < placed.size(); ++i) {
             const MVKeyId key = position.Keys()[i].id;
             // A drag where the object is now moves the object, not a key at the same place.
-            if (isHit(placed[i].key) && position.Keys()[i].value != current) return {object, key, MVMotionPoint::Key};
+            const bool isElsewhere = std::hypot(placed[i].key.x - now.x, placed[i].key.y - now.y) > kSamePlace;
+            if (isHit(placed[i].key) && isElsewhere) return {object, key, MVMotionPoint::Key};
             if (placed[i].showsPrevious && isHit(placed[i].previous)) return {object, key, MVMotionPoint::Previous};
             if (placed[i].showsNext && isHit(placed[i].next)) return {object, key, MVMotionPoint::Next};
         }

@@ -4,6 +4,7 @@
 #include "canvas/edited_paths.h"
 #include "canvas/gestures/transform_objects.h"
 #include "canvas/handles.h"
+#include "canvas/motion_path.h"
 #include "canvas/snapping.h"
 #include "canvas/tools/select_tool.h"
 #include "canvas/tools/text_tool.h"
@@ -550,6 +551,19 @@ TEST_F(Gestures, TheMiddleOfAnObjectIsTheObject) {
     Drag(place, {place + MVPoint(0, 0.1)});
     EXPECT_NEAR(position.GetValueAtTime(1000).y, place.y + 0.1, 0.005);
     EXPECT_NEAR(other.GetValueAtTime(1000).y, before + 0.1, 0.005) << "both move, at a key, too";
+}
+
+TEST_F(Gestures, KeysUnderTheirObjectArentHit) {
+    MVPointParameter& position = Object(1).GetTransform().GetPosition();
+    Composition().SelectObject(Object(1));
+    position.SetKeyAtTime({}, 1000.4);  // after a change of speed
+    position.SetKeyAtTime({0.5, 0}, 5000);
+    session.SetCurrentTime(1001);
+    EXPECT_FALSE(HitTestMotionPath(view, At({}).at));
+    for (double x = 0.007; x < 0.5; x += 0.007) {  // between equal keys, the place is rounded
+        for (const double time : {1000.4, 5000.0}) position.SetKeyAtTime({x, 0}, time);
+        EXPECT_FALSE(HitTestMotionPath(view, At({x, 0}).at)) << x;
+    }
 }
 
 TEST_F(Gestures, TextsMoveByTheirTemplates) {
