@@ -76,6 +76,7 @@ TEST_F(Text, TrimsWhatDoesNotFit) {
         EXPECT_EQ(shown(TextBox::MiddleDots, wrap).back(), 17);
     }
     EXPECT_EQ(shown(TextBox::None, false).size(), 18u);
+    EXPECT_EQ(TextLayout("one two three four\n", font, {.width = width, .trim = TextBox::Tail}).lines().size(), 2u);
 }
 
 TEST_F(Text, OutlineHasFallbackGlyphsAndLines) {

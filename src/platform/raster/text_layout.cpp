@@ -198,7 +198,8 @@ void LaidText::fit(const TextBox& box) {
         ShownText line;
         line.add(shown, start, (cutsOff ? paragraphEnd : std::min(end, paragraphEnd)) - start);
         line = trimmed(line, layout.font(), room, box.trim);
-        if (i) fitting.add(QChar::LineSeparator, shown.bytes[start]);
+        const qsizetype next = std::min(start, shown.text.size() - 1);  // the last line may be empty
+        if (i) fitting.add(QChar::LineSeparator, shown.bytes[next]);
         fitting.add(line, 0, line.text.size());
     }
     shown = std::move(fitting);
