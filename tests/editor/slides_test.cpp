@@ -344,6 +344,21 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     }
 }
 
+// Their keys, and so their slides, still begin where they did.
+TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
+    for (const auto& [start, end] :
+         std::vector<std::pair<int64_t, int64_t>>{{7500, 12'000}, {8500, 11'000}, {8000, 12'700}}) {
+        MVObject& photo = *find("c");
+        photo.inPoint = start - photo.origin;
+        photo.duration = end - start;
+        EXPECT_EQ(MoveSlide(task, session, SlideOf("d"), SlideOf("a")), LResult::Done);
+        EXPECT_EQ(find("c")->GetStart(), start + 4000);
+        EXPECT_EQ(find("c")->GetEnd(), std::min<int64_t>(end + 4000, 16'000));
+        EXPECT_EQ(Composition().GetChildren().size(), 8U);
+        session.Undo();
+    }
+}
+
 // Otherwise a photo would leave its time empty, and cover another one.
 TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     session.showsStoryboard = true;

@@ -26,6 +26,18 @@ std::vector<bool> FindPoses(const MVSourceComposition& composition, const std::v
     return isPose;
 }
 
+// When the slide of an image or video begins: at its first key. In the timeline, its bar may have got another start.
+double GetSlideStart(const MVObject& picture) {
+    const MVTimeSpan span = GetTimeSpan(picture);
+    double first = HUGE_VAL;
+    const auto find = [&](const auto& look) {
+        if (look.HasKeys()) first = std::min(first, static_cast<double>(picture.origin) + look.Keys().front().time);
+    };
+    find(picture.GetTransform().GetPosition());
+    find(picture.GetTransform().GetOpacity());
+    return first < (span.start + span.end) / 2 ? first : span.start;
+}
+
 }  // namespace
 
 std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
@@ -100,29 +112,30 @@ std::vector<MVOverlap> ListOverlaps(const MVSourceComposition& composition, cons
     }
     std::vector<MVOverlap> overlaps;
     for (size_t i = 0; i < pictures.size(); ++i) {
-        const MVTimeSpan next = GetTimeSpan(*pictures[i]);
-        const auto isStart = [&](const MVSlide& slide) { return std::abs(slide.start - next.start) < 1; };
+        const double start = GetSlideStart(*pictures[i]), end = GetTimeSpan(*pictures[i]).end;
+        const auto isStart = [&](const MVSlide& slide) { return std::abs(slide.start - start) < 1; };
         // That one comes before it, and what lasts longer is only in front of both, or behind them.
         const auto endsThere = [&](const MVObject* last) {
-            return std::abs(GetTimeSpan(*last).end - next.start) <= tolerance;
+            return std::abs(GetTimeSpan(*last).end - start) <= tolerance;
         };
         if (std::ranges::none_of(slides, isStart) || std::ranges::any_of(pictures, endsThere)) continue;
         for (size_t j = 0; j < pictures.size(); ++j) {
             const MVTimeSpan last = GetTimeSpan(*pictures[j]);
-            const double length = last.end - next.start;
-            const bool isShort = 2 * length < std::min(last.end - last.start, next.end - next.start);
-            if (length <= tolerance || !isShort || last.start >= next.start || last.end >= next.end) continue;
-            overlaps.push_back({next.start, last.end, i < j ? pictures[i]->Serial() : 0});
+            const bool reachesInto = last.end > start + tolerance && last.end < end;
+            if (!reachesInto || last.start > start - tolerance) continue;
+            overlaps.push_back({start, last.end, i < j ? pictures[i]->Serial() : 0});
         }
     }
     return overlaps;
 }
 
 MVTimeSpan GetOwnSpan(const MVObject& object, const std::vector<MVOverlap>& overlaps, double tolerance) {
-    const MVTimeSpan span = GetTimeSpan(object);
+    MVTimeSpan span = GetTimeSpan(object);
+    if (IsPicture(object)) span.start = std::max(span.start, GetSlideStart(object));
     for (const MVOverlap& next : overlaps) {
         const bool endsThere = span.end > next.start && span.end < next.end + tolerance;
-        if (endsThere && span.end - next.start < next.start - span.start) return {span.start, next.start};
+        const bool isBefore = span.start < next.start - (IsPicture(object) ? 0 : span.end - next.start);
+        if (endsThere && isBefore) return {span.start, next.start};
     }
     return span;
 }

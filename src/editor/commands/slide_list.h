@@ -52,7 +52,7 @@ struct MVOverlap {
     MVSerial inFront;  // the later picture if it covers the other one, else 0
 };
 std::vector<MVOverlap> ListOverlaps(const MVSourceComposition& composition, const std::vector<MVSlide>& slides);
-// Without the time that it spends on the slides of the next picture.
+// Without the time that it spends on the slides of other pictures.
 MVTimeSpan GetOwnSpan(const MVObject& object, const std::vector<MVOverlap>& overlaps, double tolerance);
 
 bool IsSound(const MVObject& object);

@@ -39,10 +39,11 @@ struct Arrangement {
         for (size_t i = 0; i < slide; ++i) time += after[i].length;
         return time;
     }
-    double GetOverlap(size_t slide) const {  // how long the picture before a new slide is still visible there
+    // How long the picture before a new slide goes on behind the picture of that slide.
+    double GetOverlap(size_t slide) const {
         if (slide >= after.size()) return 0;
         const auto found = std::ranges::find_if(overlaps, [&](const MVOverlap& overlap) {
-            return std::abs(overlap.start - before[after[slide].source].start) < 1;
+            return overlap.inFront && std::abs(overlap.start - before[after[slide].source].start) < 1;
         });
         return found == overlaps.end() ? 0 : found->end - found->start;
     }
@@ -96,6 +97,20 @@ bool IsOnAll(const MVSlideRange& range, const std::vector<MVSlideRange>& groups)
     return range.Count() == groups.size() || (isOnSeveral && range.first < first.last && range.last > last.first);
 }
 
+// How long the object goes on after its last slide, on the new slide `next`.
+double GetOverlap(const MVObject& object, const MVSlideRange& range, const Arrangement& slides, size_t next) {
+    if (next == slides.after.size()) return 0;
+    const double end = slides.GetSpan(object).end, before = GetTimeSpan(object).end - end;
+    const auto isCovered = [&](const MVOverlap& overlap) {
+        return !overlap.inFront && std::abs(overlap.start - end) < 1;
+    };
+    if (std::ranges::any_of(slides.overlaps, isCovered)) return before;
+    const bool fillsSlides = IsPicture(object) && slides.groups[range.first] == range &&
+                             std::abs(slides.before[range.last - 1].end - end) < slides.tolerance;
+    const double overlap = slides.GetOverlap(next);
+    return fillsSlides ? overlap : std::min(overlap, before);
+}
+
 // An object moves with the slides on which it is visible. If they are no longer neighbours, each part gets a copy of
 // it. What is visible on all slides lasts for all of them again, and keeps its distance from both ends.
 std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides) {
@@ -114,8 +129,6 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
     const bool isOnAll = IsOnAll(range, slides.groups);
     if (isOnAll) range = {0, before.size()};
     const bool isCopied = range.first >= copied.first && range.last <= copied.last && (!isOnAll || isOver);
-    const bool isPicture = IsPicture(object) && slides.groups[range.first] == range;
-    const double longestOverlap = isPicture ? HUGE_VAL : GetTimeSpan(object).end - span.end;
 
     std::vector<Piece> pieces;
     double time = slides.GetBegin();
@@ -139,7 +152,7 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
         piece.to.end = to.end;
         piece.slides.push_back(slide);
         const auto next = static_cast<size_t>(&slide - slides.after.data()) + 1;
-        piece.overlap = slide.source + 1 == range.last ? std::min(slides.GetOverlap(next), longestOverlap) : 0;
+        piece.overlap = slide.source + 1 == range.last ? GetOverlap(object, range, slides, next) : 0;
         goesOn = isOnAll || IsSame(from.end, source.end);
     }
     if (pieces.empty()) return pieces;
@@ -152,6 +165,12 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
         const double rest = limit(before.back().end - span.end, slides.after.size() - 1);
         to = {slides.GetBegin() + lead, slides.GetEnd() - rest};
         from.start = isClip ? span.start : before[slides.after.front().source].start + lead;
+    }
+    const double lead = span.start - GetTimeSpan(object).start;  // on the slide of the picture before it
+    for (Piece& piece : pieces) {
+        if (piece.slides.front().source != range.first || piece.begin - lead < slides.GetBegin()) continue;
+        piece.from.start -= lead;
+        piece.to.start -= lead;
     }
     // The first slide may begin later than the composition.
     const bool isEarly = span.start < slides.GetBegin() && pieces[0].begin <= slides.GetBegin();
