@@ -77,6 +77,11 @@ TEST_F(SelectionTest, LockedObjectsStayOut) {
     session.commands.Run(session, kCmdSelectAll);
     EXPECT_FALSE(Object(1).selected);
     EXPECT_FALSE(session.commands.IsEnabled(session, kCmdSelectAll)) << "all others are selected";
+
+    Position(0).SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    session.commands.Run(session, kCmdSelectAll);
+    RemoveSelected(session);
+    EXPECT_EQ(Names(), "правый") << "the object, and not only its key";
 }
 
 TEST_F(SelectionTest, DeleteTakesTheKeyOfAGradientAlone) {

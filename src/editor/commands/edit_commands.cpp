@@ -58,9 +58,10 @@ bool CanSelectMore(const MVEditorSession& session) {
     if (!composition) return false;
     if (const MVVertexPath* shape = FindEditedPath(*composition)) return !shape->AreAllVerticesSelected();
     if (const MVMaskList* masks = FindEditedMasks(*composition)) return !masks->AreAllVerticesSelected();
-    return std::ranges::any_of(composition->Objects(), [](const MVObject& object) {
-        return !object.selected && !object.Has(MVObject::Locked);
-    });
+    const auto isUnselected = [](const MVObject& object) { return !object.selected && !object.Has(MVObject::Locked); };
+    // Or only a part of an object, such as a new effect, may be selected.
+    return std::ranges::any_of(composition->Objects(), isUnselected) || composition->GetEditedObject() ||
+           composition->HasSelectedKeys();
 }
 
 void SelectAll(MVEditorSession& session) {
