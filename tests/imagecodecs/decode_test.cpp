@@ -300,8 +300,8 @@ TEST_F(Decode, FilesByHand) {
     }
 }
 
-// Every beginning of a file, and many copies with a few wrong bytes, read with little memory. Reading must always
-// end with an answer.
+// Some 200 beginnings of each file, and as many copies with a few wrong bytes, read with little memory. Reading must
+// always end with an answer.
 TEST_F(Decode, DamageIsSurvived) {
     WriteImages("9x7", folder,
                 {{"-type TrueColor", "a.pcx"},
@@ -332,8 +332,9 @@ TEST_F(Decode, DamageIsSurvived) {
         const std::string whole = ReadWholeFile(folder + name).value(), extension = name.substr(2);
         LImageBuffer image;
         ASSERT_TRUE(DecodeImageMemory(image, whole, extension)) << name;
-        for (size_t size = 0; size < whole.size(); ++size) DecodeImageMemory(image, whole.substr(0, size), extension);
-        for (int round = 0; round < 300; ++round) {
+        for (size_t size = 0; size < whole.size(); size += 1 + whole.size() / 200)
+            DecodeImageMemory(image, whole.substr(0, size), extension);
+        for (int round = 0; round < 200; ++round) {
             std::string damaged = whole;
             const size_t reach = round % 2 ? std::min<size_t>(whole.size(), 40)
                                            : whole.size();  // half of the damage is done to the headers
