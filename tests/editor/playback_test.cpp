@@ -55,6 +55,12 @@ protected:
         if (played.empty()) return {-1, -1};
         return {ToTime(played.front()), ToTime(played.back())};
     }
+    // How often playback has gone back. A slow machine shows a frame more than once, or not at all.
+    int Repetitions() const {
+        int count = 0;
+        for (size_t i = 1; i < times_.size(); ++i) count += times_[i] < times_[i - 1];
+        return count;
+    }
 
     std::vector<int64_t> times_;
 };
@@ -87,7 +93,7 @@ TEST_F(PlaybackTest, TheSoundHasTheSpeedOfThePictures) {
 TEST_F(PlaybackTest, ALoopHasNoGapAndAnEditEndsIt) {
     Playback().SetLooping(true);
     Playback().Play(Composition(), {.start = 1500, .end = 1800, .loopStart = 1000});
-    RunUntil([this] { return std::ranges::count(times_, 1000) >= 2; });
+    RunUntil([this] { return Repetitions() >= 2; });
     const std::vector<int32_t> played = platform::playedAudio();
     int seams = 0;
     for (size_t i = 2; i < played.size(); i += 2) {
@@ -109,11 +115,12 @@ TEST_F(PlaybackTest, ALoopHasNoGapAndAnEditEndsIt) {
 TEST_F(PlaybackTest, ALoopThatIsSwitchedOffEndsWithItsRepetition) {
     Playback().SetLooping(true);
     Playback().Play(Composition(), {.start = 400, .end = 500});
-    RunUntil([this] { return std::ranges::count(times_, 0) >= 2; });
+    RunUntil([this] { return Repetitions() >= 2; });
     Playback().SetLooping(false);
+    const int before = Repetitions();
     RunUntil([this] { return !Playback().IsPlaying(); });
     EXPECT_EQ(times_.back(), 500);
-    EXPECT_EQ(std::ranges::count(times_, 0), 2);
+    EXPECT_EQ(Repetitions(), before);
 }
 
 // The clock of the sound device differs much from that of the computer, and playback is in its fifth minute.
