@@ -6,6 +6,7 @@
 
 #include "imaging/core/pixel_view.h"
 #include "model/values/gradient_brush.h"
+#include "model/values/plane_geometry.h"
 
 namespace {
 
@@ -33,24 +34,39 @@ bool IsSame(const platform::Path& kept, const platform::Path& path) {
     return kept.elements().data() == path.elements().data();
 }
 
-// Divides an open line into its curves. With round ends the stroke looks the same, but that of a whole thick line would
-// have gaps where the line turns back into itself.
-platform::Path DivideIntoCurves(const platform::Path& line) {
-    platform::Path curves;
+// True if the curve turns around a point that is nearer than the width of its stroke.
+bool IsTight(std::span<const platform::Path::Element> curve, double width) {
+    double length = 0, turn = 0;
+    MVPoint before;
+    for (size_t i = 1; i < curve.size(); ++i) {
+        const MVPoint way = curve[i].p - curve[i - 1].p;
+        length += std::hypot(way.x, way.y);
+        turn += std::abs(std::atan2(Cross(before, way), Dot(before, way)));
+        if (way != MVPoint()) before = way;
+    }
+    return turn * width > length;
+}
+
+// Cuts an open line at both ends of its tight curves. With round ends its stroke looks the same, but a single outline
+// would have gaps where a thick line turns back into itself.
+platform::Path CutAtTightCurves(const platform::Path& line, double width) {
+    platform::Path cut;
     const auto elements = line.elements();
+    bool wasTight = false;
     for (size_t i = 0; i < elements.size(); ++i) {
         const platform::Point p = elements[i].p;
         if (elements[i].kind == 'M') {
-            curves.moveTo(p);
+            cut.moveTo(p);
         } else if (elements[i].kind == 'L') {
-            curves.lineTo(p);
+            cut.lineTo(p);
         } else {
-            curves.moveTo(elements[i - 1].p);
-            curves.curveTo(p, elements[i + 1].p, elements[i + 2].p);
+            const bool isTight = IsTight(elements.subspan(i - 1, 4), width);
+            if (std::exchange(wasTight, isTight) || isTight) cut.moveTo(elements[i - 1].p);
+            cut.curveTo(p, elements[i + 1].p, elements[i + 2].p);
             i += 2;
         }
     }
-    return curves;
+    return cut;
 }
 
 platform::Path MakeStroke(const platform::Path& outline, const LLineStyle& style, double width, double scale) {
@@ -59,7 +75,7 @@ platform::Path MakeStroke(const platform::Path& outline, const LLineStyle& style
     const auto elements = outline.elements();
     const bool isRound = style.cap == LLineStyle::Round && style.join == LLineStyle::RoundJoin;
     if (isRound && width * scale > kThick && std::ranges::count(elements, 'Z', &platform::Path::Element::kind) == 0) {
-        pixels = DivideIntoCurves(pixels);
+        pixels = CutAtTightCurves(pixels, width * scale);
     } else if (elements.back().kind != 'Z' && elements.back().p == elements.front().p) {
         pixels.close();  // both ends meet, and get a join there
     }
@@ -84,7 +100,7 @@ platform::Path MakeBand(std::span<const MVObject::ErasedDisc> discs) {
     middle.SmoothStroke(kBandTolerance);
     const platform::Stroke stroke = {
         .width = 2 * kBandRadius, .cap = platform::Stroke::RoundCap, .join = platform::Stroke::RoundJoin};
-    path.add(DivideIntoCurves(middle.BuildPathAtTime(0).GetPath()).stroked(stroke),
+    path.add(CutAtTightCurves(middle.BuildPathAtTime(0).GetPath(), stroke.width).stroked(stroke),
              {scale, 0, 0, scale, first.x, first.y});
     return path;
 }
