@@ -23,6 +23,7 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition);        
 size_t FindSlideAtTime(const std::vector<MVSlide>& slides, double milliseconds);  // the first one if it is too early
 struct MVTimeSpan {
     double start, end;  // in composition time
+    double GetLength() const { return end - start; }
 };
 
 // An image or video with keys of its own, for example for a fade, fills several slides. They are moved, copied and

@@ -751,7 +751,7 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
         return;
     }
 
-    const double overlap = GetTimeSpan(*object).end - slides.GetSpan(*object).end;
+    const double overlap = static_cast<double>(object->duration) - slides.GetSpan(*object).GetLength();
     const double length = slides.before[own.last - 1].end - slides.before[own.first].start + overlap;
     SetLength(std::span(slides.after).subspan(own.first, own.Count()),
               std::max(std::round(length * std::abs(object->speed / speed)) - overlap, 1.0));
@@ -771,7 +771,7 @@ void SetObjectDuration(MVEditorSession& session, MVSerial serial, int64_t durati
         MVEdit(session, undoName).Change(*object).duration = duration;
         return;
     }
-    const double overlap = GetTimeSpan(*object).end - slides.GetSpan(*object).end;
+    const double overlap = static_cast<double>(object->duration) - slides.GetSpan(*object).GetLength();
     SetLength(std::span(slides.after).subspan(own.first, own.Count()),
               std::max(static_cast<double>(duration) - overlap, 1.0));
     LPlainTaskContext task;
