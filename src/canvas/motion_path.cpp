@@ -5,7 +5,6 @@
 #include "canvas/handles.h"
 #include "canvas/overlays/grips.h"
 #include "gui/units.h"
-#include "model/time_math.h"
 #include "paint/paint_context.h"
 
 using platform::Point;
@@ -15,6 +14,7 @@ namespace {
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
 constexpr double kReach = UnitX(0.5) + 1;  // in points of the canvas
 constexpr double kSamePlace = 1.5;         // in points; places are rounded, and keys may lie between two frames
+constexpr double kLeastHandle = 1e-5;      // in composition units; rounding leaves shorter ones
 constexpr size_t kMostKeys = 1000;         // of several objects; more would slow down each step of a drag
 constexpr size_t kMostCurves = 500;        // that are stroked at once
 
@@ -26,7 +26,7 @@ struct Placed {
 };
 
 bool IsThere(const MVControlPoint<MVPoint>& handle) {
-    return !IsNearZero(handle.value.x) || !IsNearZero(handle.value.y);
+    return std::hypot(handle.value.x, handle.value.y) > kLeastHandle;
 }
 
 // The positions of the keys on the canvas, relative to the current position of the parent.
