@@ -39,6 +39,14 @@ double VideoTime(const MVObject& object, double time, double pace, double rest) 
     return std::max(SourceTime(object, time) + (rest + 2) * pace * object.speed - 1, 0.0);
 }
 
+// For the same reason, what changes at once in a nested composition would change a frame late. So its own frames are
+// shown as they are.
+double CompositionTime(const MVObject& object, double time, double frameRate) {
+    const double source = SourceTime(object, time);
+    const int64_t onFrame = std::min(TimeOnFrame(source, frameRate), object.GetSourceDuration());
+    return std::abs(static_cast<double>(onFrame) - source) <= 2 ? static_cast<double>(onFrame) : source;
+}
+
 // The size of an image in the frame, before it is rotated.
 LSize ShownSize(const MVMatrix& place, LSize size) {
     const auto toPixels = [](double length) { return static_cast<int>(std::ceil(std::min(length, 1e6) - 0.01)); };
@@ -222,6 +230,7 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
                               .isLayer = view.opacity < 1,  // else one would see through the objects in front
                               .opacity = view.opacity};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
-    DrawObjects(*group.content, *composition, SourceTime(object, time), {place, 1, shownBy, view.speed * object.speed});
+    DrawObjects(*group.content, *composition, CompositionTime(object, time, composition->format.frameRate),
+                {place, 1, shownBy, view.speed * object.speed});
     drawing.AddGroup(place, std::move(group));
 }

@@ -9,6 +9,7 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
+#include "model/time_math.h"
 #include "platform/loop.h"
 #include "render/manager_render.h"
 #include "tests/project/full_composition.h"
@@ -540,6 +541,24 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
             EXPECT_LT(sum, 2000) << speed << " at " << time;
         }
         EXPECT_TRUE(Written(*project) == before) << speed;
+    }
+}
+
+TEST_F(Render, CutCompositionsShowTheirOwnFrames) {
+    MVSourceComposition inner("Внутри");
+    MVKeyedValue<MVColor>& color = AddRectangle(inner, kRed, 2, 2).GetFillColor();
+    const auto timeOf = [](int64_t frame) { return TimeOfFrame(frame, 30); };
+    for (int64_t i = 0; i < 60; ++i) color.SetKeyAtTime(i % 2 ? kRed : kBlue, static_cast<double>(timeOf(i)));
+    MVObject& shown = composition.InsertChild(0, inner.CreateObject());
+    for (int64_t cut = 0; cut < 4; ++cut) {
+        for (int64_t start = 0; start < 4; ++start) {
+            shown.inPoint = timeOf(cut);
+            shown.origin = timeOf(start) - shown.inPoint;
+            for (int64_t i = 0; i < 9; ++i) {
+                EXPECT_EQ(Pixel(80, 45, timeOf(start + i)), (cut + i) % 2 ? 0xFFFF0000 : 0xFF0000FF)
+                    << "frame " << i << ", cut at " << cut << " and put at " << start;
+            }
+        }
     }
 }
 
