@@ -28,9 +28,7 @@ MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const 
     const MVTransform& transform = object.GetTransform();
     const double time = object.GetLocalTime(view.session.GetComposition()->currentTime);
     const double angle = transform.GetRotation().GetValueAtTime(time) * std::numbers::pi / 180;
-    MVPoint up = {std::sin(angle), -std::cos(angle)};
-    if (const MVTransform* parent = transform.GetParentTransform()) up = parent->GetWorldMatrix(time).mapOffset(up);
-    up = toCanvas.mapOffset(up);
+    const MVPoint up = (transform.GetParentMatrix(time) * toCanvas).mapOffset({std::sin(angle), -std::cos(angle)});
     const double length = std::hypot(up.x, up.y);
     if (!(length > 0)) return anchor;
     const MVQuad onCanvas = TransformQuad(toCanvas, frame);

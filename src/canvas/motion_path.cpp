@@ -32,9 +32,8 @@ bool IsThere(const MVControlPoint<MVPoint>& handle) {
 // The positions of the keys on the canvas, relative to the current position of the parent.
 std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) {
     const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
-    const MVTransform* const parent = object.GetTransform().GetParentTransform();
     const double time = object.GetLocalTime(view.session.GetComposition()->currentTime);
-    const MVMatrix toCanvas = (parent ? parent->GetWorldMatrix(time) : MVMatrix()) * view.GetMatrix();
+    const MVMatrix toCanvas = object.GetTransform().GetParentMatrix(time) * view.GetMatrix();
     std::vector<Placed> placed;
     for (size_t i = 0; i < keys.size(); ++i) {
         const auto isSelected = [&](size_t index) { return index < keys.size() && keys[index].Has(MVKey::Selected); };

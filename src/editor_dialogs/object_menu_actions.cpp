@@ -12,7 +12,6 @@
 #include "editor_dialogs/fill/shape_fill.h"
 #include "editor_dialogs/speed_dialog.h"
 #include "editor_dialogs/time_dialogs.h"
-#include "model/attach_object.h"
 #include "model/shape_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
@@ -122,5 +121,6 @@ void AssignParent(const MVMenuTarget& target, MVSerial parentSerial) {
     const bool isCircle = parent && (parent == &transform || parent->IsBelow(transform));
     if (parent == transform.GetParentTransform() || isCircle) return;
     MVEdit edit(target.session, "Назначить родительский объект");
-    AttachObject(edit.ChangeComposition(), *target.Find(), parent);
+    edit.ChangeComposition();
+    transform.SetParent(parent, target.GetLocalTime());
 }

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "model/attach_object.h"
 #include "model/composition.h"
 #include "model/time_math.h"
 
@@ -128,7 +127,7 @@ void MVSourceComposition::SelectDescendants(const MVObject& object, bool select)
 
 void MVSourceComposition::DetachChildren(const MVObject& object) {
     for (MVObject* child : ChildrenOf(*this, object)) {
-        AttachObject(*this, *child, object.GetTransform().GetParentTransform());
+        child->GetTransform().SetParent(object.GetTransform().GetParentTransform(), child->GetLocalTime(currentTime));
     }
 }
 
@@ -149,8 +148,6 @@ void MVSourceComposition::ScaleSpeed(double factor) {
         const int64_t counted = factor > 0 ? time : duration - time;
         return LimitTime(RoundToInteger(static_cast<double>(counted) / std::abs(factor)));
     };
-    MVAttachments attachments(*this);
-    attachments.ScaleSpeed(factor);
     for (MVObject& object : Objects()) {
         // All ends are rounded alike, so that objects that follow each other leave no gap.
         const auto [start, end] = std::minmax({scaled(object.GetStart()), scaled(object.GetEnd())});
@@ -159,6 +156,7 @@ void MVSourceComposition::ScaleSpeed(double factor) {
         object.origin = origin;
         object.inPoint = start - origin;
         object.duration = end - start;
+        int64_t& delay = object.GetTransform().parentDelay;
+        delay = RoundToInteger(static_cast<double>(delay) / factor);
     }
-    attachments.Restore(*this);
 }

@@ -6,7 +6,6 @@
 
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
-#include "model/attach_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -112,9 +111,7 @@ void EndWithSource(MVObject& object) {
 
 void SetLength(const MVProject& project, MVSourceComposition& composition, int64_t duration) {
     std::vector<std::pair<MVObject*, int64_t>> shown;  // with their full durations
-    std::vector<MVAttachments> attachments;            // of each composition
     for (const auto& other : project.compositions) {
-        attachments.emplace_back(*other);
         for (MVObject& object : other->Objects()) {
             if (object.GetSource() == &composition) shown.emplace_back(&object, object.GetFullDuration());
         }
@@ -126,7 +123,6 @@ void SetLength(const MVProject& project, MVSourceComposition& composition, int64
         KeepMoments(*object, before);
         if (isShorter) EndWithSource(*object);
     }
-    for (size_t i = 0; i < attachments.size(); ++i) attachments[i].Restore(*project.compositions[i]);
 }
 
 }  // namespace
@@ -230,7 +226,6 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
     composition.format.frameRate = frameRate;
     const int64_t frame = std::max<int64_t>(static_cast<int64_t>(FrameLength(frameRate)), 1);
     const auto onFrame = [=](int64_t time) { return TimeOnFrame(static_cast<double>(time), frameRate); };
-    const MVAttachments attachments(composition);
     for (MVObject& object : composition.Objects()) {
         const int64_t start = onFrame(object.GetStart()), end = onFrame(object.GetEnd());
         const bool isClip = object.GetSourceDuration() > 0;
@@ -246,7 +241,6 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
         const int64_t origin = std::exchange(object.origin, start - object.inPoint);
         PutKeysOnFrames(object, origin, frameRate);
     }
-    attachments.Restore(composition);
     for (LTimeLineBookmark& bookmark : composition.bookmarks) bookmark.time = onFrame(bookmark.time);
     SetLength(project, composition, std::max(onFrame(composition.duration), frame));
     composition.currentTime = std::min(onFrame(composition.currentTime), composition.duration);
@@ -255,7 +249,6 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file) {
     const bool wasSound = object.Type() == MVNodeType::SoundObject;
     if (wasSound != (file.Type() == MVNodeType::AudioItem)) return nullptr;
-    const MVAttachments attachments(composition);
     const int64_t fullDuration = object.GetFullDuration();
     std::unique_ptr<MVObject> replacement = file.CreateObject();
     const bool isNamedAfterFile = object.GetSource() && object.GetSource()->name == object.GetName();
@@ -292,7 +285,6 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     const size_t place = composition.IndexOfChild(object);
     composition.TakeChild(object);
     MVObject& replaced = composition.InsertChild(place, std::move(replacement));
-    attachments.Restore(composition);
     return &replaced;
 }
 
@@ -311,7 +303,6 @@ bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource
 
 void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
     for (const auto& composition : project.compositions) {
-        const MVAttachments attachments(*composition);
         for (MVObject& object : composition->Objects()) {
             auto* const item = dynamic_cast<MVMediaSource*>(object.GetSource());
             if (!item || item->path != file.path || item->Type() != file.Type()) continue;
@@ -323,6 +314,5 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
                 KeepPixelSize(object, before, item->format.GetSize());
             }
         }
-        attachments.Restore(*composition);
     }
 }

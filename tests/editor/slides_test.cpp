@@ -8,7 +8,6 @@
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/write_value.h"
-#include "model/attach_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -254,7 +253,7 @@ TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
     figure.duration = 12'000;
     for (const int slide : {1, 2, 3}) figure.GetTransform().GetPosition().SetKeyAtTime({slide * 1.0, 0}, slide * 4000);
     hat.origin = Composition().currentTime = 12'000;
-    AttachObject(Composition(), hat, &figure.GetTransform());
+    hat.GetTransform().SetParent(&figure.GetTransform(), 0);
     EXPECT_EQ(MoveSlide(task, session, 0, 1), LResult::Done);  // divides the figure
     const MVObject& worn = *find("подпись");
     EXPECT_EQ(worn.GetStart(), 12'000);
@@ -757,7 +756,7 @@ TEST_F(SlidesTest, KeepLimbsOnTheirBody) {
     position(0).SetKeyAtTime({1, 0}, 1000);
     position(0).SetKeyAtTime({0, 1}, 2000);
     for (MVObject& object : Composition().Objects()) object.duration = 3000;
-    AttachObject(Composition(), Object(1), &Object(0).GetTransform());
+    Object(1).GetTransform().SetParent(&Object(0).GetTransform(), 0);
     Object(1).inPoint = 1000;  // it begins with the second slide
     Object(1).duration = 2000;
     const auto getWay = [&](int64_t time) {

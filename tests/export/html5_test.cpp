@@ -248,6 +248,7 @@ TEST_F(Html5Test, NestedCompositions) {
     shape.GetVertexPath().SetRectangle(0, 0, 0.5, 0.5);
     shape.origin = 300;
     shape.GetTransform().LinkParent(&parent.GetTransform());
+    shape.GetTransform().parentDelay = 300;
     parent.GetTransform().GetRotation().SetKeyAtTime(90, 100);
     for (const double speed : {1.0, 2.0}) {
         auto& nested = scene.AppendChild(std::make_unique<MVObjectComposition>(&inner));
@@ -256,7 +257,6 @@ TEST_F(Html5Test, NestedCompositions) {
     }
     EXPECT_EQ(Evaluate("objects.map(o => [o.composition, o.start, o.stop, o.inpoint])"),
               "[[2,9000,10000,0],[1,9000,10000,0]]");
-    // The parent rotates in the object time of its child.
     const std::string keys =
         "project.compositions.slice(1).map(({objects}) => objects.map(o => [o.type, "
         "objects.findIndex(({id}) => id === o.transform.parent), "

@@ -62,6 +62,21 @@ TEST(Object, SeenThroughItsMasks) {
     EXPECT_EQ(Box(clip.GetQuadAtTime(0)), (MVRectangle{-1, -1, 1, 1}));
 }
 
+TEST(Object, FollowsAParentThatBeginsAtAnotherTime) {
+    MVObjectNull body(""), arm(""), hand("", {1, 0});
+    body.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 1000);
+    body.GetTransform().GetPosition().SetKeyAtTime({3, 0}, 4000);
+    arm.origin = -700;
+    arm.GetTransform().LinkParent(&body.GetTransform());
+    hand.origin = 2000;
+    const auto getWay = [&](int64_t time) {
+        return (hand.LocalToWorld({}, hand.GetLocalTime(time)) - body.LocalToWorld({}, body.GetLocalTime(time))).x;
+    };
+    const double way = getWay(3000);
+    hand.GetTransform().SetParent(&arm.GetTransform(), hand.GetLocalTime(3000));
+    for (const int64_t time : {2000, 3000, 3900}) EXPECT_NEAR(getWay(time), way, 1e-9) << time;
+}
+
 TEST(Object, StaysInPlaceWhileItsAnchorMoves) {
     const struct {
         const char* what;

@@ -187,6 +187,25 @@ TEST(ProjectIo, EverythingComesBack) {
     EXPECT_FALSE(static_cast<MVObjectText&>(composition.Objects()[4]).customName) << "only the user's names stay";
 }
 
+// In older projects, they looked up its motion as if both began at the same time.
+TEST(ProjectIo, ObjectsFollowTheirParentAsTheyDid) {
+    for (const bool isOlder : {false, true}) {
+        MVProject project;
+        auto& scene = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));
+        MVObject &body = scene.AppendChild(std::make_unique<MVObjectNull>("тело")),
+                 &hat = scene.AppendChild(std::make_unique<MVObjectNull>("шляпа"));
+        body.GetTransform().GetPosition().SetKeyAtTime({0, 0}, 0);
+        body.GetTransform().GetPosition().SetKeyAtTime({4000, 0}, 4000);
+        hat.origin = 1000;
+        hat.GetTransform().LinkParent(&body.GetTransform());
+        if (isOlder) hat.GetTransform().parentDelay = 1000;
+        const auto copy = Read(Written(project));
+        MVObject& same = copy->compositions[0]->Objects()[1];
+        same.origin += 500;  // from now on it follows at the same moments
+        EXPECT_NEAR(same.LocalToWorld({}, same.GetLocalTime(3000)).x, isOlder ? 2000 : 3000, 1);
+    }
+}
+
 TEST(ProjectIo, ASelectedTransformStaysSelected) {
     MVProject project;
     auto& composition = *project.compositions.emplace_back(std::make_unique<MVSourceComposition>("Сцена"));

@@ -368,19 +368,6 @@ TEST(ProjectItems, AnotherFrameRateCutsNoClips) {
     EXPECT_EQ(slow.duration, 16'000);
 }
 
-TEST(ProjectItems, AnotherFrameRateKeepsLimbsOnTheirBody) {
-    const auto project = MakeProject("Кукла");
-    MVSourceComposition& film = *project->compositions[0];
-    film.RemoveChildren();
-    MVObject &body = film.AppendChild(std::make_unique<MVObjectNull>("тело")),
-             &limb = film.AppendChild(std::make_unique<MVObjectNull>("рука"));
-    limb.GetTransform().LinkParent(&body.GetTransform());
-    limb.inPoint = 1033;
-    SetCompositionFrameRate(*project, film, 24);
-    EXPECT_EQ(limb.origin, body.origin);
-    EXPECT_EQ(limb.GetStart(), 1041);
-}
-
 // Otherwise, there would be new slides that last a few milliseconds.
 TEST(ProjectItems, KeysStayTogetherAtAnotherFrameRate) {
     const auto project = MakeProject("Слайды");

@@ -174,25 +174,6 @@ TEST_F(BarDrag, LimbsStayOnTheirBody) {
     EXPECT_THAT(Object(1).GetTransform().GetRotation().CollectKeyMilliseconds(Object(1).origin), ElementsAre(1500));
 }
 
-TEST_F(BarDrag, ClipsStayOnAParentThatMovesWithThem) {
-    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
-    MVVideoSource video;
-    video.duration = 5000;
-    MVObject& clip = Composition().AppendChild(std::make_unique<MVObjectVideo>(video));
-    clip.GetTransform().LinkParent(&Object(0).GetTransform());
-    Object(0).GetTransform().GetRotation().SetKeyAtTime(0, 0);
-    Object(0).GetTransform().GetRotation().SetKeyAtTime(90, 4000);
-    for (MVObject& object : Composition().Objects()) object.selected = true;
-    MVBarDrag(session, scale, clip.Serial(), MVBarPart::Bar, 0, {}).Move({{scale.ToX(1000), 0}});
-    EXPECT_EQ(clip.GetStart(), 1000);
-    EXPECT_EQ(Object(0).GetStart(), 1000);
-    const auto getParentRotation = [&](const MVObject& at) {
-        return Object(0).GetTransform().GetRotation().GetValueAtTime(at.GetLocalTime(3000));
-    };
-    EXPECT_DOUBLE_EQ(getParentRotation(Object(0)), 45);
-    EXPECT_DOUBLE_EQ(getParentRotation(clip), 45);
-}
-
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     for (MVObject& object : Composition().Objects()) object.selected = true;

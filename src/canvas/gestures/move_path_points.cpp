@@ -35,10 +35,8 @@ void MVMovePathPoints::Move(const MVPointer& pointer) {
         MVPointParameter::Key* const key = position ? position->FindKey(moved.key) : nullptr;
         if (!key) continue;
         edit_.Change(*object);
-        const MVTransform* const parent = object->GetTransform().GetParentTransform();
         const double time = object->GetLocalTime(composition->currentTime);
-        const MVPoint value =
-            moved.start + (parent ? parent->GetWorldMatrix(time).inverse().mapOffset(offset) : offset);
+        const MVPoint value = moved.start + object->GetTransform().GetParentMatrix(time).inverse().mapOffset(offset);
         if (part_ == MVMotionPoint::Key) {
             key->value = value;
             position->UpdateKeyHandles(*key);

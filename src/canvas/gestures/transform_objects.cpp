@@ -16,11 +16,6 @@ constexpr double kDegrees = 180 / std::numbers::pi;
 constexpr double kFlat = 1e-5;  // frames and scales this small have no direction
 constexpr double kLeastScale = 2e-5;
 
-MVMatrix GetParentMatrix(const MVTransform& transform, double time) {
-    const MVTransform* const parent = transform.GetParentTransform();
-    return parent ? parent->GetWorldMatrix(time) : MVMatrix();
-}
-
 // Convert an offset from the object's units to those of its position, by its scale and rotation.
 MVPoint Turn(MVPoint offset, double degrees) {
     const double c = std::cos(degrees / kDegrees), s = std::sin(degrees / kDegrees);
@@ -128,7 +123,7 @@ void MVMoveObjects::DragTo(const MVPointer& pointer) {
     ForEach([&](MVObject& object, const Dragged& dragged, double time) {
         const MVPoint start = dragged.before->GetPosition().GetValueAtTime(time);
         Write(object, object.GetTransform().GetPosition(),
-              start + GetParentMatrix(*dragged.before, time).inverse().mapOffset(offset));
+              start + object.GetTransform().GetParentMatrix(time).inverse().mapOffset(offset));
     });
 }
 
@@ -164,9 +159,9 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(*composition, *object)) continue;
         const double time = object->GetLocalTime(composition->currentTime);
         MVTransform& transform = object->GetTransform();
-        WriteValue(edit, *composition, *object, transform.GetPosition(),
-                   transform.GetPosition().GetValueAtTime(time) +
-                       GetParentMatrix(transform, time).inverse().mapOffset(offset));
+        WriteValue(
+            edit, *composition, *object, transform.GetPosition(),
+            transform.GetPosition().GetValueAtTime(time) + transform.GetParentMatrix(time).inverse().mapOffset(offset));
     }
     return true;
 }
@@ -178,7 +173,7 @@ MVTurnObjects::MVTurnObjects(const MVCanvasView& view, platform::Point pressedAt
     : MVTransformDrag(view, pressedAt, "Повернуть объект"), byHandle_(byHandle) {
     const MVTransform& transform = pressed.GetTransform();
     const double time = pressed.GetLocalTime(view.session.GetComposition()->currentTime);
-    toCentre_ = GetParentMatrix(transform, time).inverse();
+    toCentre_ = transform.GetParentMatrix(time).inverse();
     const MVPoint centre = transform.GetPosition().GetValueAtTime(time);
     toCentre_.tx -= centre.x;
     toCentre_.ty -= centre.y;
@@ -233,7 +228,8 @@ void MVScaleObjects::DragTo(const MVPointer& pointer) {
         const double degrees = before.GetRotation().GetValueAtTime(time);
         const MVPoint pivotPlace = before.GetPosition().GetValueAtTime(time) +
                                    Turn(Scale(pivot - before.GetAnchor().GetValueAtTime(time), stored), degrees);
-        const MVPoint now = Turn(GetParentMatrix(before, time).inverse().map(place) - pivotPlace, -degrees);
+        const MVPoint now =
+            Turn(object.GetTransform().GetParentMatrix(time).inverse().map(place) - pivotPlace, -degrees);
 
         const bool hasWidth = std::abs(handle.x) > kFlat, hasHeight = std::abs(handle.y) > kFlat;
         if (hasWidth) factor.x = now.x / handle.x / scale.x;
@@ -279,9 +275,9 @@ void MVMoveAnchor::DragTo(const MVPointer& pointer) {
         FollowKeys(object, now.GetAnchor(), before.GetPosition());
         FollowKeys(object, now.GetPosition(), before.GetAnchor());
         Write(object, now.GetPosition(),
-              before.GetPosition().GetValueAtTime(time) + GetParentMatrix(before, time).inverse().mapOffset(offset));
+              before.GetPosition().GetValueAtTime(time) + now.GetParentMatrix(time).inverse().mapOffset(offset));
         Write(object, now.GetAnchor(),
-              before.GetAnchor().GetValueAtTime(time) + before.GetWorldMatrix(time).inverse().mapOffset(offset));
+              before.GetAnchor().GetValueAtTime(time) + now.GetWorldMatrix(time).inverse().mapOffset(offset));
     });
 }
 

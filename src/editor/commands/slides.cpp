@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "editor/edit.h"
-#include "model/attach_object.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -470,7 +469,6 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
         }
     }
 
-    MVAttachments attachments(*composition);
     if (changeFirst) changeFirst(edit);
     const auto duration = static_cast<int64_t>(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
@@ -490,13 +488,11 @@ LResult Apply(LTaskContext& task, MVEditorSession& session, const Arrangement& s
             copy.MVObject::SetName(composition->MakeUniqueObjectName(object->GetName()));
             Place(copy, move.span, slides, move.pieces[i]);
             parts.Add(*object, copy);
-            attachments.AddCopy(copy, *object);
         }
         Place(*object, move.span, slides, move.pieces[0]);
         parts.Add(*object, *object);
     }
     parts.LinkParents();
-    attachments.Restore(*composition);
     KeepInFront(*composition, slides.overlaps);
     return LResult::Done;
 }
@@ -656,7 +652,6 @@ void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>&
     if (!hasSlide && std::ranges::any_of(objects, isThere)) return;
     const double first = GetTimeSpan(**std::ranges::min_element(objects, {}, &MVObject::GetStart)).start;
     const MVTimeSpan from = findSlide(first + tolerance);
-    const MVAttachments attachments(composition);
     for (MVObject* object : objects) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const double start = to.start + std::min(span.start - from.start, (to.end - to.start) / 2);
@@ -668,7 +663,6 @@ void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>&
             SetTimeSpan(*object, RoundToInteger(start), RoundToInteger(isOnOne ? std::min(end, to.end) : end));
         }
     }
-    attachments.Restore(composition);
 }
 
 // After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
@@ -743,11 +737,9 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     Arrangement slides = KeepAll(session);
     const MVSlideRange own = FindOwnSlides(session, *object, slides);
     if (own.Count() == 0) {
-        const MVAttachments attachments(*session.GetComposition());
         MVEdit edit(session, undoName);
         ChangeSpeedInPlace(edit.Change(*object), speed, false);
         EndOnFrame(*object, session.GetComposition()->format.frameRate);
-        for (MVObject* attached : attachments.Restore(*session.GetComposition())) edit.Change(*attached);
         return;
     }
 
@@ -860,9 +852,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         transform.GetScale().constant = {scale, scale};
     }
     if (end > 0) SetCompositionDuration(project, composition, end);
-    const MVAttachments attachments(composition);
     for (MVObject* const object : beyondEnd) object->origin += composition.duration - before;  // it stays there
-    attachments.Restore(composition);
     for (MVObject* const object : lasting) {
         const MVTimeSpan span = GetTimeSpan(*object);
         const int64_t rest = IsSound(*object) ? 0 : std::max<int64_t>(before - object->GetEnd(), 0);
@@ -880,7 +870,6 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     MVSourceComposition& composition = edit.ChangeComposition();
     const std::vector<MVObject*> pasted = composition.GetSelectedObjects();
-    const MVAttachments attachments(composition);
     std::vector<std::unique_ptr<MVObject>> taken;  // so that their keys don't make slides yet
     for (const MVObject* object : pasted) {
         taken.emplace_back(static_cast<MVObject*>(composition.TakeChild(*object).release()));
@@ -909,7 +898,6 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     for (size_t i = 0; i < taken.size(); ++i) {
         composition.InsertChild(i < count ? place : i - count, std::move(taken[i]));
     }
-    attachments.Restore(composition);
 
     Arrangement all = KeepAll(session);
     const auto isNew = [&](const MVSlide& slide) { return slide.start >= static_cast<double>(end); };

@@ -164,19 +164,28 @@ void CollectIntervalsWithin(const MVSourceComposition& composition, const View& 
     }
 }
 
+// Calls the action for the object's transform and for those above it, with their own times at the object's time.
+template <class Action>
+void ForEachTransform(const MVObject& object, double time, Action action) {
+    for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
+        action(*t, time);
+        time = t->GetParentTime(time);
+    }
+}
+
 // The largest scale of the object in its composition, at any time.
 double GetLargestScale(const MVObject& object) {
     std::vector<double> times = {0};
-    for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
-        for (const double time : t->GetScale().CopyKeyTimes()) times.push_back(time);
-    }
+    ForEachTransform(object, 0, [&](const MVTransform& transform, double start) {
+        for (const double time : transform.GetScale().CopyKeyTimes()) times.push_back(time - start);
+    });
     double largest = 0;
     for (const double time : times) {
         MVPoint scale = {1, 1};
-        for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
-            const MVPoint own = t->GetScale().GetValueAtTime(time);
+        ForEachTransform(object, time, [&](const MVTransform& transform, double now) {
+            const MVPoint own = transform.GetScale().GetValueAtTime(now);
             scale = {scale.x * own.x, scale.y * own.y};
-        }
+        });
         largest = std::max({largest, std::abs(scale.x), std::abs(scale.y)});
     }
     return largest;
@@ -185,15 +194,14 @@ double GetLargestScale(const MVObject& object) {
 // The times of keys on which the size of a mask's feather depends, and some between them, since values may be eased.
 std::vector<double> ListSizeTimes(const MVObject& object, const MVAnimationBase& parameter) {
     std::vector<double> times = parameter.CopyKeyTimes();
-    const auto add = [&](const MVAnimationBase& other) {
-        const std::vector<double> more = other.CopyKeyTimes();
-        times.insert(times.end(), more.begin(), more.end());
+    const auto add = [&](const MVAnimationBase& other, double start = 0) {
+        for (const double time : other.CopyKeyTimes()) times.push_back(time - start);
     };
-    for (const MVTransform* t = &object.GetTransform(); t; t = t->GetParentTransform()) {
-        add(t->GetPosition());
-        add(t->GetScale());
-        add(t->GetRotation());
-    }
+    ForEachTransform(object, 0, [&](const MVTransform& transform, double start) {
+        add(transform.GetPosition(), start);
+        add(transform.GetScale(), start);
+        add(transform.GetRotation(), start);
+    });
     if (const auto* const shape = As<MVObjectShape>(&object)) {
         add(shape->GetVertexPath());
         add(shape->GetStrokeWidth());
@@ -245,7 +253,7 @@ private:
 
     void AddSound(const MVObject& object, const View& view, const MVHtml5Interval& heard);
     void AddFullScreenVideos(MVHtml5Composition& target);
-    int FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target);
+    int FindOrAddParent(const MVTransform& child, int64_t origin, MVHtml5Composition& target);
 
     MVHtml5Object MakeObject(MVNodeType type) { return {.id = ++scene_.lastId, .type = type}; }
     void Report(const MVObject& object, const std::string& message, bool isSkipped = false) {
@@ -310,7 +318,7 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
     result.start = object.origin;
     result.inPoint = object.inPoint;
     result.duration = object.duration;
-    result.parent = FindOrAddParent(object.GetTransform().GetParentTransform(), object.origin, *view.target);
+    result.parent = FindOrAddParent(object.GetTransform(), object.origin, *view.target);
     result.file = ChooseFile(*result.object);
     if (result.file == MVHtml5Object::Video && !settings_.saveVideo) {
         RejectEffects(*result.object);
@@ -468,10 +476,12 @@ void Converter::AddFullScreenVideos(MVHtml5Composition& target) {
     }
 }
 
-// Parents become separate null objects: they also move their children while they are invisible, and their keys must
-// count from the origin of the child.
-int Converter::FindOrAddParent(const MVTransform* transform, int64_t origin, MVHtml5Composition& target) {
+// Parents become separate null objects, since they also move their children while they are invisible. `origin`: that of
+// the child.
+int Converter::FindOrAddParent(const MVTransform& child, int64_t origin, MVHtml5Composition& target) {
+    const MVTransform* const transform = child.GetParentTransform();
     if (!transform) return 0;
+    origin -= child.GetParentLead();
     int& id = parents_[{&target, transform, origin}];
     if (id != 0) return id;
     MVHtml5Object result = MakeObject(MVNodeType::NullObject);
@@ -480,7 +490,7 @@ int Converter::FindOrAddParent(const MVTransform* transform, int64_t origin, MVH
     result.object->origin = origin;
     result.object->GetTransform().CopyChildren(*transform, MVCopy::Exact);
     result.duration = target.duration;
-    result.parent = FindOrAddParent(transform->GetParentTransform(), origin, target);
+    result.parent = FindOrAddParent(*transform, origin, target);
     target.objects.push_back(std::move(result));
     return id;
 }

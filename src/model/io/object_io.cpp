@@ -45,6 +45,7 @@ enum Tag : uint16_t {
     kRotation = 59,
     kOpacity = 60,
     kParent = 61,
+    kParentLead = 200,  // older versions ignore it
 
     // Fields of certain kinds of objects.
     kComposition = 100,
@@ -72,6 +73,7 @@ void WriteTransform(MVModelWriter& writer, const MVTransform& transform) {
     WriteParameterChunk(writer, kRotation, transform.GetRotation());
     WriteParameterChunk(writer, kOpacity, transform.GetOpacity());
     writer.file.WriteInt64(kParent, writer.identities.IdentityOf(transform.GetParentTransform()));
+    if (const int64_t lead = transform.GetParentLead()) WriteTime(writer.file, kParentLead, lead);
 }
 
 void ReadTransform(MVModelReader& reader, const LChunk& chunk, MVTransform& transform) {
@@ -85,6 +87,7 @@ void ReadTransform(MVModelReader& reader, const LChunk& chunk, MVTransform& tran
             case kRotation: ReadParameter(reader, field, transform.GetRotation()); break;
             case kOpacity: ReadParameter(reader, field, transform.GetOpacity()); break;
             case kParent: reader.identities.AddReference(&transform, field.Integer()); break;
+            case kParentLead: transform.parentDelay = ReadTime(field); break;  // see LinkObjects in project_io.cpp
         }
     }
 }

@@ -44,6 +44,7 @@ public:
             auto* parent = identities_.Find<MVTransform>(&transform);
             const bool isHere = parent && parent->Parent()->Parent() == &composition;
             transform.LinkParent(isHere ? parent : nullptr);
+            transform.parentDelay = transform.GetParentLead();  // until now it held the stored lead
 
             if (object.Type() != MVNodeType::ImageObject) continue;
             const auto* item = identities_.Find<MVImageSource>(&object);

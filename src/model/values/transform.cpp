@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "model/object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -43,8 +44,10 @@ MVPoint GetFullScale(const MVPointParameter& scale, double time) {
 
 MVMatrix GetFullWorldMatrix(const MVTransform& transform, double time) {
     MVMatrix matrix;
-    for (const MVTransform* each = &transform; each; each = each->GetParentTransform())
+    for (const MVTransform* each = &transform; each; each = each->GetParentTransform()) {
         matrix = matrix * MakeMatrix(*each, GetFullScale(each->GetScale(), time), time);
+        time = each->GetParentTime(time);
+    }
     return matrix;
 }
 
@@ -61,7 +64,7 @@ MVTransform::MVTransform() : MVModelNode(MVNodeType::Transform, MVPropertyId::Tr
 }
 
 MVTransform::MVTransform(const MVTransform& other, MVCopy copy)
-    : MVModelNode(other, copy), keepsProportions(other.keepsProportions) {
+    : MVModelNode(other, copy), keepsProportions(other.keepsProportions), parentDelay(other.parentDelay) {
     LinkParent(other.parent_);
 }
 
@@ -80,9 +83,15 @@ MVMatrix MVTransform::GetLocalMatrix(double time) const {
 
 MVMatrix MVTransform::GetWorldMatrix(double time) const {
     MVMatrix matrix = GetLocalMatrix(time);
-    for (const MVTransform* above = parent_; above; above = above->parent_)
-        matrix = matrix * above->GetLocalMatrix(time);
+    for (const MVTransform* each = this; each->parent_; each = each->parent_) {
+        time = each->GetParentTime(time);
+        matrix = matrix * each->parent_->GetLocalMatrix(time);
+    }
     return matrix;
+}
+
+MVMatrix MVTransform::GetParentMatrix(double time) const {
+    return parent_ ? parent_->GetWorldMatrix(GetParentTime(time)) : MVMatrix();
 }
 
 bool MVTransform::IsAnimated() const {
@@ -119,11 +128,21 @@ void MVTransform::LinkParent(MVTransform* parent) {
     parent->children_.push_back(this);
 }
 
+int64_t MVTransform::GetParentLead() const {
+    if (!parent_) return 0;
+    const auto getOrigin = [](const MVTransform& transform) {
+        const auto* const object = static_cast<const MVObject*>(transform.Parent());
+        return object ? object->origin : 0;
+    };
+    return getOrigin(*this) - getOrigin(*parent_) - parentDelay;
+}
+
 void MVTransform::SetParent(MVTransform* parent, double time) {
-    if (parent == this || (parent && parent->IsBelow(*this))) return;
-    if (parent_) ApplyMatrix(GetFullWorldMatrix(*parent_, time), time);
-    if (parent) ApplyMatrix(GetFullWorldMatrix(*parent, time).inverse(), time);
+    if (parent == parent_ || parent == this || (parent && parent->IsBelow(*this))) return;
+    if (parent_) ApplyMatrix(GetFullWorldMatrix(*parent_, GetParentTime(time)), time);
     LinkParent(parent);
+    parentDelay = 0;
+    if (parent) ApplyMatrix(GetFullWorldMatrix(*parent, GetParentTime(time)).inverse(), time);
 }
 
 void MVTransform::ApplyMatrix(const MVMatrix& matrix, double time) {

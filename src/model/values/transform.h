@@ -8,6 +8,7 @@
 class MVTransform : public MVModelNode {
 public:
     bool keepsProportions = true;  // editors change width and height together
+    int64_t parentDelay = 0;       // milliseconds by which it follows its parent late; only in older projects
 
     MVTransform();
     MVTransform(const MVTransform& other, MVCopy copy);  // has the same parent; see LinkCopiedParents
@@ -27,13 +28,17 @@ public:
 
     MVMatrix GetLocalMatrix(double time) const;  // without parents
     MVMatrix GetWorldMatrix(double time) const;
-    bool IsAnimated() const;  // the transform or one of its parents; ignores the opacity
+    MVMatrix GetParentMatrix(double time) const;  // the parent's world matrix at the same moment
+    bool IsAnimated() const;                      // the transform or one of its parents; ignores the opacity
 
     // The transform of another object, or null. It is reset if that object is destroyed.
     MVTransform* GetParentTransform() const { return parent_; }
     const std::vector<MVTransform*>& GetChildTransforms() const { return children_; }  // those with this one as parent
     bool IsBelow(const MVTransform& other) const;  // true if `other` is a direct or indirect parent
     void LinkParent(MVTransform* parent);          // without compensation, so the object may jump; a cycle is refused
+    // Objects count times from their own origins: this is added for the same moment of the parent. 0 without a parent.
+    int64_t GetParentLead() const;
+    double GetParentTime(double time) const { return time + static_cast<double>(GetParentLead()); }
 
     // Keeps the object in its place at that time. Refuses a parent that is below this one.
     void SetParent(MVTransform* parent, double time);

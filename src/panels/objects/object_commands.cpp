@@ -8,7 +8,6 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/edit.h"
-#include "model/attach_object.h"
 #include "model/source_object.h"
 #include "panels/objects/object_rows.h"
 
@@ -163,6 +162,8 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     MVObject* const target = composition.FindObject(drop.object);
     MVTransform* const parent = GetParentAt(drop, target);
     const std::vector<MVObject*> dropped = ListDropped(composition, drag);
-    for (MVObject* object : dropped) AttachObject(composition, *object, parent);
+    for (MVObject* object : dropped) {
+        object->GetTransform().SetParent(parent, object->GetLocalTime(composition.currentTime));
+    }
     if (orders) MoveInOrder(composition, dropped, *target, drop.place == MVObjectDrop::Behind);
 }

@@ -125,7 +125,6 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
       pressedTime_(scale.ToTime(x)),
       start_({x, 0}),
       snapTimes_(std::move(snapTimes)),
-      attachments_(*session.GetComposition()),
       edit_(session,
             part == MVBarPart::Bar ? "Изменить позицию объекта на шкале времени" : "Изменить длительность объекта") {
     for (MVObject* selected : session.GetSelectedObjects()) {
@@ -163,7 +162,6 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         object->origin = timing.origin;
         object->duration = timing.duration;
     }
-    for (MVObject* attached : attachments_.Restore(*composition)) edit_.Change(*attached);
     edit_.Step();
 }
 

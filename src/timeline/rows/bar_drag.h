@@ -8,7 +8,6 @@
 #include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "editor/gesture.h"
-#include "model/attach_object.h"
 #include "timeline/time_scale.h"
 
 struct MVBarExtent;
@@ -69,7 +68,6 @@ private:
     const std::vector<int64_t> snapTimes_;
     std::vector<MVDraggedBar> bars_;
     std::map<std::pair<MVSerial, MVKeyId>, double> keyTimes_;  // in the composition, when the mouse was pressed
-    const MVAttachments attachments_;
     int64_t offset_ = 0;
     MVEdit edit_;
 };
