@@ -104,7 +104,8 @@ TEST_F(PanesTest, KeysAreForTheTimeThatIsTyped) {
         EXPECT_NE(moved, before);
         user.onMain([&] { editor_->SetClientSize({1900, 1000}); });  // shows all times
         user.click({.tag = 1013});                                   // the duration
-        user.key("Up");
+        for (const char* key : {"Up", "PageDown", "Backspace"}) user.key(key);
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
         EXPECT_EQ(getPlace(), moved) << "the selected object stays";
     });
 }

@@ -63,7 +63,10 @@ protected:
         const LKey pressed = MakeKeyFromEvent(event);
         const bool commits =
             event.kind == platform::KeyEvent::Down && (pressed == LKey::Return || pressed == LKey::Enter);
-        if (!commits || this->GetCommand(LControlEvent::Commit) == kNoCommand) return LTextControl<Native>::key(event);
+        if (!commits || this->GetCommand(LControlEvent::Commit) == kNoCommand) {
+            // The page keys do nothing in a line. As shortcuts of the window, they would end the typing.
+            return LTextControl<Native>::key(event) || pressed == LKey::PageUp || pressed == LKey::PageDown;
+        }
         const platform::Ref<platform::View> held(this);
         editEnded(platform::EditEnd::Return);
         const bool staysHere = this->window() && this->window()->focus() == this;
