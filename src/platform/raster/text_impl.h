@@ -90,6 +90,7 @@ private:
     void eachGlyph(int from, int to, Add add) const;
 
     Font font_;
+    QFont emojiFont_;
     Path outline_;
 };
 

@@ -76,12 +76,16 @@ bool isOfEmoji(const QString& text, qsizetype at, bool isJoined) {
            std::ranges::any_of(kEmoji, [c](const auto& range) { return c >= range.first && c <= range.last; });
 }
 
-// Sets the text with its emoji.
-void setText(QTextLayout& layout, const QString& text, const Face& face) {
+// Sets the text with its emoji. Returns their font, which has to be kept during the layout: Qt may drop it from its
+// cache when it loads the font of the next letters, and still use it.
+QFont setText(QTextLayout& layout, const QString& text, const Face& face) {
     QList<QTextLayout::FormatRange> emoji = emojiOf(text, face);
     for (auto& range : emoji) range.format.setProperty(QTextFormat::FontPixelSize, kEmojiSize);
     layout.setText(text);
     layout.setFormats(emoji);
+    const QFont font = emoji.isEmpty() ? QFont() : emoji[0].format.font().resolve(layout.font());
+    if (!emoji.isEmpty()) (void)QFontMetricsF(font).height();  // loads it
+    return font;
 }
 
 int alignOf(const TextBox& box) { return box.align & ~(LeftToRight | RightToLeft); }
@@ -157,7 +161,7 @@ LaidText::LaidText(const std::string& text, const Font& font, const TextBox& box
     const bool wraps = box.wrap && box.width > 0;
     layout.setFont(font.impl().face->font());
     layout.setCacheEnabled(true);
-    setText(layout, shown.text, *font_.impl().face);
+    emojiFont_ = setText(layout, shown.text, *font_.impl().face);
     QTextOption option(alignOf(box) == TextBox::Justify ? Qt::AlignJustify : Qt::AlignLeft);
     if (box.align & LeftToRight) option.setTextDirection(Qt::LeftToRight);
     if (box.align & RightToLeft) option.setTextDirection(Qt::RightToLeft);
@@ -203,7 +207,7 @@ void LaidText::fit(const TextBox& box) {
         fitting.add(line, 0, line.text.size());
     }
     shown = std::move(fitting);
-    setText(layout, shown.text, *font_.impl().face);
+    emojiFont_ = setText(layout, shown.text, *font_.impl().face);
     layOut(layout, QTextOption::NoWrap, kEndless);
 }
 
