@@ -522,6 +522,15 @@ TEST_F(SlideShow, TitlesFadeWhereTheyBeginAndEnd) {
     }
 }
 
+TEST_F(SlideShow, ATitleCanStillBeMovedOnAllOfThem) {
+    auto& title = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
+    title.duration = 16'000;
+    EXPECT_EQ(DuplicateSlide(task, session, SlideOf("d")), LResult::Done);
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("a"), SlideOf("c")), LResult::Done);
+    EXPECT_EQ(title.GetEnd(), 20'000);
+    EXPECT_FALSE(title.GetTransform().GetPosition().HasKeys());
+}
+
 TEST_F(SlideShow, ClipsInFrontOfSeveralPhotosKeepTheirLengths) {
     MVVideoSource snow("/snow.mp4", LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 16'000);
     MVObject& clip = Composition().InsertChild(0, snow.CreateObject());

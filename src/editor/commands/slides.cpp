@@ -27,9 +27,10 @@ struct Arrangement {
     std::vector<MVSlideRange> groups;  // see GroupSlides
     std::vector<MVOverlap> overlaps;   // see ListOverlaps
     std::vector<NewSlide> after;
-    double tolerance = 0;     // see GetSlideTolerance
-    MVSlideRange copied;      // those of `before` that are there twice
-    bool hasAllKeys = false;  // adds keys even for properties without any; needed if there were no slides
+    double tolerance = 0;      // see GetSlideTolerance
+    MVSlideRange copied;       // those of `before` that are there twice
+    bool hasAllKeys = false;   // adds keys even for properties without any; needed if there were no slides
+    bool isSlideShow = false;  // of images or videos
 
     double GetBegin() const { return before.front().start; }
     double GetEnd() const { return GetStart(after.size()); }
@@ -229,10 +230,10 @@ std::vector<Piece> PlaceSound(const MVObject& object, const Arrangement& slides)
 }
 
 template <class T>
-void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& piece, bool isState) {
+void Arrange(MVAnimatedValue<T>& value, const Arrangement& slides, const Piece& piece, bool isNeeded) {
     using Key = MVAnimationKey<T>;
     const MVKeyedValue<T> old = value;
-    const bool isKeyed = !piece.isKept && (old.HasKeys() || isState || slides.hasAllKeys);
+    const bool isKeyed = !piece.isKept && (old.HasKeys() || isNeeded);
     if (!old.HasKeys() && !isKeyed) return;
     std::vector<Key> keys;
     double pace = 1;  // of the slide before: how much longer it becomes, together with its handles
@@ -385,13 +386,17 @@ void Place(MVObject& object, const MVTimeSpan& span, const Arrangement& slides, 
         VisitParameter(parameter, action);
         parameter.MapKeyTimes(static_cast<double>(origin), 1);
     };
+    // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
+    // would float there after it was moved on a single slide.
+    const bool isTitle = slides.isSlideShow && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         std::erase(others, parameter);
         if (!slides.KeepsOrder() && KeepFades(*parameter, object.origin, span, slides, piece)) continue;
-        arrange(*parameter, [&](auto& value) { Arrange(value, slides, piece, look.isState); });
+        const bool isNeeded = !isTitle && (look.isState || slides.hasAllKeys);
+        arrange(*parameter, [&](auto& value) { Arrange(value, slides, piece, isNeeded); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
     if (piece.slides.size() > 1 && !piece.isKept && !object.GetSourceDuration()) {
@@ -513,6 +518,10 @@ Arrangement KeepAll(const MVSourceComposition& composition) {
     slides.overlaps = ListOverlaps(composition, slides.before);
     slides.tolerance = GetSlideTolerance(composition);
     for (size_t i = 0; i < slides.before.size(); ++i) slides.after.push_back({i, slides.before[i].GetLength()});
+    slides.isSlideShow = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(object), slides.tolerance);
+        return IsPicture(object) && own.Count() > 0 && own.Count() < slides.before.size();
+    });
     return slides;
 }
 Arrangement KeepAll(const MVEditorSession& session) {
