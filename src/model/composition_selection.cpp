@@ -56,6 +56,15 @@ void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMod
 }
 
 void MVSourceComposition::GoOnEditing(const MVSourceComposition& before) {
+    // Files don't tell whether a part was selected without its object.
+    const auto getProperty = [](const MVSourceComposition& composition) {
+        const MVModelNode* const property = composition.GetEditedProperty();
+        return property ? property->Id() : MVPropertyId::None;
+    };
+    const bool isSamePart = selectionMode_ == before.selectionMode_ && editedObject_ == before.editedObject_ &&
+                            getProperty(*this) == getProperty(before);
+    if (isSamePart) isPartSelected_ = before.isPartSelected_;
+
     const MVObject* const object = before.FindObject(editedObject_);
     if (selectionMode_ != MVSelectionMode::Vertices || !object) return;
     const bool wasEdited = before.GetEditedShape() == object;

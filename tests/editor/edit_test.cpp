@@ -263,6 +263,20 @@ TEST_F(MVEditTest, AnEditedShapeTurnsAroundItsMiddleAfterUndo) {
     EXPECT_TRUE(Object(0).IsAnchorCentred(0)) << "after the end of the edit was undone";
 }
 
+TEST_F(MVEditTest, ARowIsStillCopiedAloneAfterUndo) {
+    session.commands.Add(ListEditCommands());
+    MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();
+    opacity.constant = 0.4;
+    Composition().SelectPart(Object(0), MVSelectionMode::Object, &opacity);
+    MVEdit(session, "Прозрачность").Change(Object(0)).GetTransform().GetOpacity().constant = 0.7;
+    session.Undo();
+    session.commands.Run(session, kCmdCopy);
+    Composition().SelectObject(Object(1));
+    session.commands.Run(session, kCmdPaste);
+    EXPECT_EQ(Names(), "левый, правый");
+    EXPECT_EQ(Object(1).GetTransform().GetOpacity().constant, 0.4);
+}
+
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
     session.commands.Add(ListObjectCommands());
     auto& compositions = session.GetProject().compositions;
