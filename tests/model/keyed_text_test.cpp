@@ -75,6 +75,15 @@ TEST(KeyedText, EveryTypeComesBack) {
     ExpectComesBack(WithKeys<MVGradient>({}, stripes, {}));
 }
 
+TEST(KeyedText, GradientsFadeAsBefore) {
+    const MVGradient white{.stops = {{{1, 1, 1}, 0}}}, black{.stops = {{{0, 0, 0}, 0}}};
+    for (const auto& fading : {WithKeys<MVGradient>({}, white, black), WithKeys<MVGradient>({}, black, white)}) {
+        MVKeyedValue<MVGradient> read;
+        ParseText(TextOf(fading), read);
+        EXPECT_EQ(read.GetValueAtTime(100), fading.GetValueAtTime(100));
+    }
+}
+
 TEST(KeyedText, ForgivesWhatIsMissing) {
     auto number = WithKeys<double>(1, 2, 3);
     const std::string before = TextOf(number);

@@ -264,6 +264,17 @@ void ParseKeyed(std::string_view text, MVKeyedValue<T>& keyed, Parse parse) {
     keyed.ReplaceKeys(std::move(keys));
 }
 
+// The handles of gradients are differences of colours, and the text has no negative ones. Automatic handles can be
+// computed again, unless they were outdated: files keep these as they are.
+void RestoreHandles(MVKeyedValue<MVGradient>& gradient) {
+    const auto isSame = [](const auto& a, const auto& b) { return std::abs(a.time - b.time) < 1; };
+    for (auto& key : gradient.Keys()) {
+        const auto stored = key;
+        gradient.SmoothKeyHandles(key);
+        if (!isSame(key.previous, stored.previous) || !isSame(key.next, stored.next)) key = stored;
+    }
+}
+
 }  // namespace
 
 template <class T>
@@ -275,6 +286,7 @@ void WriteText(const MVKeyedValue<T>& keyed, std::string& text) {
 template <class T>
 void ParseText(std::string_view text, MVKeyedValue<T>& keyed) {
     ParseKeyed(text, keyed, [](std::string_view from, T& value) { ParseValue(from, value); });
+    if constexpr (std::is_same_v<T, MVGradient>) RestoreHandles(keyed);
 }
 
 template void WriteText(const MVKeyedValue<double>&, std::string&);
