@@ -157,6 +157,8 @@ TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
         EXPECT_EQ(ObjectNames(), "312");
 
         user.key("Ctrl+Z");
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "312") << "the file was used last";
         user.click({.tag = kList, .at = platform::Point{40, 36}});
         ClickTitle(user, "Редактировать");
         ClickTitle(user, "Удалить");

@@ -44,8 +44,10 @@ MVMediaBin::MVMediaBin(MVEditorSession& session)
     : session_(session),
       thumbnails_(session.GetFileCache(), [this](const std::string& path) { ShowPreview(path); }),
       refresh_(session, [this](const MVChange& change) {
+          // Undo may have brought back files. A further press of Delete isn't meant for objects then.
+          const bool isUndone = change.kind == MVChange::Replaced && shown_ != GetPaths();
           if (change.kind >= MVChange::Structure) ShowProject();
-          const bool isOwn = std::exchange(isOwnEdit_, false);
+          const bool isOwn = std::exchange(isOwnEdit_, false) || isUndone;
           // The press of the mouse that selects a file may also have ended the typing of a text.
           const bool isPressing = platform::buttonHeld(0);
           if (change.kind >= MVChange::Selection && !isOwn && !isPressing) Leave();
