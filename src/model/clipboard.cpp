@@ -114,7 +114,8 @@ std::vector<const MVModelNode*> ListPartsWithSelectedVertices(const MVSourceComp
 // Inserts the selected vertices of `before` again, while the others stay as they are now. False if the path has got or
 // lost other vertices since then.
 bool ReturnVertices(MVVertexPath& path, MVVertexPath& before) {
-    const auto cut = static_cast<size_t>(std::ranges::count(before.GetSelection(), 1));
+    const auto cut = static_cast<size_t>(
+        std::ranges::count_if(before.GetSelection(), [](char isSelected) { return isSelected != 0; }));
     if (path.GetVertexCount() + cut != before.GetVertexCount()) return false;
     const auto insert = [&](MVVertices& vertices, MVVertices all) {
         auto next = vertices.begin();
