@@ -229,6 +229,9 @@ bool MainDialog::OnKeyDown(LKey key) {
 }
 
 bool MainDialog::OnKeyRepeat(LKey key) {
+    // After a key or an effect was deleted, its object would be next.
+    const int command = FindCommandOfKey(MainWindowKeyTable, key);
+    if (command == kCmdDelete || command == kCmdCut || key == LKey::Backspace) return true;
     return controls_.GetTimeline().GetField().IsEditing() || MovesSelection(key, true) || key == LKey(' ') ||
            HandleStandardShortcut(*this, key, MainWindowKeyTable);
 }

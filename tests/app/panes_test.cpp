@@ -110,6 +110,20 @@ TEST_F(PanesTest, KeysAreForTheTimeThatIsTyped) {
     });
 }
 
+TEST_F(PanesTest, AHeldDeleteTakesOnlyWhatWasSelected) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click(Row(0));
+        user.onMain([&] {
+            MVSourceComposition& composition = *editor_->GetSession().GetComposition();
+            composition.ListObjects()[0]->GetTransform().GetRotation().SetKeyAtTime(0, 0).Set(MVKey::Selected);
+            editor_->OnKeyDown(LKey::Command | 'X');
+            editor_->OnKeyRepeat(LKey::Command | 'X');
+            EXPECT_FALSE(composition.HasSelectedKeys());
+        });
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+    });
+}
+
 // Otherwise the number would be for the time at which it is finished.
 TEST_F(PanesTest, PlaybackStopsWhenANumberIsTyped) {
     Run({MakeProject()}, [&](Driver& user) {
