@@ -389,10 +389,11 @@ void Place(MVObject& object, const MVTimeSpan& span, const Arrangement& slides, 
     // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
     // would float there after it was moved on a single slide.
     const bool isTitle = slides.isSlideShow && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
+    const bool isMusic = IsSound(object) && piece.slides.size() > 1;  // it belongs to none of the slides
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
-        if (!parameter) continue;
+        if (!parameter || isMusic) continue;
         std::erase(others, parameter);
         if (!slides.KeepsOrder() && KeepFades(*parameter, object.origin, span, slides, piece)) continue;
         const bool isNeeded = !isTitle && (look.isState || slides.hasAllKeys);
