@@ -522,6 +522,17 @@ TEST_F(SlideShow, TitlesFadeWhereTheyBeginAndEnd) {
     }
 }
 
+TEST_F(SlideShow, ACaptionOfTwoPhotosDoesNotGoOn) {
+    Composition().RemoveChildren();
+    PlaceNewPhoto();
+    Composition().AppendChild(std::move(added_[0]));
+    PlaceNewPhoto();
+    Composition().AppendChild(std::move(added_[0]));
+    Add<MVObjectShape>("подпись", 3000, 7000);
+    PlaceNewPhoto();
+    EXPECT_EQ(find("подпись")->GetEnd(), 7000);
+}
+
 TEST_F(SlideShow, ATitleCanStillBeMovedOnAllOfThem) {
     auto& title = Composition().InsertChild(0, std::make_unique<MVObjectText>("Лето"));
     title.duration = 16'000;

@@ -820,8 +820,11 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     const auto lastsForAll = [&](const MVObject& object) {
         const MVTimeSpan span = slides.GetSpan(object);
         if (span.start < tolerance && span.end > static_cast<double>(before) - tolerance) return true;
-        return !IsSound(object) && !slides.before.empty() &&
-               IsOnAll(FindSlides(slides.before, span, tolerance), slides.groups);
+        if (IsSound(object) || slides.before.empty()) return false;
+        // A caption of the last two pictures doesn't go on with the next one.
+        const double first = slides.GetPictureLength(0), last = slides.GetPictureLength(slides.after.size() - 1);
+        return IsOnAll(FindSlides(slides.before, span, tolerance), slides.groups) &&
+               span.start < slides.GetBegin() + first / 2 && span.end > slides.GetEnd() - last / 2;
     };
     // With a single picture, nothing tells a title or a background from what belongs to the picture.
     const bool isShow = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
