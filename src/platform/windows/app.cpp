@@ -187,6 +187,7 @@ App::App(const char* program) : impl_(std::make_unique<Impl>(program)) {
 App::~App() {
     loop::end();
     LFontFamilyCatalog::SetSource(nullptr);  // fonts can only be listed while the application exists
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // see bury()
     impl_->native.reset();
     qInstallMessageHandler(printMessage);
     current = nullptr;
