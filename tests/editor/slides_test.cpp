@@ -531,6 +531,10 @@ TEST_F(SlideShow, ACaptionOfTwoPhotosDoesNotGoOn) {
     Add<MVObjectShape>("подпись", 3000, 7000);
     PlaceNewPhoto();
     EXPECT_EQ(find("подпись")->GetEnd(), 7000);
+    EXPECT_EQ(DuplicateSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(find("подпись")->GetEnd(), 5000);
+    EXPECT_EQ(find("подпись 1")->GetStart(), 8000);
+    EXPECT_EQ(find("подпись 1")->GetEnd(), 12'000);
 }
 
 TEST_F(SlideShow, ATitleCanStillBeMovedOnAllOfThem) {

@@ -91,10 +91,14 @@ MVTimeSpan StayBeyondEnd(const MVTimeSpan& span, const Arrangement& slides) {
 }
 
 // A title for the whole show may appear somewhat later than the first picture, or disappear before the last one does.
-bool IsOnAll(const MVSlideRange& range, const std::vector<MVSlideRange>& groups) {
-    const MVSlideRange &first = groups.front(), &last = groups.back();
-    const bool isOnSeveral = range.first < last.first && range.last > first.last;
-    return range.Count() == groups.size() || (isOnSeveral && range.first < first.last && range.last > last.first);
+// What is visible on less than half of these is a caption, which stays with its pictures.
+bool IsOnAll(const MVTimeSpan& span, const MVSlideRange& range, const Arrangement& slides) {
+    const std::vector<MVSlideRange>& groups = slides.groups;
+    if (range.Count() == groups.size() && groups.size() == 1) return true;
+    const auto getMiddle = [&](const MVSlideRange& group) {
+        return (slides.before[group.first].start + slides.before[group.last - 1].end) / 2;
+    };
+    return span.start < getMiddle(groups.front()) && span.end > getMiddle(groups.back());
 }
 
 // How long the object goes on after its last slide, on the new slide `next`.
@@ -126,7 +130,7 @@ std::vector<Piece> PlaceObject(const MVObject& object, const Arrangement& slides
     // A clip has nothing more to show after its end.
     const bool isClip = object.GetSourceDuration() > 0;
     const bool isOver = isClip && object.inPoint + object.duration >= object.GetFullDuration();
-    const bool isOnAll = IsOnAll(range, slides.groups);
+    const bool isOnAll = IsOnAll(span, range, slides);
     if (isOnAll) range = {0, before.size()};
     const bool isCopied = range.first >= copied.first && range.last <= copied.last && (!isOnAll || isOver);
 
@@ -821,10 +825,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         const MVTimeSpan span = slides.GetSpan(object);
         if (span.start < tolerance && span.end > static_cast<double>(before) - tolerance) return true;
         if (IsSound(object) || slides.before.empty()) return false;
-        // A caption of the last two pictures doesn't go on with the next one.
-        const double first = slides.GetPictureLength(0), last = slides.GetPictureLength(slides.after.size() - 1);
-        return IsOnAll(FindSlides(slides.before, span, tolerance), slides.groups) &&
-               span.start < slides.GetBegin() + first / 2 && span.end > slides.GetEnd() - last / 2;
+        return IsOnAll(span, FindSlides(slides.before, span, tolerance), slides);
     };
     // With a single picture, nothing tells a title or a background from what belongs to the picture.
     const bool isShow = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
