@@ -1,0 +1,59 @@
+// The slides of a composition in a new arrangement: in another order, with other lengths, some twice, some gone.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "corelib/base/result.h"
+#include "corelib/threads/task_context.h"
+#include "editor/commands/slide_list.h"
+#include "editor/edit.h"
+
+// A new slide. `source` is the index of the existing slide that it repeats.
+struct MVNewSlide {
+    size_t source;
+    double length;
+};
+
+struct MVSlideArrangement {
+    std::vector<MVSlide> before;
+    std::vector<MVSlideRange> groups;  // see GroupSlides
+    std::vector<MVOverlap> overlaps;   // see ListOverlaps
+    std::vector<MVNewSlide> after;
+    double tolerance = 0;      // see GetSlideTolerance
+    MVSlideRange copied;       // those of `before` that are there twice
+    bool hasAllKeys = false;   // adds keys even for properties without any; needed if there were no slides
+    bool isSlideShow = false;  // of images or videos
+
+    double GetBegin() const { return before.front().start; }
+    double GetEnd() const { return GetStart(after.size()); }
+    double GetStart(size_t slide) const;          // of a new slide
+    double GetOverlap(size_t slide) const;        // how long the picture before a new slide goes on behind its own
+    double GetPictureLength(size_t slide) const;  // of a new slide, together with others of the same picture
+    MVTimeSpan GetSpan(const MVObject& object) const { return GetOwnSpan(object, overlaps, tolerance); }
+    bool KeepsOrder() const;
+};
+
+MVSlideArrangement KeepSlides(const MVSourceComposition& composition);  // all of them as they are
+
+// Moves the objects and their keys. `changeFirst` is called before that.
+using MVChangeFirst = std::function<void(MVEdit& edit)>;
+LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, MVEdit&& edit,
+                      const MVChangeFirst& changeFirst = {});
+
+// For objects that come, go or change their length
+
+// The longest time that the object can be shown or played. If its file was replaced by a shorter clip, it already lasts
+// longer, and shows the last frame.
+int64_t GetLongestDuration(const MVObject& object);
+void SetTimeSpan(MVObject& object, int64_t start, int64_t end);
+
+// A title for the whole show may appear somewhat later than the first picture, or disappear before the last one does.
+// What is visible on less than half of these is a caption, which stays with its pictures.
+bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides);
+// True if the sound belongs to the slide at which it begins, and false for music. Words may last longer than their
+// picture, but not through the next one.
+bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides, size_t home);
+
+// Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.
+void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& slides);
