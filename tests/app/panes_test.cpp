@@ -166,6 +166,7 @@ TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
         user.click({.tag = kToggleView});
         EXPECT_THAT(user.tree({}), HasSubstr("312.png"));
         user.click({.tag = kList, .at = platform::Point{40, 36}});
+        user.onMain([&] { editor_->GetSession().Notify({MVChange::Structure}); });  // as if files had changed
         user.key("Delete");
         EXPECT_THAT(user.tree({}), Not(HasSubstr("312.png")));
         EXPECT_EQ(ObjectNames(), "312");

@@ -7,6 +7,7 @@
 #include "corelib/text/format.h"
 #include "dialogs/message_box.h"
 #include "editor/command_ids.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/dragged_media.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -44,13 +45,14 @@ MVMediaBin::MVMediaBin(MVEditorSession& session)
     : session_(session),
       thumbnails_(session.GetFileCache(), [this](const std::string& path) { ShowPreview(path); }),
       refresh_(session, [this](const MVChange& change) {
-          // Undo may have brought back files. A further press of Delete isn't meant for objects then.
-          const bool isUndone = change.kind == MVChange::Replaced && shown_ != GetPaths();
+          const bool hasNewSelection = HasNewSelection(session_, selected_);
           if (change.kind >= MVChange::Structure) ShowProject();
-          const bool isOwn = std::exchange(isOwnEdit_, false) || isUndone;
+          // Files may have come, gone or changed on the disk. A further press of Delete isn't meant for objects then.
+          const bool isElsewhere =
+              change.kind >= MVChange::Structure ? hasNewSelection : change.kind >= MVChange::Selection;
           // The press of the mouse that selects a file may also have ended the typing of a text.
           const bool isPressing = platform::buttonHeld(0);
-          if (change.kind >= MVChange::Selection && !isOwn && !isPressing) Leave();
+          if (isElsewhere && !isPressing) Leave();
       }) {
     projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
         if (!session_.IsRestoring()) thumbnails_.Clear();
@@ -279,7 +281,6 @@ bool MVMediaBin::DeleteSelected() {
         if (found != files.end()) places.push_back(static_cast<int>(found - files.begin()));
     }
     if (places.empty()) return false;
-    isOwnEdit_ = true;
     MVEdit edit(session_, "Удалить файлы из медиа-корзины");
     edit.ChangeProject().mediaBin.Remove(places);
     return true;

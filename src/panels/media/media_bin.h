@@ -2,6 +2,7 @@
 // canvas. Files that the project uses are marked.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -58,7 +59,8 @@ private:
     LPaintListControl pictures_{LPaintListControl::Ranges};
     MVThumbnailLoader thumbnails_;
     LDropTarget drops_;
-    bool isInUse_ = false, isOwnEdit_ = false;
+    std::map<MVSerial, int> selected_;  // the objects selected last, for HasNewSelection
+    bool isInUse_ = false;
     class Clicks : public LMouseHandler {  // in the whole window: tell which pane is in use
     public:
         explicit Clicks(MVMediaBin& bin) : bin_(bin) {}
