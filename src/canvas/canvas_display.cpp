@@ -222,7 +222,7 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     }
     const MVRenderArea area = GetRenderArea(*composition, GetSize(), GetScale());
     FillAround(context, kSurround, area.place, all);
-    const bool hasMarks = HasMarks();
+    const bool hasMarks = view_.HasMarks();
     if (hasMarks) PaintObjectBounds(context, view_);
     if (!area.place.empty()) PaintComposition(context, *composition, area);
     if (!hasMarks) return;
@@ -234,18 +234,9 @@ void MVCanvasDisplay::PaintAll(LPaintContext& context) {
     }
     PaintNullObjects(context, view_);
     PaintEditedPaths(context, view_);
-    if (tool_ != MVTool::Pencil) {
-        selectionMarks_.Paint(context, view_, bool(gesture_));
-        PaintHoveredHandle(context, view_, {composition->FindObject(objectOfHoveredHandle_), hoveredGrip_});
-    }
+    selectionMarks_.Paint(context, view_, bool(gesture_));
+    PaintHoveredHandle(context, view_, {composition->FindObject(objectOfHoveredHandle_), hoveredGrip_});
     if (gesture_) gesture_.Get()->Paint(context);
-}
-
-// During playback in real time, frames and handles are hidden. Other modes keep them.
-bool MVCanvasDisplay::HasMarks() const {
-    const MVPlayback& playback = session_.GetPlayback();
-    const bool isVideo = playback.mode == MVPlaybackMode::RealTime || playback.mode == MVPlaybackMode::FromMemory;
-    return !playback.IsPlaying() || !isVideo;
 }
 
 void MVCanvasDisplay::PaintComposition(LPaintContext& context, const MVSourceComposition& composition,

@@ -51,7 +51,6 @@ private:
     void Hover(const MVHandle& handle, const MVObject* object);
 
     void PaintAll(LPaintContext& context);
-    bool HasMarks() const;
     void PaintComposition(LPaintContext& context, const MVSourceComposition& composition, const MVRenderArea& area);
     void PaintGrid(LPaintContext& context, const MVSourceComposition& composition, const MVRenderArea& area);
 

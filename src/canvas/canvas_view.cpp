@@ -31,6 +31,12 @@ platform::Point MVCanvasView::CompositionToView(MVPoint point) const {
     return {std::round(at.x), std::round(at.y)};
 }
 
+bool MVCanvasView::HasMarks() const {
+    const MVPlayback& playback = session.GetPlayback();
+    const bool isVideo = playback.mode == MVPlaybackMode::RealTime || playback.mode == MVPlaybackMode::FromMemory;
+    return !playback.IsPlaying() || !isVideo;
+}
+
 MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;

@@ -14,6 +14,9 @@ struct MVCanvasView {
     MVPoint ViewToComposition(platform::Point point) const;
     platform::Point CompositionToView(MVPoint point) const;  // rounded to whole points, like all marks on the canvas
 
+    // During playback in real time, frames and handles are hidden, and can't be hit. Other modes keep them.
+    bool HasMarks() const;
+
     // Returns a selected object under the point, or else the front one. Ignores locked objects.
     MVObject* HitTestObject(platform::Point at) const;
     MVObject* FindFrontObject(platform::Point at) const;

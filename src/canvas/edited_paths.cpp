@@ -106,7 +106,7 @@ bool DeselectVertices(const MVSourceComposition& composition) {
 
 MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
     const MVSourceComposition* const composition = view.session.GetComposition();
-    if (!composition) return {};
+    if (!composition || !view.HasMarks()) return {};
     MVVertexHit vertex, handle;
     double toVertex = kReach, toHandle = kReach;
     const auto takeNearer = [&](MVVertexHit& nearest, double& distance, Point point, const MVVertexHit& hit) {

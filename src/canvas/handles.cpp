@@ -64,7 +64,7 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad
 
 std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view) {
     const MVSourceComposition* const composition = view.session.GetComposition();
-    if (!composition) return {};
+    if (!composition || !view.HasMarks() || view.session.GetTool() == MVTool::Pencil) return {};
     const MVObject* const edited =
         composition->GetSelectionMode() > MVSelectionMode::Effects ? composition->GetEditedObject() : nullptr;
     std::vector<MVObject*> objects = composition->GetVisibleObjects();

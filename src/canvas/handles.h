@@ -29,7 +29,8 @@ MVQuad GetFrame(const MVCanvasView& view, const MVObject& object);
 // Returns the handle under the pointer. With `anchors`, finds only anchor points; without it, everything else.
 MVHandle HitTestHandle(const MVCanvasView& view, platform::Point at, bool anchors);
 
-// Returns the selected objects. They show no frame while a part of them is edited, and sounds never do.
+// Returns the selected objects. They show no frame while a part of them is edited or the pencil is used, and sounds
+// never do.
 std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view);
 // Without those that move with a selected parent: the handles of its many children would leave no room to drag it.
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view);
