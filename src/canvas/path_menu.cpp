@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "canvas/edited_paths.h"
+#include "canvas/handles.h"
 #include "canvas/motion_path.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
@@ -135,6 +136,7 @@ bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::
 }
 
 bool DeleteKey(const MVCanvasView& view, platform::Point at) {
+    if (HitTestHandle(view, at, false)) return false;  // it covers the key
     const MVMotionPoint point = HitTestMotionPath(view, at);
     if (!point || point.part != MVMotionPoint::Key) return false;
     MVEdit edit(view.session, "Удалить ключ анимации");
