@@ -1,5 +1,6 @@
 #include "canvas/motion_path.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "canvas/handles.h"
@@ -63,22 +64,35 @@ std::vector<MVObject*> ListObjectsWithPath(const MVCanvasView& view) {
 }  // namespace
 
 MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
-    for (MVObject* object : ListObjectsWithPath(view)) {
+    const std::vector<MVObject*> objects = ListObjectsWithPath(view);
+    if (objects.empty()) return {};
+    // In the middle of a selected object, a drag moves what is selected, not a point of the path beside or below it.
+    double reach = kReach;
+    for (MVObject* object : ListObjectsWithFrame(view)) {
+        const Point middle = PlaceHandle(view, {object, MVHandle::Anchor}, {});
+        reach = std::min(reach, std::hypot(middle.x - at.x, middle.y - at.y) - kSamePlace);
+    }
+    MVMotionPoint key, handle;
+    double toKey = reach, toHandle = reach;
+    const auto takeNearer = [&](MVMotionPoint& nearest, double& distance, Point point, const MVMotionPoint& hit) {
+        const double toPoint = std::hypot(point.x - at.x, point.y - at.y);
+        if (!(toPoint < distance)) return;
+        nearest = hit;
+        distance = toPoint;
+    };
+    for (MVObject* object : objects) {
         if (object->Has(MVObject::Locked)) continue;
         const std::vector<Placed> placed = PlaceKeys(view, *object);
-        const auto isHit = [&](Point point) { return std::hypot(point.x - at.x, point.y - at.y) < kReach; };
-        const MVPointParameter& position = object->GetTransform().GetPosition();
-        const Point now = PlaceHandle(view, {object, MVHandle::Anchor});
         for (size_t i = 0; i < placed.size(); ++i) {
-            const MVKeyId key = position.Keys()[i].id;
-            // A drag where the object is now moves the object, not a key at the same place.
-            const bool isElsewhere = std::hypot(placed[i].key.x - now.x, placed[i].key.y - now.y) > kSamePlace;
-            if (isHit(placed[i].key) && isElsewhere) return {object, key, MVMotionPoint::Key};
-            if (placed[i].showsPrevious && isHit(placed[i].previous)) return {object, key, MVMotionPoint::Previous};
-            if (placed[i].showsNext && isHit(placed[i].next)) return {object, key, MVMotionPoint::Next};
+            const MVKeyId id = object->GetTransform().GetPosition().Keys()[i].id;
+            takeNearer(key, toKey, placed[i].key, {object, id, MVMotionPoint::Key});
+            if (placed[i].showsPrevious) {
+                takeNearer(handle, toHandle, placed[i].previous, {object, id, MVMotionPoint::Previous});
+            }
+            if (placed[i].showsNext) takeNearer(handle, toHandle, placed[i].next, {object, id, MVMotionPoint::Next});
         }
     }
-    return {};
+    return key ? key : handle;
 }
 
 void PaintMotionPaths(LPaintContext& context, const MVCanvasView& view) {

@@ -566,6 +566,42 @@ TEST_F(Gestures, KeysUnderTheirObjectArentHit) {
     }
 }
 
+TEST_F(Gestures, AnObjectIsDraggedTwiceByItsMiddle) {
+    MVPointParameter& position = Object(0).GetTransform().GetPosition();
+    Composition().SelectObject(Object(0));
+    position.SetKeyAtTime({}, 0);
+    session.SetCurrentTime(1000);
+    Drag({}, {{0.02, 0}});
+    Drag({0.02, 0}, {{0.3, 0.2}});
+    EXPECT_NEAR(position.GetValueAtTime(1000).y, 0.2, 0.005) << "not the handle of its new key, which is close";
+}
+
+TEST_F(Gestures, TheNearestVisibleKeyIsHit) {
+    MVObject &moving = Object(0), &other = Object(1);  // the first one moves to the other
+    MVPointParameter& position = moving.GetTransform().GetPosition();
+    const double points = 1.0 / 900;
+    const MVPoint goal = other.GetTransform().GetPosition().constant;
+    for (const MVPoint place : {MVPoint(), {4 * points, 0}, goal}) {
+        position.SetKeyAtTime(place, 1000.0 * static_cast<double>(position.Keys().size()));
+    }
+    position.SetKeyAtTime({0, 0.3}, 3000);
+    session.SetCurrentTime(3000);
+    Composition().SelectObject(moving);
+    const auto hit = [&](MVPoint at) { return HitTestMotionPath(view, At(at).at).key; };
+    EXPECT_EQ(hit({4 * points, 0}), position.Keys()[1].id) << "not the one beside it";
+    EXPECT_EQ(hit(goal), position.Keys()[2].id);
+    other.selected = true;
+    EXPECT_EQ(hit(goal), 0) << "a drag moves both objects";
+
+    session.SetTool(MVTool::Pencil);
+    EXPECT_EQ(hit({}), 0) << "the path is hidden";
+    session.SetTool(MVTool::Select);
+    session.GetPlayback().mode = MVPlaybackMode::RealTime;
+    session.GetPlayback().Play(Composition(), {.start = 0, .end = 1000});
+    EXPECT_EQ(hit({}), 0);
+    EXPECT_FALSE(HitTestHandle(view, At(goal + MVPoint{0.1, 0.1}).at, false));
+}
+
 TEST_F(Gestures, TextsMoveByTheirTemplates) {
     const auto add = [&](int kind, int64_t duration, bool fits) {
         AddAnimatedText(session, {0.1, 0.2}, {.kind = kind, .duration = duration, .fitsComposition = fits});
