@@ -157,6 +157,6 @@ void MVSourceComposition::ScaleSpeed(double factor) {
         object.inPoint = start - origin;
         object.duration = end - start;
         int64_t& delay = object.GetTransform().parentDelay;
-        delay = RoundToInteger(static_cast<double>(delay) / factor);
+        delay = LimitTime(RoundToInteger(static_cast<double>(delay) / factor));
     }
 }

@@ -10,6 +10,7 @@
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
+#include "model/time_math.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -346,6 +347,16 @@ TEST_F(Composition, ScaledSpeed) {
         }
     }
     EXPECT_EQ(clip.speed, 2);
+}
+
+// Damaged projects have such speeds and delays.
+TEST_F(Composition, TimesStayWithinLimitsAtAnySpeed) {
+    Add("ab");
+    MVTransform& child = (*this)['b'].GetTransform();
+    child.LinkParent(&(*this)['a'].GetTransform());
+    child.parentDelay = kFarthestTime;
+    composition.ScaleSpeed(1e-15);
+    EXPECT_EQ(child.GetParentLead(), -kFarthestTime);
 }
 
 // Otherwise, sounds would click and web pages flicker between parts of a recording.
