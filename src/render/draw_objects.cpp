@@ -44,7 +44,8 @@ double VideoTime(const MVObject& object, double time, double pace, double rest) 
 double CompositionTime(const MVObject& object, double time, double frameRate) {
     const double source = SourceTime(object, time);
     const int64_t onFrame = std::min(TimeOnFrame(source, frameRate), object.GetSourceDuration());
-    return std::abs(static_cast<double>(onFrame) - source) <= 2 ? static_cast<double>(onFrame) : source;
+    const double error = 2 * std::abs(object.speed);
+    return std::abs(static_cast<double>(onFrame) - source) <= error ? static_cast<double>(onFrame) : source;
 }
 
 // The size of an image in the frame, before it is rotated.

@@ -550,13 +550,16 @@ TEST_F(Render, CutCompositionsShowTheirOwnFrames) {
     const auto timeOf = [](int64_t frame) { return TimeOfFrame(frame, 30); };
     for (int64_t i = 0; i < 60; ++i) color.SetKeyAtTime(i % 2 ? kRed : kBlue, static_cast<double>(timeOf(i)));
     MVObject& shown = composition.InsertChild(0, inner.CreateObject());
-    for (int64_t cut = 0; cut < 4; ++cut) {
-        for (int64_t start = 0; start < 4; ++start) {
-            shown.inPoint = timeOf(cut);
-            shown.origin = timeOf(start) - shown.inPoint;
-            for (int64_t i = 0; i < 9; ++i) {
-                EXPECT_EQ(Pixel(80, 45, timeOf(start + i)), (cut + i) % 2 ? 0xFFFF0000 : 0xFF0000FF)
-                    << "frame " << i << ", cut at " << cut << " and put at " << start;
+    for (const double speed : {1, 3}) {
+        shown.speed = speed;
+        for (int64_t cut = 0; cut < 4; ++cut) {
+            for (int64_t start = 0; start < 4; ++start) {
+                shown.inPoint = timeOf(cut);
+                shown.origin = timeOf(start) - shown.inPoint;
+                for (int64_t i = 0; i < 9; ++i) {
+                    EXPECT_EQ(Pixel(80, 45, timeOf(start + i)), (cut + i) % 2 ? 0xFFFF0000 : 0xFF0000FF)
+                        << "frame " << i << ", cut at " << cut << " and put at " << start << ", speed " << speed;
+                }
             }
         }
     }
