@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "editor/commands/edit_commands.h"
 #include "effects/records/object_effects.h"
 #include "tests/editor/editor_test.h"
 #include "timeline/rows/row_layout.h"
@@ -95,4 +96,10 @@ TEST_F(RowDrops, EffectsStayInTheirObject) {
     EXPECT_EQ(Object(0).GetEffects().Effects()[2].effectId, EffectPixelate);
     EXPECT_THAT(UndoAll(), testing::ElementsAre("Изменить порядок эффектов", "Выбрать эффект"));
     EXPECT_FALSE(DragRow(session, {first, MVRowId::Effects})) << "the row above them all stays";
+
+    Object(0).GetEffects().Effects()[1].selected = true;
+    Composition().SelectObject(Object(0));
+    ASSERT_TRUE(DragRow(session, effect(0, 1)));
+    RemoveSelected(session);
+    EXPECT_EQ(Object(0).GetEffects().Effects().size(), 2U) << "Delete takes what was dragged, not its object";
 }

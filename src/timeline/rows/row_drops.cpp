@@ -36,7 +36,13 @@ std::optional<MVDraggedRows> DragRow(MVEditorSession& session, const MVRowId& ro
     MVObject* const object = composition.FindObject(row.object);
     const MVModelNode* const pressed = FindRowNode(composition, row);
     if (!pressed || object->Has(MVObject::Locked)) return {};
-    if (!IsSelected(*pressed, row.kind)) ClickLine(session, {row}, {});
+    // An effect or mask stays marked after its object, or something else, was selected.
+    const auto mode = row.kind == MVRowId::Object   ? MVSelectionMode::Object
+                      : row.kind == MVRowId::Effect ? MVSelectionMode::Effects
+                                                    : MVSelectionMode::Masks;
+    const bool isInUse = mode == MVSelectionMode::Object ||
+                         (composition.GetSelectionMode() == mode && composition.GetEditedObject() == object);
+    if (!isInUse || !IsSelected(*pressed, row.kind)) ClickLine(session, {row}, {});
 
     MVDraggedRows drag{row.kind, row.object, {}};
     const MVModelNode::Children& all = FindList(&composition, drag)->GetChildren();
