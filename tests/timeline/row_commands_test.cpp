@@ -55,6 +55,7 @@ TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {
     RemoveEffects(session, {Object(0).Serial(), MVRowId::Effect, Object(0).GetEffects().GetChildren()[0]->Serial()});
     ASSERT_EQ(Object(0).GetEffects().GetChildren().size(), 1U);
     EXPECT_EQ(Object(0).GetEffects().Effects()[0].effectId, EffectPixelate);
+    EXPECT_TRUE(Object(0).GetEffects().Effects()[0].selected) << "otherwise Delete would take all that remain";
     RemoveEffects(session, RowOf(MVRowId::Effects));
     EXPECT_TRUE(Object(0).GetEffects().GetChildren().empty());
     EXPECT_TRUE(Object(0).GetTransform().GetRotation().HasKeys());

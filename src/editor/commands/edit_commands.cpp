@@ -169,11 +169,7 @@ bool RemoveEffects(MVEditorSession& session) {
     if (selected == all.end()) {
         effects.RemoveChildren();
     } else {
-        const size_t place = effects.IndexOfChild(*selected);
-        effects.TakeChild(*selected);
-        // Pressing Delete again deletes the next effect, not all that remain.
-        const auto rest = effects.Effects();
-        if (!rest.empty()) rest[std::min(place, rest.size() - 1)].selected = true;
+        RemoveEffect(effects, *selected);
     }
     return true;
 }
@@ -217,6 +213,13 @@ bool HoldsNothing(const MVObject& object) {
     if (const auto* shape = As<MVObjectShape>(&object)) return shape->GetVertexPath().GetVertexCount() < 2;
     const auto* const text = As<MVObjectText>(&object);
     return text && !text->GetText().HasKeys() && TrimWhitespace(text->GetText().constant.GetText()).empty();
+}
+
+void RemoveEffect(MVEffectList& effects, const MVModelNode& effect) {
+    const size_t place = effects.IndexOfChild(effect);
+    effects.TakeChild(effect);
+    const auto rest = effects.Effects();
+    if (!rest.empty()) rest[std::min(place, rest.size() - 1)].selected = true;
 }
 
 void DeleteSelectedObjects(MVEditorSession& session, const char* undoName) {

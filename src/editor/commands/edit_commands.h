@@ -11,8 +11,9 @@ std::vector<MVCommand> ListEditCommands();
 // Removes the smallest selected things: keys, then masks, effects and objects.
 void RemoveSelected(MVEditorSession& session);
 void DeleteSelectedObjects(MVEditorSession& session, const char* undoName);  // except locked ones
-void EndEditMode(MVEditorSession& session);  // selects the edited object as a whole again
-bool HoldsNothing(const MVObject& object);   // true for a shape that was only begun, and a text without letters
+void RemoveEffect(MVEffectList& effects, const MVModelNode& effect);  // selects the next: Delete doesn't take them all
+void EndEditMode(MVEditorSession& session);                           // selects the edited object as a whole again
+bool HoldsNothing(const MVObject& object);  // true for a shape that was only begun, and a text without letters
 
 // These do nothing if the object or composition no longer exists.
 void RenameObject(MVEditorSession& session, MVSerial object, const std::string& name);

@@ -245,7 +245,7 @@ void RemoveEffects(MVEditorSession& session, const MVRowId& row) {
     MVEdit edit(session, row.kind == MVRowId::Effect ? "Удалить эффект" : "Удалить эффекты");
     edit.ChangeComposition();
     if (row.kind == MVRowId::Effect) {
-        composition->FindObject(row.object)->GetEffects().TakeChild(*node);
+        RemoveEffect(composition->FindObject(row.object)->GetEffects(), *node);
     } else {
         node->RemoveChildren();
     }
