@@ -41,6 +41,9 @@ protected:
         const auto found = std::ranges::find(objects, name, &MVObject::GetName);
         return found == objects.end() ? nullptr : *found;
     }
+    size_t SlideOf(const char* photo) {
+        return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
+    }
     LPlainTaskContext task;
 };
 
@@ -194,9 +197,6 @@ protected:
         added_.push_back(photo_.CreateObject());
         return PlaceOnSlides(session.GetProject(), Composition(), added_);
     }
-    size_t SlideOf(const char* photo) {
-        return FindSlideAtTime(ListSlides(Composition()), static_cast<double>(find(photo)->GetStart()));
-    }
     MVNumberParameter& opacity() { return find("b")->GetTransform().GetOpacity(); }
     MVImageSource photo_{"/a.png", kPhoto};
     std::vector<std::unique_ptr<MVObject>> added_;
@@ -341,6 +341,10 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
         session.Undo();
         EXPECT_EQ(times(), before);
     }
+    // Who sets the keys of a fade by eye may be some frames early.
+    for (const char* name : {"b", "c", "d"}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, -100);
+    (void)MoveSlide(task, session, SlideOf("c"), SlideOf("b"));
+    EXPECT_EQ(times(), changes[0].times);
 }
 
 // Their keys, and so their slides, still begin where they did.

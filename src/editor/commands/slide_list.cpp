@@ -34,7 +34,7 @@ double GetSlideStart(const MVObject& picture) {
         if (look.HasKeys()) first = std::min(first, static_cast<double>(picture.origin) + look.Keys().front().time);
     };
     find(picture.GetTransform().GetPosition());
-    find(picture.GetTransform().GetOpacity());
+    if (first >= span.start + 1) find(picture.GetTransform().GetOpacity());  // a fade may have got an earlier key
     return first < (span.start + span.end) / 2 ? first : span.start;
 }
 
