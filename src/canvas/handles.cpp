@@ -1,5 +1,6 @@
 #include "canvas/handles.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -86,26 +87,31 @@ bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& o
 
 MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
     const std::vector<MVObject*> objects = ListObjectsWithHandles(view);
-    const auto isNear = [&](const MVHandle& handle, double reach) {
-        return Distance(PlaceHandle(view, handle), at) < reach;
-    };
     if (objects.size() == 1 && !anchors && !objects[0]->Has(MVObject::Locked)) {
         const MVHandle turn{objects[0], MVHandle::Turn};
-        if (isNear(turn, kTurnReach)) return turn;
+        if (Distance(PlaceHandle(view, turn), at) < kTurnReach) return turn;
     }
+    MVHandle nearest;
+    double reach = anchors ? kAnchorReach : kReach;
+    const auto offer = [&](const MVHandle& handle, double distance) {
+        if (!(distance < reach)) return;
+        nearest = handle;
+        reach = distance;
+    };
     for (MVObject* object : objects) {
         if (object->Has(MVObject::Locked)) continue;
         if (anchors) {
-            if (isNear({object, MVHandle::Anchor}, kAnchorReach)) return {object, MVHandle::Anchor};
+            const MVHandle anchor{object, MVHandle::Anchor};
+            offer(anchor, Distance(PlaceHandle(view, anchor, {}), at));
             continue;
         }
         const MVQuad frame = GetFrame(view, *object);
         for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
             const Point place = PlaceHandle(view, {object, grip}, frame);
-            if (std::abs(place.x - at.x) < kReach && std::abs(place.y - at.y) < kReach) return {object, grip};
+            offer({object, grip}, std::max(std::abs(place.x - at.x), std::abs(place.y - at.y)));
         }
     }
-    return {};
+    return nearest;
 }
 
 Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle) {

@@ -26,7 +26,7 @@ platform::Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle);
 platform::Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad& frame);
 MVQuad GetFrame(const MVCanvasView& view, const MVObject& object);
 
-// Returns the handle under the pointer. With `anchors`, finds only anchor points; without it, everything else.
+// Returns the nearest handle under the pointer. With `anchors`, finds only anchor points; without it, everything else.
 MVHandle HitTestHandle(const MVCanvasView& view, platform::Point at, bool anchors);
 
 // Returns the selected objects. They show no frame while a part of them is edited or the pencil is used, and sounds

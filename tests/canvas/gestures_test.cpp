@@ -566,6 +566,19 @@ TEST_F(Gestures, KeysUnderTheirObjectArentHit) {
     }
 }
 
+TEST_F(Gestures, TheNearestHandleIsHit) {
+    const double points = 1.0 / 900;
+    Object(0).GetTransform().GetPosition().constant = {};
+    Object(1).GetTransform().GetPosition().constant = {7 * points, 0};
+    Object(0).selected = Object(1).selected = true;
+    for (const int index : {0, 1}) {
+        MVObject& object = Object(index);
+        const MVPoint middle = object.GetTransform().GetPosition().constant;
+        EXPECT_EQ(HitTestHandle(view, At(middle).at, true).object, &object);
+        EXPECT_EQ(HitTestHandle(view, At(middle + MVPoint{0.1, 0.1}).at, false).object, &object);
+    }
+}
+
 TEST_F(Gestures, AnObjectIsDraggedTwiceByItsMiddle) {
     MVPointParameter& position = Object(0).GetTransform().GetPosition();
     Composition().SelectObject(Object(0));
