@@ -291,6 +291,13 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
             if (BelongsTo(part, *object) && PastePart(part, *object, now, firstKey)) events_.ObjectChanged(*object);
         }
     }
+    // Delete takes a pasted effect or mask, like a new one, and not its object.
+    const MVNodeType type = parts_[0].node->Type();
+    const MVSelectionMode mode = type == MVNodeType::Effect                                 ? MVSelectionMode::Effects
+                                 : type == MVNodeType::Mask || type == MVNodeType::MaskList ? MVSelectionMode::Masks
+                                                                                            : MVSelectionMode::Object;
+    const bool wasWhole = composition.GetSelectionMode() == MVSelectionMode::Object;
+    if (targets.size() == 1 && wasWhole && mode != MVSelectionMode::Object) composition.SelectObject(*targets[0], mode);
     events_.EditDone();
 }
 
@@ -320,7 +327,13 @@ bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         case MVNodeType::Effect: return insert(object.GetEffects(), &MVEffectList::Effects);
         case MVNodeType::Mask: return insert(object.GetMasks(), &MVMaskList::Masks);
         case MVNodeType::EffectList: AppendCopies(object.GetEffects(), *copy); return true;
-        case MVNodeType::MaskList: AppendCopies(object.GetMasks(), *copy); return true;
+        case MVNodeType::MaskList: {
+            const size_t others = object.GetMasks().GetChildren().size();
+            AppendCopies(object.GetMasks(), *copy);
+            const auto masks = object.GetMasks().Masks();
+            for (size_t i = 0; i < masks.size(); ++i) masks[i].selected = i >= others;
+            return true;
+        }
         default: return false;
     }
 }

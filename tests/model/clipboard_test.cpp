@@ -265,12 +265,20 @@ TEST_F(Clipboard, PartsReturnToTheirPlace) {
     composition.SelectObject(object);
     clipboard.Paste(&composition);
     ASSERT_EQ(masks.size(), 3u) << "not a second object";
+    EXPECT_EQ(composition.GetEditedPart(), &masks[1]) << "otherwise Delete would take the object";
     EXPECT_THAT(masks[1].GetOpacity().CopyKeyTimes(), ElementsAre(0, 3000));
 
     composition.SelectPart(object, MVSelectionMode::Masks);
     clipboard.Copy(&composition);
     clipboard.Paste(&composition);
     EXPECT_EQ(masks.size(), 4u) << "a copied mask is there twice";
+
+    for (MVMask& mask : masks) mask.selected = true;
+    composition.SelectObject(object, MVSelectionMode::Masks);
+    clipboard.CopyForCut(&composition);
+    composition.SelectObject(other);
+    clipboard.Paste(&composition);
+    EXPECT_EQ(composition.GetEditedPart(), &other.GetMasks()) << "all of them are selected";
 }
 
 TEST_F(Clipboard, AnimatedMasksBeginWithTheClip) {
