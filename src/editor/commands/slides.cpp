@@ -323,16 +323,16 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         return IsOnAllSlides(span, FindSlides(slides.before, span, tolerance), slides);
     };
     // With a single picture, nothing tells a title or a background from what belongs to the picture.
-    const bool isShow = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        return IsLargePicture(composition, object) && !lastsForAll(object);
-    });
+    auto objects = composition.Objects();
+    const auto photo = std::ranges::find_if(
+        objects, [&](const MVObject& object) { return IsLargePicture(composition, object) && !lastsForAll(object); });
+    const bool isShow = photo != objects.end();
+    const size_t place = isShow ? composition.IndexOfChild(*photo) : 0;
     std::vector<MVObject*> lasting, beyondEnd;
     MVObject* shown = nullptr;
-    size_t place = 0;
-    for (MVObject& object : composition.Objects()) {
+    for (MVObject& object : objects) {
         if ((isShow || IsSound(object)) && lastsForAll(object)) {
             lasting.push_back(&object);
-            if (!IsSound(object) && !shown) place = composition.IndexOfChild(object) + 1;
         } else if (object.GetStart() >= before) {
             beyondEnd.push_back(&object);
         } else if (!IsSound(object)) {
@@ -383,7 +383,13 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     });
     if (std::ranges::none_of(taken, isSlide) || isOnEmptySlide) {
         const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
-        for (size_t i = 0; i < taken.size(); ++i) composition.InsertChild(i, std::move(taken[i]));
+        auto others = composition.Objects();
+        const auto photo = std::ranges::find_if(others, [&](MVObject& object) { return isSlide(&object); });
+        const size_t place = photo == others.end() ? 0 : composition.IndexOfChild(*photo);
+        for (size_t i = 0; i < taken.size(); ++i) {
+            const size_t target = isSlide(taken[i]) ? place + i : i;
+            composition.InsertChild(target, std::move(taken[i]));
+        }
         return MoveToSlide(composition, pasted, slides, groups);
     }
 
