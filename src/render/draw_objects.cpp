@@ -147,7 +147,8 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
 }
 
 void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) {
-    const MVTextDrawing& drawn = text.LayoutAtTime(time);
+    // Backwards, each text begins at its end, as objects do.
+    const MVTextDrawing& drawn = text.LayoutAtTime(view.speed < 0 ? time - 1 : time);
     const MVMatrix place = MVMatrix{.a = kTextUnit, .d = kTextUnit} * view.toPixels;
     Outlines outlines = {.parts = {},
                          .strokeStyle = kTextStroke,

@@ -565,6 +565,21 @@ TEST_F(Render, CutCompositionsShowTheirOwnFrames) {
     }
 }
 
+TEST_F(Render, TextsOfReversedCompositionsComeInTime) {
+    const platform::App app("render_tests");
+    MVSourceComposition inner("Внутри", {16, 9}, 2000);
+    auto& text = inner.AppendChild(std::make_unique<MVObjectText>("", MVPoint{-0.8, -0.1}));
+    text.GetFillColor().constant = kWhite;
+    text.GetText().AddKeyAtTime(0).value.SetText("НННН");
+    text.GetText().AddKeyAtTime(1000).value.SetText("");
+    composition.AppendChild(inner.CreateObject()).ChangeSpeed(-1);
+    for (const int64_t time : {966, 1000}) {
+        RenderAt(time);
+        const bool isEmpty = std::ranges::count(Pixels(frame), 0xFF000000) == 160 * 90;
+        EXPECT_EQ(isEmpty, time < 1000) << time;
+    }
+}
+
 TEST_F(Render, FastCompositionsLastToTheirEnd) {
     MVSourceComposition inner("Внутри", {16, 9}, 10'000);
     AddRectangle(inner, kRed, 2, 2).duration = 10'000;
