@@ -12,6 +12,7 @@
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
 #include "editor_dialogs/color/color_picker.h"
@@ -498,6 +499,8 @@ void LTextEditorPanel::GoBack(bool isRedo) {
     const MVManagerUndo& steps = session_.GetUndoSteps();
     if (isRedo && steps.CanRedo()) session_.Redo();
     if (!isRedo && steps.CanUndo()) session_.Undo();
+    // The user may go on with Backspace, and this mustn't delete what was selected before.
+    if (!isRedo && !FindEdited()) DeselectAll(session_);
 }
 
 bool LTextEditorPanel::CanCancel() { return std::chrono::steady_clock::now() - opened_ >= kLeastTime; }

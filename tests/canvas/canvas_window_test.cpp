@@ -209,6 +209,8 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         return object ? object->GetText().GetValueAtTime(0).GetText() : "none";
     };
     editor.session.commands.Add(ListEditCommands());
+    MVSourceComposition& composition = editor.Composition();
+    composition.SelectObject(composition.AppendChild(std::make_unique<MVObjectNull>("прежний")));
     Drive([&](Driver& user) {
         user.onMain([&] { editor.session.SetTool(MVTool::Text); });
         user.click({.tag = kDisplay});
@@ -229,6 +231,7 @@ TEST_F(CanvasWindow, TextsAreTypedBesideIt) {
         EXPECT_EQ(text(), "");
         user.key("Ctrl+Z");
         EXPECT_EQ(text(), "none") << "steps before the typing are undone, too";
+        EXPECT_TRUE(editor.Composition().GetSelectedObjects().empty()) << "the next Backspace would delete them";
         user.onMain([&] { editor.session.Redo(); });
         user.settle();
         user.key("Ctrl+Shift+Z");
