@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "canvas/nearest.h"
 #include "canvas/overlays/grips.h"
 #include "editor/edit.h"
 #include "gui/units.h"
@@ -107,24 +108,17 @@ bool DeselectVertices(const MVSourceComposition& composition) {
 MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
     const MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition || !view.HasMarks()) return {};
-    MVVertexHit vertex, handle;
-    double toVertex = kReach, toHandle = kReach;
-    const auto takeNearer = [&](MVVertexHit& nearest, double& distance, Point point, const MVVertexHit& hit) {
-        const double toPoint = std::hypot(point.x - at.x, point.y - at.y);
-        if (!(toPoint < distance)) return;
-        nearest = hit;
-        distance = toPoint;
-    };
+    MVNearest<MVVertexHit> vertex{kReach}, handle{kReach};
     for (MVVertexPath* path : ListEditedPaths(*composition)) {
         const std::vector<Placed> placed = PlaceVertices(view, *composition->GetEditedObject(), *path);
         for (size_t i = 0; i < placed.size(); ++i) {
             const Placed& each = placed[i];
-            takeNearer(vertex, toVertex, each.vertex, {path, i, MVVertexHit::Vertex});
-            if (each.showsBefore) takeNearer(handle, toHandle, each.before, {path, i, MVVertexHit::Before});
-            if (each.showsAfter) takeNearer(handle, toHandle, each.after, {path, i, MVVertexHit::After});
+            vertex.Offer(Distance(each.vertex, at), {path, i, MVVertexHit::Vertex});
+            if (each.showsBefore) handle.Offer(Distance(each.before, at), {path, i, MVVertexHit::Before});
+            if (each.showsAfter) handle.Offer(Distance(each.after, at), {path, i, MVVertexHit::After});
         }
     }
-    return vertex ? vertex : handle;
+    return vertex.found ? vertex.found : handle.found;
 }
 
 void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view) {

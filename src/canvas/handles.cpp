@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "canvas/nearest.h"
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
 #include "model/values/plane_geometry.h"
@@ -20,8 +21,6 @@ constexpr double kTurnDistance = UnitX(3);  // from the frame to the rotation ha
 // Handles move apart as if each side of the frame had at least this length. Those of a small or thin object would cover
 // all of it, so that it could neither be seen nor dragged.
 constexpr double kLeastFrame = 4 * kReach;
-
-double Distance(MVPoint a, MVPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 // Above the object in its own orientation, at half its height from the anchor point plus kTurnDistance.
 MVPoint PlaceTurnHandle(const MVCanvasView& view, const MVObject& object, const MVQuad& frame, MVPoint anchor) {
@@ -91,27 +90,21 @@ MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
         const MVHandle turn{objects[0], MVHandle::Turn};
         if (Distance(PlaceHandle(view, turn), at) < kTurnReach) return turn;
     }
-    MVHandle nearest;
-    double reach = anchors ? kAnchorReach : kReach;
-    const auto offer = [&](const MVHandle& handle, double distance) {
-        if (!(distance < reach)) return;
-        nearest = handle;
-        reach = distance;
-    };
+    MVNearest<MVHandle> nearest{anchors ? kAnchorReach : kReach};
     for (MVObject* object : objects) {
         if (object->Has(MVObject::Locked)) continue;
         if (anchors) {
             const MVHandle anchor{object, MVHandle::Anchor};
-            offer(anchor, Distance(PlaceHandle(view, anchor, {}), at));
+            nearest.Offer(Distance(PlaceHandle(view, anchor, {}), at), anchor);
             continue;
         }
         const MVQuad frame = GetFrame(view, *object);
         for (int grip = 0; grip < MVHandle::Anchor; ++grip) {
             const Point place = PlaceHandle(view, {object, grip}, frame);
-            offer({object, grip}, std::max(std::abs(place.x - at.x), std::abs(place.y - at.y)));
+            nearest.Offer(std::max(std::abs(place.x - at.x), std::abs(place.y - at.y)), {object, grip});
         }
     }
-    return nearest;
+    return nearest.found;
 }
 
 Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "canvas/handles.h"
+#include "canvas/nearest.h"
 #include "canvas/overlays/grips.h"
 #include "gui/units.h"
 #include "paint/paint_context.h"
@@ -70,29 +71,21 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
     double reach = kReach;
     for (MVObject* object : ListObjectsWithFrame(view)) {
         const Point middle = PlaceHandle(view, {object, MVHandle::Anchor}, {});
-        reach = std::min(reach, std::hypot(middle.x - at.x, middle.y - at.y) - kSamePlace);
+        reach = std::min(reach, Distance(middle, at) - kSamePlace);
     }
-    MVMotionPoint key, handle;
-    double toKey = reach, toHandle = reach;
-    const auto takeNearer = [&](MVMotionPoint& nearest, double& distance, Point point, const MVMotionPoint& hit) {
-        const double toPoint = std::hypot(point.x - at.x, point.y - at.y);
-        if (!(toPoint < distance)) return;
-        nearest = hit;
-        distance = toPoint;
-    };
+    MVNearest<MVMotionPoint> key{reach}, handle{reach};
     for (MVObject* object : objects) {
         if (object->Has(MVObject::Locked)) continue;
         const std::vector<Placed> placed = PlaceKeys(view, *object);
         for (size_t i = 0; i < placed.size(); ++i) {
             const MVKeyId id = object->GetTransform().GetPosition().Keys()[i].id;
-            takeNearer(key, toKey, placed[i].key, {object, id, MVMotionPoint::Key});
-            if (placed[i].showsPrevious) {
-                takeNearer(handle, toHandle, placed[i].previous, {object, id, MVMotionPoint::Previous});
-            }
-            if (placed[i].showsNext) takeNearer(handle, toHandle, placed[i].next, {object, id, MVMotionPoint::Next});
+            const Placed& each = placed[i];
+            key.Offer(Distance(each.key, at), {object, id, MVMotionPoint::Key});
+            if (each.showsPrevious) handle.Offer(Distance(each.previous, at), {object, id, MVMotionPoint::Previous});
+            if (each.showsNext) handle.Offer(Distance(each.next, at), {object, id, MVMotionPoint::Next});
         }
     }
-    return key ? key : handle;
+    return key.found ? key.found : handle.found;
 }
 
 void PaintMotionPaths(LPaintContext& context, const MVCanvasView& view) {
