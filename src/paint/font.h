@@ -23,7 +23,7 @@ public:
     explicit LGuiFont(const LFontDescription& description);
     explicit LGuiFont(const platform::Font& font) : font_(font) {}
 
-    // Unknown families are replaced by the system font.
+    // Families that aren't installed are replaced by a common one.
     static LGuiFont Create(const std::string& family, bool bold, bool italic, int weight, double points);
     static LGuiFont System(double points, bool bold = false);
     // `sizeDelta` is in points, relative to the font of controls.

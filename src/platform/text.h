@@ -24,8 +24,8 @@ class Font {
 public:
     Font();  // the system font
 
-    // If the family isn't installed, a similar one is used. If there is none, it is the system font, and `found`
-    // becomes false. Letters that a font lacks come from other fonts.
+    // If the family isn't installed, a similar one is used. If there is none, it is a common one, and `found` becomes
+    // false. Letters that a font lacks come from other fonts.
     static Font make(const FontSpec& spec, bool* found = nullptr);
     static Font system(double size, bool bold = false);
     static Font label(double size);

@@ -49,6 +49,6 @@ LWindow* GetWindowOfView(const platform::View* view);  // the innermost window a
 // Takes the keyboard from a text field, which then commits what the user has typed.
 void EndTyping(platform::Window& window);
 
-// They return false if the view isn't in a window, or if the window is about to close.
+// They do nothing if the view isn't in a window, or if the window is about to close. Sending then returns false.
 bool SendCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
 void PostCommandToWindow(const platform::View& from, int command, int notifyCode = 0);
