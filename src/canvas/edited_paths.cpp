@@ -1,7 +1,5 @@
 #include "canvas/edited_paths.h"
 
-#include <cmath>
-
 #include "canvas/nearest.h"
 #include "canvas/overlays/grips.h"
 #include "editor/edit.h"
