@@ -164,7 +164,7 @@ TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
     Run({JoinPath(GetResourcesFolder(), "png/312.png")}, [&](Driver& user) {
         user.key("Ctrl+C");
         user.click({.tag = kToggleView});
-        EXPECT_THAT(user.tree({}), HasSubstr("312.png"));
+        EXPECT_TRUE(user.waitFor([&] { return user.tree({}).find("312.png") != std::string::npos; }));
         user.click({.tag = kList, .at = platform::Point{40, 36}});
         user.onMain([&] { editor_->GetSession().Notify({MVChange::Structure}); });  // as if files had changed
         user.key("Delete");

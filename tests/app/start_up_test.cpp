@@ -87,6 +87,7 @@ TEST_F(StartUp, GivesWayToADocument) {
 TEST_F(StartUp, SamplesBecomeProjectsOfTheUser) {
     Run({}, [&](Driver& user) {
         user.click({.tag = kOpenSample});
+        EXPECT_TRUE(user.waitFor([&] { return user.tree({}).find(std::to_string(kSamples)) != std::string::npos; }));
         user.grab({}, GalleryPath("samples"));
         user.click({.tag = kSamples, .at = Point{400, 100}});
         EXPECT_TRUE(user.waitFor([&] { return ObjectNames().ends_with("Музыка"); }));
