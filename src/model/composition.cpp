@@ -51,7 +51,7 @@ MVSourceComposition::MVSourceComposition(const MVSourceComposition& other, MVCop
     selectionMode_ = other.selectionMode_;
     editedObject_ = other.editedObject_;
     editedProperty_ = other.editedProperty_;
-    isPartSelected_ = other.isPartSelected_;
+    selectionDetails = other.selectionDetails;
 }
 
 MVSourceComposition::~MVSourceComposition() { *link_ = {nullptr, Serial()}; }

@@ -57,8 +57,14 @@ public:
     double viewZoom = 1, previewQuality = 1;
     bool previousKeyOverlay = false;
 
-    // Serial numbers; 0: none.
-    MVSerial lastClickedObject = 0;  // the start of range selections
+    MVSerial lastClickedObject = 0;  // the start of range selections; 0: none
+
+    // More about what is selected, for files. The functions below set it.
+    enum SelectionDetails : int32_t {
+        PartSelected = 1,  // see SelectPart
+        AnchorFollows = 2  // the edited shape's anchor was in its middle, unlike that of a limb, and goes back there
+    };
+    int32_t selectionDetails = 0;
 
     explicit MVSourceComposition(std::string itemName = {}, LAspectRatio shape = {16, 9}, int64_t length = 5000,
                                  double frameRate = 30);
@@ -147,9 +153,6 @@ public:
     void DeleteObject(const MVObject& object);  // its children are detached first
     void DeleteSelectedObjects();               // except locked ones
 
-    // For a composition that undo has restored while a path is edited: the edit goes on as it began.
-    void GoOnEditing(const MVSourceComposition& before);
-
     // Changes the times of everything for playing at that speed; below 0 backwards. The inverse doesn't restore the old
     // times exactly, so use it on copies only.
     void ScaleSpeed(double factor);
@@ -160,8 +163,6 @@ private:
 
     MVSelectionMode selectionMode_ = MVSelectionMode::Object;
     MVSerial editedObject_ = 0, editedProperty_ = 0;
-    bool isPartSelected_ = false;  // see SelectPart
-    bool hasOwnAnchor_ = false;    // the edited shape's anchor was not in its middle before, like that of a limb
     std::shared_ptr<MVCompositionLink> link_ = std::make_shared<MVCompositionLink>(MVCompositionLink{this});
 
     friend class MVObjectComposition;

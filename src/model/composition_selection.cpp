@@ -43,40 +43,21 @@ std::vector<MVObject*> MVSourceComposition::GetSelectedObjects() const {
 }
 
 void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMode mode) {
-    MVObjectShape* const shape = GetEditedShape();
-    if (shape && (shape != object || mode != MVSelectionMode::Vertices)) FinishPath(*shape);
-    if (mode != MVSelectionMode::Vertices || !object) {
-        hasOwnAnchor_ = false;
-    } else if (selectionMode_ != mode || editedObject_ != object->Serial()) {
-        hasOwnAnchor_ = !object->IsAnchorCentred(0);
-    }
+    MVObjectShape* const before = GetEditedShape();
+    if (before && (before != object || mode != MVSelectionMode::Vertices)) FinishPath(*before);
     editedObject_ = object ? object->Serial() : 0;
     selectionMode_ = mode;
-    isPartSelected_ = false;
-}
-
-void MVSourceComposition::GoOnEditing(const MVSourceComposition& before) {
-    // Files don't tell whether a part was selected without its object.
-    const auto getProperty = [](const MVSourceComposition& composition) {
-        const MVModelNode* const property = composition.GetEditedProperty();
-        return property ? property->Id() : MVPropertyId::None;
-    };
-    const bool isSamePart = selectionMode_ == before.selectionMode_ && editedObject_ == before.editedObject_ &&
-                            getProperty(*this) == getProperty(before);
-    if (isSamePart) isPartSelected_ = before.isPartSelected_;
-
-    const MVObject* const object = before.FindObject(editedObject_);
-    if (selectionMode_ != MVSelectionMode::Vertices || !object) return;
-    const bool wasEdited = before.GetEditedShape() == object;
-    hasOwnAnchor_ = wasEdited ? before.hasOwnAnchor_ : !object->IsAnchorCentred(0);
+    const MVObjectShape* const shape = GetEditedShape();
+    const bool anchorFollows =
+        shape && (shape == before ? selectionDetails & AnchorFollows : shape->IsAnchorCentred(0));
+    selectionDetails = anchorFollows ? AnchorFollows : 0;
 }
 
 void MVSourceComposition::FinishPath(MVObjectShape& shape) const {
     shape.GetVertexPath().SelectAllVertices(false);
     // What turns or grows over time does so around its anchor.
-    const bool keepsAnchor =
-        hasOwnAnchor_ || shape.GetTransform().GetRotation().HasKeys() || shape.GetTransform().GetScale().HasKeys();
-    if (!keepsAnchor) shape.CentreAnchor(0);
+    const bool turnsOrGrows = shape.GetTransform().GetRotation().HasKeys() || shape.GetTransform().GetScale().HasKeys();
+    if (selectionDetails & AnchorFollows && !turnsOrGrows) shape.CentreAnchor(0);
 }
 
 void MVSourceComposition::SelectObject(MVObject& object, MVSelectionMode mode) {
@@ -102,7 +83,7 @@ void MVSourceComposition::SelectObjects(const std::function<bool(const MVObject&
 void MVSourceComposition::SelectPart(MVObject& object, MVSelectionMode mode, const MVModelNode* property) {
     SetEditedProperty(property);
     SelectObject(object, mode);
-    isPartSelected_ = true;
+    selectionDetails |= PartSelected;
 }
 
 MVObjectShape* MVSourceComposition::GetEditedShape() const {
@@ -129,7 +110,7 @@ MVModelNode* MVSourceComposition::GetEditedPart() const {
 }
 
 MVModelNode* MVSourceComposition::GetSelectedPart() const {
-    if (!isPartSelected_) return nullptr;
+    if (!(selectionDetails & PartSelected)) return nullptr;
     MVModelNode* const property = GetEditedProperty();
     return property ? property : GetEditedPart();
 }

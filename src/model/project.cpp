@@ -42,9 +42,6 @@ MVObject* MVProject::FindObject(MVSerial serial) const {
 void MVProject::ReplaceWith(MVProject& other) {
     willBeReplaced.Notify();
     KeepLooks(*this, other);
-    for (const auto& composition : other.compositions) {
-        if (const auto* const before = FindComposition(composition->Serial())) composition->GoOnEditing(*before);
-    }
     compositions = std::move(other.compositions);
     activeComposition = other.activeComposition;
     mediaBin = std::move(other.mediaBin);

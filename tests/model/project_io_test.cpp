@@ -129,6 +129,7 @@ void Fill(MVProject& project) {
     composition.Objects()[1].GetTransform().LinkParent(&composition.Objects()[3].GetTransform());
 
     composition.SetEditedObject(&shape, MVSelectionMode::Vertices);
+    composition.selectionDetails = MVSourceComposition::AnchorFollows;
     composition.SetEditedProperty(&shape.GetVertexPath());
     composition.currentTime = 1234;
     composition.background = MVSourceComposition::Image;

@@ -52,6 +52,7 @@ enum Tag : uint16_t {
     kViewZoom = 40,
     kPreviewQuality = 41,
     kPreviousKeyOverlay = 179,
+    kSelectionDetails = 201,  // older versions ignore it
 };
 
 constexpr int kLongestSide = 1 << 20;  // of an image; larger sizes could overflow the strides
@@ -178,6 +179,7 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     file.WriteDouble(kViewZoom, composition.viewZoom);
     file.WriteDouble(kPreviewQuality, composition.previewQuality);
     file.WriteByte(kPreviousKeyOverlay, composition.previousKeyOverlay);
+    if (composition.selectionDetails) file.WriteInt32(kSelectionDetails, composition.selectionDetails);
     WriteBookmarks(file, composition.bookmarks);
     if (composition.background != MVSourceComposition::Image) return;
     const auto& image = composition.backgroundImage;
@@ -244,6 +246,7 @@ void ReadCompositionField(MVModelReader& reader, const LChunk& field, MVSourceCo
         case kViewZoom: composition.viewZoom = ReadWithin(field, 1e-3, 1e3, 1); break;
         case kPreviewQuality: composition.previewQuality = ReadWithin(field, 1e-3, 1, 1); break;
         case kPreviousKeyOverlay: composition.previousKeyOverlay = field.Integer(); break;
+        case kSelectionDetails: composition.selectionDetails = static_cast<int32_t>(field.Integer()); break;
         case kResetsZoom:
             if (field.Integer() || field.data.empty()) composition.viewZoom = 1;
             break;

@@ -50,7 +50,9 @@ public:
             const auto* item = identities_.Find<MVImageSource>(&object);
             if (item) static_cast<MVObjectImage&>(object).SetSource(*item);
         }
+        const int32_t details = composition.selectionDetails;
         composition.SetEditedObject(identities_.Find<MVObject>(&composition), composition.GetSelectionMode());
+        composition.selectionDetails = details;
         composition.SetEditedProperty(identities_.Find<MVModelNode>(&composition, MVIdentityReader::Property));
     }
 
