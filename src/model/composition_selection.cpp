@@ -140,7 +140,16 @@ bool MVSourceComposition::DeselectAllKeys() {
 bool MVSourceComposition::DeleteSelectedKeys() {
     bool found = false;
     for (MVObject& object : Objects()) {
-        for (MVAnimationBase* parameter : CollectParameters(object)) found |= parameter->RemoveSelectedKeys();
+        const double time = object.GetLocalTime(currentTime);
+        for (MVAnimationBase* parameter : CollectParameters(object)) {
+            if (!parameter->HasSelectedKeys()) continue;
+            VisitParameter(*parameter, [&](auto& typed) {
+                // If no key remains, what is seen now stays: the first or last key may hide the object.
+                auto value = typed.GetValueAtTime(time);
+                found |= typed.RemoveSelectedKeys();
+                if (!typed.HasKeys()) typed.constant = std::move(value);
+            });
+        }
     }
     return found;
 }

@@ -214,9 +214,10 @@ TEST_F(Composition, Keys) {
     EXPECT_FALSE(composition.HasSelectedKeys() || composition.DeselectAllKeys() || composition.DeleteSelectedKeys());
     volume.SetKeyAtTime(2, 9600);
     for (MVKey& key : volume.Keys()) key.Set(MVKey::Selected);
+    composition.currentTime = 9600;
     EXPECT_TRUE(composition.HasSelectedKeys() && composition.DeleteSelectedKeys());
     EXPECT_FALSE(volume.HasKeys());
-    EXPECT_EQ(volume.constant, 1) << "the first one's";
+    EXPECT_EQ(volume.constant, 2) << "the volume at the current time";
 }
 
 TEST_F(Composition, SoloObjectsHideAndMuteOthers) {

@@ -297,10 +297,6 @@ template <class T>
 bool MVKeyedValue<T>::RemoveSelectedKeys() {
     const auto isSelected = [](const Key& key) { return key.Has(MVKey::Selected); };
     if (std::ranges::none_of(keys_, isSelected)) return false;
-    if (std::ranges::all_of(keys_, isSelected)) {
-        constant = keys_.front().value;
-        keys_.clear();
-    }
     for (size_t i = keys_.size(); i-- > 0;) {
         if (isSelected(keys_[i])) RemoveKey(keys_[i]);
     }
