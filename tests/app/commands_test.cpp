@@ -128,10 +128,16 @@ TEST_F(CommandsTest, KeysWorkBesideThePanelOfATool) {
         expectTool(MVTool::Pencil);
         user.key("Escape");
         expectTool(MVTool::Select);
-        user.onMain([&] {
+        const auto selectFirst = [&] {
             MVSourceComposition& composition = *editor_->GetSession().GetComposition();
             composition.SelectObject(*composition.ListObjects().front());
-        });
+        };
+        user.onMain(selectFirst);
+        user.key("F");
+        user.onMain(selectFirst);  // as by filling it
+        const std::string objects = ObjectNames();
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), objects) << "it is for the colours of the gradient";
         user.key("E");
         Send(user, kCmdCopy);
         expectTool(MVTool::Eraser);

@@ -103,6 +103,9 @@ void MVToolPanel::ShowHelp() {
 // Shortcuts continue to work while the panel has the keyboard focus: P, then L changes the tool, and Escape takes back
 // what is being drawn.
 bool MVToolPanel::OnKeyDown(LKey key) {
+    // After a click on a colour of the gradient, the filled shape isn't what the user wants to delete.
+    const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
+    if (deletes && tool_ == MVTool::Fill) return true;
     return key == LKey(LKey::Command | 'W') ? LModelessDialog::OnKeyDown(key) : PassKeyToEditor();
 }
 bool MVToolPanel::OnKeyRepeat(LKey) { return PassKeyToEditor(); }
