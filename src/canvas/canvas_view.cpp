@@ -17,6 +17,16 @@ bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas,
     return PointInQuad(at, WidenQuad(frame, kLeastSide));
 }
 
+// Objects that are there may still draw nothing.
+bool IsDrawn(const MVObject& object, double time) {
+    constexpr double kNothing = 1e-9;                          // an area, in composition units
+    if (object.Type() == MVNodeType::NullObject) return true;  // the canvas shows its outline
+    const MVTransform& transform = object.GetTransform();
+    const MVRectangle area = object.ClipBoundsToMasks(object.GetBoundsAtTime(time), time);
+    return transform.GetOpacity().GetValueAtTime(time) > 0 && area.width() >= 0 && area.height() >= 0 &&
+           area.width() + area.height() > 0 && std::abs(transform.GetWorldMatrix(time).determinant()) > kNothing;
+}
+
 }  // namespace
 
 MVMatrix MVCanvasView::GetMatrix() const {
@@ -55,8 +65,9 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
     const MVMatrix toCanvas = GetMatrix();
     const int64_t time = composition->currentTime;
     const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
-    const auto hit = std::find_if(visible.rbegin(), visible.rend(),
-                                  [&](const MVObject* object) { return IsHit(*object, at, toCanvas, time); });
+    const auto hit = std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) {
+        return IsHit(*object, at, toCanvas, time) && IsDrawn(*object, object->GetLocalTime(time));
+    });
     return hit == visible.rend() ? nullptr : *hit;
 }
 

@@ -173,6 +173,16 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     Composition().currentTime = 0;
     back.flags = MVObject::Locked;
     EXPECT_EQ(hit(0, 0), &front);
+    front.GetTransform().GetOpacity().constant = 0;
+    EXPECT_EQ(hit(0, 0), nullptr);
+    front.GetTransform().GetOpacity().constant = 1;
+    front.GetTransform().GetScale().constant = {0, 1};
+    EXPECT_EQ(hit(0.1, 0), nullptr);
+    front.GetTransform().GetScale().constant = {1, 1};
+    MVMask& beside = front.GetMasks().AppendChild(MVMask::CreateRectangular({0.5, -1, 1, 1}, "Маска"));
+    EXPECT_EQ(hit(0.4, 0), nullptr);
+    beside.enabled = false;
+    EXPECT_EQ(hit(0, 0), &front);
     front.flags = MVObject::Hidden;
     EXPECT_EQ(hit(0, 0), nullptr);
 
