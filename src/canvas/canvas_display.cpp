@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "canvas/edited_paths.h"
 #include "canvas/gestures/pan_view.h"
 #include "canvas/overlays/outlines.h"
 #include "canvas/path_menu.h"
@@ -108,17 +107,20 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
 
 // Called for the second press of a double click. On a selected object it opens the masks, the text or the path.
 void MVCanvasDisplay::OnLButtonDblClk(Point at) {
-    const bool selects = session_.GetComposition() && tool_ == MVTool::Select && !gesture_ &&
-                         ListEditedPaths(*session_.GetComposition()).empty() && !HitTestHandle(view_, at, false);
-    MVObject* const object = selects ? view_.HitTestObject(at) : nullptr;
+    const bool selects = session_.GetComposition() && tool_ == MVTool::Select && !gesture_ && !IsModifierKeyDown(' ') &&
+                         ListEditedPaths(*session_.GetComposition()).empty();
+    MVObject* const object =
+        selects && !HitTestMarks(view_, MVPointer::Now(at)) ? view_.FindClickedObject(at) : nullptr;
     if (!object || !object->selected) return OnLButtonDown(at);
     StartEditing(session_, *object);
 }
 
 void MVCanvasDisplay::OnRButtonDown(Point at) {
-    if (!session_.GetComposition() || gesture_ || ShowPathMenu(view_, *this, at)) return;
-    const MVHandle handle = HitTestHandle(view_, at, false);  // a handle may extend beyond its object
-    if (const MVObject* const object = handle ? handle.object : view_.HitTestObject(at)) {
+    if (!session_.GetComposition() || gesture_) return;
+    const MVCanvasMark mark = HitTestMarks(view_, {at});
+    if (ShowPathMenu(view_, *this, at, mark)) return;
+    // A handle may extend beyond its object.
+    if (const MVObject* const object = mark.handle ? mark.handle.object : view_.FindClickedObject(at)) {
         ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
     } else {
         ShowCanvasMenu(view_, *this);
@@ -143,7 +145,7 @@ void MVCanvasDisplay::HoverAt(const MVPointer& pointer) {
     if (!session_.GetComposition()) return;
     const bool hasHandles = tool_ == MVTool::Select;
     const MVHandle handle = hasHandles ? HitTestHandle(view_, pointer.at, pointer.Has(LKey::Command)) : MVHandle();
-    Hover(handle, handle ? handle.object : view_.HitTestObject(pointer.at));
+    Hover(handle, handle ? handle.object : view_.FindClickedObject(pointer.at));
 }
 
 void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "canvas/handles.h"
 #include "model/values/plane_geometry.h"
 
 namespace {
@@ -47,16 +48,28 @@ bool MVCanvasView::HasMarks() const {
     return !playback.IsPlaying() || !isVideo;
 }
 
-MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
+MVObject* MVCanvasView::FindMarkedObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
-    const MVMatrix toCanvas = GetMatrix();
-    // Including objects that aren't visible at the current time.
-    for (MVObject* object : composition->GetSelectedObjects()) {
-        if (IsHit(*object, at, toCanvas, composition->currentTime) && composition->IsObjectVisible(*object))
-            return object;
-    }
-    return FindFrontObject(at);
+    const int64_t time = composition->currentTime;
+    std::vector<MVObject*> marked = ListObjectsWithFrame(*this);  // also at times at which they aren't there
+    MVObject* const open = FindOpenObject(*composition);
+    if (open && composition->IsObjectVisible(*open) && composition->IsObjectThere(*open, time)) marked.push_back(open);
+    const auto hit = std::ranges::find_if(
+        marked, [&, matrix = GetMatrix()](const MVObject* object) { return IsHit(*object, at, matrix, time); });
+    return hit == marked.end() ? nullptr : *hit;
+}
+
+MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
+    MVObject* const marked = FindMarkedObject(at);
+    return marked ? marked : FindFrontObject(at);
+}
+
+MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {
+    MVObject* const marked = FindMarkedObject(at);
+    if (marked && marked == FindOpenObject(*session.GetComposition())) return marked;
+    MVObject* const front = FindFrontObject(at);
+    return marked && (!front || front->selected) ? marked : front;
 }
 
 MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {

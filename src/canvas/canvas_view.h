@@ -17,11 +17,17 @@ struct MVCanvasView {
     // During playback in real time, frames and handles are hidden, and can't be hit. Other modes keep them.
     bool HasMarks() const;
 
-    // Returns a selected object under the point, or else the front one. Ignores locked objects.
+    // These ignore locked objects, and those that can't be seen. A drag moves the object from HitTestObject: a selected
+    // one, or else the front one. A click selects that from FindClickedObject: the front one, although a selected one
+    // may be behind it.
     MVObject* HitTestObject(platform::Point at) const;
+    MVObject* FindClickedObject(platform::Point at) const;
     MVObject* FindFrontObject(platform::Point at) const;
 
     // Zooms so that the point under the pointer stays in place. A notch of the wheel is 8 steps. False if there is no
     // composition.
     bool ZoomAt(platform::Point at, double steps);
+
+private:
+    MVObject* FindMarkedObject(platform::Point at) const;  // a selected one
 };

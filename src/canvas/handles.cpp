@@ -62,13 +62,17 @@ Point PlaceHandle(const MVCanvasView& view, const MVHandle& handle, const MVQuad
     return handle.grip == MVHandle::Anchor ? place : PlaceTurnHandle(view, *handle.object, frame, place);
 }
 
+MVObject* FindOpenObject(const MVSourceComposition& composition) {
+    MVObject* const edited = composition.GetEditedObject();
+    return edited && edited->selected && composition.GetSelectionMode() > MVSelectionMode::Effects ? edited : nullptr;
+}
+
 std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view) {
     const MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition || !view.HasMarks() || view.session.GetTool() == MVTool::Pencil) return {};
-    const MVObject* const edited =
-        composition->GetSelectionMode() > MVSelectionMode::Effects ? composition->GetEditedObject() : nullptr;
+    const MVObject* const open = FindOpenObject(*composition);
     std::vector<MVObject*> objects = composition->GetVisibleObjects();
-    std::erase_if(objects, [=](const MVObject* object) { return !object->selected || object == edited; });
+    std::erase_if(objects, [=](const MVObject* object) { return !object->selected || object == open; });
     return objects;
 }
 

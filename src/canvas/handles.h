@@ -29,6 +29,8 @@ MVQuad GetFrame(const MVCanvasView& view, const MVObject& object);
 // Returns the nearest handle under the pointer. With `anchors`, finds only anchor points; without it, everything else.
 MVHandle HitTestHandle(const MVCanvasView& view, platform::Point at, bool anchors);
 
+// The object whose path, masks or text is being edited; may be null.
+MVObject* FindOpenObject(const MVSourceComposition& composition);
 // Returns the selected objects. They show no frame while a part of them is edited or the pencil is used, and sounds
 // never do.
 std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view);

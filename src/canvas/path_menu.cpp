@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-#include "canvas/edited_paths.h"
-#include "canvas/handles.h"
-#include "canvas/motion_path.h"
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
 #include "editor/edit.h"
@@ -119,6 +116,7 @@ void AddVertex(const MVCanvasView& view, MVSerial path, int segment, platform::P
 
 bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at) {
     const MVSourceComposition& composition = *view.session.GetComposition();
+    if (!view.HasMarks()) return false;
     for (const MVVertexPath* path : ListEditedPaths(composition)) {
         const MVObject& object = *composition.GetEditedObject();
         const double time = object.GetLocalTime(composition.currentTime);
@@ -135,25 +133,23 @@ bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::
     return false;
 }
 
-bool DeleteKey(const MVCanvasView& view, platform::Point at) {
-    if (HitTestHandle(view, at, false)) return false;  // it covers the key
-    const MVMotionPoint point = HitTestMotionPath(view, at);
-    if (!point || point.part != MVMotionPoint::Key) return false;
-    MVEdit edit(view.session, "Удалить ключ анимации");
+void DeleteKey(MVEditorSession& session, const MVMotionPoint& point) {
+    MVEdit edit(session, "Удалить ключ анимации");
     MVPointParameter& position = edit.Change(*point.object).GetTransform().GetPosition();
     position.RemoveKey(*position.FindKey(point.key));
-    return true;
 }
 
 }  // namespace
 
-bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at) {
-    if (!view.session.GetComposition()) return false;
-    if (const MVVertexHit hit = HitTestVertices(view, at); hit && hit.part == MVVertexHit::Vertex) {
-        ShowVertexMenu(view, canvas, hit);
-        return true;
+bool ShowPathMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at, const MVCanvasMark& mark) {
+    if (mark.vertex && mark.vertex.part == MVVertexHit::Vertex) {
+        ShowVertexMenu(view, canvas, mark.vertex);
+    } else if (mark.point && mark.point.part == MVMotionPoint::Key) {
+        DeleteKey(view.session, mark.point);
+    } else {
+        return ShowSegmentMenu(view, canvas, at);
     }
-    return ShowSegmentMenu(view, canvas, at) || DeleteKey(view, at);
+    return true;
 }
 
 void ShowCanvasMenu(const MVCanvasView& view, LPaintControl& canvas) {

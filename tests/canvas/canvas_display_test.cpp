@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "corelib/settings/variants.h"
+#include "editor/messages.h"
 #include "gui/windows/window.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
@@ -147,6 +148,21 @@ TEST_F(CanvasDisplay, ADoubleClickOpensASelectedShape) {
             EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Vertices);
         }
     });
+}
+
+TEST_F(CanvasDisplay, TheMenuIsThatOfTheObjectOnTop) {
+    const LConnection asked = session.requests.Take<editor::AskWhetherUnfolded>([](const auto&) {});
+    for (const char* name : {"Фото", "Надпись"}) {
+        auto& shape = Composition().InsertChild(0, std::make_unique<MVObjectShape>(name));
+        shape.GetVertexPath().SetRectangle(-0.3, -0.3, 0.6, 0.6);
+    }
+    Composition().SelectObject(*Composition().ListObjects()[1]);
+    Drive([&](Driver& user) {
+        user.click({.tag = kDisplay, .at = display.GetCanvasView().CompositionToView({0.1, 0.1})}, 1);
+        user.pick("Удалить");
+    });
+    ASSERT_EQ(Composition().ListObjects().size(), 1U);
+    EXPECT_EQ(Composition().ListObjects()[0]->GetName(), "Фото");
 }
 
 TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
