@@ -76,8 +76,7 @@ bool BuildAudioConversionChain(LTaskContext&, LExportSession& session, LSoundSou
 
 bool OpenImageSequence(LExportSession& session, const std::string& folder, const LImageSequenceSettings& settings) {
     if (session.video->IsFailed()) return false;
-    const auto format = static_cast<size_t>(settings.format);
-    const LPictureKind& kind = kPictureKinds[format < std::size(kPictureKinds) ? format : 0];
+    const LPictureKind& kind = FindPictureKind(settings.format);
     session.video = CreateScaleNode(session.video, settings.size);
     if (!kind.isTransparent) session.video = CreateExportFrameNode(session.video);
     session.videoWriter = CreateNumberedPictures(folder, session.video->GetFormat(), kind.extension, settings.quality);

@@ -159,7 +159,7 @@ private:
         return EncodeImageMemory(picture.image, picture.file, extension_, settings_);
     }
     bool Store(const Picture& picture) override {
-        names_.push_back(FormatString("%05d.%s", picture.number + 1, extension_));
+        names_.push_back(NameNumberedPicture(picture.number + 1, extension_));
         return WriteWholeFile(JoinPath(newFolder_.GetPath(), names_.back()), picture.file, -1, false);
     }
     bool Complete() override {
@@ -184,6 +184,10 @@ private:
 
 LVideoWriterRef CreateGifFile(const std::string& path, const LMediaVideoFormat& format, int loops) {
     return MakeCounted<GifFileWriter>(path, format, loops);
+}
+
+std::string NameNumberedPicture(int64_t number, const std::string& extension) {
+    return FormatString("%05d.%s", number, extension);
 }
 
 LVideoWriterRef CreateNumberedPictures(const std::string& folder, const LMediaVideoFormat& format,

@@ -161,6 +161,24 @@ TEST_F(ExportJobTest, PicturesKeepTransparency) {
     EXPECT_EQ(pixels.substr((18 * 64 + 32) * 4, 4), std::string("\0\0\xFF\xFF", 4));
 }
 
+TEST_F(ExportJobTest, NeverReplacesWhatTheProjectShows) {
+    const auto add = [&](const std::string& name) {
+        const std::string path = JoinPath(settings.pictures.folder, name);
+        ASSERT_TRUE(WriteWholeFile(path, "photo"));
+        project.GetActiveComposition()->AppendChild(MVImageSource(path).CreateObject()).duration = 300;
+    };
+    CreateFolderTree(settings.pictures.folder);
+    settings.destination = MVDestination::ImageSequence;
+    for (const char* name : {"1.jpg", "00001.png", "title.jpg"}) add(name);
+    EXPECT_EQ(Export(LResult::Done, {}), "") << "other names";
+    add("00003.jpg");
+    EXPECT_THAT(Export(LResult::Failed, {}), HasSubstr("/00003.jpg"));
+    settings.destination = MVDestination::Computer;
+    settings.computer.path = settings.pictures.folder + "/../pictures/00003.jpg";
+    EXPECT_THAT(Export(LResult::Failed, {}), HasSubstr("используется в проекте"));
+    EXPECT_TRUE(ReadWholeFile(settings.pictures.folder + "/00003.jpg") == "photo");
+}
+
 // An export that fails or is cancelled leaves no file, and doesn't change an older one.
 TEST_F(ExportJobTest, StoppedAndFailed) {
     ASSERT_TRUE(WriteWholeFile(settings.computer.path, "older"));

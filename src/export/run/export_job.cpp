@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <filesystem>
 
 #include <unistd.h>
 
@@ -13,17 +14,22 @@
 #include "corelib/files/unfinished_folder.h"
 #include "corelib/os/memory.h"
 #include "corelib/text/format.h"
+#include "corelib/text/numbers.h"
 #include "editor/commands/time_commands.h"
 #include "media/export.h"
 #include "media/nodes.h"
+#include "media/output/picture_kinds.h"
 #include "media/output/video_plan.h"
+#include "media/picture_writers.h"
 #include "model/time_math.h"
+#include "project/project_items.h"
 #include "render/composition_source.h"
 #include "render/sound_mix.h"
 
 namespace {
 
 constexpr LSize kLargestOwnSize{1920, 1080};  // if the settings have no size
+constexpr char kSoundName[] = "sound.wav";    // beside numbered images
 
 LResult Fail(MVExportJob& job, const std::string& error) {
     job.error = error;
@@ -66,10 +72,31 @@ LMediaVideoFormat PlanPictures(const MVExportJob& job, MVSourceComposition& comp
     return format;
 }
 
+// A file of the project that the export would replace; "" if there is none.
+std::string FindReplacedSource(const MVExportJob& job) {
+    const auto isSame = [](const std::string& a, const std::string& b) {
+        std::error_code isMissing;
+        return std::filesystem::equivalent(a, b, isMissing);
+    };
+    const char* const extension = FindPictureKind(job.settings.pictures.format).extension;
+    const auto isReplaced = [&](const std::string& file) {
+        if (job.settings.destination != MVDestination::ImageSequence) return isSame(file, job.path);
+        const std::string name = GetFileName(file);
+        const bool isPicture = name == NameNumberedPicture(ParseInt(FileTitle(name)), extension);
+        return (isPicture || name == kSoundName) && isSame(GetParentFolder(file), job.path);
+    };
+    const auto found = std::ranges::find_if(job.sources, isReplaced);
+    return found == job.sources.end() ? "" : *found;
+}
+
 // Checks before rendering whether the file can be written. Returns "" if there is no problem.
 std::string FindWriteProblem(const MVExportJob& job) {
     const MVExportStep step = FindDestination(job.settings.destination)->step;
     if (step == MVExportStep::Upload) return "";
+    if (const std::string source = FindReplacedSource(job); !source.empty()) {
+        return FormatString(
+            "Этот файл используется в проекте:\n%s\n\nПожалуйста, выберите другое имя или другую папку.", source);
+    }
     const bool isFile = step != MVExportStep::Pictures;
     if (isFile && FileExists(job.path) && (access(job.path.c_str(), W_OK) != 0 || IsFileLocked(job.path))) {
         return FormatString(
@@ -87,13 +114,14 @@ public:
     SoundBesidePictures(LExportSession& session, const std::string& folder) : folder_(folder), newFolder_(folder) {
         session.sound = LSoundLimiterEffect().Apply(session.sound);
         session.soundWriter =
-            CreatePcmFileWriter(JoinPath(newFolder_.GetPath(), kName), kExportSampleRate, kExportChannels, 16);
+            CreatePcmFileWriter(JoinPath(newFolder_.GetPath(), kSoundName), kExportSampleRate, kExportChannels, 16);
     }
 
-    bool Keep() { return rename(JoinPath(newFolder_.GetPath(), kName).c_str(), JoinPath(folder_, kName).c_str()) == 0; }
+    bool Keep() {
+        return rename(JoinPath(newFolder_.GetPath(), kSoundName).c_str(), JoinPath(folder_, kSoundName).c_str()) == 0;
+    }
 
 private:
-    static constexpr char kName[] = "sound.wav";
     const std::string folder_;
     const LUnfinishedFolder newFolder_;
 };
@@ -165,6 +193,7 @@ LSize FitComposition(const MVSourceComposition& composition, LSize size) {
 
 MVExportJob::MVExportJob(const MVProject& project, MVManagerFileCache& fileCache, const MVExportSettings& chosen)
     : settings(chosen), cache(fileCache) {
+    for (const MVMediaSource* item : CollectMediaItems(project)) sources.push_back(item->path);
     const std::shared_ptr<MVProject> copy = project.MakePrivateCopy();
     MVSourceComposition* const active = copy->GetActiveComposition();
     if (!active) return;

@@ -7,6 +7,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "audio/core/source.h"
 #include "corelib/base/result.h"
@@ -29,7 +30,8 @@ struct MVExportJob {
     std::shared_ptr<const MVSourceComposition> composition;  // null if there is nothing to export
     int64_t length = 0;                                      // milliseconds
     MVManagerFileCache& cache;
-    MVMediaWatch media;  // the files of the composition
+    MVMediaWatch media;                // the files of the composition
+    std::vector<std::string> sources;  // the files of the whole project, which must not be replaced
 
     // Set by RunExportJob and the upload
     std::string path;         // of the file, or of the folder with the images
