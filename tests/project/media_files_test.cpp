@@ -164,17 +164,21 @@ TEST_F(MediaFiles, ShortAnimationsMove) {
 
 // Photos of cameras and sounds without a header have the same extension.
 TEST_F(MediaFiles, RawFilesArePhotosOrSounds) {
-    const std::string photo = ScratchFolder() + "/photo.raw", sound = ScratchFolder() + "/sound.raw",
-                      tiff = ScratchFolder() + "/photo.tif";
+    const std::string sound = ScratchFolder() + "/sound.raw";
+    ASSERT_TRUE(WriteWholeFile(sound, std::string(88200, 'a')));
+    const auto loadedSound = files.LoadFile(task, sound);
+    ASSERT_TRUE(loadedSound);
+    EXPECT_EQ(loadedSound->Type(), MVNodeType::AudioItem);
     LImageBuffer image(PixelBGRA32, 64, 32);
     image.Fill(0xFF4080C0);
-    ASSERT_TRUE(SaveImageFile(image, tiff));
-    ASSERT_TRUE(WriteWholeFile(photo, *ReadWholeFile(tiff)) && WriteWholeFile(sound, std::string(88200, 'a')));
-    const auto loadedPhoto = files.LoadFile(task, photo), loadedSound = files.LoadFile(task, sound);
-    ASSERT_TRUE(loadedPhoto && loadedSound);
-    EXPECT_EQ(loadedPhoto->Type(), MVNodeType::ImageItem);
-    EXPECT_EQ(loadedSound->Type(), MVNodeType::AudioItem);
-    EXPECT_FALSE(FindRawAudioKind(photo)) << "so the user isn't asked";
+    for (const char* extension : {".tif", ".png"}) {
+        const std::string saved = ScratchFolder() + "/photo" + extension, photo = saved + ".raw";
+        ASSERT_TRUE(SaveImageFile(image, saved) && WriteWholeFile(photo, *ReadWholeFile(saved)));
+        const auto loadedPhoto = files.LoadFile(task, photo);
+        ASSERT_TRUE(loadedPhoto);
+        EXPECT_EQ(loadedPhoto->Type(), MVNodeType::ImageItem);
+        EXPECT_FALSE(FindRawAudioKind(photo)) << "so the user isn't asked";
+    }
 }
 
 TEST_F(MediaFiles, AreHeardWithoutRoomForTheCache) {

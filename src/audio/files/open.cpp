@@ -17,9 +17,9 @@ using namespace std::string_view_literals;
 
 constexpr size_t kHeadBytes = 64;  // enough to recognise all formats
 
-// The photos of many cameras have the extension ".raw", too. They begin like this.
-constexpr std::string_view kPhotoStarts[] = {"II*\0"sv, "MM\0*"sv,    "II\x1A\0"sv, "IIU\0"sv,       "IIRO"sv,
-                                             "IIRS"sv,  "FUJIFILM"sv, "\0MRM"sv,    "\xFF\xD8\xFF"sv};
+// The photos of many cameras have the extension ".raw", too, and some photos got it by mistake. They begin like this.
+constexpr std::string_view kPhotoStarts[] = {"II*\0"sv,    "MM\0*"sv, "II\x1A\0"sv,     "IIU\0"sv,   "IIRO"sv, "IIRS"sv,
+                                             "FUJIFILM"sv, "\0MRM"sv, "\xFF\xD8\xFF"sv, "\x89PNG"sv, "GIF8"sv};
 
 struct Candidate {
     std::string_view head;
