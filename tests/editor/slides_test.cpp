@@ -314,7 +314,7 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     Composition().RemoveChildren();
     session.showsStoryboard = true;
     for (const char* name : {"a", "b", "c", "d"}) {
-        MVObject& photo = Composition().InsertChild(0, MVImageSource(name).CreateObject());
+        MVObject& photo = Composition().InsertChild(0, MVImageSource(name, kPhoto).CreateObject());
         photo.origin = 4000 * static_cast<int64_t>(Composition().GetChildren().size() - 1);
         photo.GetTransform().GetPosition().AddKeyAtTime(0);
         if (photo.origin == 0) continue;
@@ -341,6 +341,12 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
         session.Undo();
         EXPECT_EQ(times(), before);
     }
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.GetClipboard().Copy(&Composition());
+    session.SetCurrentTime(17'000);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(times(), "d 29000-34000 c 25000-30000 b 21000-26000 a 17000-22000 " + before);
+    session.Undo();
     // Who sets the keys of a fade by eye may be some frames early.
     for (const char* name : {"b", "c", "d"}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, -100);
     (void)MoveSlide(task, session, SlideOf("c"), SlideOf("b"));
@@ -395,6 +401,17 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
         EXPECT_EQ(Composition().currentTime, find(photo)->GetStart());
         EXPECT_THAT(UndoAll(), ElementsAre("Вставить объекты", "Удалить объекты"));
     }
+}
+
+TEST_F(SlideShow, MusicGoesOnIfAllOfItIsPasted) {
+    session.showsStoryboard = true;
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    session.GetClipboard().Copy(&Composition());
+    session.GetClipboard().Paste(&Composition());
+    const std::vector<MVObject*> objects = Composition().ListObjects();
+    EXPECT_EQ(std::ranges::count(objects, "слова", &MVObject::GetName), 2);
+    EXPECT_EQ(std::ranges::count(objects, "песня", &MVObject::GetName), 1);
+    EXPECT_EQ(find("песня")->GetEnd(), 17'000);
 }
 
 TEST_F(SlideShow, NestedCompositionsComeOntoTheCurrentOne) {

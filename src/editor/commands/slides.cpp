@@ -174,6 +174,18 @@ void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>&
     }
 }
 
+// Music of the whole show goes on with new slides. A pasted copy of it would be heard at the same time.
+bool IsGoingOn(MVSourceComposition& composition, const MVObject& music) {
+    const auto getPath = [](const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; };
+    const double tolerance = GetSlideTolerance(composition);
+    const MVTimeSpan span = GetTimeSpan(music);
+    const bool isForAll = span.start < tolerance && span.end > static_cast<double>(composition.duration) - tolerance;
+    return IsSound(music) && isForAll && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+               return IsSound(object) && getPath(object) == getPath(music) && object.GetStart() == music.GetStart() &&
+                      object.GetEnd() == music.GetEnd() && object.duration < GetLongestDuration(object);
+           });
+}
+
 // After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
 void EndOnFrame(MVObject& object, double frameRate) {
     const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
@@ -346,12 +358,16 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     }
 
     int64_t end = shown ? before : 0;
-    for (const auto& object : added) {
+    for (size_t i = 0; i < added.size(); ++i) {
+        MVObject* const object = added[i].get();
         if (IsSound(*object)) {
-            lasting.push_back(object.get());
+            lasting.push_back(object);
             continue;
         }
-        object->origin = std::exchange(end, end + object->duration) - object->inPoint;
+        // Copies of photos that fade into each other still do so.
+        const int64_t next = i + 1 < added.size() ? added[i + 1]->GetStart() - object->GetStart() : 0;
+        const int64_t length = next > 0 ? std::min(next, object->duration) : object->duration;
+        object->origin = std::exchange(end, end + length) - object->inPoint;
         MVTransform& transform = object->GetTransform();
         const bool isCopy = transform.GetPosition().HasKeys();  // it has its place in the frame
         transform.GetPosition().AddKeyAtTime(static_cast<double>(object->inPoint));
@@ -393,6 +409,7 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         return MoveToSlide(composition, pasted, slides, groups);
     }
 
+    std::erase_if(taken, [&](const auto& object) { return IsGoingOn(composition, *object); });
     const size_t count = taken.size() - std::ranges::stable_partition(taken, isSlide).size();
     std::ranges::stable_sort(taken.begin(), taken.begin() + count, {}, &MVObject::GetStart);
     std::vector<int64_t> starts;
@@ -403,8 +420,10 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
         taken[i]->origin += taken[slide]->GetStart() - starts[slide];
     }
+    std::ranges::sort(taken.begin(), taken.begin() + count, {},
+                      [&](const auto& slide) { return std::ranges::find(pasted, slide.get()); });
     for (size_t i = 0; i < taken.size(); ++i) {
-        composition.InsertChild(i < count ? place : i - count, std::move(taken[i]));
+        composition.InsertChild(i < count ? place + i : i - count, std::move(taken[i]));
     }
 
     MVSlideArrangement all = KeepSlides(session);
