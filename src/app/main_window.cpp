@@ -48,7 +48,7 @@ bool EndsTool(int command, MVTool tool) {
                    isFrom(kCmdFirstVideoEffect, kCmdLastSoundEffect) || isFrom(kCmdFirstBlending, kCmdLastBlending) ||
                    isFrom(kCmdFirstComposition, kCmdLastComposition);
         default:  // the commands from the pencil on choose a tool or change its brush
-            return command != kCmdUndo && command != kCmdRedo && command != kCmdDelete &&
+            return command != kCmdUndo && command != kCmdRedo && command != kCmdDelete && command != kCmdCut &&
                    !isFrom(kCmdPencil, kCmdThickerBrush);
     }
 }

@@ -203,6 +203,19 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
     });
 }
 
+TEST_F(CommandsTest, WhileAPathIsDrawnItsLastVertexIsDeleted) {
+    Run({MakeProject()}, [&](Driver& user) {
+        user.key("K");
+        for (const double x : {200., 250., 300., 350.}) user.click({.tag = 100, .at = platform::Point{x, x / 2}});
+        for (const char* key : {"Delete", "Ctrl+X"}) user.key(key);
+        user.onMain([&] {
+            MVObjectShape* const drawn = editor_->GetSession().GetComposition()->GetEditedShape();
+            ASSERT_TRUE(drawn);
+            EXPECT_EQ(drawn->GetVertexPath().GetVertexCount(), 2U);
+        });
+    });
+}
+
 TEST_F(CommandsTest, KeysMoveTheSelectedObjectsInTheStack) {
     Run({MakeProject()}, [&](Driver& user) {
         user.pick("Объект/Добавить родительский объект");
