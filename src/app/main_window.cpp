@@ -192,8 +192,12 @@ void MainDialog::AddCommands() {
 }
 
 void MainDialog::OnCommand(int id, int notifyCode) {
-    controls_.FinishTyping();                          // the command applies to what was typed
-    if (id == kCmdStop && isDragging_) id = kCmdUndo;  // Escape takes a drag back
+    controls_.FinishTyping();  // the command applies to what was typed
+    if (id == kCmdStop && isDragging_) {
+        id = kCmdUndo;  // Escape takes a drag back
+    } else if (id == kCmdStop && platform::capture::holder()) {
+        return ReleaseMouseCapture();  // the drag has changed nothing
+    }
     if (EndsTool(id, session_.GetTool())) {
         if (DrawsPaths(session_.GetTool())) EndEditMode(session_);
         session_.SetTool(MVTool::Select);

@@ -195,11 +195,19 @@ TEST_F(CommandsTest, UndoEndsWhatTheMouseIsDoing) {
         }
         Send(user, kCmdSelectTool);
         const std::string names = ObjectNames();
+        user.onMain([&] {
+            MVSourceComposition& composition = *editor_->GetSession().GetComposition();
+            composition.SelectObject(*composition.ListObjects().front(), MVSelectionMode::Vertices);
+        });
         user.press(at(10, 10));
         user.moveTo(at(30, 40));
         user.key("Escape");
         user.releaseButton();
         EXPECT_EQ(ObjectNames(), names) << "selecting an area is no step that Escape could undo";
+        user.onMain([&] {
+            EXPECT_TRUE(editor_->GetSession().GetComposition()->GetEditedShape())
+                << "the path isn't left by it, either";
+        });
     });
 }
 
