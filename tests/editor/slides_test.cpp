@@ -260,6 +260,15 @@ TEST_F(SlideShow, WhatIsAttachedFollowsThePartOnItsSlide) {
     EXPECT_DOUBLE_EQ(worn.LocalToWorld({}, worn.GetLocalTime(12'000)).x, 0);
 }
 
+TEST_F(SlideShow, ATitleStaysInPlaceWithoutItsMovingPhoto) {
+    MVObject& title = *find("титул");
+    for (const int x : {0, 1}) find("a")->GetTransform().GetPosition().SetKeyAtTime({1.0 * x, 0}, x * 3000);
+    title.GetTransform().SetParent(&find("a")->GetTransform(), 0);
+    EXPECT_EQ(title.LocalToWorld({}, 5000).x, 1);
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    EXPECT_EQ(title.LocalToWorld({}, 1000).x, 1);
+}
+
 // Otherwise the slide before it would go on without an image.
 TEST_F(SlideShow, APhotoIsDeletedWithItsSlide) {
     session.showsStoryboard = true;

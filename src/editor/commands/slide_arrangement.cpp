@@ -441,7 +441,12 @@ LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlid
         if (!object) continue;
         edit.Change(*object);
         if (move.pieces.empty()) {
+            // A title that was attached to it keeps the place that it has on the other slides.
+            const bool isFirst = move.span.start < slides.GetBegin() + slides.tolerance;
+            const int64_t now =
+                std::exchange(composition->currentTime, isFirst ? object->GetEnd() : object->GetStart());
             edit.ChangeComposition().DeleteObject(*object);
+            composition->currentTime = now;
             continue;
         }
         for (size_t i = 1; i < move.pieces.size(); ++i) {
