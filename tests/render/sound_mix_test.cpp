@@ -202,6 +202,21 @@ TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
     EXPECT_THAT(ReadSamples(sound, 3), testing::ElementsAre(0, 16000, 16000));
 }
 
+TEST_F(SoundMixTest, EachSoundIsMeasured) {
+    for (const int32_t level : {16'000, 32'000}) {
+        composition_.RemoveChildren();
+        const std::string path = JoinPath(ScratchFolder(), std::to_string(level));
+        SaveConstant(path, level);
+        const std::string cached = cache_.MakeCacheFileName(path, MVCacheKind::Sound);
+        SaveConstant(cached, level);
+        cache_.Add(cached);
+        auto& sound = composition_.AppendChild(std::make_unique<MVObjectSound>(MVAudioSource(path, kRate, 1, kRate)));
+        for (const int id : {EffectAmplify, EffectNormalize}) sound.GetEffects().AppendChild(CloneEffectParams(id));
+        const Samples heard = ReadSamples(CreateCompositionSoundSource(cache_, composition_, kRate, 1), 1000);
+        EXPECT_NEAR(heard.back(), kPeak16Bit, kPeak16Bit / 50) << level;
+    }
+}
+
 // A louder sound in the same file shows whether the peak is measured again.
 TEST_F(SoundMixTest, NestedCompositionsAreMeasuredOnlyAfterChanges) {
     MVSourceComposition inner("Внутри", {16, 9}, 1000);

@@ -225,8 +225,9 @@ private:
 };
 
 void AppendEffect(std::string& to, const MVEffectParams& params) {
-    AppendFormat(to, " %d ", params.EffectId());
-    params.WriteText(to);
+    std::string settings;
+    params.WriteText(settings);
+    AppendFormat(to, " %d %s", params.EffectId(), settings);
 }
 
 }  // namespace
