@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "audio/core/convert.h"
 #include "audio/core/samples.h"
@@ -30,6 +31,7 @@ struct NamedSound {
 struct Track : NamedSound {
     int64_t origin = 0;  // where the sound would begin if nothing was cut off
     int64_t start = 0, duration = 0;
+    int64_t clipStart = 0;  // see FindWholeClip
 };
 
 class MVCompositionSoundSource : public LSoundSourceBase {
@@ -43,8 +45,8 @@ public:
         for (const Track& track : tracks) {
             // Rounded alike, so that parts of a recording that follow each other leave no silent frame between them.
             const auto toFrames = [this](int64_t time) { return MillisecondsToSamples(time, GetSampleRate()); };
-            tracks_.push_back(
-                {track.sound, toFrames(track.origin), toFrames(track.start), toFrames(track.start + track.duration)});
+            tracks_.push_back({track.sound, toFrames(track.origin), toFrames(track.start),
+                               toFrames(track.start + track.duration), toFrames(track.clipStart)});
         }
     }
 
@@ -70,17 +72,29 @@ public:
 private:
     struct PlacedTrack {
         LSoundSource sound;
-        int64_t origin, start, end;  // frames of the mix
-        int64_t next = INT64_MIN;    // the next frame of the sound
+        int64_t origin, start, end, clipStart;  // frames of the mix
+        int64_t next = INT64_MIN;               // the next frame of the sound
     };
 
     void Add(PlacedTrack& track, int32_t* samples, int64_t frames) {
         const int64_t from = std::max(position_, track.start), to = std::min(position_ + frames, track.end);
         if (from >= to) return;
-        if (track.next != from) track.sound->SetPosition(from - track.origin);
+        if (track.next != from) Seek(track, from);
         track.sound->Read(buffer_.data(), to - from);
         track.next = to;
         AddSamples(samples + (from - position_) * GetChannels(), buffer_.data(), (to - from) * GetChannels());
+    }
+
+    // After a cut, an echo of what was heard before goes on.
+    void Seek(PlacedTrack& track, int64_t to) {
+        int64_t memory = 0;
+        if (to == track.start) track.sound->Control(LSoundQuery::AddMemory, memory);
+        int64_t from = std::max(to - memory, std::min(track.clipStart, to));
+        track.sound->SetPosition(from - track.origin);
+        for (int64_t count; from < to; from += count) {
+            count = std::min(to - from, kSoundBlock);
+            track.sound->Read(buffer_.data(), count);
+        }
     }
 
     std::vector<PlacedTrack> tracks_;
@@ -103,6 +117,42 @@ private:
     const int64_t length_;
 };
 
+struct ClipSpan {
+    int64_t start, end;
+};
+
+// After a clip was cut, its effects still apply to all of it, as long as the parts have the same ones and follow each
+// other. Otherwise it would become louder or quieter at the cut.
+ClipSpan FindWholeClip(const MVObject& object) {
+    ClipSpan clip{object.GetStart(), object.GetEnd()};
+    const auto describe = [](const MVObject& part) {
+        MVClipProperties properties;
+        properties.effects = BuildAudioChain(part.GetEffects());
+        return DescribeClipEffects(properties);
+    };
+    const std::string effects = describe(object);
+    const auto* const composition = static_cast<const MVSourceComposition*>(object.Parent());
+    if (effects.empty() || !composition) return clip;
+    const auto* const file = dynamic_cast<const MVMediaSource*>(object.GetSource());
+    const auto hasSameSource = [&](const MVObject& other) {
+        const auto* const otherFile = dynamic_cast<const MVMediaSource*>(other.GetSource());
+        return file && otherFile ? file->path == otherFile->path : other.GetSource() == object.GetSource();
+    };
+    std::vector<const MVObject*> parts;
+    for (const MVObject& other : composition->Objects()) {
+        const bool isAligned = other.origin == object.origin && other.speed == object.speed;
+        if (isAligned && hasSameSource(other) && describe(other) == effects) parts.push_back(&other);
+    }
+    std::ranges::sort(parts, {}, &MVObject::GetStart);
+    for (const MVObject* part : parts) {
+        if (part->GetStart() == clip.end) clip.end = part->GetEnd();
+    }
+    for (const MVObject* part : std::views::reverse(parts)) {
+        if (part->GetEnd() == clip.start) clip.start = part->GetStart();
+    }
+    return clip;
+}
+
 // Builds the sources for objects of the model.
 class MixBuilder {
 public:
@@ -112,8 +162,8 @@ public:
     Track MakeTrack(const MVObject& object);
 
 private:
-    NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item);
-    NamedSound MakeNestedSound(const MVObject& object, const MVSourceComposition& source);
+    NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item, const ClipSpan& clip);
+    NamedSound MakeNestedSound(const MVObject& object, const MVSourceComposition& source, const ClipSpan& clip);
 
     MVManagerFileCache& cache_;
     int nested_ = 0;  // compositions within others, so far
@@ -137,17 +187,20 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
 }
 
 Track MixBuilder::MakeTrack(const MVObject& object) {
-    Track track{{}, object.origin, object.GetStart(), object.duration};
+    const ClipSpan clip = FindWholeClip(object);
+    Track track{{}, object.origin, object.GetStart(), object.duration, clip.start};
     NamedSound& sound = track;
     const auto* const source = object.GetSource();
     if (!source || !object.HasSound()) return track;
     switch (object.Type()) {
         case MVNodeType::CompositionObject:
-            sound = MakeNestedSound(object, static_cast<const MVSourceComposition&>(*source));
+            sound = MakeNestedSound(object, static_cast<const MVSourceComposition&>(*source), clip);
             break;
-        case MVNodeType::SoundObject: sound = MakeMediaSound(object, static_cast<const MVAudioSource&>(*source)); break;
+        case MVNodeType::SoundObject:
+            sound = MakeMediaSound(object, static_cast<const MVAudioSource&>(*source), clip);
+            break;
         case MVNodeType::VideoObject:
-            sound = MakeMediaSound(object, *static_cast<const MVVideoSource&>(*source).sound);
+            sound = MakeMediaSound(object, *static_cast<const MVVideoSource&>(*source).sound, clip);
             break;
         default: break;
     }
@@ -169,12 +222,12 @@ MVClipProperties ReadClip(const MVObject& object) {
     return clip;
 }
 
-NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item) {
+NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item, const ClipSpan& span) {
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
     const double pace = std::abs(object.speed);
-    const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(object.duration)));
-    const double inPoint = pace * static_cast<double>(object.inPoint);
+    const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(span.end - span.start)));
+    const double inPoint = pace * static_cast<double>(span.start - object.origin);
     const int64_t whole = object.GetSourceDuration();
     const int64_t start = object.speed < 0 ? LimitTime(RoundToInteger(static_cast<double>(whole) - inPoint)) - length
                                            : LimitTime(RoundToInteger(inPoint));
@@ -185,7 +238,8 @@ NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSourc
 }
 
 // The speed is applied to each object inside, so that their effects keep their sound.
-NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source) {
+NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source,
+                                       const ClipSpan& span) {
     if (++nested_ > kMostNested) return {};
     NamedSound mix;
     if (IsSame(object.speed, 1)) {
@@ -198,8 +252,8 @@ NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceCom
     }
     MVClipProperties clip = ReadClip(object);
     clip.soundName = mix.name;
-    const int64_t end = object.inPoint + object.duration;
-    return {MakeClipSound(mix.sound, object.inPoint, end, clip), DescribeClipSound(object.inPoint, end, clip)};
+    const int64_t start = span.start - object.origin, end = span.end - object.origin;
+    return {MakeClipSound(mix.sound, start, end, clip), DescribeClipSound(start, end, clip)};
 }
 
 }  // namespace

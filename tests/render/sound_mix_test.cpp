@@ -124,6 +124,33 @@ TEST_F(SoundMixTest, CutPartsSoundLikeTheWhole) {
     }
 }
 
+TEST_F(SoundMixTest, EffectsGoOnAfterACut) {
+    for (int id = EffectAmplify; id <= EffectNormalize; ++id) {
+        for (const double speed : {1.0, 2.0, -1.0}) {
+            composition_.RemoveChildren();
+            MVObjectSound& whole = AddSound(composition_);
+            auto& fade = whole.GetEffects().AppendChild(CloneEffectParams(EffectAmplify));
+            auto& loudness = static_cast<MVNumberParameter&>(*fade.GetChildren()[0]);
+            for (const int percent : {100, 20}) loudness.SetKeyAtTime(percent, 30.0 * (100 - percent));
+            whole.GetEffects().AppendChild(CloneEffectParams(id));
+            whole.ChangeSpeed(speed);
+            const auto hear = [&] {
+                return ReadSamples(CreateCompositionSoundSource(cache_, composition_, kRate, 1), kSeconds * kRate);
+            };
+            const Samples expected = hear();
+            MVObject& end = composition_.AppendChild(CloneNode(whole));
+            end.inPoint = 1500;
+            end.duration -= 1500;
+            whole.duration = 1500;
+            const Samples heard = hear();
+            int32_t difference = 0;
+            for (size_t i = 0; i < heard.size(); ++i)
+                difference = std::max(difference, std::abs(heard[i] - expected[i]));
+            EXPECT_LT(difference, kLevel / 200) << GetEffectName(id) << " " << speed;
+        }
+    }
+}
+
 // Damaged projects may have such speeds. The sanitizer reports times that overflow.
 TEST_F(SoundMixTest, ImpossibleSpeedsDoNoHarm) {
     for (const double speed : {1e300, -1e300}) AddSound(composition_).speed = speed;

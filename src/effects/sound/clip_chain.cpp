@@ -232,6 +232,12 @@ void AppendEffect(std::string& to, const MVEffectParams& params) {
 
 }  // namespace
 
+std::string DescribeClipEffects(const MVClipProperties& clip) {
+    std::string text;
+    for (const auto& params : clip.effects) AppendEffect(text, *params);
+    return text;
+}
+
 LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t end, const MVClipProperties& clip) {
     if (!source->IsUsable()) return source;
     if (source->GetSampleRate() > kHighestRate) return MakeFailedSoundSource(LSoundStatus::Malformed);
@@ -255,8 +261,8 @@ LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, in
 
 std::string DescribeClipSound(int64_t start, int64_t end, const MVClipProperties& clip) {
     if (clip.soundName.empty()) return {};
-    std::string text = FormatString("%s %lld %lld %g", clip.soundName, start, end, clip.speed);
-    for (const auto& params : clip.effects) AppendEffect(text, *params);
+    std::string text =
+        FormatString("%s %lld %lld %g%s", clip.soundName, start, end, clip.speed, DescribeClipEffects(clip));
     AppendFormat(text, " %g %g %d", clip.leftVolume, clip.rightVolume, clip.isMuted);
     for (const MVClipFadePoint& point : clip.fadePoints) AppendFormat(text, " %lld %g", point.time, point.value);
     return text;

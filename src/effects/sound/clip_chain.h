@@ -21,6 +21,8 @@ LSoundSource MakeClipSound(const LSoundSource& source, int64_t start, int64_t en
 // Tells apart the sounds that MakeClipSound makes: equal texts mean equal sounds. "" if the clip's sound has no name.
 std::string DescribeClipSound(int64_t start, int64_t end, const MVClipProperties& clip);
 
+std::string DescribeClipEffects(const MVClipProperties& clip);  // the same for its effects; "" if there are none
+
 // The steps of MakeClipSound. The first two don't change positions in the sound.
 LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, int64_t end,
                                    const MVClipProperties& clip);
