@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "model/composition.h"
+#include "model/object_order.h"
 #include "model/time_math.h"
 
 namespace {
@@ -39,10 +40,31 @@ bool IsSelected(const MVObject* object) { return object->selected; }
 
 }  // namespace
 
+void MoveInOrder(MVSourceComposition& composition, const std::vector<const MVObject*>& objects, const MVObject& target,
+                 bool behind) {
+    const auto isMoved = [&](const MVObject& object) {
+        return std::ranges::any_of(objects, [&](const MVObject* top) {
+            return top == &object || object.GetTransform().IsBelow(top->GetTransform());
+        });
+    };
+    std::vector<const MVObject*> moved, others;
+    for (const MVObject& object : composition.Objects()) (isMoved(object) ? moved : others).push_back(&object);
+
+    // The children next to the target stay with it.
+    const auto isChild = [&](const MVObject* object) { return object->GetTransform().IsBelow(target.GetTransform()); };
+    auto anchor = std::ranges::find(others, &target);
+    if (behind) {
+        while (anchor + 1 != others.end() && isChild(anchor[1])) ++anchor;
+    } else {
+        while (anchor != others.begin() && isChild(anchor[-1])) --anchor;
+    }
+    MVModelNode::Children taken;
+    for (const MVObject* object : moved) taken.push_back(composition.TakeChild(*object));
+    composition.SpliceObjectList(std::move(taken), *anchor, behind);
+}
+
 void MVSourceComposition::MoveObject(const MVObject& object, const MVObject& anchor, bool behind) {
-    if (&object == &anchor) return;
-    auto taken = TakeChild(object);
-    InsertChild(IndexOfChild(anchor) + behind, std::move(taken));
+    if (&object != &anchor) MoveInOrder(*this, {&object}, anchor, behind);
 }
 
 void MVSourceComposition::MoveObjectForward(const MVObject& object, bool keepBlock) {
@@ -71,7 +93,8 @@ void MVSourceComposition::BringSelectedToFront() {
     for (const MVObject* object : MovableObjects(*this)) {
         const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
         const auto other = std::ranges::find_if_not(siblings, IsSelected);
-        if (other != siblings.end() && siblings[0] != object) MoveObject(*object, **other, false);
+        const bool isInFront = siblings[0] == object && !HasChildObjects(*object);
+        if (other != siblings.end() && !isInFront) MoveObject(*object, **other, false);
     }
 }
 

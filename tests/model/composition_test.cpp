@@ -101,6 +101,32 @@ TEST_F(Composition, OrderAmongSiblings) {
     EXPECT_EQ(Order(), "zabfcxyde");
 }
 
+// Otherwise a speech bubble would cover its own text.
+TEST_F(Composition, ChildrenMoveAlongInTheOrder) {
+    using Move = void (MVSourceComposition::*)();
+    const struct {
+        const char* selected;
+        Move move;
+        const char* order;
+    } cases[] = {
+        {"ef", &MVSourceComposition::BringSelectedToFront, "efabcd"},
+        {"ef", &MVSourceComposition::MoveSelectedForward, "abefcd"},
+        {"ab", &MVSourceComposition::MoveSelectedBackward, "cdabef"},
+        {"ab", &MVSourceComposition::SendSelectedToBack, "cdefab"},
+        {"f", &MVSourceComposition::BringSelectedToFront, "efabcd"},
+    };
+    for (const auto& c : cases) {
+        composition.RemoveChildren();
+        Add("abcdef");
+        for (const char* pair : {"ab", "cd", "ef"}) {  // a is the text of the bubble b
+            (*this)[pair[0]].GetTransform().LinkParent(&(*this)[pair[1]].GetTransform());
+        }
+        Select(c.selected);
+        (composition.*c.move)();
+        EXPECT_EQ(Order(), c.order) << c.selected;
+    }
+}
+
 TEST_F(Composition, DescendantsFollowTheirParents) {
     Add("abcdef");
     const auto link = [&](char child, char parent) {

@@ -8,6 +8,7 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/edit.h"
+#include "model/object_order.h"
 #include "model/source_object.h"
 #include "panels/objects/object_rows.h"
 
@@ -67,30 +68,6 @@ bool ChangesOrder(const MVObjectDrop& drop) { return drop.object && drop.place !
 MVTransform* GetParentAt(const MVObjectDrop& drop, MVObject* target) {  // null: the objects get none
     if (!target) return nullptr;
     return ChangesOrder(drop) ? target->GetTransform().GetParentTransform() : &target->GetTransform();
-}
-
-// Moves the objects with all that is below them in the list, so that a whole character comes before or behind another.
-void MoveInOrder(MVSourceComposition& composition, const std::vector<MVObject*>& objects, const MVObject& target,
-                 bool behind) {
-    const auto isMoved = [&](const MVObject& object) {
-        return std::ranges::any_of(objects, [&](const MVObject* top) {
-            return top == &object || object.GetTransform().IsBelow(top->GetTransform());
-        });
-    };
-    std::vector<const MVObject*> moved, others;
-    for (const MVObject& object : composition.Objects()) (isMoved(object) ? moved : others).push_back(&object);
-
-    // The children next to the target stay with it.
-    const auto isChild = [&](const MVObject* object) { return object->GetTransform().IsBelow(target.GetTransform()); };
-    auto anchor = std::ranges::find(others, &target);
-    if (behind) {
-        while (anchor + 1 != others.end() && isChild(anchor[1])) ++anchor;
-    } else {
-        while (anchor != others.begin() && isChild(anchor[-1])) --anchor;
-    }
-    MVModelNode::Children taken;
-    for (const MVObject* object : moved) taken.push_back(composition.TakeChild(*object));
-    composition.SpliceObjectList(std::move(taken), *anchor, behind);
 }
 
 }  // namespace
@@ -165,5 +142,7 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
     for (MVObject* object : dropped) {
         object->GetTransform().SetParent(parent, object->GetLocalTime(composition.currentTime));
     }
-    if (orders) MoveInOrder(composition, dropped, *target, drop.place == MVObjectDrop::Behind);
+    if (orders) {
+        MoveInOrder(composition, {dropped.begin(), dropped.end()}, *target, drop.place == MVObjectDrop::Behind);
+    }
 }
