@@ -624,6 +624,36 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
     }
 }
 
+TEST_F(SlideShow, SongsFollowEachOther) {
+    for (const bool isCut : {true, false}) {
+        MVObject& first = Object(7);
+        first.duration = 7000;
+        MVAudioSource song(isCut ? "/песня.wav" : "/вторая.wav", 1000, 1, 60'000);
+        MVObject& second = Composition().AppendChild(song.CreateObject());
+        second.inPoint = isCut ? 7000 : 0;
+        second.origin = 7000 - second.inPoint;
+        second.duration = 9000;
+        const std::function<void()> changes[] = {
+            [&] { (void)MoveSlide(task, session, 1, 0); },
+            [&] { (void)DeleteSlide(task, session, 1); },
+            [&] { (void)DuplicateSlide(task, session, 0); },
+            [&] { MVEdit(session, "Добавить файл").ChangeProject(), PlaceNewPhoto(); },
+            [&] {
+                (void)DeleteSlide(task, session, 0), (void)DeleteSlide(task, session, 0),
+                    (void)DeleteSlide(task, session, 0), (void)DuplicateSlide(task, session, 0);
+            },
+        };
+        for (size_t i = 0; i < std::size(changes); ++i) {
+            changes[i]();
+            EXPECT_EQ(Object(Composition().GetChildren().size() - 2).GetEnd(), 7000) << i;
+            EXPECT_EQ(Object(Composition().GetChildren().size() - 1).GetStart(), 7000) << i;
+            EXPECT_EQ(Object(Composition().GetChildren().size() - 1).GetEnd(), Composition().duration) << i;
+            UndoAll();
+        }
+        Composition().DeleteObject(Object(8));
+    }
+}
+
 TEST_F(SlideShow, MusicFadesOutAtTheEndOfTheShow) {
     for (const auto& [time, volume] :
          std::map<int, double>{{0, -20}, {1000, 0}, {11'500, -5}, {14'000, 0}, {16'000, -48}})

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <utility>
 
 #include "model/time_math.h"
@@ -113,35 +114,35 @@ std::vector<Piece> PlaceObject(const MVObject& object, const MVSlideArrangement&
 }
 
 // A sound stays with the slide at which it begins, at its full length. Music that begins with the film stays in place.
-std::vector<Piece> PlaceSound(const MVObject& object, const MVSlideArrangement& slides) {
+std::vector<Piece> PlaceSound(const MVObject& object, const MVMusic& music, const MVSlideArrangement& slides) {
     const double tolerance = slides.tolerance;
     const std::vector<MVSlide>& before = slides.before;
     const MVTimeSpan span = GetTimeSpan(object);
-    const double length = span.end - span.start, end = before.back().end;
-    const Piece all{span, span.start < end ? span : StayBeyondEnd(span, slides), slides.after, slides.GetBegin(),
+    const double length = span.end - span.start, end = before.back().end, musicStart = music.GetStart();
+    const Piece all{span, musicStart < end ? span : StayBeyondEnd(span, slides), slides.after, slides.GetBegin(),
                     before.size() > 1};
-    const auto next = std::ranges::upper_bound(before, span.start + tolerance, {}, &MVSlide::start);
-    if (span.start >= end) return {all};
+    const auto next = std::ranges::upper_bound(before, musicStart + tolerance, {}, &MVSlide::start);
+    if (musicStart >= end) return {all};
 
-    const bool isEarly = next == before.begin();
+    const bool isEarly = next == before.begin(), isAlone = music.first == music.last;
     const auto home = isEarly ? 0 : static_cast<size_t>(next - before.begin()) - 1;
-    const bool isShort = !isEarly && IsSoundOfSlide(span, slides, home), reachesEnd = span.end > end - tolerance;
-    const auto place = [&](double start) {
+    const bool isShort = !isEarly && isAlone && IsSoundOfSlide(span, slides);
+    const auto place = [&](double newStart) {
         Piece piece = all;
-        piece.to = {start, !isShort && reachesEnd ? slides.GetEnd() : start + length};
+        const double start = newStart + span.start - musicStart;
+        const bool isLast = &object == music.last && !isShort && start < slides.GetEnd();
+        const bool endsWithShow =
+            isLast && (span.end > end - tolerance || (home == 0 && start + length > slides.GetEnd()));
+        piece.to = {start, endsWithShow ? slides.GetEnd() : start + length};
         return piece;
     };
-    if (home == 0 && !isShort) {
-        Piece piece = place(span.start);
-        piece.to.end = std::min(piece.to.end, slides.GetEnd());
-        return {piece};
-    }
+    if (home == 0 && !isShort) return {place(musicStart)};
     std::vector<Piece> pieces;
     double time = slides.GetBegin();
     for (const MVNewSlide& slide : slides.after) {
         const double begin = std::exchange(time, time + slide.length);
         if (slide.source != home || (!isShort && !pieces.empty())) continue;
-        const double lead = std::max(span.start - before[home].start, 0.0);
+        const double lead = std::max(musicStart - before[home].start, 0.0);
         Piece& piece = pieces.emplace_back(place(begin + lead * slide.length / before[home].GetLength()));
         piece.slides = {slide};
         piece.begin = begin;
@@ -428,7 +429,8 @@ LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlid
         if (slides.after.empty()) {  // without slides, the objects stay
             move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
-            move.pieces = IsSound(object) ? PlaceSound(object, slides) : PlaceObject(object, slides);
+            move.pieces = IsSound(object) ? PlaceSound(object, FindMusic(*composition, object, slides), slides)
+                                          : PlaceObject(object, slides);
         }
     }
 
@@ -485,8 +487,9 @@ bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSl
     return span.start < getMiddle(groups.front()) && span.end > getMiddle(groups.back());
 }
 
-bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides, size_t home) {
+bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
     const std::vector<MVSlide>& before = slides.before;
+    const size_t home = FindSlideAtTime(before, sound.start + slides.tolerance);
     const MVSlideRange& picture = slides.groups[home];
     const double end = before.back().end;
     if (home == 0 && sound.end > end - slides.tolerance) return false;
@@ -494,6 +497,39 @@ bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides, s
     if (isLast || before[picture.last - 1].end - sound.start >= 0.75 * (sound.end - sound.start)) return true;
     // What begins with the film may be music.
     return home > 0 && sound.end < before[slides.groups[picture.last].last - 1].end - slides.tolerance;
+}
+
+const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
+
+MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& slides) {
+    constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
+    std::vector<const MVObject*> sounds;
+    for (const MVObject& object : composition.Objects()) {
+        if (IsSound(object)) sounds.push_back(&object);
+    }
+    std::ranges::stable_sort(sounds, {}, &MVObject::GetStart);
+    const double end = slides.before.back().end - slides.tolerance;
+    const auto isLong = [&](const MVObject& object) {
+        const MVTimeSpan span = GetTimeSpan(object);
+        const bool isCutOff = span.end > end && (span.start > end || object.duration < GetLongestDuration(object));
+        return isCutOff || !IsSoundOfSlide(span, slides);
+    };
+    const auto follows = [&](const MVObject& next, const MVObject& last) {
+        const bool isCut =
+            next.origin == last.origin && next.GetStart() == last.GetEnd() && GetPath(next) == GetPath(last);
+        if (isCut) return isLong(next) || isLong(last);
+        const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 && next.GetEnd() > last.GetEnd() &&
+                            next.GetStart() <= last.GetEnd() + kLongestPause;
+        return isThen && isLong(next) && isLong(last);
+    };
+    MVMusic music{&sound, &sound};
+    for (const MVObject* next : sounds) {
+        if (follows(*next, *music.last)) music.last = next;
+    }
+    for (const MVObject* last : std::views::reverse(sounds)) {
+        if (follows(*music.first, *last)) music.first = last;
+    }
+    return music;
 }
 
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& slides) {

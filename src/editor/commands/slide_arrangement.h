@@ -53,7 +53,16 @@ void SetTimeSpan(MVObject& object, int64_t start, int64_t end);
 bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides);
 // True if the sound belongs to the slide at which it begins, and false for music. Words may last longer than their
 // picture, but not through the next one.
-bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides, size_t home);
+bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides);
+
+const std::string& GetPath(const MVObject& sound);  // of its file
+// Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
+struct MVMusic {
+    const MVObject *first, *last;  // the sound itself if it is alone
+    double GetStart() const { return static_cast<double>(first->GetStart()); }
+    double GetEnd() const { return static_cast<double>(last->GetEnd()); }
+};
+MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& slides);
 
 // Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& slides);

@@ -79,8 +79,8 @@ std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const M
         for (const MVObject& object : composition.Objects()) {
             const MVTimeSpan span = slides.GetSpan(object);
             const MVSlideRange range = FindSlides(slides.before, span, slides.tolerance);
-            const bool isThere = own.Has(range.first) &&
-                                 (IsSound(object) ? IsSoundOfSlide(span, slides, range.first) : range.last <= own.last);
+            const bool isThere =
+                own.Has(range.first) && (IsSound(object) ? IsSoundOfSlide(span, slides) : range.last <= own.last);
             if (isThere && !isDeleted(object)) heir = &object;
         }
         if (!heir) std::erase_if(slides.after, [&](const MVNewSlide& slide) { return own.Has(slide.source); });
@@ -174,16 +174,24 @@ void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>&
     }
 }
 
-// Music of the whole show goes on with new slides. A pasted copy of it would be heard at the same time.
-bool IsGoingOn(MVSourceComposition& composition, const MVObject& music) {
-    const auto getPath = [](const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; };
-    const double tolerance = GetSlideTolerance(composition);
-    const MVTimeSpan span = GetTimeSpan(music);
-    const bool isForAll = span.start < tolerance && span.end > static_cast<double>(composition.duration) - tolerance;
-    return IsSound(music) && isForAll && std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-               return IsSound(object) && getPath(object) == getPath(music) && object.GetStart() == music.GetStart() &&
-                      object.GetEnd() == music.GetEnd() && object.duration < GetLongestDuration(object);
-           });
+// True for music that is heard until the end of the show.
+bool IsMusicToEnd(const MVMusic& music, const MVSlideArrangement& slides) {
+    const bool isLong = music.first != music.last || !IsSoundOfSlide(GetTimeSpan(*music.first), slides);
+    return isLong && music.GetEnd() > slides.before.back().end - slides.tolerance;
+}
+
+// Music goes on with new slides. A pasted copy of it would be heard at the same time.
+bool IsGoingOn(MVSourceComposition& composition, const MVObject& sound) {
+    const MVSlideArrangement slides = KeepSlides(composition);
+    if (!IsSound(sound) || slides.before.empty()) return false;
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const bool isSame = IsSound(object) && GetPath(object) == GetPath(sound) &&
+                            object.GetStart() == sound.GetStart() && object.GetEnd() == sound.GetEnd();
+        if (!isSame) return false;
+        const MVMusic music = FindMusic(composition, object, slides);
+        const int64_t longest = music.last->GetStart() + GetLongestDuration(*music.last);
+        return IsMusicToEnd(music, slides) && longest > composition.duration;
+    });
 }
 
 // After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
@@ -329,6 +337,10 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     const MVSlideArrangement slides = KeepSlides(composition);
     const double tolerance = slides.tolerance;
     const auto lastsForAll = [&](const MVObject& object) {
+        if (IsSound(object) && !slides.before.empty()) {
+            const MVMusic music = FindMusic(composition, object, slides);
+            return music.last == &object && IsMusicToEnd(music, slides);
+        }
         const MVTimeSpan span = slides.GetSpan(object);
         if (span.start < tolerance && span.end > static_cast<double>(before) - tolerance) return true;
         if (IsSound(object) || slides.before.empty()) return false;
