@@ -624,6 +624,15 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
     }
 }
 
+TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
+    session.showsStoryboard = true;
+    MVObject& words = Composition().AppendChild(MVAudioSource("/b.wav", 1000, 1, 4000).CreateObject());
+    words.origin = 4000;
+    SetObjectSpeed(session, words.Serial(), 0.5);
+    EXPECT_EQ(words.duration, 8000);
+    EXPECT_EQ(Composition().duration, 16'000);
+}
+
 TEST_F(SlideShow, SongsFollowEachOther) {
     for (const bool isCut : {true, false}) {
         MVObject& first = Object(7);

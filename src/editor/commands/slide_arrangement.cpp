@@ -516,7 +516,7 @@ MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound,
     };
     const auto follows = [&](const MVObject& next, const MVObject& last) {
         const bool isCut =
-            next.origin == last.origin && next.GetStart() == last.GetEnd() && GetPath(next) == GetPath(last);
+            next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
         if (isCut) return isLong(next) || isLong(last);
         const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 && next.GetEnd() > last.GetEnd() &&
                             next.GetStart() <= last.GetEnd() + kLongestPause;

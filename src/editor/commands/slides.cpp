@@ -30,7 +30,7 @@ MVSlideArrangement KeepSlides(const MVEditorSession& session) {
 
 // The slides whose lengths follow the object; an empty range if no slides are shown, or if it is only their background.
 MVSlideRange FindOwnSlides(const MVEditorSession& session, const MVObject& object, const MVSlideArrangement& slides) {
-    if (!session.showsStoryboard) return {};
+    if (!session.showsStoryboard || IsSound(object)) return {};
     const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(object), slides.tolerance);
     const bool isGroup = own.Count() > 1 && slides.groups[own.first] == own;
     return own.Count() == 1 || isGroup ? own : MVSlideRange();

@@ -17,8 +17,8 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 
-// If the storyboard is shown and the object fills a slide, the slide gets the object's new length. A new duration only
-// changes the slides of images and videos.
+// If the storyboard is shown and the object fills a slide, the slide gets the object's new length, unless it is a
+// sound. A new duration only changes the slides of images and videos.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
 void SetObjectDuration(MVEditorSession& session, MVSerial object, int64_t milliseconds);
 
