@@ -53,9 +53,11 @@ void MVChangedFiles::ReadChangedFiles() {
             for (const std::string& path : shown) {
                 const std::shared_ptr<MVMediaSource> file = session_.GetMediaFiles().LoadFile(task, path);
                 if (!file) continue;
-                const auto update = [file](MVProject& project) { UpdateMediaFile(project, *file); };
-                update(session_.GetProject());
-                session_.KeepThroughUndo(update);
+                latest_[path] = file;
+                UpdateMediaFile(session_.GetProject(), *file);
+                session_.KeepThroughUndo([version = std::weak_ptr(file)](MVProject& project) {
+                    if (const auto latest = version.lock()) UpdateMediaFile(project, *latest);
+                });
             }
         }});
     if (MVMediaBin* const bin = controls_.GetMediaBin()) {

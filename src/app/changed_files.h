@@ -2,6 +2,8 @@
 // editor, and before an export.
 #pragma once
 
+#include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
@@ -24,6 +26,8 @@ private:
     MVEditorSession& session_;
     MVMainControls& controls_;
     std::set<std::string> changed_;  // files to load again
+    std::map<std::string, std::shared_ptr<MVMediaSource>>
+        latest_;  // as they were loaded again; undo keeps that version
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
     LConnection leaving_, comingBack_;
     MVFileLook look_{[this](const auto& files) {

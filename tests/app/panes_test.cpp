@@ -297,6 +297,13 @@ TEST_F(PanesTest, UndoKeepsTheSizeOfAPhotoThatOthersHaveCut) {
         platform::postWait([&] { now = CollectMediaItems(editor_->GetProject()).at(0)->format.GetWidth(); });
         return now;
     };
+    const auto scale = [&] {
+        double now = 0;
+        platform::postWait([&] {
+            now = editor_->GetSession().GetComposition()->ListObjects().at(0)->GetTransform().GetScale().constant.x;
+        });
+        return now;
+    };
     save(400);
     Run({photo}, [&](Driver& user) {
         ASSERT_TRUE(user.waitFor([&] { return ObjectNames() != "-"; }));
@@ -310,6 +317,16 @@ TEST_F(PanesTest, UndoKeepsTheSizeOfAPhotoThatOthersHaveCut) {
         EXPECT_TRUE(user.waitFor([&] { return width() == 200; }));
         user.key("Ctrl+Z");
         EXPECT_EQ(width(), 200);
+
+        user.onMain([&] {
+            save(400);
+            platform::app()->activated.Notify();
+        });
+        EXPECT_TRUE(user.waitFor([&] { return width() == 400; }));
+        const double before = scale();
+        user.key("Right");
+        user.key("Ctrl+Z");
+        EXPECT_EQ(scale(), before) << "it was cut and whole again";
     });
 }
 
