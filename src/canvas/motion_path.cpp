@@ -16,7 +16,6 @@ namespace {
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
 constexpr double kReach = UnitX(0.5) + 1;  // in points of the canvas
 constexpr double kSamePlace = 1.5;         // in points; places are rounded, and keys may lie between two frames
-constexpr double kLeastHandle = 1e-5;      // in composition units; rounding leaves shorter ones
 constexpr size_t kMostKeys = 1000;         // of several objects; more would slow down each step of a drag
 constexpr size_t kMostCurves = 500;        // that are stroked at once
 
@@ -27,10 +26,6 @@ struct Placed {
     bool showsPrevious, showsNext;
 };
 
-bool IsThere(const MVControlPoint<MVPoint>& handle) {
-    return std::hypot(handle.value.x, handle.value.y) > kLeastHandle;
-}
-
 // The positions of the keys on the canvas, relative to the current position of the parent.
 std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) {
     const std::span<const Key> keys = object.GetTransform().GetPosition().Keys();
@@ -40,11 +35,14 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
     for (size_t i = 0; i < keys.size(); ++i) {
         const auto isSelected = [&](size_t index) { return index < keys.size() && keys[index].Has(MVKey::Selected); };
         const Key& key = keys[i];
-        placed.push_back({.key = toCanvas.map(key.value),
-                          .previous = toCanvas.map(key.value + key.previous.value),
-                          .next = toCanvas.map(key.value + key.next.value),
-                          .showsPrevious = (isSelected(i) || isSelected(i - 1)) && IsThere(key.previous),
-                          .showsNext = (isSelected(i) || isSelected(i + 1)) && IsThere(key.next)});
+        const Point at = toCanvas.map(key.value), previous = toCanvas.map(key.value + key.previous.value),
+                    next = toCanvas.map(key.value + key.next.value);
+        // The key covers shorter handles.
+        placed.push_back({.key = at,
+                          .previous = previous,
+                          .next = next,
+                          .showsPrevious = (isSelected(i) || isSelected(i - 1)) && Distance(at, previous) > kReach,
+                          .showsNext = (isSelected(i) || isSelected(i + 1)) && Distance(at, next) > kReach});
     }
     return placed;
 }
