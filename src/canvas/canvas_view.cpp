@@ -54,7 +54,7 @@ MVObject* MVCanvasView::FindMarkedObject(platform::Point at) const {
     const int64_t time = composition->currentTime;
     std::vector<MVObject*> marked = ListObjectsWithFrame(*this);  // also at times at which they aren't there
     MVObject* const open = FindOpenObject(*composition);
-    if (open && composition->IsObjectVisible(*open) && composition->IsObjectThere(*open, time)) marked.push_back(open);
+    if (open && IsObjectSeen(*open)) marked.push_back(open);
     const auto hit = std::ranges::find_if(
         marked, [&, matrix = GetMatrix()](const MVObject* object) { return IsHit(*object, at, matrix, time); });
     return hit == marked.end() ? nullptr : *hit;
@@ -82,6 +82,12 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
         return IsHit(*object, at, toCanvas, time) && IsDrawn(*object, object->GetLocalTime(time));
     });
     return hit == visible.rend() ? nullptr : *hit;
+}
+
+bool MVCanvasView::IsObjectSeen(const MVObject& object) const {
+    const MVSourceComposition& composition = *session.GetComposition();
+    return composition.IsObjectVisible(object) && composition.IsObjectThere(object, composition.currentTime) &&
+           IsDrawn(object, object.GetLocalTime(composition.currentTime));
 }
 
 bool MVCanvasView::ZoomAt(platform::Point at, double steps) {

@@ -431,7 +431,20 @@ TEST_F(Gestures, TheEraserWipesAtWhatIsUnderIt) {
     EXPECT_TRUE(Object(1).selected && !Object(0).selected);
     Drag({0, 0}, {{0.4, 0}});
     EXPECT_TRUE(session.GetTool() == MVTool::Select) << "there was nothing to wipe at";
-    EXPECT_THAT(UndoAll(), ElementsAre("Стирание объекта"));
+
+    Object(0).GetTransform().GetPosition().constant = {0.4, 0};
+    Object(0).duration = 1000;
+    Composition().SelectObject(Object(0));
+    session.SetCurrentTime(2000);
+    const size_t discs = Object(1).erasedDiscs.size();
+    session.SetTool(MVTool::Restore);
+    Drag({0.4, 0}, {{0.42, 0}});
+    EXPECT_EQ(Object(1).erasedDiscs.size(), discs);
+    session.SetTool(MVTool::Eraser);
+    Drag({0.4, 0}, {{0.42, 0}});
+    EXPECT_TRUE(Object(0).erasedDiscs.empty()) << "it isn't seen at this time";
+    EXPECT_GT(Object(1).erasedDiscs.size(), discs);
+    EXPECT_THAT(UndoAll(), ElementsAre("Стирание объекта", "Стирание объекта"));
 }
 
 TEST_F(Gestures, ThinErasersWipeWithoutGaps) {

@@ -28,22 +28,23 @@ platform::Cursor GetEraserCursor(const MVCanvasView& view) {
 MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restores)
     : view_(view),
       restores_(restores),
+      object_(view.session.GetTargetObject() ? view.session.GetTargetObject()->Serial() : 0),
       last_(pressed.at),
       edit_(view.session, restores ? "Восстановление частей объекта" : "Стирание объекта") {
     Move(pressed);
 }
 
 void MVErase::Move(const MVPointer& pointer) {
-    const std::vector<MVObject*> selected = view_.session.GetSelectedObjects();
-    if (selected.empty() || selected.front()->Has(MVObject::Locked)) return;
-    const double time = selected.front()->GetLocalTime(view_.session.GetComposition()->currentTime);
-    const MVPoint from = selected.front()->WorldToLocal(view_.ViewToComposition(last_), time);
-    const MVPoint way = selected.front()->WorldToLocal(view_.ViewToComposition(pointer.at), time) - from;
+    MVObject* const erased = view_.session.FindObject(object_);
+    if (!erased || erased->Has(MVObject::Locked) || !view_.IsObjectSeen(*erased)) return;
+    const double time = erased->GetLocalTime(view_.session.GetComposition()->currentTime);
+    const MVPoint from = erased->WorldToLocal(view_.ViewToComposition(last_), time);
+    const MVPoint way = erased->WorldToLocal(view_.ViewToComposition(pointer.at), time) - from;
     const double length = std::hypot(way.x, way.y);
     last_ = pointer.at;
     if (!std::isfinite(length)) return;
 
-    MVObject& object = edit_.Change(*selected.front());
+    MVObject& object = edit_.Change(*erased);
     // The object may be scaled, but the eraser is as large as its cursor.
     const MVPoint unit = object.WorldToLocal({1, 0}, time) - object.WorldToLocal({0, 0}, time);
     object.eraserSize = view_.session.toolSettings.brush.size / kBrushUnit * std::hypot(unit.x, unit.y);

@@ -17,6 +17,7 @@ public:
 private:
     const MVCanvasView& view_;
     const bool restores_;
+    const MVSerial object_;
     platform::Point last_;
     MVEdit edit_;
 };
