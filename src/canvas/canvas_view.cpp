@@ -1,9 +1,11 @@
 #include "canvas/canvas_view.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "canvas/handles.h"
+#include "canvas/nearest.h"
 #include "model/values/plane_geometry.h"
 
 namespace {
@@ -16,6 +18,16 @@ bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas,
     if (object.Has(MVObject::Locked)) return false;
     const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
     return PointInQuad(at, WidenQuad(frame, kLeastSide));
+}
+
+// The outlines of null objects are painted over everything else.
+bool IsOutlineHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
+    if (object.Type() != MVNodeType::NullObject || object.Has(MVObject::Locked)) return false;
+    const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
+    return std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
+        const MVPoint nearest = NearestPointOnSegment(at, frame.corners[i], frame.corners[(i + 1) % 4]);
+        return Distance(nearest, at) < kLeastSide / 2;
+    });
 }
 
 // Objects that are there may still draw nothing.
@@ -78,6 +90,9 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
     const MVMatrix toCanvas = GetMatrix();
     const int64_t time = composition->currentTime;
     const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
+    for (MVObject* object : visible) {
+        if (IsOutlineHit(*object, at, toCanvas, time)) return object;
+    }
     const auto hit = std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) {
         return IsHit(*object, at, toCanvas, time) && IsDrawn(*object, object->GetLocalTime(time));
     });

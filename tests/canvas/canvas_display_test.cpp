@@ -207,6 +207,25 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     EXPECT_FALSE(hit(0.18, 0.18)) << "beside the corner of a turned one";
 }
 
+TEST_F(CanvasDisplay, NullObjectsAreHitAtTheirOutlinesWhileTheseAreShown) {
+    auto& cover = Composition().AppendChild(std::make_unique<MVObjectShape>("Фото"));
+    cover.GetVertexPath().SetRectangle(-1, -1, 2, 2);
+    cover.GetFillColor().constant = {1, 0, 0};
+    auto& parent = Composition().AppendChild(std::make_unique<MVObjectNull>("Родитель"));
+    parent.GetTransform().GetScale().constant = {4, 4};
+    parent.duration = 1000;
+    const MVCanvasView& view = display.GetCanvasView();
+    const MVPoint corner = parent.GetQuadAtTime(0).corners[0];
+    const Point edge = view.CompositionToView(corner + MVPoint{0.1, 0});
+    EXPECT_EQ(view.HitTestObject(edge), &parent);
+    EXPECT_EQ(view.HitTestObject({edge.x, edge.y + 20}), &cover) << "one sees through it";
+    const auto isShown = [&] { return Pixel(static_cast<int>(edge.x), static_cast<int>(edge.y)) != 0xFFFF0000; };
+    EXPECT_TRUE(isShown());
+    Composition().currentTime = 2000;
+    EXPECT_EQ(view.HitTestObject(edge), &cover);
+    EXPECT_FALSE(isShown());
+}
+
 TEST_F(CanvasDisplay, AVideoPlaysWithoutMarks) {
     auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
     shape.GetVertexPath().SetRectangle(-0.2, -0.2, 0.4, 0.4);

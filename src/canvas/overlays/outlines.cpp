@@ -200,6 +200,7 @@ void PaintNullObjects(LPaintContext& context, const MVCanvasView& view) {
     const MVSourceComposition& composition = *view.session.GetComposition();
     for (const MVObject* object : composition.GetVisibleObjects()) {
         if (object->Type() != MVNodeType::NullObject) continue;
+        if (!object->selected && !composition.IsObjectThere(*object, composition.currentTime)) continue;
         LPathBuilder outline;
         AddOutline(outline, view, object->GetQuadAtTime(object->GetLocalTime(composition.currentTime)));
         if (object->selected) context.FillPath(HatchBrush(kNull), outline);
