@@ -634,29 +634,32 @@ TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
 }
 
 TEST_F(SlideShow, SongsFollowEachOther) {
+    constexpr int64_t kFirstEnd = 9500;
     for (const bool isCut : {true, false}) {
-        MVObject& first = Object(7);
-        first.duration = 7000;
+        Object(7).duration = kFirstEnd;
         MVAudioSource song(isCut ? "/песня.wav" : "/вторая.wav", 1000, 1, 60'000);
         MVObject& second = Composition().AppendChild(song.CreateObject());
-        second.inPoint = isCut ? 7000 : 0;
-        second.origin = 7000 - second.inPoint;
-        second.duration = 9000;
+        second.inPoint = isCut ? kFirstEnd : 0;
+        second.origin = kFirstEnd - second.inPoint;
+        second.duration = 6500;
+        const auto add = [&] { MVEdit(session, "Добавить файл").ChangeProject(), PlaceNewPhoto(); };
         const std::function<void()> changes[] = {
-            [&] { (void)MoveSlide(task, session, 1, 0); },
-            [&] { (void)DeleteSlide(task, session, 1); },
+            [&] { (void)MoveSlide(task, session, 3, 0); },
+            [&] { (void)DeleteSlide(task, session, 3); },
             [&] { (void)DuplicateSlide(task, session, 0); },
-            [&] { MVEdit(session, "Добавить файл").ChangeProject(), PlaceNewPhoto(); },
+            add,
             [&] {
-                (void)DeleteSlide(task, session, 0), (void)DeleteSlide(task, session, 0),
-                    (void)DeleteSlide(task, session, 0), (void)DuplicateSlide(task, session, 0);
+                for (int i = 0; i < 3; ++i) (void)DeleteSlide(task, session, 0);
+                add();  // the show is still shorter than the first song
+                (void)DuplicateSlide(task, session, 0);
             },
         };
         for (size_t i = 0; i < std::size(changes); ++i) {
             changes[i]();
-            EXPECT_EQ(Object(Composition().GetChildren().size() - 2).GetEnd(), 7000) << i;
-            EXPECT_EQ(Object(Composition().GetChildren().size() - 1).GetStart(), 7000) << i;
-            EXPECT_EQ(Object(Composition().GetChildren().size() - 1).GetEnd(), Composition().duration) << i;
+            const auto sounds = Composition().ListObjects() | std::views::drop(Composition().GetChildren().size() - 2);
+            EXPECT_EQ(sounds[0]->GetEnd(), kFirstEnd) << i;
+            EXPECT_EQ(sounds[1]->GetStart(), kFirstEnd) << i;
+            EXPECT_EQ(sounds[1]->GetEnd(), Composition().duration) << i;
             UndoAll();
         }
         Composition().DeleteObject(Object(8));

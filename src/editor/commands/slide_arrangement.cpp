@@ -124,9 +124,9 @@ std::vector<Piece> PlaceSound(const MVObject& object, const MVMusic& music, cons
     const auto next = std::ranges::upper_bound(before, musicStart + tolerance, {}, &MVSlide::start);
     if (musicStart >= end) return {all};
 
-    const bool isEarly = next == before.begin(), isAlone = music.first == music.last;
+    const bool isEarly = next == before.begin();
     const auto home = isEarly ? 0 : static_cast<size_t>(next - before.begin()) - 1;
-    const bool isShort = !isEarly && isAlone && IsSoundOfSlide(span, slides);
+    const bool isShort = !isEarly && music.isWords;
     const auto place = [&](double newStart) {
         Piece piece = all;
         const double start = newStart + span.start - musicStart;
@@ -487,7 +487,10 @@ bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSl
     return span.start < getMiddle(groups.front()) && span.end > getMiddle(groups.back());
 }
 
-bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
+namespace {
+
+// Words may last longer than their picture, but not through the next one.
+bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
     const std::vector<MVSlide>& before = slides.before;
     const size_t home = FindSlideAtTime(before, sound.start + slides.tolerance);
     const MVSlideRange& picture = slides.groups[home];
@@ -498,6 +501,8 @@ bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
     // What begins with the film may be music.
     return home > 0 && sound.end < before[slides.groups[picture.last].last - 1].end - slides.tolerance;
 }
+
+}  // namespace
 
 const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
 
@@ -512,7 +517,7 @@ MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound,
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
         const bool isCutOff = span.end > end && (span.start > end || object.duration < GetLongestDuration(object));
-        return isCutOff || !IsSoundOfSlide(span, slides);
+        return isCutOff || !AreWords(span, slides);
     };
     const auto follows = [&](const MVObject& next, const MVObject& last) {
         const bool isCut =
@@ -522,13 +527,14 @@ MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound,
                             next.GetStart() <= last.GetEnd() + kLongestPause;
         return isThen && isLong(next) && isLong(last);
     };
-    MVMusic music{&sound, &sound};
+    MVMusic music{&sound, &sound, AreWords(GetTimeSpan(sound), slides)};
     for (const MVObject* next : sounds) {
         if (follows(*next, *music.last)) music.last = next;
     }
     for (const MVObject* last : std::views::reverse(sounds)) {
         if (follows(*music.first, *last)) music.first = last;
     }
+    music.isWords &= music.first == music.last;
     return music;
 }
 

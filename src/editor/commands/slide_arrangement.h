@@ -51,14 +51,12 @@ void SetTimeSpan(MVObject& object, int64_t start, int64_t end);
 // A title for the whole show may appear somewhat later than the first picture, or disappear before the last one does.
 // What is visible on less than half of these is a caption, which stays with its pictures.
 bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides);
-// True if the sound belongs to the slide at which it begins, and false for music. Words may last longer than their
-// picture, but not through the next one.
-bool IsSoundOfSlide(const MVTimeSpan& sound, const MVSlideArrangement& slides);
 
 const std::string& GetPath(const MVObject& sound);  // of its file
 // Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
 struct MVMusic {
     const MVObject *first, *last;  // the sound itself if it is alone
+    bool isWords;                  // true if it belongs to the slide at which it begins, and isn't music
     double GetStart() const { return static_cast<double>(first->GetStart()); }
     double GetEnd() const { return static_cast<double>(last->GetEnd()); }
 };

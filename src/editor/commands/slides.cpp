@@ -80,7 +80,8 @@ std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const M
             const MVTimeSpan span = slides.GetSpan(object);
             const MVSlideRange range = FindSlides(slides.before, span, slides.tolerance);
             const bool isThere =
-                own.Has(range.first) && (IsSound(object) ? IsSoundOfSlide(span, slides) : range.last <= own.last);
+                own.Has(range.first) &&
+                (IsSound(object) ? FindMusic(composition, object, slides).isWords : range.last <= own.last);
             if (isThere && !isDeleted(object)) heir = &object;
         }
         if (!heir) std::erase_if(slides.after, [&](const MVNewSlide& slide) { return own.Has(slide.source); });
@@ -176,8 +177,7 @@ void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>&
 
 // True for music that is heard until the end of the show.
 bool IsMusicToEnd(const MVMusic& music, const MVSlideArrangement& slides) {
-    const bool isLong = music.first != music.last || !IsSoundOfSlide(GetTimeSpan(*music.first), slides);
-    return isLong && music.GetEnd() > slides.before.back().end - slides.tolerance;
+    return !music.isWords && music.GetEnd() > slides.before.back().end - slides.tolerance;
 }
 
 // Music goes on with new slides. A pasted copy of it would be heard at the same time.
@@ -388,11 +388,17 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         const double scale = std::min(composition.GetAspect() / bounds.width(), 1 / bounds.height());
         transform.GetScale().constant = {scale, scale};
     }
+    std::vector<std::pair<MVObject*, int64_t>> sounds;  // may last longer than the show
+    for (MVObject& object : objects) {
+        if (IsSound(object)) sounds.emplace_back(&object, object.duration);
+    }
     if (end > 0) SetCompositionDuration(project, composition, end);
+    for (const auto& [sound, duration] : sounds) sound->duration = duration;
     for (MVObject* const object : beyondEnd) object->origin += composition.duration - before;  // it stays there
     for (MVObject* const object : lasting) {
         const int64_t rest = IsSound(*object) ? 0 : std::max<int64_t>(before - object->GetEnd(), 0);
-        LastUntil(*object, composition.duration - rest, slides);
+        const int64_t newEnd = composition.duration - rest;
+        if (object->GetStart() < newEnd) LastUntil(*object, newEnd, slides);
     }
     return place;
 }
