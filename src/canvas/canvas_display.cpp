@@ -90,8 +90,7 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
         gesture_.Cancel();
         ShowCursor();
     }
-    // Handles may have come or gone under the pointer.
-    if (change.kind == MVChange::Selection && !gesture_ && session_.GetComposition()) ShowCursor();
+    if (!gesture_ && !change.isStep && view_.HasMarks()) FollowPointer();
     if (change.kind >= MVChange::Time) selectionMarks_.MarkChanged();
     if (change.kind >= MVChange::Object) return Rerender();
     Invalidate();
@@ -159,13 +158,18 @@ void MVCanvasDisplay::Hover(const MVHandle& handle, const MVObject* object) {
     session_.SetHoveredObject(object ? object->Serial() : 0);
 }
 
+// Something else may have come under the pointer, although it rests.
+void MVCanvasDisplay::FollowPointer() {
+    const Point pointer = platform::pointer();
+    if (!GetView() || !GetScreenRect().contains(pointer)) return;
+    pointer_ = GetView()->fromScreen(pointer);
+    HoverAt(MVPointer::Now(pointer_));
+    ShowCursor();
+}
+
 void MVCanvasDisplay::OnLButtonUp(Point at) {
     MVGestureControl::OnLButtonUp(at);
-    const Point pointer = platform::pointer();  // the pointer may have left while a dialog was open
-    if (!gesture_ && GetScreenRect().contains(pointer)) {
-        pointer_ = GetView()->fromScreen(pointer);
-        HoverAt(MVPointer::Now(pointer_));
-    }
+    if (!gesture_) FollowPointer();  // it may have left while a dialog was open
     ShowCursor();
     if (onReleased) onReleased();
 }

@@ -47,6 +47,7 @@ private:
     bool IsFrameShown();
     void FollowModifier(LKey key);
     void ShowCursor();
+    void FollowPointer();
     void HoverAt(const MVPointer& pointer);
     void Hover(const MVHandle& handle, const MVObject* object);
 

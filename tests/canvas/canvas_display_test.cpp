@@ -122,6 +122,27 @@ TEST_F(CanvasDisplay, TheWheelZoomsAroundThePointer) {
     });
 }
 
+TEST_F(CanvasDisplay, HighlightsWhatComesUnderTheRestingPointer) {
+    for (const int64_t start : {0, 1000}) {
+        auto& shape = Composition().AppendChild(std::make_unique<MVObjectShape>("Фигура"));
+        shape.GetVertexPath().SetRectangle(0.1, 0.1, 0.3, 0.3);
+        shape.inPoint = start;
+        shape.duration = 1000;
+    }
+    const auto objects = Composition().ListObjects();
+    Drive([&](Driver& user) {
+        user.moveTo({.tag = kDisplay, .at = display.GetCanvasView().CompositionToView({0.3, 0.3})});
+        EXPECT_EQ(session.GetHoveredObject(), objects[0]->Serial());
+        user.onMain([&] { session.SetCurrentTime(1500); });
+        EXPECT_EQ(session.GetHoveredObject(), objects[1]->Serial());
+        user.onMain([&] {
+            Composition().viewOffset = {200, 0};
+            session.Notify({MVChange::View});
+        });
+        EXPECT_EQ(session.GetHoveredObject(), 0);
+    });
+}
+
 TEST_F(CanvasDisplay, TheMiddleButtonMovesTheView) {
     Drive([&](Driver& user) {
         user.press({.tag = kDisplay, .at = Point{50, 50}}, 2);
