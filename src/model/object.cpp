@@ -108,7 +108,7 @@ void MVObject::CentreAnchor(double time) {
     const MVPoint offset = ClipBoundsToMasks(GetBoundsAtTime(time), time).middle() - anchor.GetValueAtTime(time);
     if (IsNearZero(offset.x) && IsNearZero(offset.y)) return;
 
-    // The position follows the anchor; while the object turns or grows, its offset does so, too.
+    // The object stays where it was at every time: the position follows the anchor, also while it turns or grows.
     std::vector<double> corners = transform.GetRotation().CopyKeyTimes();
     for (const double at : transform.GetScale().CopyKeyTimes()) corners.push_back(at);
     const auto getOffset = [&](double at) { return transform.GetLocalMatrix(at).mapOffset(offset); };
