@@ -133,7 +133,12 @@ void MVLayerPanel::Unfold(const MVRowId& row, bool unfold) {
         unfolded_.erase(row);
     }
     Rebuild();
-    if (!unfold) DeselectHiddenParts(session_, lines_, areTracksCovered_);
+    if (!unfold) return DeselectHiddenParts(session_, lines_, areTracksCovered_);
+    const auto first = std::ranges::find(lines_, row, &MVTimelineLine::row);
+    if (first == lines_.end()) return;
+    const auto next =
+        std::find_if(first + 1, lines_.end(), [&](const MVTimelineLine& other) { return other.level <= first->level; });
+    ScrollToLines(static_cast<size_t>(first - lines_.begin()), static_cast<size_t>(next - lines_.begin()));
 }
 
 void MVLayerPanel::UnfoldAll(bool unfold) {
@@ -403,11 +408,6 @@ void MVLayerPanel::PressFold(const MVTimelineLine& line) {
         ClickLine(session_, line, {.modifiers = unfolds ? 0U : uint32_t{LKey::Command}});
     }
     Unfold(line.row, unfolds);
-    if (!unfolds) return;
-    const auto first = std::ranges::find(lines_, line.row, &MVTimelineLine::row);
-    const auto next =
-        std::find_if(first + 1, lines_.end(), [&](const MVTimelineLine& other) { return other.level <= first->level; });
-    ScrollToLines(static_cast<size_t>(first - lines_.begin()), static_cast<size_t>(next - lines_.begin()));
 }
 
 const char* MVLayerPanel::GetFoldToolTip(const MVRowId& row) const {
