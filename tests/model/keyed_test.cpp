@@ -131,6 +131,11 @@ TEST(Keyed, EqualKeysStandStill) {
     smooth(passed, 7., 9.);
     passed.RetimeKey(passed.Keys()[1], 3000);
     EXPECT_EQ(passed.Keys()[0].next.value, 0) << "the next key is its equal now";
+
+    MVKeyedValue<MVPoint> figure;  // comes, stands and goes
+    for (const double x : {-60, 10, 10, 80}) figure.InsertKey({x, 0}, 10 * figure.Keys().size());
+    for (const auto& key : figure.Keys()) figure.SetKeyHandleMode(key, MVHandleMode::Automatic);
+    for (const double time : {12, 15, 18}) EXPECT_NEAR(figure.GetValueAtTime(time).x, 10, 1e-9) << time;
 }
 
 TEST(Keyed, KeysStayInOrder) {

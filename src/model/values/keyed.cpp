@@ -347,8 +347,11 @@ void MVKeyedValue<T>::SmoothKeyHandles(const MVKey& which) {
     const Key* after = index + 1 < keys_.size() ? &keys_[index + 1] : nullptr;
 
     if constexpr (kIsBlended<T>) {
-        const T slope = Mix<T>::Slope(before ? before->value : key.value, after ? after->value : key.value,
-                                      before && after ? 12 : 6);
+        // Between equal keys the value rests. With a slope there, a figure that stands still would drift.
+        const bool rests = before && after && (before->value == key.value || after->value == key.value);
+        const T& from = before && !rests ? before->value : key.value;
+        const T& to = after && !rests ? after->value : key.value;
+        const T slope = Mix<T>::Slope(from, to, before && after ? 12 : 6);
         key.previous = key.next = {};
         if (before) key.previous = {(before->time - key.time) / 6, Mix<T>::Opposite(slope)};
         if (after) key.next = {(after->time - key.time) / 6, slope};
