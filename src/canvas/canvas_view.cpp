@@ -30,16 +30,6 @@ bool IsOutlineHit(const MVObject& object, platform::Point at, const MVMatrix& to
     });
 }
 
-// Objects that are there may still draw nothing.
-bool IsDrawn(const MVObject& object, double time) {
-    constexpr double kNothing = 1e-9;                          // an area, in composition units
-    if (object.Type() == MVNodeType::NullObject) return true;  // the canvas shows its outline
-    const MVTransform& transform = object.GetTransform();
-    const MVRectangle area = object.ClipBoundsToMasks(object.GetBoundsAtTime(time), time);
-    return transform.GetOpacity().GetValueAtTime(time) > 0 && area.width() >= 0 && area.height() >= 0 &&
-           area.width() + area.height() > 0 && std::abs(transform.GetWorldMatrix(time).determinant()) > kNothing;
-}
-
 }  // namespace
 
 MVMatrix MVCanvasView::GetMatrix() const {
@@ -94,7 +84,7 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
         if (IsOutlineHit(*object, at, toCanvas, time)) return object;
     }
     const auto hit = std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) {
-        return IsHit(*object, at, toCanvas, time) && IsDrawn(*object, object->GetLocalTime(time));
+        return IsHit(*object, at, toCanvas, time) && IsDrawn(*object, time);
     });
     return hit == visible.rend() ? nullptr : *hit;
 }
@@ -102,7 +92,17 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
 bool MVCanvasView::IsObjectSeen(const MVObject& object) const {
     const MVSourceComposition& composition = *session.GetComposition();
     return composition.IsObjectVisible(object) && composition.IsObjectThere(object, composition.currentTime) &&
-           IsDrawn(object, object.GetLocalTime(composition.currentTime));
+           IsDrawn(object, composition.currentTime);
+}
+
+bool IsDrawn(const MVObject& object, int64_t compositionTime) {
+    constexpr double kNothing = 1e-9;                          // an area, in composition units
+    if (object.Type() == MVNodeType::NullObject) return true;  // the canvas shows its outline
+    const double time = object.GetLocalTime(compositionTime);
+    const MVTransform& transform = object.GetTransform();
+    const MVRectangle area = object.ClipBoundsToMasks(object.GetBoundsAtTime(time), time);
+    return transform.GetOpacity().GetValueAtTime(time) > 0 && area.width() >= 0 && area.height() >= 0 &&
+           area.width() + area.height() > 0 && std::abs(transform.GetWorldMatrix(time).determinant()) > kNothing;
 }
 
 bool MVCanvasView::ZoomAt(platform::Point at, double steps) {

@@ -32,3 +32,6 @@ struct MVCanvasView {
 private:
     MVObject* FindMarkedObject(platform::Point at) const;  // a selected one
 };
+
+// False while an object draws nothing although it is there and visible, for example because its opacity is 0.
+bool IsDrawn(const MVObject& object, int64_t compositionTime);

@@ -53,9 +53,10 @@ void MVSelectArea::Select(const MVRectangle& area) {
         if (std::ranges::count(selectedBefore_, object.Serial()) > 0) return true;
         if (std::ranges::count(visible, &object) == 0) return false;
         const auto& corners = object.GetQuadAtTime(object.GetLocalTime(composition.currentTime)).corners;
-        return std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
+        const bool isTouched = std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
             return SegmentIntersectsRect(corners[i], corners[(i + 1) % 4], area);
         });
+        return isTouched && IsDrawn(object, composition.currentTime);
     });
 }
 

@@ -216,7 +216,7 @@ void PaintObjectBounds(LPaintContext& context, const MVCanvasView& view) {
     const Rect covered{corner.x + 1, corner.y + 1, opposite.x - corner.x - 2, opposite.y - corner.y - 2};
     for (const MVObject* object : composition.GetVisibleObjectsAt(composition.currentTime)) {
         const MVQuad quad = object->GetQuadAtTime(object->GetLocalTime(composition.currentTime));
-        if (std::ranges::all_of(quad.corners, isInside)) continue;
+        if (std::ranges::all_of(quad.corners, isInside) || !IsDrawn(*object, composition.currentTime)) continue;
         for (int i = 0; i < 4; ++i) {
             PaintVisibleDashes(context, view.CompositionToView(quad.corners[i]),
                                view.CompositionToView(quad.corners[(i + 1) % 4]), view.size, covered);
