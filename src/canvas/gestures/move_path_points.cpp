@@ -4,6 +4,8 @@ MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pr
     : view_(view),
       pressedAt_(view.ViewToComposition(pressed.at)),
       start_(pressed.at),
+      pressed_(point.object->Serial()),
+      pressedKey_(point.key),
       part_(point.part),
       edit_(view.session, point.part == MVMotionPoint::Key ? "Изменить позицию ключей анимации"
                                                            : "Изменить позицию контрольной точки") {
@@ -50,11 +52,10 @@ void MVMovePathPoints::Move(const MVPointer& pointer) {
 
 // After a click on one of several selected keys, only this one is left.
 void MVMovePathPoints::Finish(const MVPointer& pointer) {
-    MVSourceComposition* const composition = view_.session.GetComposition();
-    if (!composition || start_.HasBegun(pointer.at) || pointer.Has(LKey::Shift)) return;
-    const MVMotionPoint clicked = HitTestMotionPath(view_, view_.CompositionToView(pressedAt_));
-    if (!clicked || clicked.part != MVMotionPoint::Key) return;
-    composition->DeselectAllKeys();
-    clicked.object->GetTransform().GetPosition().FindKey(clicked.key)->Set(MVKey::Selected);
+    MVObject* const object = view_.session.FindObject(pressed_);
+    const bool isClick = part_ == MVMotionPoint::Key && !start_.HasBegun(pointer.at);
+    if (!object || !isClick || pointer.Has(LKey::Shift)) return;
+    view_.session.GetComposition()->DeselectAllKeys();
+    if (MVKey* const key = object->GetTransform().GetPosition().FindKey(pressedKey_)) key->Set(MVKey::Selected);
     view_.session.Notify({MVChange::Selection});
 }

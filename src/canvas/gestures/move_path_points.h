@@ -24,6 +24,8 @@ private:
     const MVCanvasView& view_;
     const MVPoint pressedAt_;  // in composition units
     MVDragStart start_;
+    const MVSerial pressed_;
+    const MVKeyId pressedKey_;
     const MVMotionPoint::Part part_;
     std::vector<Moved> moved_;
     MVEdit edit_;
