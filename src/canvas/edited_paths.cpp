@@ -55,11 +55,12 @@ void PaintPath(LPaintContext& context, const MVCanvasView& view, const MVObject&
     context.StrokePath(SolidBrush(color), nullptr, outline, 1);
 
     const std::vector<Placed> placed = PlaceVertices(view, object, path);
-    for (size_t i = 0; i < placed.size(); ++i) {
-        const Placed& at = placed[i];
+    for (const Placed& at : placed) {
         if (at.showsBefore) PaintCurveHandle(context, at.vertex, at.before, color);
         if (at.showsAfter) PaintCurveHandle(context, at.vertex, at.after, color);
-        PaintGrip(context, at.vertex, color, path.IsVertexSelected(i) ? color : kShade);
+    }
+    for (size_t i = 0; i < placed.size(); ++i) {  // on top, since they are hit first
+        PaintGrip(context, placed[i].vertex, color, path.IsVertexSelected(i) ? color : kShade);
     }
     if (placed.empty()) return;
     context.StrokeEllipse(SolidBrush(color), nullptr, placed[0].vertex.x - kFirstSize, placed[0].vertex.y - kFirstSize,

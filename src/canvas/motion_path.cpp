@@ -110,9 +110,11 @@ void PaintMotionPaths(LPaintContext& context, const MVCanvasView& view) {
     for (size_t path = 0; path < paths.size(); ++path) {
         const std::vector<Placed>& placed = paths[path];
         const std::span<const Key> keys = objects[path]->GetTransform().GetPosition().Keys();
-        for (size_t i = 0; i < placed.size(); ++i) {
-            if (placed[i].showsPrevious) PaintCurveHandle(context, placed[i].key, placed[i].previous, kPath);
-            if (placed[i].showsNext) PaintCurveHandle(context, placed[i].key, placed[i].next, kPath);
+        for (const Placed& at : placed) {
+            if (at.showsPrevious) PaintCurveHandle(context, at.key, at.previous, kPath);
+            if (at.showsNext) PaintCurveHandle(context, at.key, at.next, kPath);
+        }
+        for (size_t i = 0; i < placed.size(); ++i) {  // on top, since they are hit first
             PaintGrip(context, placed[i].key, kPath, keys[i].Has(MVKey::Selected) ? kPath : kShade);
         }
     }
