@@ -34,13 +34,22 @@ void SetEllipse(MVVertexPath& path, double width, double height) {
     path.SetEllipse({width / 2, height / 2}, width / 2, height / 2);
 }
 
+// While a path is drawn, its vertices can be dragged, so a double click adds only one. The first one closes the path.
+MVVertexHit FindVertexToDrag(const MVCanvasView& view, const MVPointer& pointer) {
+    const MVVertexHit hit = HitTestVertices(view, pointer.at);
+    const bool closes = hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && hit.path->GetVertexCount() > 1;
+    return closes ? MVVertexHit() : hit;
+}
+
 template <MVTool tool>
 std::unique_ptr<MVGesture> AddVertex(const MVCanvasView& view, const MVPointer& pointer) {
-    const MVVertexHit hit = tool == MVTool::Polyline ? MVVertexHit() : HitTestVertices(view, pointer.at);
-    // The first vertex closes the path. The others can be dragged, and a double click adds only one.
-    const bool closes = hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && hit.path->GetVertexCount() > 1;
-    if (hit && !closes) return std::make_unique<MVMoveVertices>(view, pointer, hit);
+    const MVVertexHit dragged = tool == MVTool::Polyline ? MVVertexHit() : FindVertexToDrag(view, pointer);
+    if (dragged) return std::make_unique<MVMoveVertices>(view, pointer, dragged);
     return std::make_unique<MVAddVertex>(view, pointer, tool);
+}
+
+Cursor ShowPathPencil(const MVCanvasView& view, const MVPointer& pointer) {
+    return FindVertexToDrag(view, pointer) ? Cursor::Hand : GetResourceCursor(LPicture::CursorPencil);
 }
 
 // Returns "" if the selection can be erased.
@@ -122,11 +131,9 @@ std::span<const MVToolRow> GetTools() {
         Shape(kCmdEllipse, "Эллипс", "Добавить эллипс", SetEllipse,
               "Нажмите на холст и перетащите курсор для добавления фигуры.\n"
               "Удерживайте Shift, чтобы добавить круг."),
-        {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPicture<LPicture::CursorPencil>,
-         AddVertex<MVTool::Freeform>},
+        {MVTool::Freeform, kCmdFreeform, "Произвольная форма", kPathHint, ShowPathPencil, AddVertex<MVTool::Freeform>},
         {MVTool::Polyline, kCmdPolyline, "Полилиния", kPathHint, Always<Cursor::Cross>, AddVertex<MVTool::Polyline>},
-        {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPicture<LPicture::CursorPencil>,
-         AddVertex<MVTool::Bezier>},
+        {MVTool::Bezier, kCmdBezier, "Кривая Безье", kPathHint, ShowPathPencil, AddVertex<MVTool::Bezier>},
         {MVTool::Text, kCmdAddText, "Текст", "Нажмите на холст для добавления текста.", Always<Cursor::IBeam>,
          PressWithTextTool},
         {MVTool::AnimatedText, kCmdAnimatedText, "Анимированный текст", "Нажмите на холст для добавления текста.",
