@@ -210,6 +210,17 @@ TEST_F(VideoPageTest, VideosKeepTheTypedFrameRate) {
     EXPECT_EQ(settings.output.frameRate, 25) << "the template needs this rate";
 }
 
+TEST_F(VideoPageTest, UprightCompositionsGetUprightVideos) {
+    source.size = {608, 1080};
+    Run([](Driver& user, PageHost& host) { Choose(user, host, kTemplate, "HD 1080p"); });
+    EXPECT_EQ(GetVideoSize(settings.output), (LSize{1080, 1920}));
+    Run([](Driver& user, PageHost& host) {
+        Choose(user, host, kSize, "1280 x 720 - 720p");
+        EXPECT_EQ(host.page.GetPullDownText(kSize), "1280 x 720 - 720p") << "the user wants it so";
+    });
+    EXPECT_EQ(GetVideoSize(settings.output), (LSize{1280, 720}));
+}
+
 TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {
     const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
         Choose(user, host, kTemplate, "YouTube HD 1080p");

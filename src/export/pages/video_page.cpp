@@ -312,6 +312,12 @@ void LVideoFileExportPage::LoadTemplate() {
         settings_.height = kUsualSize.height;
     }
     settings_.resize = settings_.changeFrameRate = true;
+    const LSize& source = source_.size;
+    const bool isTurned = (source.width < source.height && settings_.width > settings_.height) ||
+                          (source.width > source.height && settings_.width < settings_.height);
+    if (isTurned && settings_.resizeType == 0 && !isPortable_) {
+        std::swap(settings_.width, settings_.height);  // most of the video would be black
+    }
     ShowSettings();
 }
 
