@@ -146,11 +146,11 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     struct View {
         MVPoint offset;
         double zoom;
-        bool overlay;
+        bool overlay, keepsObjects;
     };
     std::map<MVSerial, View> views;
     for (const auto& each : project_.compositions) {
-        views[each->Serial()] = {each->viewOffset, each->viewZoom, each->previousKeyOverlay};
+        views[each->Serial()] = {each->viewOffset, each->viewZoom, each->previousKeyOverlay, each->KeepsObjects()};
     }
     isRestoring_ = true;
     const bool isRestored = (undo_.*step)(project_, clipboard_, panes_);
@@ -165,6 +165,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         each->viewOffset = view->second.offset;
         each->viewZoom = view->second.zoom;
         each->previousKeyOverlay = view->second.overlay;
+        if (view->second.keepsObjects) each->KeepObjects();  // a part that is undone is gone, too
     }
     for (const auto& change : kept_) change(project_);
     ++step_;

@@ -298,6 +298,7 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
                                                                                             : MVSelectionMode::Object;
     const bool wasWhole = composition.GetSelectionMode() == MVSelectionMode::Object;
     if (targets.size() == 1 && wasWhole && mode != MVSelectionMode::Object) composition.SelectObject(*targets[0], mode);
+    composition.KeepObjects();
     events_.EditDone();
 }
 

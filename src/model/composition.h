@@ -61,8 +61,9 @@ public:
 
     // More about what is selected, for files. The functions below set it.
     enum SelectionDetails : int32_t {
-        PartSelected = 1,  // see SelectPart
-        AnchorFollows = 2  // the edited shape's anchor was in its middle, unlike that of a limb, and goes back there
+        PartSelected = 1,   // see SelectPart
+        AnchorFollows = 2,  // the edited shape's anchor was in its middle, unlike that of a limb, and goes back there
+        ObjectsKept = 4     // see KeepObjects; not stored, since it outlasts undo
     };
     int32_t selectionDetails = 0;
 
@@ -111,6 +112,10 @@ public:
     // null. Only such a part is copied without its object.
     void SelectPart(MVObject& object, MVSelectionMode mode, const MVModelNode* property = nullptr);
     void ClearSelection();
+    // After a click on something inside an object, such as a key or a value, the object is selected, too. Delete and
+    // Cut leave it alone then, even once that part is gone, until it is selected as a whole.
+    void KeepObjects(bool keep = true);
+    bool KeepsObjects() const { return selectionDetails & (PartSelected | ObjectsKept); }
 
     void SetEditedObject(const MVObject* object, MVSelectionMode mode);  // doesn't change which objects are selected
     MVObject* GetEditedObject() const { return FindObject(editedObject_); }

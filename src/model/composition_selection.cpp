@@ -86,6 +86,10 @@ void MVSourceComposition::SelectPart(MVObject& object, MVSelectionMode mode, con
     selectionDetails |= PartSelected;
 }
 
+void MVSourceComposition::KeepObjects(bool keep) {
+    selectionDetails = keep ? selectionDetails | ObjectsKept : selectionDetails & ~(ObjectsKept | PartSelected);
+}
+
 MVObjectShape* MVSourceComposition::GetEditedShape() const {
     return selectionMode_ == MVSelectionMode::Vertices ? As<MVObjectShape>(GetEditedObject()) : nullptr;
 }
@@ -151,6 +155,7 @@ bool MVSourceComposition::DeleteSelectedKeys() {
             });
         }
     }
+    if (found) KeepObjects();
     return found;
 }
 

@@ -181,6 +181,9 @@ TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
         EXPECT_EQ(ObjectNames(), "312");
         ClickTitle(user, "Удалить");
         EXPECT_EQ(ObjectNames(), "312") << "a second press doesn't go on to the objects";
+        user.click({.tag = 300, .at = platform::Point{200, 5}});  // the time ruler takes the keyboard
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "312");
 
         user.key("Ctrl+Z");
         user.click({.tag = kList, .at = platform::Point{40, 36}});
@@ -234,6 +237,11 @@ TEST_F(PanesTest, KeysDuringTheDragOfABookmark) {
         EXPECT_GT(getTime(), 0);
         user.key("Ctrl+Z");
         EXPECT_EQ(getTime(), 0);
+
+        user.click(Row(0));
+        user.click(atRuler(1));
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг") << "the bookmark was clicked last";
 
         user.press(atRuler(1));
         user.moveTo(atRuler(50));

@@ -150,7 +150,11 @@ TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
         RemoveSelected(session);
     }
     EXPECT_EQ(countEffects(), 0U);
+    for (const int command : {kCmdDelete, kCmdCut}) {
+        EXPECT_FALSE(session.commands.IsEnabled(session, command)) << "the object would be next";
+    }
 
+    Composition().SelectObject(Object(0));
     session.commands.Run(session, kCmdCut);
     EXPECT_EQ(Names(), "правый");
     Composition().SelectObject(Object(0));

@@ -2,6 +2,7 @@
 
 #include "effects/records/object_effects.h"
 #include "tests/editor/editor_test.h"
+#include "timeline/keys/key_commands.h"
 #include "timeline/rows/line_buttons.h"
 
 using testing::ElementsAre;
@@ -46,6 +47,27 @@ TEST_F(RowCommands, OnlyAClickOnItsNameChoosesAPropertyForCopy) {
     EXPECT_EQ(session.GetClipboard().GetCopyNoun(&Composition()), "свойство");
     Click(RowOf(MVRowId::Object));
     EXPECT_EQ(session.GetClipboard().GetCopyNoun(&Composition()), "объект");
+}
+
+// Otherwise Delete would take the object once that part is gone.
+TEST_F(RowCommands, AClickInsideAnObjectSelectsItOnlyInPassing) {
+    MVAnimationBase& rotation = Object(0).GetTransform().GetRotation();
+    const MVTimelineLine line{
+        .row = {Object(0).Serial()}, .editor = MVPropertyEditor::Rotation, .parameter = rotation.Serial()};
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a property", [&] { ClickLine(session, line, {}); }},
+        {"a value", [&] { SelectForEdit(session, line); }},
+        {"a new key", [&] { ToggleKey(session, line); }},
+        {"a key", [&] { SelectKey(session, Object(0), rotation, *rotation.KeyList().begin(), {}); }},
+    };
+    for (const auto& [name, click] : ways) {
+        SCOPED_TRACE(name);
+        Click(RowOf(MVRowId::Object));
+        EXPECT_TRUE(Object(0).selected && !Composition().KeepsObjects());
+        click();
+        Composition().DeselectAllKeys();
+        EXPECT_TRUE(Object(0).selected && Composition().KeepsObjects());
+    }
 }
 
 TEST_F(RowCommands, AnEffectGoesWhateverElseIsSelected) {

@@ -48,13 +48,12 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
         view.session.Notify({MVChange::Selection, dragged.Serial()});
     }
     // Delete is then for the objects, and no longer for an effect or keys that were selected before.
-    const MVSelectionMode mode = composition.GetSelectionMode();
-    const bool hasParts =
-        mode == MVSelectionMode::Effects || (mode == MVSelectionMode::Object && composition.HasSelectedKeys());
+    const bool hasKeys = composition.GetSelectionMode() == MVSelectionMode::Object && composition.HasSelectedKeys();
+    const bool hasParts = composition.KeepsObjects() || hasKeys;
     if (!wasSelected || hasParts) SelectObject(view, dragged, wasSelected || pointer.Has(LKey::Shift));
     if (turns) return std::make_unique<MVTurnObjects>(view, pointer.at, dragged, false);
     const bool isOneOfSeveral = wasSelected && view.session.GetSelectedObjects().size() > 1;
-    const bool opens = wasSelected && !IsVariantOn("Doubleclicktoedittext");
+    const bool opens = wasSelected && !hasParts && !IsVariantOn("Doubleclicktoedittext");
     const bool selects = clicked != &dragged || opens || isOneOfSeveral;
     return std::make_unique<MVMoveObjects>(view, pointer.at, dragged, selects ? clicked : nullptr);
 }

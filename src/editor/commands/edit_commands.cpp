@@ -47,6 +47,14 @@ bool HasObjectsOrKeys(const MVEditorSession& session) {
     return target && (target->selected || !CollectSelectedParameters(*target).empty());
 }
 
+// False if a part of an object was selected, and is gone.
+bool CanDelete(const MVEditorSession& session) {
+    if (!HasObjectsOrKeys(session)) return false;
+    const MVSourceComposition& composition = *session.GetComposition();
+    return !composition.KeepsObjects() || composition.HasSelectedKeys() || composition.HasSelectedVertices() ||
+           composition.GetEditedPart();
+}
+
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
 void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetComposition()); }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
@@ -61,7 +69,7 @@ bool CanSelectMore(const MVEditorSession& session) {
     const auto isUnselected = [](const MVObject& object) { return !object.selected && !object.Has(MVObject::Locked); };
     // Or only a part of an object, such as a new effect, may be selected.
     return std::ranges::any_of(composition->Objects(), isUnselected) || composition->GetEditedObject() ||
-           composition->HasSelectedKeys();
+           composition->HasSelectedKeys() || composition->KeepsObjects();
 }
 
 void SelectAll(MVEditorSession& session) {
@@ -311,7 +319,7 @@ std::vector<MVCommand> ListEditCommands() {
          .isEnabled = [](const MVEditorSession& session) { return session.GetUndoSteps().CanRedo(); },
          .run = &MVEditorSession::Redo,
          .texts = {.nothingThere = "Повторять нечего"}},
-        {.id = kCmdCut, .isEnabled = HasObjectsOrKeys, .run = Cut, .texts = {.nothingThere = "Вырезать нечего"}},
+        {.id = kCmdCut, .isEnabled = CanDelete, .run = Cut, .texts = {.nothingThere = "Вырезать нечего"}},
         {.id = kCmdCopy, .isEnabled = HasObjectsOrKeys, .run = Copy, .texts = {.nothingThere = "Копировать нечего"}},
         {.id = kCmdPaste, .isEnabled = CanPaste, .run = Paste, .texts = {.nothingThere = "Вставлять нечего"}},
         {.id = kCmdSelectAll,
@@ -319,9 +327,13 @@ std::vector<MVCommand> ListEditCommands() {
          .run = SelectAll,
          .texts = {"Выбрать все", "Выбирать нечего", "Все объекты уже выбраны"}},
         {.id = kCmdDelete,
-         .isEnabled = HasObjectsOrKeys,
+         .isEnabled = CanDelete,
          .run = RemoveSelected,
-         .texts = {"Удалить", "Удалять нечего"}},
+         .texts = {"Удалить", "Удалять нечего"},
+         .explain =
+             [](const MVEditorSession& session) {
+                 return HasSelection(session) ? "Чтобы удалить весь объект, щелкните его еще раз" : "";
+             }},
         {.id = kCmdSelectTool,
          .isEnabled = HasComposition,
          .run = EndEditMode,

@@ -49,6 +49,7 @@ void AddMask(MVEditorSession& session) {
     MVMask& mask = masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName()));
     mask.selected = true;
     composition.SelectObject(object, MVSelectionMode::Masks);
+    composition.KeepObjects();
     const editor::ShowPartValues added{object.Serial(), mask.Serial()};
     edit.End();
     session.requests.Send(added);
@@ -73,6 +74,7 @@ void AppendEffect(MVObject& object, int effectId) {
 // Selects the object's effects and unfolds the new one. Ends the edit.
 void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.GetComposition()->SelectObject(object, MVSelectionMode::Effects);
+    session.GetComposition()->KeepObjects();
     const editor::ShowPartValues added{object.Serial(), object.GetEffects().GetChildren().back()->Serial()};
     edit.End();
     session.requests.Send(added);
@@ -98,7 +100,8 @@ void AddEffect(MVEditorSession& session, int effectId) {
     MVEdit edit(session, isSound ? "Добавить звуковой эффект" : "Добавить эффект");
     edit.ChangeComposition().DeselectAllKeys();
     for (MVObject* object : objects) AppendEffect(*object, effectId);
-    if (isAlone) ShowNewEffect(session, edit, *objects[0]);
+    if (isAlone) return ShowNewEffect(session, edit, *objects[0]);
+    session.GetComposition()->KeepObjects();  // Delete isn't meant for them either
 }
 void AddVideoEffect(MVEditorSession& session, int index) {
     AddEffect(session, kCmdFirstVideoEffect + index - kCmdVideoEffectBase);

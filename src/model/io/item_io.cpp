@@ -179,7 +179,8 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     file.WriteDouble(kViewZoom, composition.viewZoom);
     file.WriteDouble(kPreviewQuality, composition.previewQuality);
     file.WriteByte(kPreviousKeyOverlay, composition.previousKeyOverlay);
-    if (composition.selectionDetails) file.WriteInt32(kSelectionDetails, composition.selectionDetails);
+    const int32_t details = composition.selectionDetails & ~MVSourceComposition::ObjectsKept;
+    if (details) file.WriteInt32(kSelectionDetails, details);
     WriteBookmarks(file, composition.bookmarks);
     if (composition.background != MVSourceComposition::Image) return;
     const auto& image = composition.backgroundImage;

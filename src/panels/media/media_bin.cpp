@@ -228,6 +228,8 @@ void MVMediaBin::SelectAll() {
 
 void MVMediaBin::OnSelectionChange() {
     if (!IsCreated()) return;
+    // Delete isn't meant for objects then, not even after a click somewhere else.
+    if (HasSelection() && session_.GetComposition()) session_.GetComposition()->KeepObjects();
     UpdateControls();
     GetTopLevelWindow()->UpdateControls();  // its toolbar and menus have commands for the files
 }

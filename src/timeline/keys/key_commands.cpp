@@ -22,6 +22,7 @@ void SelectOwner(MVSourceComposition& composition, MVObject& object, const MVAni
     composition.SetEditedProperty(&parameter);
     const bool isEdited = composition.GetEditedObject() == &object;
     composition.SelectObject(object, isEdited ? composition.GetSelectionMode() : MVSelectionMode::Object);
+    composition.KeepObjects();
 }
 
 // Calls `change` for each selected key of the object.

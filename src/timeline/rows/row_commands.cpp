@@ -32,8 +32,7 @@ void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& po
     if (!anchor && !selected.empty()) anchor = selected.front();
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
-    const bool hasParts =
-        composition.GetEditedObject() || composition.GetSelectedPart() || composition.HasSelectedKeys();
+    const bool hasParts = composition.GetEditedObject() || composition.KeepsObjects() || composition.HasSelectedKeys();
     const bool deselects = object.selected && (adds || (selected.size() == 1 && !hasParts));
     composition.lastClickedObject = adds || !deselects ? object.Serial() : 0;
     MVEdit edit(session, deselects ? "Отменить выбор объекта" : "Выбрать объект");
@@ -199,6 +198,7 @@ void SelectForEdit(MVEditorSession& session, const MVTimelineLine& line) {
     MVSourceComposition& composition = *session.GetComposition();
     composition.SetEditedProperty(FindParameter(object, line));
     composition.SelectObject(*object, SelectGroup(composition, *object, line, false));
+    composition.KeepObjects();
     session.Notify({MVChange::Selection, object->Serial()});
 }
 
@@ -224,6 +224,7 @@ void DeselectHiddenParts(MVEditorSession& session, std::span<const MVTimelineLin
     };
     if (part && composition->GetSelectionMode() <= MVSelectionMode::Effects && std::ranges::none_of(lines, shows)) {
         composition->SetEditedObject(nullptr, MVSelectionMode::Object);
+        composition->KeepObjects();
         isChanged = true;
     }
     if (isChanged) session.Notify({MVChange::Selection});
@@ -296,6 +297,7 @@ void SelectKey(MVEditorSession& session, MVObject& object, const MVAnimationBase
     } else {
         composition.SelectObject(object);
     }
+    composition.KeepObjects();
     key.Set(MVKey::Selected);
 }
 
@@ -337,6 +339,7 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
             if (caught.empty() || caught.back() != parameter) caught.push_back(parameter);
         }
     }
+    composition.KeepObjects();
     composition.SetEditedProperty(caught.size() == 1 ? caught[0] : nullptr);  // so that the curve editor shows it
     session.Notify({MVChange::Selection});
 }

@@ -196,6 +196,7 @@ void MVTimeRuler::OnLButtonDown(Point at) {
     const bool isOnMarker = IsOnMarker(at);
     const int bookmark = isOnMarker ? -1 : BookmarkAt(at);
     if (bookmark >= 0) {
+        session_.GetComposition()->KeepObjects();  // Delete is rather meant for the bookmark
         StartGesture(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark), at));
     } else {
         StartGesture(std::make_unique<SetTime>(*this));
@@ -235,7 +236,9 @@ void MVTimeRuler::OnGestureEnd() {
 }
 
 void MVTimeRuler::OnRButtonUp(Point at) {
-    if (onMenu) onMenu(at, BookmarkAt(at));
+    const int bookmark = BookmarkAt(at);
+    if (bookmark >= 0) session_.GetComposition()->KeepObjects();
+    if (onMenu) onMenu(at, bookmark);
 }
 
 bool MVTimeRuler::OnMouseWheel(Point at, int delta) {
