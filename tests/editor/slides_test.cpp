@@ -356,6 +356,17 @@ TEST_F(SlidesTest, PhotosGoOnFadingIntoEachOther) {
     session.GetClipboard().Paste(&Composition());
     EXPECT_EQ(times(), "d 29000-34000 c 25000-30000 b 21000-26000 a 17000-22000 " + before);
     session.Undo();
+    // Cut and pasted into the same place, a photo is there as before.
+    session.commands.Add(ListEditCommands());
+    for (const char* photo : {"a", "b", "c"}) {
+        Composition().SelectObject(*find(photo));
+        Composition().currentTime = find(photo)->GetStart();
+        session.commands.Run(session, kCmdCut);
+        session.commands.Run(session, kCmdPaste);
+        EXPECT_EQ(times(), before);
+        session.Undo();
+        session.Undo();
+    }
     // Who sets the keys of a fade by eye may be some frames early.
     for (const char* name : {"b", "c", "d"}) find(name)->GetTransform().GetOpacity().SetKeyAtTime(0, -100);
     (void)MoveSlide(task, session, SlideOf("c"), SlideOf("b"));

@@ -414,7 +414,21 @@ MVSlideArrangement KeepSlides(const MVSourceComposition& composition) {
         const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(object), slides.tolerance);
         return IsPicture(object) && own.Count() > 0 && own.Count() < slides.before.size();
     });
+    for (const MVObject& object : composition.Objects()) {
+        if (object.GetStart() <= 0) AddFade(object, slides);  // the photo that it covered may be gone
+    }
     return slides;
+}
+
+void AddFade(const MVObject& photo, MVSlideArrangement& slides) {
+    const MVNumberParameter& opacity = photo.GetTransform().GetOpacity();
+    const auto first = static_cast<double>(photo.inPoint), start = static_cast<double>(photo.GetStart());
+    const auto isThere = [&](const MVOverlap& overlap) { return std::abs(overlap.start - start) < 1; };
+    const bool isUsual = std::ranges::any_of(slides.overlaps, &MVOverlap::inFront);
+    if (!IsPicture(photo) || !isUsual || std::ranges::any_of(slides.overlaps, isThere)) return;
+    const auto end = std::ranges::upper_bound(opacity.Keys(), first, {}, &MVKey::time);
+    if (opacity.GetValueAtTime(first) > 0 || end == opacity.Keys().end()) return;
+    slides.overlaps.push_back({start, start + end->time - first, photo.Serial()});
 }
 
 LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, MVEdit&& edit,

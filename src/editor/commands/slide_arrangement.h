@@ -36,6 +36,9 @@ struct MVSlideArrangement {
 
 MVSlideArrangement KeepSlides(const MVSourceComposition& composition);  // all of them as they are
 
+// In a show whose photos fade into each other, a new one does so, too, instead of fading from the background.
+void AddFade(const MVObject& photo, MVSlideArrangement& slides);
+
 // Moves the objects and their keys. `changeFirst` is called before that.
 using MVChangeFirst = std::function<void(MVEdit& edit)>;
 LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, MVEdit&& edit,

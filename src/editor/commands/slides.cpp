@@ -412,9 +412,11 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
     const auto isSlide = [&](const auto& object) { return IsSlide(composition, *object); };
     const std::vector<MVSlide> slides = ListSlides(composition);
-    const bool isOnEmptySlide = !slides.empty() && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
-        return composition.IsObjectThere(object, composition.currentTime) && isSlide(&object);
-    });
+    const bool isWithin = !slides.empty() && composition.currentTime < composition.duration;
+    const bool isOnEmptySlide =
+        isWithin && std::ranges::none_of(composition.Objects(), [&](MVObject& object) {
+            return composition.IsObjectThere(object, composition.currentTime) && isSlide(&object);
+        });
     if (std::ranges::none_of(taken, isSlide) || isOnEmptySlide) {
         const std::vector<MVSlideRange> groups = GroupSlides(composition, slides);
         auto others = composition.Objects();
@@ -445,10 +447,16 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
 
     MVSlideArrangement all = KeepSlides(session);
+    for (const MVObject* const object : composition.GetSelectedObjects()) AddFade(*object, all);
     const auto isNew = [&](const MVSlide& slide) { return slide.start >= static_cast<double>(end); };
     const auto first = std::ranges::find_if(all.before, isNew) - all.before.begin();
     const size_t target = now < end ? all.groups[FindSlideAtTime(all.before, static_cast<double>(now))].first : first;
     std::rotate(At(all.after, target), At(all.after, first), all.after.end());
+    const size_t next = target + all.after.size() - first;
+    if (const double overlap = all.GetOverlap(next); overlap > 0 && next > target) {
+        double& length = all.after[next - 1].length;  // without the time in which the next photo covers it
+        length -= std::min(overlap, length / 2);
+    }
     LPlainTaskContext task;
     (void)ArrangeSlides(task, session, all, std::move(edit));
     composition.currentTime = static_cast<int64_t>(all.GetStart(target));
