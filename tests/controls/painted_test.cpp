@@ -163,6 +163,13 @@ TEST_F(PaintedTest, PointsSnapToTheGridOnBothAxes) {
         user.onMain([&] { window.SetControlRect(kControl, {0, 0, 5, 5}); });
         user.drag(At(4, 4), At(1, 1));
         EXPECT_EQ(picker.GetStart(), (Point{0, 0})) << "no room to divide by";
+
+        user.onMain([&] {
+            window.SetControlRect(kControl, {0, 0, 212, 212});
+            picker.SetPoints({0.2, 0.3}, {0.24, 0.3});
+        });
+        user.drag(At(6 + 48, 6 + 60), At(6 + 140, 6 + 60));
+        EXPECT_EQ(picker.GetEnd(), (Point{0.7, 0.3})) << "not the start, which is near, too";
     });
 }
 
@@ -216,6 +223,24 @@ TEST_F(PaintedTest, ARemovedMarkerLeavesTheSelectionAlone) {
         EXPECT_EQ(selected(), 1) << "it was the selected one";
         user.click(At(55, 8), 1);
         EXPECT_EQ(bar.GetMarkers().size(), 1U) << "the last one stays";
+    });
+}
+
+TEST_F(PaintedTest, TheMarkerOnTopIsHit) {
+    LMarkerBarControl bar;
+    window.build = [&] {
+        Show(bar, {0, 0, 60, 216});
+        bar.SetMarkers({{0.5, {1, 0, 0}}, {0.51, {2, 0, 0}}, {0.52, {3, 0, 0}}, {1, {4, 0, 0}}});
+    };
+    Drive([&](Driver& user) {
+        user.click(At(55, 208));
+        user.click(At(55, 110), 1);
+        ASSERT_EQ(bar.GetMarkers().size(), 3U);
+        EXPECT_EQ(bar.GetMarkers()[1].color.red, 2) << "the third one was there";
+        user.click(At(55, 103));
+        user.click(At(55, 110), 1);
+        ASSERT_EQ(bar.GetMarkers().size(), 2U);
+        EXPECT_EQ(bar.GetMarkers()[0].color.red, 2) << "the selected one was there";
     });
 }
 

@@ -54,12 +54,16 @@ double LMarkerBarControl::PlaceOf(const LMarkerBarMarker& marker) const {
     return GetBar().y + marker.position * GetBar().h;
 }
 
+// Returns the one that is painted on top.
 int LMarkerBarControl::HitTest(Point at) const {
+    const auto isHit = [&](int marker) {
+        return std::abs(at.y - PlaceOf(markers_[static_cast<size_t>(marker)])) <= kMarkerHeight / 2;
+    };
     if (at.x < GetBar().right()) return -1;
-    const auto found = std::ranges::find_if(markers_, [&](const LMarkerBarMarker& marker) {
-        return std::abs(at.y - PlaceOf(marker)) <= kMarkerHeight / 2;
-    });
-    return found == markers_.end() ? -1 : static_cast<int>(found - markers_.begin());
+    if (selected_ >= 0 && isHit(selected_)) return selected_;
+    int marker = static_cast<int>(markers_.size()) - 1;
+    while (marker >= 0 && !isHit(marker)) --marker;
+    return marker;
 }
 
 void LMarkerBarControl::SetHovered(int marker) {
