@@ -34,12 +34,14 @@ Point LTwoPointPicker::PlaceOf(int end) const {
     return {square.x + ends_[end].x * square.w, square.y + ends_[end].y * square.h};
 }
 
+// Returns the nearest end, or else the one that is painted on top.
 int LTwoPointPicker::HitTest(Point at) const {
-    for (const int end : {0, 1}) {
+    const auto distance = [&](int end) {
         const Point place = PlaceOf(end);
-        if (std::abs(at.x - place.x) <= kReach && std::abs(at.y - place.y) <= kReach) return end;
-    }
-    return kNone;
+        return std::max(std::abs(at.x - place.x), std::abs(at.y - place.y));
+    };
+    const int nearest = distance(0) < distance(1) ? 0 : 1;
+    return distance(nearest) <= kReach ? nearest : kNone;
 }
 
 void LTwoPointPicker::SetHovered(int end) {
