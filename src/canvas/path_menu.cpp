@@ -116,19 +116,21 @@ void AddVertex(const MVCanvasView& view, MVSerial path, int segment, platform::P
 
 bool ShowSegmentMenu(const MVCanvasView& view, LPaintControl& canvas, platform::Point at) {
     const MVSourceComposition& composition = *view.session.GetComposition();
-    if (!view.HasMarks()) return false;
-    for (const MVVertexPath* path : ListEditedPaths(composition)) {
-        const MVObject& object = *composition.GetEditedObject();
-        const double time = object.GetLocalTime(composition.currentTime);
-        const MVMatrix toCanvas = object.GetTransform().GetWorldMatrix(time) * view.GetMatrix();
-        const int segment = path->HitTestSegment(at, toCanvas, time, kReach);
-        if (segment < 0) continue;
-
-        LMenu menu;
-        menu.Add("Добавить вершину",
-                 [&view, serial = path->Serial(), segment, at] { AddVertex(view, serial, segment, at); });
-        menu.ShowPopupMenuAtMouse(canvas);
-        return true;
+    const std::vector<MVVertexPath*> paths = ListEditedPaths(composition);
+    if (paths.empty() || !view.HasMarks()) return false;
+    const MVObject& object = *composition.GetEditedObject();
+    const double time = object.GetLocalTime(composition.currentTime);
+    const MVMatrix toCanvas = object.GetTransform().GetWorldMatrix(time) * view.GetMatrix();
+    for (double reach = 1; reach <= kReach; ++reach) {  // so that the nearest segment is found first
+        for (const MVVertexPath* path : paths) {
+            const int segment = path->HitTestSegment(at, toCanvas, time, reach);
+            if (segment < 0) continue;
+            LMenu menu;
+            menu.Add("Добавить вершину",
+                     [&view, serial = path->Serial(), segment, at] { AddVertex(view, serial, segment, at); });
+            menu.ShowPopupMenuAtMouse(canvas);
+            return true;
+        }
     }
     return false;
 }
