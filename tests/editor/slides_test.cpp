@@ -618,6 +618,7 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
         int64_t newStart, newEnd;
     } sounds[] = {
         {"words for two photos", 4000, 8000, [&] { return MoveSlide(task, session, 1, 0); }, 0, 8000},
+        {"long words for the first photo", 0, 7000, [&] { return MoveSlide(task, session, 0, 1); }, 4000, 11'000},
         {"from the start", 0, 9000, [&] { return MoveSlide(task, session, 0, 4); }, 0, 9000},
         {"until the end", 8000, 8000, [&] { return MoveSlide(task, session, 0, 4); }, 4000, 16'000},
         {"its photo becomes the last one", 4000, 12'000, [&] { return MoveSlide(task, session, 1, 4); }, 12'000,

@@ -512,8 +512,10 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
     if (home == 0 && sound.end > end - slides.tolerance) return false;
     const bool isLast = picture.last == before.size();
     if (isLast || before[picture.last - 1].end - sound.start >= 0.75 * (sound.end - sound.start)) return true;
-    // What begins with the film may be music.
-    return home > 0 && sound.end < before[slides.groups[picture.last].last - 1].end - slides.tolerance;
+    // With only two pictures, what begins with the film may be music.
+    const MVSlideRange& next = slides.groups[picture.last];
+    const bool mayBeWords = home > 0 || next.last < before.size();
+    return mayBeWords && sound.end < before[next.last - 1].end - slides.tolerance;
 }
 
 }  // namespace
