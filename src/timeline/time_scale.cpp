@@ -46,9 +46,11 @@ bool MVTimeScale::Show(int64_t from, int64_t to) {
 
 bool MVTimeScale::ScrollBy(int64_t milliseconds) { return Show(start + milliseconds, end + milliseconds); }
 
-bool MVTimeScale::ScrollTo(int64_t time) {
-    if (time > end) return ScrollBy(time - end);
-    return time < start && ScrollBy(time - start);
+bool MVTimeScale::ScrollTo(int64_t time, bool isDragged) {
+    if (time >= start && time <= end) return false;
+    if (isDragged) return ScrollBy(time - (time > end ? end : start));
+    constexpr int kParts = 10;  // a tenth is left for what comes before
+    return ScrollBy(time - start - GetSpan() / kParts);
 }
 
 // The shorter the visible part, the smaller the steps.

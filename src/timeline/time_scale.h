@@ -28,7 +28,8 @@ struct MVTimeScale {
     // These return false if nothing has changed.
     bool Show(int64_t from, int64_t to);  // a part that is too long or lies outside is cut or moved
     bool ScrollBy(int64_t milliseconds);
-    bool ScrollTo(int64_t time);   // scrolls only as far as needed to show the time
+    // Shows the time, if it isn't visible, with what follows. A drag scrolls only as far as needed.
+    bool ScrollTo(int64_t time, bool isDragged = false);
     bool ZoomIn(int64_t towards);  // zooms by one step, towards the given time if it is visible
     bool ZoomOut();
     bool ShowAll() { return Show(0, extent); }

@@ -207,7 +207,7 @@ void MVTimelinePane::ShowChange(const MVChange& change) {
         if (isTimeNew && !session_.GetPlayback().IsPlaying()) storyboard_.DeselectOtherSlides();
         slideTimes_.Invalidate();
     }
-    if (composition && isTimeNew && scale_.ScrollTo(time)) ShowScale();
+    if (composition && isTimeNew && scale_.ScrollTo(time, ruler_.HasCapture())) ShowScale();
     if (change.kind == MVChange::Time) return ruler_.ShowTime();
     ruler_.Invalidate();
     if (change.kind >= MVChange::Object) zoomBar_.ShowScale();

@@ -29,9 +29,12 @@ TEST(TimeScale, ShowsMoreAndLess) {
     while (scale.ZoomIn(45'000)) EXPECT_TRUE(scale.start <= 45'000 && scale.end >= 45'000);
     EXPECT_EQ(scale.GetSpan(), 1000);
     EXPECT_TRUE(scale.ScrollTo(2000));
-    EXPECT_EQ(scale.start, 2000);
+    EXPECT_EQ(scale.start, 1900);
+    EXPECT_TRUE(scale.ScrollTo(3000) && !scale.ScrollTo(3800)) << "what follows is visible";
+    EXPECT_TRUE(scale.ScrollTo(4000, true));
+    EXPECT_EQ(scale.end, 4000) << "while the mouse drags the time";
     EXPECT_TRUE(scale.ScrollByWheel(8));
-    EXPECT_LT(scale.start, 2000) << "to the left";
+    EXPECT_LT(scale.end, 4000) << "to the left";
     EXPECT_TRUE(scale.ShowAll());
     EXPECT_FALSE(scale.ShowAll());
 
