@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
+#include <map>
 
 #include "audio/core/convert.h"
 #include "audio/core/samples.h"
@@ -31,7 +31,7 @@ struct NamedSound {
 struct Track : NamedSound {
     int64_t origin = 0;  // where the sound would begin if nothing was cut off
     int64_t start = 0, duration = 0;
-    int64_t clipStart = 0;  // see FindWholeClip
+    int64_t clipStart = 0;  // see FindWholeClips
 };
 
 class MVCompositionSoundSource : public LSoundSourceBase {
@@ -120,37 +120,33 @@ private:
 struct ClipSpan {
     int64_t start, end;
 };
+using ClipSpans = std::map<const MVObject*, ClipSpan>;
 
 // After a clip was cut, its effects still apply to all of it, as long as the parts have the same ones and follow each
-// other. Otherwise it would become louder or quieter at the cut.
-ClipSpan FindWholeClip(const MVObject& object) {
-    ClipSpan clip{object.GetStart(), object.GetEnd()};
-    const auto describe = [](const MVObject& part) {
+// other. Otherwise it would become louder or quieter at the cut. Returns where the whole clips of all such parts lie.
+ClipSpans FindWholeClips(const MVSourceComposition& composition) {
+    std::map<std::string, std::vector<const MVObject*>> clips;  // by what their parts have in common
+    for (const MVObject& object : composition.Objects()) {
         MVClipProperties properties;
-        properties.effects = BuildAudioChain(part.GetEffects());
-        return DescribeClipEffects(properties);
-    };
-    const std::string effects = describe(object);
-    const auto* const composition = static_cast<const MVSourceComposition*>(object.Parent());
-    if (effects.empty() || !composition) return clip;
-    const auto* const file = dynamic_cast<const MVMediaSource*>(object.GetSource());
-    const auto hasSameSource = [&](const MVObject& other) {
-        const auto* const otherFile = dynamic_cast<const MVMediaSource*>(other.GetSource());
-        return file && otherFile ? file->path == otherFile->path : other.GetSource() == object.GetSource();
-    };
-    std::vector<const MVObject*> parts;
-    for (const MVObject& other : composition->Objects()) {
-        const bool isAligned = other.origin == object.origin && other.speed == object.speed;
-        if (isAligned && hasSameSource(other) && describe(other) == effects) parts.push_back(&other);
+        properties.effects = BuildAudioChain(object.GetEffects());
+        const MVProjectItem* const source = object.GetSource();
+        if (properties.effects.empty() || !source) continue;
+        const auto* const file = dynamic_cast<const MVMediaSource*>(source);
+        const std::string name = file ? file->path : std::to_string(source->Serial());
+        clips[FormatString("%lld %g %s%s", object.origin, object.speed, name, DescribeClipEffects(properties))]
+            .push_back(&object);
     }
-    std::ranges::sort(parts, {}, &MVObject::GetStart);
-    for (const MVObject* part : parts) {
-        if (part->GetStart() == clip.end) clip.end = part->GetEnd();
+    ClipSpans spans;
+    for (auto& [text, parts] : clips) {
+        std::ranges::sort(parts, {}, &MVObject::GetStart);
+        for (auto first = parts.begin(); first != parts.end();) {
+            auto next = first + 1;
+            while (next != parts.end() && (*next)->GetStart() == next[-1]->GetEnd()) ++next;
+            const ClipSpan span{(*first)->GetStart(), next[-1]->GetEnd()};
+            for (; first != next; ++first) spans[*first] = span;
+        }
     }
-    for (const MVObject* part : std::views::reverse(parts)) {
-        if (part->GetEnd() == clip.start) clip.start = part->GetStart();
-    }
-    return clip;
+    return spans;
 }
 
 // Builds the sources for objects of the model.
@@ -159,7 +155,7 @@ public:
     explicit MixBuilder(MVManagerFileCache& cache) : cache_(cache) {}
 
     NamedSound MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels);
-    Track MakeTrack(const MVObject& object);
+    Track MakeTrack(const MVObject& object, const ClipSpans& clips);
 
 private:
     NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item, const ClipSpan& clip);
@@ -173,9 +169,10 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
     std::vector<Track> tracks;
     std::string names;
     bool areAllNamed = true;
+    const ClipSpans clips = FindWholeClips(composition);
     for (const MVObject& object : composition.Objects()) {
         if (object.duration <= 0 || !composition.IsObjectAudible(object)) continue;
-        Track track = MakeTrack(object);
+        Track track = MakeTrack(object, clips);
         if (!track.sound->IsUsable()) continue;
         ConvertSoundSource(sampleRate, channels, track.sound);
         areAllNamed &= !track.name.empty();
@@ -186,8 +183,9 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
             areAllNamed ? Sha1(names) : ""};
 }
 
-Track MixBuilder::MakeTrack(const MVObject& object) {
-    const ClipSpan clip = FindWholeClip(object);
+Track MixBuilder::MakeTrack(const MVObject& object, const ClipSpans& clips) {
+    const auto found = clips.find(&object);
+    const ClipSpan clip = found == clips.end() ? ClipSpan{object.GetStart(), object.GetEnd()} : found->second;
     Track track{{}, object.origin, object.GetStart(), object.duration, clip.start};
     NamedSound& sound = track;
     const auto* const source = object.GetSource();
@@ -264,7 +262,8 @@ LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSou
 }
 
 LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object) {
-    const Track track = MixBuilder(cache).MakeTrack(object);
+    const auto* const composition = static_cast<const MVSourceComposition*>(object.Parent());
+    const Track track = MixBuilder(cache).MakeTrack(object, composition ? FindWholeClips(*composition) : ClipSpans());
     if (!track.sound->IsUsable()) return track.sound;
     return MakeCounted<MVCompositionSoundSource>(std::vector{track}, track.sound->GetSampleRate(),
                                                  track.sound->GetChannels(), track.sound->GetPeak(), object.GetEnd());
