@@ -196,6 +196,19 @@ TEST_F(RowCommands, CaughtKeysBringUpTheirProperty) {
     EXPECT_EQ(catchLines(0, lines.size()), nullptr) << "of two properties";
 }
 
+TEST_F(RowCommands, KeysBeforeTheShownTimeArentHit) {
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
+    for (const double time : {980, 2000}) rotation.InsertKey(1, time);
+    const std::vector<MVTimelineLine> lines = ListTimelineLines(Composition(), {{Object(0).Serial()}});
+    const auto line = std::ranges::find(lines, rotation.Serial(), &MVTimelineLine::parameter);
+    const MVTimeScale scale{.width = 500, .start = 1000, .end = 6000};
+    EXPECT_FALSE(SelectKeyAt(session, *line, scale, 0, {}));
+    const std::vector<double> tops = {0, kTimelineLineHeight};
+    SelectKeysIn(session, std::span(&*line, 1), tops, scale, {0, 0, 500, kTimelineLineHeight});
+    EXPECT_FALSE(rotation.Keys()[0].Has(MVKey::Selected));
+    EXPECT_TRUE(rotation.Keys()[1].Has(MVKey::Selected));
+}
+
 TEST_F(RowCommands, AClickBesideANameSelectsNoProperty) {
     MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
     rotation.InsertKey(1, 0).Set(MVKey::Selected);

@@ -457,7 +457,14 @@ void MVLayerPanel::ShowDurationTip(MVSerial serial) {
 }
 
 void MVLayerPanel::DragTo(Point at) {
-    MoveGesture(at);
+    Point reached = at;
+    if (catchesKeys_) {  // only keys that are shown, until the track has scrolled
+        const Rect shown = GetVisibleArea();
+        reached = {std::clamp(at.x, kTimelineCaptionWidth, kTimelineCaptionWidth + scale_.width),
+                   std::clamp(at.y, shown.y, shown.bottom())};
+    }
+    MoveGesture(reached);
+    draggedTo_ = at;
     Invalidate();
 }
 

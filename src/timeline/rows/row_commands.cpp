@@ -310,8 +310,10 @@ bool SelectKeyAt(MVEditorSession& session, const MVTimelineLine& line, const MVT
     MVKey* nearest = nullptr;
     double reach = (kKeyMarkWidth + 1) / 2;  // with the outline
     for (MVKey& key : parameter->KeyList()) {
-        const double distance = std::abs(scale.ToX(static_cast<double>(object->origin) + key.time) - x);
-        if (distance > reach) continue;  // of equally near keys, the later one is painted on top
+        const double place = scale.ToX(static_cast<double>(object->origin) + key.time);
+        const double distance = std::abs(place - x);
+        // Of equally near keys, the later one is painted on top.
+        if (distance > reach || place < kFirstKeyX) continue;
         reach = distance;
         nearest = &key;
     }
@@ -334,6 +336,7 @@ void SelectKeysIn(MVEditorSession& session, std::span<const MVTimelineLine> line
         for (MVKey& key : parameter->KeyList()) {
             const double x = scale.ToX(static_cast<double>(object->origin) + key.time);
             if (x + kKeyMarkWidth / 2 < area.x || x - kKeyMarkWidth / 2 >= area.right()) continue;  // its mark counts
+            if (x < kFirstKeyX && area.x >= 0) continue;
             key.Set(MVKey::Selected);
             object->selected = true;
             if (caught.empty() || caught.back() != parameter) caught.push_back(parameter);

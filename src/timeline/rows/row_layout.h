@@ -12,6 +12,7 @@
 
 inline constexpr double kTimelineLineHeight = 20;
 inline constexpr double kTimelineCaptionWidth = UnitX(45);
+inline constexpr double kFirstKeyX = -0.5;  // in the track; keys further left would cover the captions, and are hidden
 inline constexpr double kKeyMarkWidth = 9;
 
 enum class MVLineSpot {

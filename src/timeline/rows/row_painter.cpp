@@ -201,7 +201,7 @@ void MVRowPainter::PaintKeys(const MVObject& object, MVAnimationBase& parameter)
     };
     for (const MVKey& key : parameter.KeyList()) {
         const double x = ToX(static_cast<double>(object.origin) + key.time);
-        if (x < std::max(dirty_.x - kSize, kTimelineCaptionWidth - 0.5) || x > dirty_.right() + kSize) continue;
+        if (x < std::max(dirty_.x - kSize, kTimelineCaptionWidth + kFirstKeyX) || x > dirty_.right() + kSize) continue;
         paintDisc(x, kKeyOutline, kSize);
         paintDisc(x, key.Has(MVKey::Selected) ? kSelectedKey : kKey, kInner);
     }
