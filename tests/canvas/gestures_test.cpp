@@ -728,6 +728,10 @@ TEST_F(Gestures, AnAreaSelectsWhatItTouches) {
     Drag({0.1, 0.3}, {{0.35, -0.3}, {0.2, 0.2}});
     EXPECT_TRUE(Composition().GetSelectedObjects().empty());
 
+    Object(0).GetTransform().GetPosition().constant = {-1.2, 0};  // out of sight
+    Drag({0, 0.3}, {{-2, -0.3}});
+    EXPECT_TRUE(Composition().GetSelectedObjects().empty());
+
     StartEditing(session, Object(1));
     const MVVertexPath& path = static_cast<MVObjectShape&>(Object(1)).GetVertexPath();
     Drag({0.2, 0.2}, {{0.6, -0.2}, {0.6, 0.05}});

@@ -26,7 +26,8 @@ MVSelectArea::MVSelectArea(const MVCanvasView& view, const MVPointer& pressed)
 
 void MVSelectArea::Move(const MVPointer& pointer) {
     if (!view_.session.GetComposition()) return;
-    at_ = pointer.at;
+    // Takes nothing that is out of sight, although the pointer may leave the canvas.
+    at_ = {std::clamp(pointer.at.x, 0.0, view_.size.w), std::clamp(pointer.at.y, 0.0, view_.size.h)};
     const MVPoint a = view_.ViewToComposition(pressedAt_), b = view_.ViewToComposition(at_);
     Select({std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)});
     view_.session.Notify({MVChange::Selection, 0, true});
