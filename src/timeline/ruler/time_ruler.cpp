@@ -183,8 +183,8 @@ int MVTimeRuler::BookmarkAt(Point at) const {
     double nearest = kBookmarkWidth;
     for (int i = 0; composition && i < std::ssize(composition->bookmarks); ++i) {
         const int64_t time = composition->bookmarks[static_cast<size_t>(i)].time;
-        const double distance = std::abs(scale_.ToX(static_cast<double>(time)) - at.x);
-        if (distance >= nearest) continue;
+        const double x = scale_.ToX(static_cast<double>(time)), distance = std::abs(x - at.x);
+        if (distance >= nearest || x < 0 || x > GetWidth()) continue;
         nearest = distance;
         found = i;
     }
