@@ -102,6 +102,7 @@ void AddPositionKey(const MVMenuTarget& target) {
         position.UpdateKeyHandles(*key);
     }
     composition.DeselectAllKeys();
+    composition.KeepObjects();
     key->Set(MVKey::Selected);
     composition.SetEditedProperty(&position);
     target.session.Notify({MVChange::Selection, target.serial});

@@ -58,9 +58,11 @@ void AddMask(MVEditorSession& session) {
 void RemoveAllMasks(MVEditorSession& session) {
     MVEdit edit(session, "Удалить все маски");
     MVSourceComposition& composition = edit.ChangeComposition();
+    const bool keepsObjects = composition.KeepsObjects();
     std::vector<MVObject*> objects = ListObjectsWithMasks(session);
     for (MVObject* object : objects) object->GetMasks().RemoveChildren();
     composition.SelectObjects([&](const MVObject& object) { return std::ranges::count(objects, &object) > 0; });
+    composition.KeepObjects(keepsObjects);
 }
 
 // Effects
