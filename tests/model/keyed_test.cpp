@@ -135,6 +135,7 @@ TEST(Keyed, EqualKeysStandStill) {
     MVKeyedValue<MVPoint> figure;  // comes, stands and goes
     for (const double x : {-60, 10, 10, 80}) figure.InsertKey({x, 0}, 10 * figure.Keys().size());
     for (const auto& key : figure.Keys()) figure.SetKeyHandleMode(key, MVHandleMode::Automatic);
+    figure.UpdateKeyHandles(figure.AddKeyAtTime(13.3));  // its value differs by rounding
     for (const double time : {12, 15, 18}) EXPECT_NEAR(figure.GetValueAtTime(time).x, 10, 1e-9) << time;
 }
 

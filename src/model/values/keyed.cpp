@@ -19,6 +19,20 @@ bool IsZero(const MVColor& offset) {
     return IsNearZero(offset.red) && IsNearZero(offset.green) && IsNearZero(offset.blue);
 }
 
+// Values in the middle between equal keys differ from them by rounding, and files keep only six decimals.
+constexpr double kPrecision = 2e-6;
+bool IsSameValue(double a, double b) { return std::abs(a - b) < kPrecision; }
+bool IsSameValue(MVPoint a, MVPoint b) { return IsSameValue(a.x, b.x) && IsSameValue(a.y, b.y); }
+bool IsSameValue(const MVColor& a, const MVColor& b) {
+    return IsSameValue(a.red, b.red) && IsSameValue(a.green, b.green) && IsSameValue(a.blue, b.blue);
+}
+bool IsSameValue(const MVVertices& a, const MVVertices& b) {
+    return std::ranges::equal(a, b, [](const MVPathVertex& v, const MVPathVertex& w) {
+        return IsSameValue(v.before, w.before) && IsSameValue(v.point, w.point) && IsSameValue(v.after, w.after);
+    });
+}
+bool IsSameValue(const MVGradient& a, const MVGradient& b) { return a == b; }
+
 // The arithmetic of interpolation for a type of value. Numbers, points and colours are simply added.
 template <class T>
 struct Mix {
@@ -348,7 +362,8 @@ void MVKeyedValue<T>::SmoothKeyHandles(const MVKey& which) {
 
     if constexpr (kIsBlended<T>) {
         // Between equal keys the value rests. With a slope there, a figure that stands still would drift.
-        const bool rests = before && after && (before->value == key.value || after->value == key.value);
+        const bool rests =
+            before && after && (IsSameValue(before->value, key.value) || IsSameValue(after->value, key.value));
         const T& from = before && !rests ? before->value : key.value;
         const T& to = after && !rests ? after->value : key.value;
         const T slope = Mix<T>::Slope(from, to, before && after ? 12 : 6);
