@@ -55,8 +55,10 @@ MVObject* MVCanvasView::FindMarkedObject(platform::Point at) const {
     if (!composition) return nullptr;
     const int64_t time = composition->currentTime;
     std::vector<MVObject*> marked = ListObjectsWithFrame(*this);  // also at times at which they aren't there
+    // An edited path is always shown, but a text only with its object.
     MVObject* const open = FindOpenObject(*composition);
-    if (open && IsObjectSeen(*open)) marked.push_back(open);
+    const bool isText = composition->GetSelectionMode() == MVSelectionMode::Text;
+    if (open && (!isText || IsObjectSeen(*open))) marked.push_back(open);
     const auto hit = std::ranges::find_if(
         marked, [&, matrix = GetMatrix()](const MVObject* object) { return IsHit(*object, at, matrix, time); });
     return hit == marked.end() ? nullptr : *hit;
