@@ -184,10 +184,10 @@ bool MVCanvasDisplay::OnKeyUp(LKey key) {
     return false;
 }
 
-// Applies Shift as soon as it is pressed, even if the mouse doesn't move.
+// Applies Shift and others as soon as they are pressed, even if the mouse doesn't move.
 void MVCanvasDisplay::FollowModifier(LKey key) {
     if (key != LKey::Shift && key != LKey::Command && key != LKey(' ')) return;
-    if (HasCapture()) MoveGesture(pointer_);
+    HasCapture() ? MoveGesture(pointer_) : FollowPointer();
     ShowCursor();
 }
 
