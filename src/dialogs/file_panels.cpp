@@ -8,6 +8,7 @@
 #include "corelib/os/folders.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "dialogs/eyedropper.h"
 #include "dialogs/message_box.h"
 #include "dialogs/panel_owner.h"
 #include "paint/brush.h"
@@ -145,7 +146,12 @@ bool ShowChooseFolderPanel(LWindow* owner, const LFolderPanel& request, std::str
 
 bool ChooseColor(LWindow* owner, LGuiColor& color) {
     struct {
-        std::optional<platform::Colour> run(platform::Window* over) { return platform::runColourPanel(start, over); }
+        std::optional<platform::Colour> run(platform::Window* over) {
+            return platform::runColourPanel(start, over, [](platform::Window* panel) {
+                const std::optional<LGuiColor> picked = PickScreenColor(panel);
+                return picked ? std::optional(ToNativeColor(*picked)) : std::nullopt;
+            });
+        }
         platform::Colour start;
     } panel{ToNativeColor(color)};
     const std::optional<platform::Colour> chosen = RunPanel(owner, panel);

@@ -1,6 +1,7 @@
 // Common dialogs: for files, folders and colours, and alerts. All are modal. Main thread only.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -45,7 +46,9 @@ struct Alert {
     int run(Window* owner);  // returns the number of the pressed button: 1, 2 or 3
 };
 
-std::optional<Colour> runColourPanel(Colour start, Window* owner);  // nothing if the user cancels
+// Returns nothing if the user cancels. The panel has an eyedropper if there is a function that picks from the screen.
+std::optional<Colour> runColourPanel(Colour start, Window* owner,
+                                     std::function<std::optional<Colour>(Window* panel)> pickFromScreen = {});
 
 // Lets the user pick a colour from the screen with the desktop's own tool. It is needed under Wayland, where programs
 // can't read the screen. Returns false if we can read the screen, or if the desktop has no such tool.

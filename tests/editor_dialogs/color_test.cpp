@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "corelib/settings/settings.h"
+#include "dialogs/eyedropper.h"
 #include "editor_dialogs/color/color_field.h"
 #include "editor_dialogs/color/color_palette.h"
-#include "editor_dialogs/color/eyedropper.h"
 #include "tests/dialogs/dialogs_test.h"
 
 using platform::Point;

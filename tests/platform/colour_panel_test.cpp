@@ -9,7 +9,7 @@ using testing::HasSubstr;
 
 namespace {
 
-enum { Accept = 1, Cancel, Red, Green, Blue, Hex };  // the panel's tags
+enum { Accept = 1, Cancel, Red, Green, Blue, Hex, Eyedropper };  // the panel's tags
 
 std::optional<Colour> choose(Colour start, std::function<void(Driver&)> script) {
     const App app("test");
@@ -18,7 +18,7 @@ std::optional<Colour> choose(Colour start, std::function<void(Driver&)> script) 
     EXPECT_EQ(runDriven([&](Driver& user) {
                   user.onMain([&] {
                       post([&] {
-                          chosen = runColourPanel(start, nullptr);
+                          chosen = runColourPanel(start, nullptr, [](Window*) { return Colour{0, 0.6F, 0.2F}; });
                           done = true;
                       });
                   });
@@ -79,6 +79,15 @@ TEST(ColourPanel, ByMouse) {
     EXPECT_NEAR(chosen->r, 0, 0.01);
     EXPECT_NEAR(chosen->g, 1, 0.01);
     EXPECT_NEAR(chosen->b, 0, 0.01);
+}
+
+TEST(ColourPanel, FromTheScreen) {
+    const auto chosen = choose({1, 1, 1, 0.5F}, [](Driver& user) {
+        user.click({.tag = Eyedropper});
+        EXPECT_THAT(user.tree({.tag = Hex}), HasSubstr("\"009933\""));
+        user.key("Return");
+    });
+    EXPECT_EQ(chosen, (Colour{0, 0.6F, 0.2F, 0.5F}));
 }
 
 TEST(ColourPanel, ClosedWithoutAChoice) {

@@ -35,7 +35,7 @@ constexpr double kSwatchesTop = kMargin + kSquare.h + kMargin;
 constexpr double kButtonsTop = kSwatchesTop + kRows * kSwatch + (kRows - 1) * kGrid + kMargin;
 constexpr Size kSize{kColumn + kColumnWidth + kMargin, kButtonsTop + panel::kButtonHeight + kMargin};
 
-enum Tag { Accept = 1, Cancel, Red, Green, Blue, Hex };
+enum Tag { Accept = 1, Cancel, Red, Green, Blue, Hex, Eyedropper };
 
 struct Hsv {
     double hue = 0, saturation = 0, value = 0;  // 0 to 1
@@ -108,6 +108,7 @@ class ColourView : public View {
 public:
     ColourView(ColourWindow& window, Colour start);
     Colour chosen() const { return colour_; }
+    void addEyedropper(std::function<std::optional<Colour>()> pickFromScreen);
 
 protected:
     bool mouse(const MouseEvent& event) override;
@@ -165,6 +166,18 @@ void ColourView::addField(Tag tag, int row, std::function<void(const std::string
                      });
     fields_[static_cast<size_t>(row)] = field;
     insert(field);
+}
+
+void ColourView::addEyedropper(std::function<std::optional<Colour>()> pickFromScreen) {
+    const auto button = panel::button("Пипетка", Button::NoKey, [this, pickFromScreen = std::move(pickFromScreen)] {
+        const std::optional<Colour> colour = pickFromScreen();
+        if (!colour) return;
+        hsv_ = toHsv(*colour, hsv_);
+        pick(*colour);
+    });
+    button->setFrame({kMargin, kButtonsTop, panel::widthOf(*button), panel::kButtonHeight});
+    button->tag = Eyedropper;
+    insert(button);
 }
 
 void ColourView::pick(Colour colour) {
@@ -248,9 +261,11 @@ void ColourView::draw(Painter& painter, Rect) {
 
 }  // namespace
 
-std::optional<Colour> runColourPanel(Colour start, Window* owner) {
+std::optional<Colour> runColourPanel(Colour start, Window* owner,
+                                     std::function<std::optional<Colour>(Window* panel)> pickFromScreen) {
     const auto window = makeRef<ColourWindow>();
     const auto view = makeRef<ColourView>(*window, start);
+    if (pickFromScreen) view->addEyedropper([&] { return pickFromScreen(window.get()); });
     window->setContent(view);
     if (window->run(owner) != 1) return {};
     return view->chosen();

@@ -1,4 +1,4 @@
-#include "editor_dialogs/color/eyedropper.h"
+#include "dialogs/eyedropper.h"
 
 #include <limits>
 #include <utility>
