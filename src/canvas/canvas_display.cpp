@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "canvas/gestures/pan_view.h"
+#include "canvas/gestures/transform_objects.h"
 #include "canvas/overlays/outlines.h"
 #include "canvas/path_menu.h"
 #include "canvas/snapping_grid.h"
@@ -104,14 +105,11 @@ void MVCanvasDisplay::OnLButtonDown(Point at) {
     if (!gesture_) StartGesture(FindTool(session_.GetTool()).press(view_, MVPointer::Now(at)));
 }
 
-// Called for the second press of a double click. On a selected object it opens the masks, the text or the path.
+// Called for the second press of a double click. On a selected object it opens the masks, the text or the path, unless
+// a drag follows.
 void MVCanvasDisplay::OnLButtonDblClk(Point at) {
-    const bool selects = session_.GetComposition() && tool_ == MVTool::Select && !gesture_ && !IsModifierKeyDown(' ') &&
-                         ListEditedPaths(*session_.GetComposition()).empty();
-    MVObject* const object =
-        selects && !HitTestMarks(view_, MVPointer::Now(at)) ? view_.FindClickedObject(at) : nullptr;
-    if (!object || !object->selected) return OnLButtonDown(at);
-    StartEditing(session_, *object);
+    OnLButtonDown(at);
+    if (auto* const pressed = dynamic_cast<MVMoveObjects*>(gesture_.Get())) pressed->OpenByClick();
 }
 
 void MVCanvasDisplay::OnRButtonDown(Point at) {

@@ -22,6 +22,7 @@ enum ControlId { kDisplay = 1 };
 
 struct Display : MVCanvasDisplay {
     using MVCanvasDisplay::MVCanvasDisplay;
+    using MVCanvasDisplay::OnLButtonDblClk;
     void Paint(LPaintContext& context) override {
         ++paints;
         MVCanvasDisplay::Paint(context);
@@ -168,6 +169,14 @@ TEST_F(CanvasDisplay, ADoubleClickOpensASelectedShape) {
             user.click(place, 0, 0, 2);
             EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Vertices);
         }
+
+        // A drag may begin as soon as a double click.
+        Composition().SelectObject(*Composition().ListObjects()[0]);
+        user.onMain([&] { display.OnLButtonDblClk(*place.at); });
+        user.moveTo({.tag = kDisplay, .at = *place.at + Point{0, 50}});
+        user.releaseButton();
+        EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
+        EXPECT_GT(Composition().ListObjects()[0]->GetTransform().GetPosition().constant.y, 0.1);
     });
 }
 

@@ -104,6 +104,7 @@ MVMoveObjects::MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt
     : MVTransformDrag(view, pressedAt, "Переместить объект"),
       outline_(pressed.GetQuadAtTime(pressed.GetLocalTime(view.session.GetComposition()->currentTime))),
       snapping_(view),
+      pressed_(pressed.Serial()),
       clicked_(clicked ? clicked->Serial() : 0) {}
 
 void MVMoveObjects::Finish(const MVPointer& pointer) {

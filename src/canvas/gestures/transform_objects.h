@@ -59,6 +59,7 @@ class MVMoveObjects : public MVTransformDrag {
 public:
     MVMoveObjects(const MVCanvasView& view, platform::Point pressedAt, const MVObject& pressed,
                   const MVObject* clicked);
+    void OpenByClick() { clicked_ = pressed_; }  // for a double click
     void Finish(const MVPointer& pointer) override;
 
 private:
@@ -66,7 +67,8 @@ private:
 
     MVQuad outline_;  // the outline of the object under the pointer, which snaps to others
     const MVCanvasSnapping snapping_;
-    const MVSerial clicked_;
+    const MVSerial pressed_;
+    MVSerial clicked_;
 };
 
 // Rotates objects. With the handle, the pressed object follows the pointer. Without it, all objects turn by the same
