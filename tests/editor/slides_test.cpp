@@ -636,6 +636,20 @@ TEST_F(SlideShow, LongSoundsStayWithTheSlideAtWhichTheyBegin) {
     }
 }
 
+TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
+    const struct {
+        int64_t now, length, start;
+    } sounds[] = {{9000, 3000, 8000}, {9000, 7000, 8000}, {9000, 9000, 0}, {13'000, 60'000, 0}};
+    for (const auto& [now, length, start] : sounds) {
+        Composition().currentTime = now;
+        added_.clear();
+        added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+        EXPECT_EQ(added_[0]->duration, std::min<int64_t>(length, 16'000));
+    }
+}
+
 TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
     session.showsStoryboard = true;
     MVObject& words = Composition().AppendChild(MVAudioSource("/b.wav", 1000, 1, 4000).CreateObject());

@@ -194,6 +194,19 @@ bool IsGoingOn(MVSourceComposition& composition, const MVObject& sound) {
     });
 }
 
+// A new sound that isn't music begins with the current slide.
+bool PutWordsOnSlide(const MVSourceComposition& composition, MVObject& sound, const MVSlideArrangement& slides) {
+    if (slides.before.empty()) return false;
+    const auto& [first, last] =
+        slides.groups[FindSlideAtTime(slides.before, static_cast<double>(composition.currentTime))];
+    const double start = slides.before[first].start, length = slides.before[last - 1].end - start;
+    sound.origin = RoundToInteger(start) - sound.inPoint;
+    const bool areWords =
+        static_cast<double>(sound.duration) <= 2 * length && FindMusic(composition, sound, slides).isWords;
+    if (!areWords) sound.origin = -sound.inPoint;
+    return areWords;
+}
+
 // After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
 void EndOnFrame(MVObject& object, double frameRate) {
     const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
@@ -373,7 +386,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     for (size_t i = 0; i < added.size(); ++i) {
         MVObject* const object = added[i].get();
         if (IsSound(*object)) {
-            lasting.push_back(object);
+            if (added.size() > 1 || !PutWordsOnSlide(composition, *object, slides)) lasting.push_back(object);
             continue;
         }
         // Copies of photos that fade into each other still do so.
