@@ -91,7 +91,7 @@ void MVCanvasDisplay::OnChange(const MVChange& change) {
         gesture_.Cancel();
         ShowCursor();
     }
-    if (!gesture_ && !change.isStep && view_.HasMarks()) FollowPointer();
+    if (isUnderPointer_ && !gesture_ && !change.isStep && view_.HasMarks()) FollowPointer();
     if (change.kind >= MVChange::Time) selectionMarks_.MarkChanged();
     if (change.kind >= MVChange::Object) return Rerender();
     Invalidate();
@@ -126,6 +126,16 @@ void MVCanvasDisplay::OnRButtonDown(Point at) {
 
 void MVCanvasDisplay::OnMButtonDown(Point at) {
     if (session_.GetComposition()) StartGesture(std::make_unique<MVPanView>(view_, at));
+}
+
+void MVCanvasDisplay::OnMouseEnter() {
+    isUnderPointer_ = true;
+    ShowCursor();
+}
+
+void MVCanvasDisplay::OnMouseLeave() {
+    isUnderPointer_ = false;
+    Hover({}, nullptr);
 }
 
 void MVCanvasDisplay::OnMouseMove(Point at) {

@@ -30,8 +30,8 @@ protected:
     void OnSize(platform::Size size) override { view_.size = size; }
     void OnBackingScaleChanged(double scale) override { view_.scale = scale; }
     bool OnMouseWheel(platform::Point at, int delta) override { return view_.ZoomAt(at, delta); }
-    void OnMouseEnter() override { ShowCursor(); }
-    void OnMouseLeave() override { Hover({}, nullptr); }
+    void OnMouseEnter() override;
+    void OnMouseLeave() override;
     void OnMouseMove(platform::Point at) override;
     void OnLButtonDown(platform::Point at) override;
     void OnLButtonDblClk(platform::Point at) override;
@@ -59,6 +59,7 @@ private:
     MVCanvasFrame frame_;
     MVTool tool_ = MVTool::Select;  // the session's tool at its last change
     platform::Point pointer_;
+    bool isUnderPointer_ = false;         // false, too, while another window is between them
     MVSerial objectOfHoveredHandle_ = 0;  // 0 if no handle is under the pointer
     int hoveredGrip_ = MVHandle::None;
     bool isGridVisible_ = false;
