@@ -662,12 +662,13 @@ TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
 TEST_F(SlideShow, SongsFollowEachOther) {
     constexpr int64_t kFirstEnd = 9500;
     for (const bool isCut : {true, false}) {
+        const int64_t secondStart = isCut ? kFirstEnd : kFirstEnd - 500;  // while the first one fades out
         Object(7).duration = kFirstEnd;
         MVAudioSource song(isCut ? "/песня.wav" : "/вторая.wav", 1000, 1, 60'000);
         MVObject& second = Composition().AppendChild(song.CreateObject());
         second.inPoint = isCut ? kFirstEnd : 0;
-        second.origin = kFirstEnd - second.inPoint;
-        second.duration = 6500;
+        second.origin = secondStart - second.inPoint;
+        second.duration = 16'000 - secondStart;
         const auto add = [&] { MVEdit(session, "Добавить файл").ChangeProject(), PlaceNewPhoto(); };
         const std::function<void()> changes[] = {
             [&] { (void)MoveSlide(task, session, 3, 0); },
@@ -684,7 +685,7 @@ TEST_F(SlideShow, SongsFollowEachOther) {
             changes[i]();
             const auto sounds = Composition().ListObjects() | std::views::drop(Composition().GetChildren().size() - 2);
             EXPECT_EQ(sounds[0]->GetEnd(), kFirstEnd) << i;
-            EXPECT_EQ(sounds[1]->GetStart(), kFirstEnd) << i;
+            EXPECT_EQ(sounds[1]->GetStart(), secondStart) << i;
             EXPECT_EQ(sounds[1]->GetEnd(), Composition().duration) << i;
             UndoAll();
         }

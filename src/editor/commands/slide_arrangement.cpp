@@ -539,8 +539,9 @@ MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound,
         const bool isCut =
             next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
         if (isCut) return isLong(next) || isLong(last);
-        const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 && next.GetEnd() > last.GetEnd() &&
-                            next.GetStart() <= last.GetEnd() + kLongestPause;
+        const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
+                            next.GetStart() <= last.GetEnd() + kLongestPause &&
+                            static_cast<double>(next.GetEnd()) > std::min(static_cast<double>(last.GetEnd()), end);
         return isThen && isLong(next) && isLong(last);
     };
     MVMusic music{&sound, &sound, AreWords(GetTimeSpan(sound), slides)};
