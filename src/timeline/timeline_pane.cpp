@@ -430,7 +430,9 @@ void MVTimelinePane::EditBookmark(int index, int64_t time) {
     if (!edited || !exists()) return;
     if (index >= 0 && edited->name == bookmark.name && edited->color == bookmark.color) return;
     MVEdit edit(session_, index < 0 ? "Добавить закладку" : "Редактировать закладку");
-    std::vector<LTimeLineBookmark>& bookmarks = edit.ChangeComposition(MVChange::View).bookmarks;
+    MVSourceComposition& composition = edit.ChangeComposition(MVChange::View);
+    composition.KeepObjects();  // Delete is rather meant for the bookmark
+    std::vector<LTimeLineBookmark>& bookmarks = composition.bookmarks;
     if (index < 0) {
         bookmarks.push_back(*edited);
     } else {

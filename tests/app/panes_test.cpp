@@ -107,6 +107,8 @@ TEST_F(PanesTest, KeysAreForTheTimeThatIsTyped) {
         for (const char* key : {"Up", "PageDown", "Backspace"}) user.key(key);
         EXPECT_EQ(ObjectNames(), "квадрат, круг");
         EXPECT_EQ(getPlace(), moved) << "the selected object stays";
+        for (const char* key : {"Return", "Backspace"}) user.key(key);
+        EXPECT_EQ(ObjectNames(), "квадрат, круг") << "the time is changed once more";
     });
 }
 

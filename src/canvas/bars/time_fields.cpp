@@ -198,7 +198,8 @@ void MVTimeFields::EndTyping() {
     MVSourceComposition* const edited = session_.GetProject().FindComposition(before_.composition);
     const bool isValid =
         edited && (field == kFrameRate ? CheckFrameRate() : CheckTime(field, edited->format.frameRate));
-    if (edited && frameRate_) {  // moves the objects once, and not for each letter
+    if (edited) edited->KeepObjects();  // Backspace is still meant for what was typed
+    if (edited && frameRate_) {         // moves the objects once, and not for each letter
         const double rate = isValid ? edited->format.frameRate : before_.frameRate;
         edited->format.frameRate = before_.frameRate;
         SetCompositionFrameRate(frameRate_->ChangeProject(), *edited, rate);

@@ -267,7 +267,8 @@ void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& 
     MVObject* const object = session.GetProject().FindObject(serial);
     if (!object || name == object->GetName()) return;
     MVEdit edit(session, "Переименовать объект");
-    edit.ChangeComposition(MVChange::Selection);  // the name doesn't change the image
+    // The name doesn't change the image. Another Backspace would still be meant for it, and not for the object.
+    edit.ChangeComposition(MVChange::Selection).KeepObjects();
     object->SetName(name);
 }
 
