@@ -12,7 +12,7 @@ using platform::Point;
 namespace {
 
 constexpr LGuiColor kShapeColor{127, 192, 192}, kMaskColor{255, 255, 0}, kShade{60, 60, 60};
-constexpr double kReach = UnitX(0.5) + 1, kFirstSize = UnitX(1.4);  // in points of the canvas
+constexpr double kReach = UnitX(0.5) + 1, kFirstSize = UnitX(1.4);  // radii in points of the canvas
 
 struct Placed {
     Point vertex, before, after;
@@ -118,6 +118,14 @@ MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
         }
     }
     return vertex.found ? vertex.found : handle.found;
+}
+
+bool ClosesPath(const MVCanvasView& view, Point at) {
+    const MVObjectShape* const shape = view.session.GetComposition()->GetEditedShape();
+    if (!shape || !view.HasMarks() || shape->GetVertexPath().GetVertexCount() < 2) return false;
+    if (const MVVertexHit hit = HitTestVertices(view, at)) return hit.part == MVVertexHit::Vertex && hit.vertex == 0;
+    const std::vector<Placed> placed = PlaceVertices(view, *shape, shape->GetVertexPath());
+    return placed.size() > 2 && Distance(placed[0].vertex, at) < kFirstSize;
 }
 
 void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view) {

@@ -25,4 +25,6 @@ std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& compositio
 bool DeselectVertices(const MVSourceComposition& composition);  // of the edited paths; false if no vertex was selected
 
 MVVertexHit HitTestVertices(const MVCanvasView& view, platform::Point at);
+// True within the circle around the first vertex of a shape. A click there with the tool that draws it closes its path.
+bool ClosesPath(const MVCanvasView& view, platform::Point at);
 void PaintEditedPaths(LPaintContext& context, const MVCanvasView& view);

@@ -198,7 +198,7 @@ TEST_F(Gestures, PathsAreDrawnPointByPoint) {
         session.Undo();
         EXPECT_EQ(dynamic_cast<MVObjectShape&>(Object(0)).GetVertexPath().GetVertexCount(), 2U) << "a step a vertex";
         session.Redo();
-        Drag({-0.2, 0.2}, {});
+        Drag({-0.191, 0.2}, {});  // in the circle around it
         const auto& drawn = dynamic_cast<MVObjectShape&>(Object(0));
         EXPECT_EQ(drawn.GetVertexPath().GetVertexCount(), c.vertices);
         EXPECT_EQ(drawn.fillKind, c.fill);

@@ -131,9 +131,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
         AddObject(edit_, std::move(created));
         composition.SelectObject(*shape, MVSelectionMode::Vertices);
     } else {
-        const MVVertexHit hit = HitTestVertices(view, pressed.at);
-        closes_ =
-            hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && shape->GetVertexPath().GetVertexCount() > 1;
+        closes_ = ClosesPath(view, pressed.at);
         if (closes_ && tool == MVTool::Freeform) return;  // a click on the first vertex changes nothing
         edit_.Change(*shape);
         if (closes_ && tool == MVTool::Bezier) {

@@ -36,9 +36,7 @@ void SetEllipse(MVVertexPath& path, double width, double height) {
 
 // While a path is drawn, its vertices can be dragged, so a double click adds only one. The first one closes the path.
 MVVertexHit FindVertexToDrag(const MVCanvasView& view, const MVPointer& pointer) {
-    const MVVertexHit hit = HitTestVertices(view, pointer.at);
-    const bool closes = hit && hit.part == MVVertexHit::Vertex && hit.vertex == 0 && hit.path->GetVertexCount() > 1;
-    return closes ? MVVertexHit() : hit;
+    return ClosesPath(view, pointer.at) ? MVVertexHit() : HitTestVertices(view, pointer.at);
 }
 
 template <MVTool tool>
