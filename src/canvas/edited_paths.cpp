@@ -12,7 +12,7 @@ using platform::Point;
 namespace {
 
 constexpr LGuiColor kShapeColor{127, 192, 192}, kMaskColor{255, 255, 0}, kShade{60, 60, 60};
-constexpr double kReach = UnitX(0.5) + 1, kFirstSize = UnitX(1.4);  // radii in points of the canvas
+constexpr double kFirstSize = UnitX(1.4);  // the radius of the circle, in points of the canvas
 
 struct Placed {
     Point vertex, before, after;
@@ -107,7 +107,7 @@ bool DeselectVertices(const MVSourceComposition& composition) {
 MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
     const MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition || !view.HasMarks()) return {};
-    MVNearest<MVVertexHit> vertex{kReach}, handle{kReach};
+    MVNearest<MVVertexHit> vertex{kGripReach}, handle{kGripReach};
     for (MVVertexPath* path : ListEditedPaths(*composition)) {
         const std::vector<Placed> placed = PlaceVertices(view, *composition->GetEditedObject(), *path);
         for (size_t i = 0; i < placed.size(); ++i) {

@@ -14,10 +14,9 @@ using platform::Point;
 namespace {
 
 constexpr LGuiColor kPath{255, 255, 0}, kShade{60, 60, 60};
-constexpr double kReach = UnitX(0.5) + 1;  // in points of the canvas
-constexpr double kSamePlace = 1.5;         // in points; places are rounded, and keys may lie between two frames
-constexpr size_t kMostKeys = 1000;         // of several objects; more would slow down each step of a drag
-constexpr size_t kMostCurves = 500;        // that are stroked at once
+constexpr double kSamePlace = 1.5;   // in points; places are rounded, and keys may lie between two frames
+constexpr size_t kMostKeys = 1000;   // of several objects; more would slow down each step of a drag
+constexpr size_t kMostCurves = 500;  // that are stroked at once
 
 using Key = MVPointParameter::Key;
 
@@ -41,8 +40,8 @@ std::vector<Placed> PlaceKeys(const MVCanvasView& view, const MVObject& object) 
         placed.push_back({.key = at,
                           .previous = previous,
                           .next = next,
-                          .showsPrevious = (isSelected(i) || isSelected(i - 1)) && Distance(at, previous) > kReach,
-                          .showsNext = (isSelected(i) || isSelected(i + 1)) && Distance(at, next) > kReach});
+                          .showsPrevious = (isSelected(i) || isSelected(i - 1)) && Distance(at, previous) > kGripReach,
+                          .showsNext = (isSelected(i) || isSelected(i + 1)) && Distance(at, next) > kGripReach});
     }
     return placed;
 }
@@ -66,7 +65,7 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
     const std::vector<MVObject*> objects = ListObjectsWithPath(view);
     if (objects.empty()) return {};
     // In the middle of a selected object, a drag moves what is selected, not a point of the path beside or below it.
-    double reach = kReach;
+    double reach = kGripReach;
     for (MVObject* object : ListObjectsWithFrame(view)) {
         const Point middle = PlaceHandle(view, {object, MVHandle::Anchor}, {});
         reach = std::min(reach, Distance(middle, at) - kSamePlace);

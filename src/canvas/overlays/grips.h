@@ -2,9 +2,12 @@
 #pragma once
 
 #include "corelib/base/color.h"
+#include "gui/units.h"
 #include "platform/geometry.h"
 
 class LPaintContext;
+
+constexpr double kGripReach = UnitX(0.5) + 2.5;  // in points, from the centre to the corners of a grip
 
 void PaintGrip(LPaintContext& context, platform::Point at, LGuiColor edge, LGuiColor fill);
 
