@@ -98,7 +98,8 @@ std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& compositio
     return paths;
 }
 
-bool DeselectVertices(const MVSourceComposition& composition) {
+bool DeselectVertices(MVSourceComposition& composition) {
+    composition.KeepObjects();
     bool wasSelected = false;
     for (MVVertexPath* path : ListEditedPaths(composition)) wasSelected |= path->SelectAllVertices(false);
     return wasSelected;

@@ -22,7 +22,8 @@ struct MVVertexHit {
 void StartEditing(MVEditorSession& session, MVObject& object);
 
 std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& composition);  // empty if no path is being edited
-bool DeselectVertices(const MVSourceComposition& composition);  // of the edited paths; false if no vertex was selected
+// Of the edited paths. From now on Delete is for vertices, and not for the object. Returns false if none was selected.
+bool DeselectVertices(MVSourceComposition& composition);
 
 MVVertexHit HitTestVertices(const MVCanvasView& view, platform::Point at);
 // True within the circle around the first vertex of a shape. A click there with the tool that draws it closes its path.

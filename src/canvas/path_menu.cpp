@@ -139,6 +139,7 @@ void DeleteKey(MVEditorSession& session, const MVMotionPoint& point) {
     MVEdit edit(session, "Удалить ключ анимации");
     MVPointParameter& position = edit.Change(*point.object).GetTransform().GetPosition();
     position.RemoveKey(*position.FindKey(point.key));
+    session.GetComposition()->KeepObjects();
 }
 
 }  // namespace

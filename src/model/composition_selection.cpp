@@ -45,6 +45,8 @@ std::vector<MVObject*> MVSourceComposition::GetSelectedObjects() const {
 void MVSourceComposition::SetEditedObject(const MVObject* object, MVSelectionMode mode) {
     MVObjectShape* const before = GetEditedShape();
     if (before && (before != object || mode != MVSelectionMode::Vertices)) FinishPath(*before);
+    MVObject* const masked = selectionMode_ == MVSelectionMode::Masks ? GetEditedObject() : nullptr;
+    if (masked && (masked != object || mode != MVSelectionMode::Masks)) masked->GetMasks().DeselectAllVertices();
     editedObject_ = object ? object->Serial() : 0;
     selectionMode_ = mode;
     const MVObjectShape* const shape = GetEditedShape();

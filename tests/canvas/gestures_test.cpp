@@ -121,6 +121,38 @@ TEST_F(Gestures, AfterAClickDeleteTakesTheObject) {
     EXPECT_EQ(Composition().ListObjects().size(), 1U);
 }
 
+TEST_F(Gestures, DeleteDoesntGoOnFromAPartToItsObject) {
+    session.commands.Add(ListEditCommands());
+    MVPointParameter& position = Object(0).GetTransform().GetPosition();
+    for (const MVPoint place : {MVPoint{-0.4, 0}, MVPoint{0, 0.3}}) position.SetKeyAtTime(place, place.y * 5000);
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a click beside the vertices",
+         [&] {
+             StartEditing(session, Object(1));
+             EXPECT_TRUE(session.commands.IsEnabled(session, kCmdDelete)) << "the object was clicked last";
+             Drag({0, 0.45}, {});
+         }},
+        {"a deleted key of the motion path",
+         [&] {
+             Composition().SelectObject(Object(0));
+             Drag({0, 0.3}, {});
+             RemoveSelected(session);
+         }},
+        {"an undone drawing",
+         [&] {
+             Composition().SelectObject(Object(1));
+             session.SetTool(MVTool::Polyline);
+             Drag({0, 0.45}, {});
+             session.Undo();
+         }},
+    };
+    for (const auto& [name, lose] : ways) {
+        lose();
+        EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << name;
+        EXPECT_EQ(Names(), "левый, правый") << name;
+    }
+}
+
 TEST_F(Gestures, UndoEndsThem) {
     for (const MVTool tool : {MVTool::Select, MVTool{kCmdRectangle}}) {
         session.SetTool(tool);

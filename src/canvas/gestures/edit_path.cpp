@@ -144,7 +144,7 @@ MVAddVertex::MVAddVertex(const MVCanvasView& view, const MVPointer& pressed, MVT
     const MVPoint place = closes_
                               ? path.GetVertexPoint(0, shape->GetLocalTime(composition.currentTime)).value_or(MVPoint())
                               : ToObject(view, *shape, SnapToGrid(view, pressed.at));
-    path.SelectAllVertices(false);
+    DeselectVertices(composition);
     path.SelectVertex(path.AddVertex(place));
     edit_.Step();
 }

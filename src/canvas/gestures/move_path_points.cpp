@@ -9,6 +9,7 @@ MVMovePathPoints::MVMovePathPoints(const MVCanvasView& view, const MVPointer& pr
       part_(point.part),
       edit_(view.session, point.part == MVMotionPoint::Key ? "Изменить позицию ключей анимации"
                                                            : "Изменить позицию контрольной точки") {
+    view.session.GetComposition()->KeepObjects();
     MVPointParameter::Key& key = *point.object->GetTransform().GetPosition().FindKey(point.key);
     if (part_ != MVMotionPoint::Key) {
         moved_.push_back({point.object->Serial(), point.key,
