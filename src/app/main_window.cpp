@@ -199,7 +199,8 @@ void MainDialog::OnCommand(int id, int notifyCode) {
         return ReleaseMouseCapture();  // the drag has changed nothing
     }
     if (EndsTool(id, session_.GetTool())) {
-        if (DrawsPaths(session_.GetTool())) EndEditMode(session_);
+        const bool finishes = id == kCmdStop || id == kCmdSelectTool || id == kCmdFinishShape;
+        if (DrawsPaths(session_.GetTool())) finishes ? EndEditMode(session_) : LeaveEditMode(session_);
         session_.SetTool(MVTool::Select);
     }
     if (!session_.commands.Run(session_, id)) LMainWindow::OnCommand(id, notifyCode);

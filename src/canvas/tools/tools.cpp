@@ -100,7 +100,7 @@ constexpr MVToolRow Shape(int command, const char* name, const char* addCaption,
 }
 
 void ChooseTool(MVEditorSession& session, MVTool tool) {
-    EndEditMode(session);
+    LeaveEditMode(session);
     session.SetTool(tool);
 }
 

@@ -49,12 +49,9 @@ void ForEachTopLevelObject(MVSourceComposition& composition, Action action) {
 void ChangeActiveComposition(MVEditorSession& session, MVSerial composition, const char* undoName) {
     const MVProject& project = session.GetProject();
     if (composition == project.activeComposition || !project.FindComposition(composition)) return;
-    const bool keepsObjects = project.GetActiveComposition() && project.GetActiveComposition()->KeepsObjects();
-    EndEditMode(session);  // may undo the beginning of a drawing, and with it replace the project
+    LeaveEditMode(session);  // may undo the beginning of a drawing, and with it replace the project
     const MVSourceComposition* const chosen = project.FindComposition(composition);
     if (!chosen) return;
-    if (keepsObjects)
-        project.GetActiveComposition()->KeepObjects();  // Delete doesn't take them after the return either
     LoadComposition(session, *chosen, FormatString("Opening %s", chosen->name), "Загрузка объектов",
                     [&](LTaskContext& task) {
                         MVEdit edit(session, undoName);

@@ -263,6 +263,12 @@ void EndEditMode(MVEditorSession& session) {
     edit.ChangeSelection().SelectObject(*edited);
 }
 
+void LeaveEditMode(MVEditorSession& session) {
+    const bool keepsObjects = session.GetComposition() && session.GetComposition()->KeepsObjects();
+    EndEditMode(session);
+    if (keepsObjects) session.GetComposition()->KeepObjects();
+}
+
 void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& name) {
     MVObject* const object = session.GetProject().FindObject(serial);
     if (!object || name == object->GetName()) return;

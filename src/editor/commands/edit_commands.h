@@ -13,7 +13,8 @@ void RemoveSelected(MVEditorSession& session);
 void DeleteSelectedObjects(MVEditorSession& session, const char* undoName);  // except locked ones
 void RemoveEffect(MVEffectList& effects, const MVModelNode& effect);  // selects the next: Delete doesn't take them all
 void EndEditMode(MVEditorSession& session);                           // selects the edited object as a whole again
-bool HoldsNothing(const MVObject& object);  // true for a shape that was only begun, and a text without letters
+void LeaveEditMode(MVEditorSession& session);  // likewise, but the next Delete still isn't for the object
+bool HoldsNothing(const MVObject& object);     // true for a shape that was only begun, and a text without letters
 
 // These do nothing if the object or composition no longer exists.
 void RenameObject(MVEditorSession& session, MVSerial object, const std::string& name);
