@@ -122,7 +122,8 @@ MVVertexHit HitTestVertices(const MVCanvasView& view, Point at) {
 }
 
 bool ClosesPath(const MVCanvasView& view, Point at) {
-    const MVObjectShape* const shape = view.session.GetComposition()->GetEditedShape();
+    const MVSourceComposition* const composition = view.session.GetComposition();
+    const MVObjectShape* const shape = composition ? composition->GetEditedShape() : nullptr;
     if (!shape || !view.HasMarks() || shape->GetVertexPath().GetVertexCount() < 2) return false;
     if (const MVVertexHit hit = HitTestVertices(view, at)) return hit.part == MVVertexHit::Vertex && hit.vertex == 0;
     const std::vector<Placed> placed = PlaceVertices(view, *shape, shape->GetVertexPath());

@@ -153,6 +153,13 @@ TEST_F(Gestures, DeleteDoesntGoOnFromAPartToItsObject) {
     }
 }
 
+TEST_F(Gestures, CursorsNeedNoProject) {
+    session.CloseProject();
+    for (const MVToolRow& row : GetTools()) {
+        for (const uint32_t modifiers : {0U, uint32_t{LKey::Command}}) row.getCursor(view, {{5, 5}, modifiers});
+    }
+}
+
 TEST_F(Gestures, UndoEndsThem) {
     for (const MVTool tool : {MVTool::Select, MVTool{kCmdRectangle}}) {
         session.SetTool(tool);
