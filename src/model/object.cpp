@@ -96,8 +96,8 @@ MVPoint MVObject::WorldToLocal(MVPoint point, double time) const {
 
 bool MVObject::IsAnchorCentred(double time) const {
     const MVPointParameter &anchor = GetTransform().GetAnchor(), &position = GetTransform().GetPosition();
-    const bool isNew =
-        !anchor.HasKeys() && !position.HasKeys() && anchor.constant == MVPoint() && position.constant == MVPoint();
+    const bool isNew = !GetTransform().GetParentTransform() && !anchor.HasKeys() && !position.HasKeys() &&
+                       anchor.constant == MVPoint() && position.constant == MVPoint();  // unlike an arm at its shoulder
     const MVPoint offset = ClipBoundsToMasks(GetBoundsAtTime(time), time).middle() - anchor.GetValueAtTime(time);
     return isNew || std::hypot(offset.x, offset.y) < kRounding;
 }

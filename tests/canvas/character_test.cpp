@@ -185,6 +185,11 @@ TEST_F(CharacterObjects, HangTogether) {
     EXPECT_NEAR((at(finger) - joint).y, -before.y, 1e-6);
     EXPECT_EQ(at(shoulder), joint);
     EXPECT_EQ(at(other), still);
+
+    MVObject& arm = Find("Левая рука");
+    Composition().SelectObject(arm, MVSelectionMode::Vertices);
+    Composition().ClearSelection();
+    EXPECT_EQ(arm.GetTransform().GetAnchor().constant, MVPoint()) << "it turns around the shoulder after an edit, too";
 }
 
 TEST_F(CharacterObjects, SecondFigureGetsItsOwnComposition) {
