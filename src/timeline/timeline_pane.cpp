@@ -99,7 +99,7 @@ MVTimelinePane::MVTimelinePane(MVEditorSession& session)
         session.requests.Send(editor::AddFiles{media.paths});
     });
     slideTimes_.onMenu = [this] { ShowStoryboardMenu(); };
-    ruler_.onMenu = [this](platform::Point at, int bookmark) { ShowRulerMenu(scale_.ToTime(at.x), bookmark); };
+    ruler_.onMenu = [this](int64_t time, int bookmark) { ShowRulerMenu(time, bookmark); };
     status_.onMemoryNews = [this] { rows_.Invalidate(); };  // the rows mark objects that don't fit into the memory
     rows_.onToggleCurves = [this] { ShowCurves(!IsChecked(kCurveEditor)); };
     hinting_ = session.requests.Take<editor::ShowAnimationHint>([this](const auto&) { ShowAnimationHint(); });

@@ -238,7 +238,8 @@ void MVTimeRuler::OnGestureEnd() {
 void MVTimeRuler::OnRButtonUp(Point at) {
     const int bookmark = BookmarkAt(at);
     if (bookmark >= 0) session_.GetComposition()->KeepObjects();
-    if (onMenu) onMenu(at, bookmark);
+    // A bookmark that is added at the marker gets its exact time.
+    if (onMenu) onMenu(IsOnMarker(at) ? session_.GetComposition()->currentTime : ToTime(at.x), bookmark);
 }
 
 bool MVTimeRuler::OnMouseWheel(Point at, int delta) {

@@ -22,7 +22,7 @@ public:
     std::function<std::vector<int64_t>()> collectSnapTimes;
     std::function<void()> onScaleChanged;  // called after the wheel, or a drag beyond the ends, has changed the scale
     std::function<void()> onTimeSet;       // called after the mouse has set the current time
-    std::function<void(platform::Point at, int bookmark)> onMenu;  // `bookmark` is an index, or -1
+    std::function<void(int64_t time, int bookmark)> onMenu;  // `bookmark` is an index, or -1
 
     int64_t ToTime(double x) const { return scale_.ToTime(x); }
     void SetTimeByUser(double x, bool snaps);
