@@ -50,30 +50,31 @@ bool MVCanvasView::HasMarks() const {
     return !playback.IsPlaying() || !isVideo;
 }
 
-MVObject* MVCanvasView::FindMarkedObject(platform::Point at) const {
+MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
-    const int64_t time = composition->currentTime;
-    std::vector<MVObject*> marked = ListObjectsWithFrame(*this);  // also at times at which they aren't there
+    const auto isHit = [&, toCanvas = GetMatrix()](const MVObject& object) {
+        return IsHit(object, at, toCanvas, composition->currentTime);
+    };
     // An edited path is always shown, but a text only with its object.
     MVObject* const open = FindOpenObject(*composition);
     const bool isText = composition->GetSelectionMode() == MVSelectionMode::Text;
-    if (open && (!isText || IsObjectSeen(*open))) marked.push_back(open);
-    const auto hit = std::ranges::find_if(
-        marked, [&, matrix = GetMatrix()](const MVObject* object) { return IsHit(*object, at, matrix, time); });
-    return hit == marked.end() ? nullptr : *hit;
-}
-
-MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
-    MVObject* const marked = FindMarkedObject(at);
-    return marked ? marked : FindFrontObject(at);
+    if (open && isHit(*open) && (!isText || IsObjectSeen(*open))) return open;
+    MVObject* unseen = nullptr;  // only its frame is there at this time
+    for (MVObject* object : ListObjectsWithFrame(*this)) {
+        if (!isHit(*object)) continue;
+        if (IsObjectSeen(*object)) return object;
+        unseen = object;
+    }
+    MVObject* const front = FindFrontObject(at);
+    return front ? front : unseen;
 }
 
 MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {
-    MVObject* const marked = FindMarkedObject(at);
-    if (marked && marked == FindOpenObject(*session.GetComposition())) return marked;
+    MVObject* const dragged = HitTestObject(at);
+    if (!dragged || !dragged->selected || dragged == FindOpenObject(*session.GetComposition())) return dragged;
     MVObject* const front = FindFrontObject(at);
-    return marked && (!front || front->selected) ? marked : front;
+    return front && !front->selected ? front : dragged;
 }
 
 MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {

@@ -28,9 +28,6 @@ struct MVCanvasView {
     // Zooms so that the point under the pointer stays in place. A notch of the wheel is 8 steps. False if there is no
     // composition.
     bool ZoomAt(platform::Point at, double steps);
-
-private:
-    MVObject* FindMarkedObject(platform::Point at) const;  // a selected one
 };
 
 // False while an object draws nothing although it is there and visible, for example because its opacity is 0.

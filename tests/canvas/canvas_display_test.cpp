@@ -216,6 +216,8 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     Composition().currentTime = 9000;
     EXPECT_EQ(hit(0, 0), &back) << "its time is over, but it is selected";
     EXPECT_EQ(hit(0.25, 0), nullptr);
+    front.duration = 10'000;
+    EXPECT_EQ(hit(0, 0), &front) << "one drags the slide that is shown, not the one before";
     Composition().currentTime = 0;
     back.flags = MVObject::Locked;
     EXPECT_EQ(hit(0, 0), &front);

@@ -63,8 +63,7 @@ const char* GetEraserDisabledReason(const MVEditorSession& session) {
 
 // Erases the object under the pointer. A press beside all objects, or on one that can't be erased, ends the tool.
 std::unique_ptr<MVGesture> PressWithEraser(const MVCanvasView& view, const MVPointer& pointer) {
-    MVObject* object = view.HitTestObject(pointer.at);
-    if (object && !view.IsObjectSeen(*object)) object = view.FindFrontObject(pointer.at);
+    MVObject* const object = view.HitTestObject(pointer.at);
     if (object && !object->selected) {
         view.session.GetComposition()->SelectObject(*object);
         view.session.Notify({MVChange::Selection, object->Serial()});
