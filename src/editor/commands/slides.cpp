@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -70,19 +71,20 @@ struct Orphan {
 // Removes the slides whose images or videos are about to be deleted, unless a caption or words remain there.
 std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const MVSourceComposition& composition,
                                    MVSlideArrangement& slides) {
-    const auto isDeleted = [&](const MVObject& object) { return std::ranges::count(deleted, object.Serial()) > 0; };
+    const std::set<MVSerial> serials(deleted.begin(), deleted.end());
+    const auto isDeleted = [&](const MVObject& object) { return serials.contains(object.Serial()); };
     std::vector<Orphan> orphans;
     for (const MVObject& picture : composition.Objects()) {
         const MVSlideRange own = FindFilledSlides(slides.before, slides.GetSpan(picture), slides.tolerance);
         if (!IsPicture(picture) || !isDeleted(picture) || own.Count() == 0 || slides.groups[own.first] != own) continue;
         const MVObject* heir = nullptr;
         for (const MVObject& object : composition.Objects()) {
-            const MVTimeSpan span = slides.GetSpan(object);
-            const MVSlideRange range = FindSlides(slides.before, span, slides.tolerance);
+            if (isDeleted(object)) continue;
+            const MVSlideRange range = FindSlides(slides.before, slides.GetSpan(object), slides.tolerance);
             const bool isThere =
                 own.Has(range.first) &&
                 (IsSound(object) ? FindMusic(composition, object, slides).isWords : range.last <= own.last);
-            if (isThere && !isDeleted(object)) heir = &object;
+            if (isThere) heir = &object;
         }
         if (!heir) std::erase_if(slides.after, [&](const MVNewSlide& slide) { return own.Has(slide.source); });
         if (heir) orphans.push_back({heir->Serial(), slides.before[own.first].start});
@@ -181,8 +183,7 @@ bool IsMusicToEnd(const MVMusic& music, const MVSlideArrangement& slides) {
 }
 
 // Music goes on with new slides. A pasted copy of it would be heard at the same time.
-bool IsGoingOn(MVSourceComposition& composition, const MVObject& sound) {
-    const MVSlideArrangement slides = KeepSlides(composition);
+bool IsGoingOn(MVSourceComposition& composition, const MVSlideArrangement& slides, const MVObject& sound) {
     if (!IsSound(sound) || slides.before.empty()) return false;
     return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
         const bool isSame = IsSound(object) && GetPath(object) == GetPath(sound) &&
@@ -442,7 +443,8 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         return MoveToSlide(composition, pasted, slides, groups);
     }
 
-    std::erase_if(taken, [&](const auto& object) { return IsGoingOn(composition, *object); });
+    const MVSlideArrangement before = KeepSlides(composition);
+    std::erase_if(taken, [&](const auto& object) { return IsGoingOn(composition, before, *object); });
     const size_t count = taken.size() - std::ranges::stable_partition(taken, isSlide).size();
     std::ranges::stable_sort(taken.begin(), taken.begin() + count, {}, &MVObject::GetStart);
     std::vector<int64_t> starts;
