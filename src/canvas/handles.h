@@ -34,7 +34,8 @@ MVObject* FindOpenObject(const MVSourceComposition& composition);
 // Returns the selected objects. They show no frame while a part of them is edited or the pencil is used, and sounds
 // never do.
 std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view);
-// Without those that move with a selected parent: the handles of its many children would leave no room to drag it.
+// Without those that move with a selected parent: the handles of its many children would leave no room to drag it. And
+// without those that aren't there now, such as the slide before: their handles seem to belong to what is seen instead.
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view);
 bool HasSelectedParent(const MVSourceComposition& composition,
                        const MVObject& object);  // also checks all further ancestors

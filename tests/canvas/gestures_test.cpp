@@ -630,6 +630,10 @@ TEST_F(Gestures, TheNearestHandleIsHit) {
         EXPECT_EQ(HitTestHandle(view, At(middle).at, true).object, &object);
         EXPECT_EQ(HitTestHandle(view, At(middle + MVPoint{0.1, 0.1}).at, false).object, &object);
     }
+    Object(0).duration = Object(1).duration = 1000;
+    Composition().AppendChild(std::make_unique<MVObjectNull>("позже"));
+    session.SetCurrentTime(2000);
+    EXPECT_FALSE(HitTestHandle(view, At({0.1, 0.1}).at, false)) << "what is seen there now isn't selected";
 }
 
 TEST_F(Gestures, AnObjectIsDraggedTwiceByItsMiddle) {
