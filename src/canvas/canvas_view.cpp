@@ -53,21 +53,22 @@ bool MVCanvasView::HasMarks() const {
 MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
+    const int64_t time = composition->currentTime;
     const auto isHit = [&, toCanvas = GetMatrix()](const MVObject& object) {
-        return IsHit(object, at, toCanvas, composition->currentTime);
+        return IsHit(object, at, toCanvas, time);
     };
     // An edited path is always shown, but a text only with its object.
     MVObject* const open = FindOpenObject(*composition);
     const bool isText = composition->GetSelectionMode() == MVSelectionMode::Text;
-    if (open && isHit(*open) && (!isText || IsObjectSeen(*open))) return open;
-    MVObject* unseen = nullptr;  // only its frame is there at this time
+    if (open && isHit(*open) && (!isText || composition->IsObjectThere(*open, time))) return open;
+    MVObject* absent = nullptr;  // only its frame is there at this time
     for (MVObject* object : ListObjectsWithFrame(*this)) {
         if (!isHit(*object)) continue;
-        if (IsObjectSeen(*object)) return object;
-        unseen = object;
+        if (composition->IsObjectThere(*object, time)) return object;
+        absent = object;
     }
     MVObject* const front = FindFrontObject(at);
-    return front ? front : unseen;
+    return front ? front : absent;
 }
 
 MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {

@@ -223,6 +223,11 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     EXPECT_EQ(hit(0, 0), &front);
     front.GetTransform().GetOpacity().constant = 0;
     EXPECT_EQ(hit(0, 0), nullptr);
+    back.flags = 0;
+    std::swap(front.selected, back.selected);
+    EXPECT_EQ(hit(0, 0), &front) << "it has a frame";
+    std::swap(front.selected, back.selected);
+    back.flags = MVObject::Locked;
     front.GetTransform().GetOpacity().constant = 1;
     front.GetTransform().GetScale().constant = {0, 1};
     EXPECT_EQ(hit(0.1, 0), nullptr);
