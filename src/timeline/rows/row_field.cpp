@@ -38,6 +38,7 @@ void MVRowField::TypeNumber(const MVTimelineLine& line, int index) {
 }
 
 void MVRowField::TypeName(size_t line) {
+    if (MVSourceComposition* composition = session_.GetComposition()) composition->KeepObjects();
     line_ = panel_.GetLines()[line];
     number_ = kName;
     edit_.Begin(kPaintedText, line_.caption, panel_.GetFieldRect(line, MVLineSpot::Name));
