@@ -423,14 +423,15 @@ TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     }
 }
 
-TEST_F(SlideShow, MusicGoesOnIfAllOfItIsPasted) {
+TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     session.showsStoryboard = true;
     Composition().SelectObjects([](const MVObject&) { return true; });
     session.GetClipboard().Copy(&Composition());
     session.GetClipboard().Paste(&Composition());
     const std::vector<MVObject*> objects = Composition().ListObjects();
     EXPECT_EQ(std::ranges::count(objects, "слова", &MVObject::GetName), 2);
-    EXPECT_EQ(std::ranges::count(objects, "песня", &MVObject::GetName), 1);
+    for (const char* name : {"титул", "песня"}) EXPECT_EQ(std::ranges::count(objects, name, &MVObject::GetName), 1);
+    EXPECT_EQ(find("титул")->GetEnd(), 32'000);
     EXPECT_EQ(find("песня")->GetEnd(), 17'000);
 }
 

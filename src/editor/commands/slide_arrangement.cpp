@@ -520,8 +520,6 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
 
 }  // namespace
 
-const std::string& GetPath(const MVObject& sound) { return static_cast<MVAudioSource*>(sound.GetSource())->path; }
-
 MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& slides) {
     constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
     std::vector<const MVObject*> sounds;
@@ -535,9 +533,10 @@ MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound,
         const bool isCutOff = span.end > end && (span.start > end || object.duration < GetLongestDuration(object));
         return isCutOff || !AreWords(span, slides);
     };
+    const auto getPath = [](const MVObject& object) { return static_cast<MVAudioSource*>(object.GetSource())->path; };
     const auto follows = [&](const MVObject& next, const MVObject& last) {
         const bool isCut =
-            next.origin == last.origin && next.GetStart() >= last.GetEnd() && GetPath(next) == GetPath(last);
+            next.origin == last.origin && next.GetStart() >= last.GetEnd() && getPath(next) == getPath(last);
         if (isCut) return isLong(next) || isLong(last);
         const bool isThen = next.GetStart() > last.GetStart() + last.duration / 2 &&
                             next.GetStart() <= last.GetEnd() + kLongestPause &&

@@ -55,7 +55,6 @@ void SetTimeSpan(MVObject& object, int64_t start, int64_t end);
 // What is visible on less than half of these is a caption, which stays with its pictures.
 bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides);
 
-const std::string& GetPath(const MVObject& sound);  // of its file
 // Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
 struct MVMusic {
     const MVObject *first, *last;  // the sound itself if it is alone

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 #include <span>
 #include <utility>
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/edit.h"
+#include "model/io/node_io.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -182,17 +184,31 @@ bool IsMusicToEnd(const MVMusic& music, const MVSlideArrangement& slides) {
     return !music.isWords && music.GetEnd() > slides.before.back().end - slides.tolerance;
 }
 
-// Music goes on with new slides. A pasted copy of it would be heard at the same time.
-bool IsGoingOn(MVSourceComposition& composition, const MVSlideArrangement& slides, const MVObject& sound) {
-    if (!IsSound(sound) || slides.before.empty()) return false;
-    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
-        const bool isSame = IsSound(object) && GetPath(object) == GetPath(sound) &&
-                            object.GetStart() == sound.GetStart() && object.GetEnd() == sound.GetEnd();
-        if (!isSame) return false;
-        const MVMusic music = FindMusic(composition, object, slides);
-        const int64_t longest = music.last->GetStart() + GetLongestDuration(*music.last);
-        return IsMusicToEnd(music, slides) && longest > composition.duration;
-    });
+// The object from which the other one was copied; null if it is elsewhere, or has changed since then.
+MVObject* FindOriginal(MVSourceComposition& composition, const MVObject& copy) {
+    const auto describe = [](const MVObject& object) {
+        const auto clone = CloneNode(object);
+        clone->selected = false;
+        clone->SetSerial(0);
+        if (auto* const file = dynamic_cast<MVMediaSource*>(clone->GetSource())) file->SetSerial(0);
+        LChunkFile file;
+        MVModelWriter writer{file};
+        WriteNodeRecord(writer, 1, *clone);
+        return file.GetPiece();
+    };
+    const std::string description = describe(copy);
+    for (MVObject& object : composition.Objects()) {
+        const bool isThen = object.GetStart() == copy.GetStart() && object.duration == copy.duration;
+        if (isThen && object.Type() == copy.Type() && describe(object) == description) return &object;
+    }
+    return nullptr;
+}
+
+// True for music that goes on with new slides. A copy of it would be heard at the same time.
+bool IsGoingOn(const MVSourceComposition& composition, const MVSlideArrangement& slides, const MVObject& sound) {
+    const MVMusic music = FindMusic(composition, sound, slides);
+    const int64_t longest = music.last->GetStart() + GetLongestDuration(*music.last);
+    return IsMusicToEnd(music, slides) && longest > composition.duration;
 }
 
 // A new sound that isn't music begins with the current slide.
@@ -444,7 +460,13 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
 
     const MVSlideArrangement before = KeepSlides(composition);
-    std::erase_if(taken, [&](const auto& object) { return IsGoingOn(composition, before, *object); });
+    std::map<const MVObject*, std::pair<MVObject*, int64_t>> titles;  // the originals, and their lengths
+    std::erase_if(taken, [&](const auto& object) {
+        MVObject* const original =
+            isSlide(object) || before.before.empty() ? nullptr : FindOriginal(composition, *object);
+        if (original && !IsSound(*original)) titles[object.get()] = {original, original->duration};
+        return original && IsSound(*original) && IsGoingOn(composition, before, *original);
+    });
     const size_t count = taken.size() - std::ranges::stable_partition(taken, isSlide).size();
     std::ranges::stable_sort(taken.begin(), taken.begin() + count, {}, &MVObject::GetStart);
     std::vector<int64_t> starts;
@@ -455,6 +477,15 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
         taken[i]->origin += taken[slide]->GetStart() - starts[slide];
     }
+    std::erase_if(taken, [&](const auto& object) {  // a title of the whole show is already there
+        const auto title = titles.find(object.get());
+        if (title == titles.end()) return false;
+        const auto& [original, duration] = title->second;
+        if (original->duration <= duration) return false;
+        const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
+        for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
+        return true;
+    });
     std::ranges::sort(taken.begin(), taken.begin() + count, {},
                       [&](const auto& slide) { return std::ranges::find(pasted, slide.get()); });
     for (size_t i = 0; i < taken.size(); ++i) {
