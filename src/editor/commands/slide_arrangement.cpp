@@ -522,6 +522,7 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
 
 MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& slides) {
     constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
+    if (slides.before.empty()) return {&sound, &sound, false};
     std::vector<const MVObject*> sounds;
     for (const MVObject& object : composition.Objects()) {
         if (IsSound(object)) sounds.push_back(&object);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <set>
 #include <span>
 #include <utility>
@@ -179,9 +178,33 @@ void MoveToSlide(MVSourceComposition& composition, const std::vector<MVObject*>&
     }
 }
 
-// True for music that is heard until the end of the show.
-bool IsMusicToEnd(const MVMusic& music, const MVSlideArrangement& slides) {
-    return !music.isWords && music.GetEnd() > slides.before.back().end - slides.tolerance;
+// What goes on with new slides: music that is heard until the end, and titles of the whole show.
+struct Lasting {
+    std::vector<MVObject*> objects;
+    const MVObject* photo = nullptr;  // the first one that has slides of its own
+};
+Lasting FindLasting(MVSourceComposition& composition, const MVSlideArrangement& slides) {
+    const double tolerance = slides.tolerance, end = static_cast<double>(composition.duration) - tolerance;
+    const auto lastsForAll = [&](const MVObject& object) {
+        if (IsSound(object)) {
+            const MVMusic music = FindMusic(composition, object, slides);
+            return music.last == &object && !music.isWords && music.GetEnd() > end;
+        }
+        const MVTimeSpan span = slides.GetSpan(object);
+        if (span.start < tolerance && span.end > end) return true;
+        return !slides.before.empty() && IsOnAllSlides(span, FindSlides(slides.before, span, tolerance), slides);
+    };
+    Lasting lasting;
+    for (MVObject& object : composition.Objects()) {
+        if (lastsForAll(object)) {
+            lasting.objects.push_back(&object);
+        } else if (!lasting.photo && IsLargePicture(composition, object)) {
+            lasting.photo = &object;
+        }
+    }
+    // With a single picture, nothing tells a title or a background from what belongs to the picture.
+    if (!lasting.photo) std::erase_if(lasting.objects, [](const MVObject* object) { return !IsSound(*object); });
+    return lasting;
 }
 
 // The object from which the other one was copied; null if it is elsewhere, or has changed since then.
@@ -204,11 +227,17 @@ MVObject* FindOriginal(MVSourceComposition& composition, const MVObject& copy) {
     return nullptr;
 }
 
-// True for music that goes on with new slides. A copy of it would be heard at the same time.
-bool IsGoingOn(const MVSourceComposition& composition, const MVSlideArrangement& slides, const MVObject& sound) {
-    const MVMusic music = FindMusic(composition, sound, slides);
-    const int64_t longest = music.last->GetStart() + GetLongestDuration(*music.last);
-    return IsMusicToEnd(music, slides) && longest > composition.duration;
+// True if the object is a copy of something that will be there anyway.
+bool IsDouble(MVSourceComposition& composition, const MVObject& copy, const MVSlideArrangement& slides,
+              const std::vector<MVObject*>& lasting) {
+    MVObject* const original = FindOriginal(composition, copy);
+    if (!original) return false;
+    const MVObject* const last = IsSound(copy) ? FindMusic(composition, *original, slides).last : original;
+    const bool canGoOn = last->GetStart() + GetLongestDuration(*last) > composition.duration;
+    if (!canGoOn || std::ranges::count(lasting, last) == 0) return false;
+    const std::vector<MVTransform*> attached = copy.GetTransform().GetChildTransforms();
+    for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
+    return true;
 }
 
 // A new sound that isn't music begins with the current slide.
@@ -365,29 +394,14 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added) {
     const int64_t before = composition.duration;
     const MVSlideArrangement slides = KeepSlides(composition);
-    const double tolerance = slides.tolerance;
-    const auto lastsForAll = [&](const MVObject& object) {
-        if (IsSound(object) && !slides.before.empty()) {
-            const MVMusic music = FindMusic(composition, object, slides);
-            return music.last == &object && IsMusicToEnd(music, slides);
-        }
-        const MVTimeSpan span = slides.GetSpan(object);
-        if (span.start < tolerance && span.end > static_cast<double>(before) - tolerance) return true;
-        if (IsSound(object) || slides.before.empty()) return false;
-        return IsOnAllSlides(span, FindSlides(slides.before, span, tolerance), slides);
-    };
-    // With a single picture, nothing tells a title or a background from what belongs to the picture.
+    auto [lasting, photo] = FindLasting(composition, slides);
+    const size_t place = photo ? composition.IndexOfChild(*photo) : 0;
     auto objects = composition.Objects();
-    const auto photo = std::ranges::find_if(
-        objects, [&](const MVObject& object) { return IsLargePicture(composition, object) && !lastsForAll(object); });
-    const bool isShow = photo != objects.end();
-    const size_t place = isShow ? composition.IndexOfChild(*photo) : 0;
-    std::vector<MVObject*> lasting, beyondEnd;
+    std::vector<MVObject*> beyondEnd;
     MVObject* shown = nullptr;
     for (MVObject& object : objects) {
-        if ((isShow || IsSound(object)) && lastsForAll(object)) {
-            lasting.push_back(&object);
-        } else if (object.GetStart() >= before) {
+        if (std::ranges::count(lasting, &object) > 0) continue;
+        if (object.GetStart() >= before) {
             beyondEnd.push_back(&object);
         } else if (!IsSound(object)) {
             shown = &object;
@@ -460,13 +474,9 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
 
     const MVSlideArrangement before = KeepSlides(composition);
-    std::map<const MVObject*, std::pair<MVObject*, int64_t>> titles;  // the originals, and their lengths
-    std::erase_if(taken, [&](const auto& object) {
-        MVObject* const original =
-            isSlide(object) || before.before.empty() ? nullptr : FindOriginal(composition, *object);
-        if (original && !IsSound(*original)) titles[object.get()] = {original, original->duration};
-        return original && IsSound(*original) && IsGoingOn(composition, before, *original);
-    });
+    const std::vector<MVObject*> lasting = FindLasting(composition, before).objects;
+    std::erase_if(
+        taken, [&](const auto& object) { return !isSlide(object) && IsDouble(composition, *object, before, lasting); });
     const size_t count = taken.size() - std::ranges::stable_partition(taken, isSlide).size();
     std::ranges::stable_sort(taken.begin(), taken.begin() + count, {}, &MVObject::GetStart);
     std::vector<int64_t> starts;
@@ -477,15 +487,6 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         const auto slide = std::upper_bound(starts.begin() + 1, starts.begin() + count, starts[i]) - starts.begin() - 1;
         taken[i]->origin += taken[slide]->GetStart() - starts[slide];
     }
-    std::erase_if(taken, [&](const auto& object) {  // a title of the whole show is already there
-        const auto title = titles.find(object.get());
-        if (title == titles.end()) return false;
-        const auto& [original, duration] = title->second;
-        if (original->duration <= duration) return false;
-        const std::vector<MVTransform*> attached = object->GetTransform().GetChildTransforms();
-        for (MVTransform* const child : attached) child->LinkParent(&original->GetTransform());
-        return true;
-    });
     std::ranges::sort(taken.begin(), taken.begin() + count, {},
                       [&](const auto& slide) { return std::ranges::find(pasted, slide.get()); });
     for (size_t i = 0; i < taken.size(); ++i) {
