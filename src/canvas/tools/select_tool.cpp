@@ -36,7 +36,8 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
     if (mark.point) return std::make_unique<MVMovePathPoints>(view, pointer, mark.point);
     MVObject* const clicked = view.FindClickedObject(pointer.at);
     if (!clicked && composition.GetSelectionMode() == MVSelectionMode::Text) {
-        EndEditMode(view.session);
+        composition.KeepObjects();  // the text stays selected, although the user has clicked beside it
+        LeaveEditMode(view.session);
         return nullptr;
     }
     if (!clicked) return std::make_unique<MVSelectArea>(view, pointer);
