@@ -33,8 +33,8 @@
 
 namespace {
 
-// Any command finishes a shape or text that is being drawn, but for those that take a part of it back. The other tools
-// last until one is chosen, and the eraser and the fill tool also until objects get something new.
+// Any command finishes a shape or text that is being drawn, but for those that take a part of it or bring it back. The
+// other tools last until one is chosen, and the eraser and the fill tool also until objects get something new.
 bool EndsTool(int command, MVTool tool) {
     const auto isFrom = [=](int first, int last) { return command >= first && command <= last; };
     if (command == kCmdStop || command == kCmdSelectTool) return true;
@@ -49,7 +49,7 @@ bool EndsTool(int command, MVTool tool) {
                    isFrom(kCmdFirstComposition, kCmdLastComposition);
         default:  // the commands from the pencil on choose a tool or change its brush
             return command != kCmdUndo && command != kCmdRedo && command != kCmdDelete && command != kCmdCut &&
-                   !isFrom(kCmdPencil, kCmdThickerBrush);
+                   !(command == kCmdPaste && DrawsPaths(tool)) && !isFrom(kCmdPencil, kCmdThickerBrush);
     }
 }
 

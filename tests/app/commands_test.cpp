@@ -221,6 +221,11 @@ TEST_F(CommandsTest, WhileAPathIsDrawnItsLastVertexIsDeleted) {
             ASSERT_TRUE(drawn);
             EXPECT_EQ(drawn->GetVertexPath().GetVertexCount(), 2U);
         });
+        user.key("Ctrl+V");
+        user.onMain([&] {
+            MVObjectShape* const drawn = editor_->GetSession().GetComposition()->GetEditedShape();
+            EXPECT_TRUE(drawn && drawn->GetVertexPath().GetVertexCount() == 3) << "the drawing goes on";
+        });
     });
 }
 
