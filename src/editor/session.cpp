@@ -165,7 +165,8 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         each->viewOffset = view->second.offset;
         each->viewZoom = view->second.zoom;
         each->previousKeyOverlay = view->second.overlay;
-        if (view->second.keepsObjects) each->KeepObjects();  // a part that is undone is gone, too
+        // A part that is undone is gone, too.
+        if (view->second.keepsObjects || each->GetEditedShape()) each->KeepObjects();
     }
     for (const auto& change : kept_) change(project_);
     ++step_;

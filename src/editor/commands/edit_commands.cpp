@@ -51,8 +51,8 @@ bool HasObjectsOrKeys(const MVEditorSession& session) {
 bool CanDelete(const MVEditorSession& session) {
     if (!HasObjectsOrKeys(session)) return false;
     const MVSourceComposition& composition = *session.GetComposition();
-    return !composition.KeepsObjects() || composition.HasSelectedKeys() || composition.HasSelectedVertices() ||
-           composition.GetEditedPart();
+    return !composition.KeepsObjects() || composition.HasSelectedKeys() || composition.GetEditedPart() ||
+           (composition.GetEditedObject() && composition.HasSelectedVertices());
 }
 
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
