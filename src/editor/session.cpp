@@ -247,9 +247,11 @@ LResult MVEditorSession::SaveProject(LTaskContext& task, const std::string& path
     const LResult result = ::SaveProject(task, path, project_, {.ui = panes_, .relativePaths = true});
     if (result != LResult::Done) return result;
     SetPath(path);
-    if (step_ == saved) {  // nothing was edited while the disk was busy
+    SetModified(false);
+    if (step_ == saved) {
         undo_.ProjectSaved();
-        SetModified(false);
+    } else {  // edited while the disk was busy
+        SetModified(true);
     }
     if (isMoved) Notify({MVChange::Structure});
     return result;

@@ -105,7 +105,15 @@ TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
 
 class SketchesTest : public EditorSessionTest {
 protected:
-    enum class Place { Nowhere, File, Cloud };
+    enum class Place { Nowhere, File, SlowFile, Cloud };
+    struct EditingTask : LPlainTaskContext {  // the user goes on working while the disk is busy
+        explicit EditingTask(MVEditorSession& edited) : session(edited) {}
+        LWait WaitAny(const LWaitSet& set, int timeoutMs) override {
+            MVEdit(session, "Имя").ChangeComposition().name += "!";
+            return LPlainTaskContext::WaitAny(set, timeoutMs);
+        }
+        MVEditorSession& session;
+    };
     std::string AddAndSave(Place place) {
         LWindow window;
         MVSketchContainer sketches(session, window);
@@ -118,6 +126,8 @@ protected:
         const std::string path = static_cast<MVMediaSource*>(Object(0).GetSource())->path;
         EXPECT_TRUE(FileExists(path));
         if (place == Place::File) EXPECT_TRUE(session.SaveProject(ScratchFolder() + "/a.apj"));
+        EditingTask task(session);
+        if (place == Place::SlowFile) EXPECT_EQ(session.SaveProject(task, ScratchFolder() + "/b.apj"), LResult::Done);
         if (place == Place::Cloud) sketches.KeepUsed();
         return path;
     }
@@ -129,6 +139,9 @@ TEST_F(SketchesTest, StayWithTheProjectThatShowsThem) {
     session.Undo();
     EXPECT_TRUE(FileExists(AddAndSave(Place::Cloud)));
     session.Undo();
+    EXPECT_TRUE(FileExists(AddAndSave(Place::SlowFile)));
+    EXPECT_TRUE(session.IsModified());
+    UndoAll();
     EXPECT_TRUE(FileExists(AddAndSave(Place::File)));
     EXPECT_EQ(UndoAll().front(), "Добавить эскиз в проект");
 }
