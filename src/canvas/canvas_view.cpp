@@ -61,14 +61,13 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     MVObject* const open = FindOpenObject(*composition);
     const bool isText = composition->GetSelectionMode() == MVSelectionMode::Text;
     if (open && isHit(*open) && (!isText || composition->IsObjectThere(*open, time))) return open;
-    MVObject* absent = nullptr;  // only its frame is there at this time
-    for (MVObject* object : ListObjectsWithFrame(*this)) {
-        if (!isHit(*object)) continue;
-        if (composition->IsObjectThere(*object, time)) return object;
-        absent = object;
-    }
+    const auto find = [&](const std::vector<MVObject*>& objects) {
+        const auto hit = std::ranges::find_if(objects, [&](const MVObject* object) { return isHit(*object); });
+        return hit == objects.end() ? nullptr : *hit;
+    };
+    if (MVObject* const marked = find(ListPresentObjectsWithFrame(*this))) return marked;
     MVObject* const front = FindFrontObject(at);
-    return front ? front : absent;
+    return front ? front : find(ListObjectsWithFrame(*this));
 }
 
 MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {

@@ -76,15 +76,20 @@ std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view) {
     return objects;
 }
 
-std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
+std::vector<MVObject*> ListPresentObjectsWithFrame(const MVCanvasView& view) {
     std::vector<MVObject*> objects = ListObjectsWithFrame(view);
     if (objects.empty()) return objects;
     const MVSourceComposition& composition = *view.session.GetComposition();
     std::vector<MVObject*> present = composition.GetVisibleObjectsAt(composition.currentTime);
     std::ranges::sort(present);
-    std::erase_if(objects, [&](MVObject* object) {
-        return HasSelectedParent(composition, *object) || !std::ranges::binary_search(present, object);
-    });
+    std::erase_if(objects, [&](MVObject* object) { return !std::ranges::binary_search(present, object); });
+    return objects;
+}
+
+std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
+    std::vector<MVObject*> objects = ListPresentObjectsWithFrame(view);
+    std::erase_if(objects,
+                  [&](const MVObject* object) { return HasSelectedParent(*view.session.GetComposition(), *object); });
     return objects;
 }
 

@@ -66,7 +66,7 @@ MVMotionPoint HitTestMotionPath(const MVCanvasView& view, Point at) {
     if (objects.empty()) return {};
     // In the middle of a selected object, a drag moves what is selected, not a point of the path beside or below it.
     double reach = kGripReach;
-    for (MVObject* object : ListObjectsWithFrame(view)) {
+    for (MVObject* object : ListPresentObjectsWithFrame(view)) {
         const Point middle = PlaceHandle(view, {object, MVHandle::Anchor}, {});
         reach = std::min(reach, Distance(middle, at) - kSamePlace);
     }
