@@ -651,6 +651,21 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, LastsAsLongAsTheUserSays) {
+    session.showsStoryboard = true;
+    const struct {
+        int64_t duration, lastPhoto;
+    } changes[] = {{20'000, 20'000}, {14'000, 14'000}, {11'000, 14'000}, {14'000, 14'000}, {17'000, 17'000}};
+    for (const auto& [duration, lastPhoto] : changes) {
+        ChangeCompositionDuration(session, Composition().Serial(), duration);
+        EXPECT_EQ(Composition().duration, duration);
+        EXPECT_EQ(find("c")->GetEnd(), 12'000);
+        EXPECT_EQ(find("d")->GetEnd(), lastPhoto);
+        EXPECT_EQ(find("титул")->GetEnd(), duration);
+        EXPECT_EQ(find("песня")->GetEnd(), std::min<int64_t>(duration, 17'000));
+    }
+}
+
 TEST_F(SlideShow, SlowWordsAreHeardToTheirEnd) {
     session.showsStoryboard = true;
     MVObject& words = Composition().AppendChild(MVAudioSource("/b.wav", 1000, 1, 4000).CreateObject());

@@ -293,7 +293,11 @@ void MoveObjectInStack(MVEditorSession& session, MVSerial serial, bool up, bool 
 void ChangeCompositionDuration(MVEditorSession& session, MVSerial composition, int64_t duration) {
     MVSourceComposition* const changed = session.GetProject().FindComposition(composition);
     if (!changed) return;
-    MVEdit edit(session, "Изменить продолжительность композиции");
+    constexpr char undoName[] = "Изменить продолжительность композиции";
+    if (session.showsStoryboard && changed == session.GetComposition()) {
+        return SetShowDuration(session, duration, undoName);
+    }
+    MVEdit edit(session, undoName);
     SetCompositionDuration(edit.ChangeProject(), *changed, duration);
 }
 

@@ -318,6 +318,29 @@ LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slid
     return ApplyAndShow(task, session, slides, slide);
 }
 
+void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName) {
+    MVSourceComposition& composition = *session.GetComposition();
+    MVSlideArrangement slides = KeepSlides(session);
+    const MVSlideRange last = slides.groups.empty() ? MVSlideRange() : slides.groups.back();
+    const double length = last.Count() > 0 ? static_cast<double>(milliseconds) - slides.before[last.first].start : 0;
+    // Pictures that were cut off earlier come back instead.
+    const bool isCut = std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        return IsPicture(object) && object.GetEnd() > composition.duration;
+    });
+    if (length >= slides.tolerance && !isCut) {
+        SetLength(std::span(slides.after).subspan(last.first), length);
+        LPlainTaskContext task;
+        (void)ArrangeSlides(task, session, slides, MVEdit(session, undoName));
+        return;
+    }
+    MVEdit edit(session, undoName);
+    const std::vector<MVObject*> lasting = FindLasting(composition, slides).objects;
+    SetCompositionDuration(edit.ChangeProject(), composition, milliseconds);
+    for (MVObject* const object : lasting) {
+        if (object->GetStart() < milliseconds) LastUntil(*object, milliseconds, slides);
+    }
+}
+
 void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     constexpr char undoName[] = "Изменить скорость объекта";
     MVObject* const object = session.FindObject(serial);

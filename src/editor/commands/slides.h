@@ -17,6 +17,9 @@ LResult DeleteSlide(LTaskContext& task, MVEditorSession& session, size_t slide);
 LResult MoveSlide(LTaskContext& task, MVEditorSession& session, size_t from, size_t to);  // to the place of another one
 LResult SetSlideLength(LTaskContext& task, MVEditorSession& session, size_t slide, double milliseconds);
 
+// The last picture, music and titles of the whole show last until the new end.
+void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char* undoName);
+
 // If the storyboard is shown and the object fills a slide, the slide gets the object's new length, unless it is a
 // sound. A new duration only changes the slides of images and videos.
 void SetObjectSpeed(MVEditorSession& session, MVSerial object, double speed);
