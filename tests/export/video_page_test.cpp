@@ -219,6 +219,13 @@ TEST_F(VideoPageTest, UprightCompositionsGetUprightVideos) {
         EXPECT_EQ(host.page.GetPullDownText(kSize), "1280 x 720 - 720p") << "the user wants it so";
     });
     EXPECT_EQ(GetVideoSize(settings.output), (LSize{1280, 720}));
+
+    const auto sizeFor = [&](const char* player) {
+        Run([&](Driver& user, PageHost& host) { Choose(user, host, kTemplate, player); }, kPortablePresets);
+        return GetVideoSize(settings.output);
+    };
+    EXPECT_EQ(sizeFor("iPhone / iPod Touch"), (LSize{320, 480}));
+    EXPECT_EQ(sizeFor("PSP"), (LSize{480, 272})) << "it plays no other size";
 }
 
 TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {

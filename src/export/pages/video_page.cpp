@@ -315,7 +315,7 @@ void LVideoFileExportPage::LoadTemplate() {
     const LSize& source = source_.size;
     const bool isTurned = (source.width < source.height && settings_.width > settings_.height) ||
                           (source.width > source.height && settings_.width < settings_.height);
-    if (isTurned && settings_.resizeType == 0 && !isPortable_) {
+    if (isTurned && settings_.resizeType == 0 && !settings_.container.pspMuxer) {
         std::swap(settings_.width, settings_.height);  // most of the video would be black
     }
     ShowSettings();
