@@ -222,7 +222,10 @@ Rect LTabbedToolBar::GetCommandRect(int command) const {
 
 void LTabbedToolBar::ShowCommandHint(int command, const std::string& text) {
     const Rect button = GetCommandRect(command);
-    if (!button.empty()) GetWindow()->ShowWindowBubbleTip(text, {button.x + button.w / 2, button.bottom()});
+    // A key may have sent a command whose button is on another tab.
+    const platform::Point at =
+        button.empty() ? platform::pointer() : platform::Point{button.x + button.w / 2, button.bottom()};
+    GetWindow()->ShowWindowBubbleTip(text, at);
 }
 
 void LTabbedToolBar::ShowShareIcons(bool show) {
