@@ -343,7 +343,7 @@ std::vector<MVCommand> ListEditCommands() {
          .texts = {"Удалить", "Удалять нечего"},
          .explain =
              [](const MVEditorSession& session) {
-                 return HasSelection(session) ? "Чтобы удалить весь объект, щелкните его еще раз" : "";
+                 return HasSelection(session) ? "Щелкните объект, чтобы удалить его" : "";
              }},
         {.id = kCmdSelectTool,
          .isEnabled = HasComposition,
