@@ -1,3 +1,7 @@
+#include <filesystem>
+
+#include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
@@ -275,6 +279,18 @@ TEST_F(MVEditTest, ARowIsStillCopiedAloneAfterUndo) {
     session.commands.Run(session, kCmdPaste);
     EXPECT_EQ(Names(), "левый, правый");
     EXPECT_EQ(Object(1).GetTransform().GetOpacity().constant, 0.4);
+}
+
+TEST_F(MVEditTest, MediaInARenamedFolderAreFoundAfterUndo) {
+    const std::string folder = ScratchFolder(), before = folder + "/фильм", now = folder + "/кино";
+    EXPECT_TRUE(CreateFolderTree(before, 0700) && WriteWholeFile(before + "/a.png", "фото"));
+    Composition().AppendChild(MVImageSource(before + "/a.png").CreateObject());
+    EXPECT_TRUE(session.SaveProject(before + "/a.apj"));
+    MVEdit(session, "Смешивание").Change(Object(0)).blendMode = 1;
+    std::filesystem::rename(before, now);
+    EXPECT_TRUE(session.SaveProject(now + "/a.apj"));
+    session.Undo();
+    EXPECT_THAT(ListMissingMedia(session.GetProject()), IsEmpty());
 }
 
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
