@@ -31,6 +31,8 @@ std::string MVCommandTable::GetDisabledReason(const MVEditorSession& session, in
     const MVCommand* const command = Find(id);
     if (!command || IsEnabled(session, id)) return "";
     const auto& [tool, nothingThere, notNow, noProject] = command->texts;
+    const char* const reason = HasObjects(session) && command->explain ? command->explain(session) : "";
+    if (*reason) return reason;
     if (!*tool) return nothingThere;
     if (!HasComposition(session)) {
         if (*noProject) return noProject;
@@ -40,7 +42,6 @@ std::string MVCommandTable::GetDisabledReason(const MVEditorSession& session, in
         return *nothingThere ? nothingThere
                              : FormatString("Добавить новый объект для использования инструмента «%s»", tool);
     }
-    if (const char* const reason = command->explain ? command->explain(session) : ""; *reason) return reason;
     return *notNow ? notNow : FormatString("Выберите объект для использования инструмента «%s»", tool);
 }
 

@@ -55,6 +55,12 @@ bool CanDelete(const MVEditorSession& session) {
            (composition.GetEditedObject() && composition.HasSelectedVertices());
 }
 
+const char* ExplainDelete(const MVEditorSession& session) {
+    if (!HasSelection(session)) return "";
+    return session.GetComposition()->GetEditedShape() ? "Нажмите Esc, чтобы выбрать весь объект"
+                                                      : "Щелкните объект, чтобы выбрать его целиком";
+}
+
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
 void Paste(MVEditorSession& session) { session.GetClipboard().Paste(session.GetComposition()); }
 bool CanPaste(const MVEditorSession& session) { return HasComposition(session) && !session.GetClipboard().IsEmpty(); }
@@ -330,7 +336,11 @@ std::vector<MVCommand> ListEditCommands() {
          .isEnabled = [](const MVEditorSession& session) { return session.GetUndoSteps().CanRedo(); },
          .run = &MVEditorSession::Redo,
          .texts = {.nothingThere = "Повторять нечего"}},
-        {.id = kCmdCut, .isEnabled = CanDelete, .run = Cut, .texts = {.nothingThere = "Вырезать нечего"}},
+        {.id = kCmdCut,
+         .isEnabled = CanDelete,
+         .run = Cut,
+         .texts = {.nothingThere = "Вырезать нечего"},
+         .explain = ExplainDelete},
         {.id = kCmdCopy, .isEnabled = HasObjectsOrKeys, .run = Copy, .texts = {.nothingThere = "Копировать нечего"}},
         {.id = kCmdPaste, .isEnabled = CanPaste, .run = Paste, .texts = {.nothingThere = "Вставлять нечего"}},
         {.id = kCmdSelectAll,
@@ -341,10 +351,7 @@ std::vector<MVCommand> ListEditCommands() {
          .isEnabled = CanDelete,
          .run = RemoveSelected,
          .texts = {"Удалить", "Удалять нечего"},
-         .explain =
-             [](const MVEditorSession& session) {
-                 return HasSelection(session) ? "Щелкните объект, чтобы удалить его" : "";
-             }},
+         .explain = ExplainDelete},
         {.id = kCmdSelectTool,
          .isEnabled = HasComposition,
          .run = EndEditMode,
