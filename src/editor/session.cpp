@@ -150,7 +150,8 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     };
     std::map<MVSerial, View> views;
     for (const auto& each : project_.compositions) {
-        views[each->Serial()] = {each->viewOffset, each->viewZoom, each->previousKeyOverlay, each->KeepsObjects()};
+        views[each->Serial()] = {each->viewOffset, each->viewZoom, each->previousKeyOverlay,
+                                 each->GetEditedShape() && each->KeepsObjects()};
     }
     isRestoring_ = true;
     const bool isRestored = (undo_.*step)(project_, clipboard_, panes_);
@@ -165,7 +166,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         each->viewOffset = view->second.offset;
         each->viewZoom = view->second.zoom;
         each->previousKeyOverlay = view->second.overlay;
-        // A part that is undone is gone, too.
+        // Delete was for vertices, and not for the object that is selected now.
         if (view->second.keepsObjects || each->GetEditedShape()) each->KeepObjects();
     }
     for (const auto& change : kept_) change(project_);
