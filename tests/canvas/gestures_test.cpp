@@ -13,6 +13,7 @@
 #include "corelib/settings/variants.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
 #include "editor/messages.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -157,6 +158,26 @@ TEST_F(Gestures, DeleteDoesntGoOnFromAPartToItsObject) {
     for (const auto& [name, lose] : ways) {
         lose();
         EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << name;
+    }
+}
+
+TEST_F(Gestures, DeleteTakesAnObjectThatWasChangedAsAWhole) {
+    for (const auto& group : {ListEditCommands(), ListObjectCommands()}) session.commands.Add(group);
+    const auto taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"moved by a key", [&] { NudgeSelection(view, 1, 0); }},
+        {"turned by a key", [&] { session.commands.Run(session, kCmdRotateLeft); }},
+        {"rid of a new mask",
+         [&] {
+             Composition().SelectObject(Object(0));
+             session.commands.Run(session, kCmdNewMask);
+             session.Undo();
+         }},
+    };
+    for (const auto& [name, change] : ways) {
+        Composition().SelectPart(Object(0), MVSelectionMode::Object, &Object(0).GetTransform().GetScale());
+        change();
+        EXPECT_TRUE(session.commands.IsEnabled(session, kCmdDelete)) << name;
     }
 }
 

@@ -156,6 +156,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         case MVSelectionMode::Text: return false;
         default: break;
     }
+    composition->KeepObjects(false);  // as after a drag
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
     for (MVObject* object : composition->GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(*composition, *object)) continue;

@@ -405,7 +405,7 @@ void MVLayerPanel::PressFold(const MVTimelineLine& line) {
     if (!object || object->Has(MVObject::Locked)) return;
     const bool unfolds = !IsUnfolded(line.row);
     if (line.row.kind == MVRowId::Object && object->selected != unfolds) {
-        const bool keepsObjects = unfolds || composition.KeepsObjects();
+        const bool keepsObjects = !unfolds && composition.KeepsObjects();
         ClickLine(session_, line, {.modifiers = unfolds ? 0U : uint32_t{LKey::Command}});
         session_.GetComposition()->KeepObjects(keepsObjects);
     }
