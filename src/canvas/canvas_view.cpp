@@ -30,6 +30,11 @@ bool IsOutlineHit(const MVObject& object, platform::Point at, const MVMatrix& to
     });
 }
 
+double GetArea(const MVObject& object, int64_t time) {
+    const MVQuad frame = object.GetQuadAtTime(object.GetLocalTime(time));
+    return std::abs(Cross(frame.corners[1] - frame.corners[0], frame.corners[3] - frame.corners[0]));
+}
+
 }  // namespace
 
 MVMatrix MVCanvasView::GetMatrix() const {
@@ -65,9 +70,11 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
         const auto hit = std::ranges::find_if(objects, [&](const MVObject* object) { return isHit(*object); });
         return hit == objects.end() ? nullptr : *hit;
     };
-    if (MVObject* const marked = find(ListPresentObjectsWithFrame(*this))) return marked;
-    MVObject* const front = FindFrontObject(at);
-    return front ? front : find(ListObjectsWithFrame(*this));
+    MVObject *const marked = find(ListPresentObjectsWithFrame(*this)), *const front = FindFrontObject(at);
+    if (!front) return marked ? marked : find(ListObjectsWithFrame(*this));
+    // A selected title can be dragged below falling snow, but so can a title on a selected photo.
+    const bool isOnMarked = marked && GetArea(*front, time) < GetArea(*marked, time) / 2;
+    return marked && !isOnMarked ? marked : front;
 }
 
 MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {

@@ -18,8 +18,8 @@ struct MVCanvasView {
     bool HasMarks() const;
 
     // These ignore locked objects, and those that can't be seen. A drag moves the object from HitTestObject: a selected
-    // one, or else the front one. A click selects that from FindClickedObject: the front one, although a selected one
-    // may be behind it.
+    // one, unless a much smaller one lies on it, or else the front one. A click selects that from FindClickedObject:
+    // the front one, although a selected one may be behind it.
     MVObject* HitTestObject(platform::Point at) const;
     MVObject* FindClickedObject(platform::Point at) const;
     MVObject* FindFrontObject(platform::Point at) const;

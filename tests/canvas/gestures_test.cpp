@@ -112,6 +112,12 @@ TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
     Composition().SelectObject(Object(1));
     Drag({0.4, 0}, {});
     EXPECT_TRUE(Object(0).selected && !Object(1).selected);
+
+    Object(1).GetTransform().GetScale().constant = {5, 5};
+    Composition().SelectObject(Object(1));
+    Drag({0.4, 0}, {{0.4, 0.1}});
+    EXPECT_NEAR(Place(Object(0)).y, 0.1, 0.005) << "it lies on the selected photo";
+    EXPECT_EQ(Place(Object(1)).y, 0);
 }
 
 TEST_F(Gestures, AfterAClickDeleteTakesTheObject) {
