@@ -153,6 +153,8 @@ TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
     for (const int command : {kCmdDelete, kCmdCut}) {
         EXPECT_FALSE(session.commands.IsEnabled(session, command)) << "the object would be next";
     }
+    RemoveSelected(session);
+    EXPECT_EQ(Names(), "левый, правый");
 
     Composition().SelectObject(Object(0));
     session.commands.Run(session, kCmdCut);

@@ -220,7 +220,9 @@ MVCommand ForTypedTextToo(MVCommand command) {
 }  // namespace
 
 void RemoveSelected(MVEditorSession& session) {
-    if (!RemoveSelectedParts(session)) DeleteSelectedObjects(session, kDeleteObjects);
+    const MVSourceComposition* const composition = session.GetComposition();
+    if (!composition || RemoveSelectedParts(session) || composition->KeepsObjects()) return;
+    DeleteSelectedObjects(session, kDeleteObjects);
 }
 
 bool HoldsNothing(const MVObject& object) {
