@@ -195,9 +195,10 @@ void MainDialog::OnCommand(int id, int notifyCode) {
     controls_.FinishTyping();  // the command applies to what was typed
     if (id == kCmdStop && isDragging_) {
         id = kCmdUndo;  // Escape takes a drag back
-    } else if (id == kCmdStop && platform::capture::holder()) {
-        return ReleaseMouseCapture();  // the drag has changed nothing
+    } else if (id == kCmdStop && controls_.GetCanvas().EndDrag()) {
+        return;  // it has changed nothing
     }
+    if (id == kCmdDelete || id == kCmdCut) controls_.GetCanvas().EndDrag();  // it would go on with the next vertex
     if (EndsTool(id, session_.GetTool())) {
         const bool finishes = id == kCmdStop || id == kCmdSelectTool || id == kCmdFinishShape;
         if (DrawsPaths(session_.GetTool())) finishes ? EndEditMode(session_) : LeaveEditMode(session_);
