@@ -651,6 +651,15 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
+    Composition().currentTime = 13'000;
+    added_.push_back(MVAudioSource("/new.wav", 1000, 1, 4500).CreateObject());
+    PlaceOnSlides(session.GetProject(), Composition(), added_);
+    EXPECT_EQ(added_[0]->GetStart(), 12'000);
+    for (const char* name : {"d", "титул", "песня"}) EXPECT_EQ(find(name)->GetEnd(), 16'500) << name;
+    EXPECT_EQ(Composition().duration, 16'500);
+}
+
 TEST_F(SlideShow, LastsAsLongAsTheUserSays) {
     session.showsStoryboard = true;
     const struct {

@@ -440,7 +440,13 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     for (size_t i = 0; i < added.size(); ++i) {
         MVObject* const object = added[i].get();
         if (IsSound(*object)) {
-            if (added.size() > 1 || !PutWordsOnSlide(composition, *object, slides)) lasting.push_back(object);
+            const bool areWords = added.size() == 1 && PutWordsOnSlide(composition, *object, slides);
+            if (!areWords) lasting.push_back(object);
+            if (!areWords || object->GetEnd() <= end) continue;
+            end = object->GetEnd();  // the last picture is shown until then
+            for (MVObject& last : objects) {
+                if (IsPicture(last) && last.GetEnd() == before) lasting.push_back(&last);
+            }
             continue;
         }
         // Copies of photos that fade into each other still do so.
