@@ -20,6 +20,15 @@ bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas,
     return PointInQuad(at, WidenQuad(frame, kLeastSide));
 }
 
+// Returns the first one under the point.
+MVObject* FindHit(const std::vector<MVObject*>& objects, platform::Point at, const MVCanvasView& view) {
+    const MVMatrix toCanvas = view.GetMatrix();
+    for (MVObject* object : objects) {
+        if (IsHit(*object, at, toCanvas, view.session.GetComposition()->currentTime)) return object;
+    }
+    return nullptr;
+}
+
 // The outlines of null objects are painted over everything else.
 bool IsOutlineHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
     if (object.Type() != MVNodeType::NullObject || object.Has(MVObject::Locked)) return false;
@@ -55,26 +64,23 @@ bool MVCanvasView::HasMarks() const {
     return !playback.IsPlaying() || !isVideo;
 }
 
+MVObject* MVCanvasView::FindSelectedObject(platform::Point at) const {
+    return FindHit(ListPresentObjectsWithFrame(*this), at, *this);
+}
+
 MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
     const int64_t time = composition->currentTime;
-    const auto isHit = [&, toCanvas = GetMatrix()](const MVObject& object) {
-        return IsHit(object, at, toCanvas, time);
-    };
     // An edited path is always shown, but a text only with its object.
     MVObject* const open = FindOpenObject(*composition);
     const bool isText = composition->GetSelectionMode() == MVSelectionMode::Text;
-    if (open && isHit(*open) && (!isText || composition->IsObjectThere(*open, time))) return open;
-    const auto find = [&](const std::vector<MVObject*>& objects) {
-        const auto hit = std::ranges::find_if(objects, [&](const MVObject* object) { return isHit(*object); });
-        return hit == objects.end() ? nullptr : *hit;
-    };
-    MVObject *const marked = find(ListPresentObjectsWithFrame(*this)), *const front = FindFrontObject(at);
-    if (!front) return marked ? marked : find(ListObjectsWithFrame(*this));
-    // A selected title can be dragged below falling snow, but so can a title on a selected photo.
-    const bool isOnMarked = marked && GetArea(*front, time) < GetArea(*marked, time) / 2;
-    return marked && !isOnMarked ? marked : front;
+    if (open && FindHit({open}, at, *this) && (!isText || composition->IsObjectThere(*open, time))) return open;
+    MVObject *const selected = FindSelectedObject(at), *const front = FindFrontObject(at);
+    if (!front) return selected ? selected : FindHit(ListObjectsWithFrame(*this), at, *this);
+    // A selected title can be dragged although a transparent image covers it, but so can a title on a selected photo.
+    const bool isOnSelected = selected && GetArea(*front, time) < GetArea(*selected, time) / 2;
+    return selected && !isOnSelected ? selected : front;
 }
 
 MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {

@@ -23,6 +23,7 @@ struct MVCanvasView {
     MVObject* HitTestObject(platform::Point at) const;
     MVObject* FindClickedObject(platform::Point at) const;
     MVObject* FindFrontObject(platform::Point at) const;
+    MVObject* FindSelectedObject(platform::Point at) const;
     bool IsObjectSeen(const MVObject& object) const;  // of others, at most a frame is seen
 
     // Zooms so that the point under the pointer stays in place. A notch of the wheel is 8 steps. False if there is no

@@ -118,6 +118,10 @@ TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
     Drag({0.4, 0}, {{0.4, 0.1}});
     EXPECT_NEAR(Place(Object(0)).y, 0.1, 0.005) << "it lies on the selected photo";
     EXPECT_EQ(Place(Object(1)).y, 0);
+    Composition().SelectObject(Object(1));
+    session.SetTool(MVTool::Eraser);
+    Drag({0.4, 0.1}, {});
+    EXPECT_FALSE(Object(1).erasedDiscs.empty()) << "the eraser was taken for the photo";
 }
 
 TEST_F(Gestures, AfterAClickDeleteTakesTheObject) {
