@@ -445,7 +445,8 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
             if (!areWords || object->GetEnd() <= end) continue;
             end = object->GetEnd();  // the last picture is shown until then
             for (MVObject& last : objects) {
-                if (IsPicture(last) && last.GetEnd() == before) lasting.push_back(&last);
+                const double distance = std::abs(static_cast<double>(last.GetEnd() - before));
+                if (IsPicture(last) && distance < slides.tolerance) lasting.push_back(&last);
             }
             continue;
         }
