@@ -153,7 +153,9 @@ void MVAddMedia::FindMissingFiles() {
                 return ReplaceMediaFile(state, path, *file);
             };
             fits &= replace(project);
-            session_.KeepThroughUndo(replace);
+            session_.KeepThroughUndo([replace, path = before](MVProject& state) {
+                if (!FileExists(path)) replace(state);  // else it is back, and other objects may show it now
+            });
         }
         session_.SetModified(true);
         session_.Notify({MVChange::Structure});
