@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 
 #include "canvas/handles.h"
 #include "canvas/nearest.h"
+#include "model/shape_object.h"
 #include "model/values/plane_geometry.h"
 
 namespace {
@@ -37,6 +39,19 @@ bool IsOutlineHit(const MVObject& object, platform::Point at, const MVMatrix& to
         const MVPoint nearest = NearestPointOnSegment(at, frame.corners[i], frame.corners[(i + 1) % 4]);
         return Distance(nearest, at) < kLeastSide / 2;
     });
+}
+
+// False beside a shape, although its frame is hit: that of a slanting line covers much that one sees.
+bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime) {
+    const auto* const shape = As<MVObjectShape>(&object);
+    if (!shape) return true;
+    const double time = shape->GetLocalTime(compositionTime);
+    const MVMatrix matrix = shape->GetTransform().GetWorldMatrix(time) * toCanvas;
+    LPathBuilder outline = shape->GetVertexPath().BuildPathAtTime(time);
+    outline.Transform(matrix);
+    if (shape->fillKind != MVObjectShape::None && outline.HitTestFill(at)) return true;
+    const double stroke = shape->GetStrokeWidth().GetValueAtTime(time) * std::sqrt(std::abs(matrix.determinant()));
+    return outline.HitTestStroke(nullptr, at, stroke + kLeastSide);
 }
 
 double GetArea(const MVObject& object, int64_t time) {
@@ -99,10 +114,13 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
     for (MVObject* object : visible) {
         if (IsOutlineHit(*object, at, toCanvas, time)) return object;
     }
-    const auto hit = std::find_if(visible.rbegin(), visible.rend(), [&](const MVObject* object) {
-        return IsHit(*object, at, toCanvas, time) && IsDrawn(*object, time);
-    });
-    return hit == visible.rend() ? nullptr : *hit;
+    MVObject* beside = nullptr;
+    for (MVObject* object : std::views::reverse(visible)) {
+        if (!IsHit(*object, at, toCanvas, time) || !IsDrawn(*object, time)) continue;
+        if (IsOnShape(*object, at, toCanvas, time)) return object;
+        if (!beside) beside = object;
+    }
+    return beside;
 }
 
 bool MVCanvasView::IsObjectSeen(const MVObject& object) const {

@@ -244,6 +244,21 @@ TEST_F(CanvasDisplay, HitsTheSelectedObjectAndThenTheOneInFront) {
     EXPECT_FALSE(hit(0.18, 0.18)) << "beside the corner of a turned one";
 }
 
+TEST_F(CanvasDisplay, ShapesAreHitWhereTheyArePainted) {
+    const auto add = [&]() -> MVObjectShape& {
+        return Composition().InsertChild(0, std::make_unique<MVObjectShape>("Фигура"));
+    };
+    MVObjectShape &photo = add(), &line = add();
+    photo.GetVertexPath().SetRectangle(-0.2, -0.3, 0.4, 0.6);
+    for (const MVPoint end : {MVPoint{-0.4, -0.4}, {0.4, 0.4}}) line.GetVertexPath().AddVertex(end);
+    line.GetVertexPath().openPath = true;
+    const MVCanvasView& view = display.GetCanvasView();
+    const auto hit = [&](double x, double y) { return view.HitTestObject(view.CompositionToView({x, y})); };
+    EXPECT_EQ(hit(0.1, 0.1), &line);
+    EXPECT_EQ(hit(0.1, -0.1), &photo);
+    EXPECT_EQ(hit(0.3, 0.1), &line) << "nothing else is there";
+}
+
 TEST_F(CanvasDisplay, NullObjectsAreHitAtTheirOutlinesWhileTheseAreShown) {
     auto& cover = Composition().AppendChild(std::make_unique<MVObjectShape>("Фото"));
     cover.GetVertexPath().SetRectangle(-1, -1, 2, 2);
