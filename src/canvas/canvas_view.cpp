@@ -123,12 +123,6 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
     return beside;
 }
 
-bool MVCanvasView::IsObjectSeen(const MVObject& object) const {
-    const MVSourceComposition& composition = *session.GetComposition();
-    return composition.IsObjectVisible(object) && composition.IsObjectThere(object, composition.currentTime) &&
-           IsDrawn(object, composition.currentTime);
-}
-
 bool IsDrawn(const MVObject& object, int64_t compositionTime) {
     constexpr double kNothing = 1e-9;                          // an area, in composition units
     if (object.Type() == MVNodeType::NullObject) return true;  // the canvas shows its outline

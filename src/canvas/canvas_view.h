@@ -17,14 +17,14 @@ struct MVCanvasView {
     // During playback in real time, frames and handles are hidden, and can't be hit. Other modes keep them.
     bool HasMarks() const;
 
-    // These ignore locked objects, and those that can't be seen. A drag moves the object from HitTestObject: a selected
-    // one, unless a much smaller one lies on it, or else the front one. A click selects that from FindClickedObject:
-    // the front one, although a selected one may be behind it.
+    // What lies under a point. Locked objects are ignored, and so is what can't be seen.
+
+    // What a drag moves: a selected object, unless a much smaller one lies on it, or else the front one.
     MVObject* HitTestObject(platform::Point at) const;
+    // What a click selects: the front object, although a selected one may be behind it.
     MVObject* FindClickedObject(platform::Point at) const;
     MVObject* FindFrontObject(platform::Point at) const;
-    MVObject* FindSelectedObject(platform::Point at) const;
-    bool IsObjectSeen(const MVObject& object) const;  // of others, at most a frame is seen
+    MVObject* FindSelectedObject(platform::Point at) const;  // one that is there at the current time
 
     // Zooms so that the point under the pointer stays in place. A notch of the wheel is 8 steps. False if there is no
     // composition.

@@ -19,6 +19,11 @@ double GetEraserSize(const MVObject& object, double radius) {
     return radius / GetImageSourceMatrix(object.GetSourceFormat().GetSize()).a;
 }
 
+bool IsSeen(const MVSourceComposition& composition, const MVObject& object) {
+    return composition.IsObjectVisible(object) && composition.IsObjectThere(object, composition.currentTime) &&
+           IsDrawn(object, composition.currentTime);
+}
+
 }  // namespace
 
 platform::Cursor GetEraserCursor(const MVCanvasView& view) {
@@ -36,7 +41,7 @@ MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restor
 
 void MVErase::Move(const MVPointer& pointer) {
     MVObject* const erased = view_.session.FindObject(object_);
-    if (!erased || erased->Has(MVObject::Locked) || !view_.IsObjectSeen(*erased)) return;
+    if (!erased || erased->Has(MVObject::Locked) || !IsSeen(*view_.session.GetComposition(), *erased)) return;
     const double time = erased->GetLocalTime(view_.session.GetComposition()->currentTime);
     const MVPoint from = erased->WorldToLocal(view_.ViewToComposition(last_), time);
     const MVPoint way = erased->WorldToLocal(view_.ViewToComposition(pointer.at), time) - from;
