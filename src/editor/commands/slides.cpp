@@ -240,15 +240,20 @@ bool IsDouble(MVSourceComposition& composition, const MVObject& copy, const MVSl
     return true;
 }
 
-// A new sound that isn't music begins with the current slide.
+// A new sound begins with the current slide if it is short, or if there is music already.
 bool PutWordsOnSlide(const MVSourceComposition& composition, MVObject& sound, const MVSlideArrangement& slides) {
     if (slides.before.empty()) return false;
     const auto& [first, last] =
         slides.groups[FindSlideAtTime(slides.before, static_cast<double>(composition.currentTime))];
     const double start = slides.before[first].start, length = slides.before[last - 1].end - start;
     sound.origin = RoundToInteger(start) - sound.inPoint;
+    const auto isMusicThen = [&](const MVObject& object) {
+        return IsSound(object) && object.GetStart() <= sound.GetStart() && object.GetEnd() >= sound.GetEnd() &&
+               !FindMusic(composition, object, slides).isWords;
+    };
     const bool areWords =
-        static_cast<double>(sound.duration) <= 2 * length && FindMusic(composition, sound, slides).isWords;
+        (static_cast<double>(sound.duration) <= 2 * length && FindMusic(composition, sound, slides).isWords) ||
+        std::ranges::any_of(composition.Objects(), isMusicThen);
     if (!areWords) sound.origin = -sound.inPoint;
     return areWords;
 }
