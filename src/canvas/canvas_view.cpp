@@ -105,12 +105,14 @@ MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {
     return front && !front->selected ? front : dragged;
 }
 
-MVObject* MVCanvasView::FindFrontObject(platform::Point at) const {
+MVObject* MVCanvasView::FindFrontObject(platform::Point at, bool withNullObjects) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
     const MVMatrix toCanvas = GetMatrix();
     const int64_t time = composition->currentTime;
-    const std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
+    std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
+    std::erase_if(visible,
+                  [=](const MVObject* object) { return !withNullObjects && object->Type() == MVNodeType::NullObject; });
     for (MVObject* object : visible) {
         if (IsOutlineHit(*object, at, toCanvas, time)) return object;
     }

@@ -578,6 +578,13 @@ TEST_F(Gestures, TheFillToolChangesTheObjectOnTop) {
     Drag({0.4, 0}, {});
     EXPECT_EQ(Object(0).GetTransform().GetOpacity().constant, 0.5);
     EXPECT_EQ(static_cast<MVObjectShape&>(Object(0)).GetFillColor().constant, (MVColor{0, 0, 1}));
+
+    // The square of a character's parent is in front of its body.
+    auto& parent = Composition().InsertChild(0, std::make_unique<MVObjectNull>("Персонаж"));
+    parent.GetTransform().GetPosition().constant = {0.4, 0};
+    session.toolSettings.fillColor = {1, 0, 0};
+    Drag({0.4, 0}, {});
+    EXPECT_EQ(static_cast<MVObjectShape&>(Object(1)).GetFillColor().constant, (MVColor{1, 0, 0}));
 }
 
 TEST_F(Gestures, SmallObjectsCanBeDraggedBetweenTheirHandles) {

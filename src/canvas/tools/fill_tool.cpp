@@ -33,7 +33,7 @@ void Fill(MVEditorSession& session, MVObjectShape& shape) {
 
 std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVPointer& pointer) {
     MVEditorSession& session = view.session;
-    MVObject* const object = view.FindFrontObject(pointer.at);
+    MVObject* const object = view.FindFrontObject(pointer.at, false);
     if (!object) {
         session.SetTool(MVTool::Select);
         return nullptr;

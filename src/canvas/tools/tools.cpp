@@ -64,7 +64,7 @@ const char* GetEraserDisabledReason(const MVEditorSession& session) {
 // Erases the object under the pointer. A press beside all objects, or on one that can't be erased, ends the tool.
 std::unique_ptr<MVGesture> PressWithEraser(const MVCanvasView& view, const MVPointer& pointer) {
     MVObject* object = view.FindSelectedObject(pointer.at);  // although others may lie on it
-    if (!object) object = view.FindFrontObject(pointer.at);
+    if (!object) object = view.FindFrontObject(pointer.at, false);
     if (object && !object->selected) {
         view.session.GetComposition()->SelectObject(*object);
         view.session.Notify({MVChange::Selection, object->Serial()});
