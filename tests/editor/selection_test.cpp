@@ -164,6 +164,23 @@ TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
     EXPECT_EQ(Names(), "левый, правый") << "no empty list of effects was copied instead";
 }
 
+TEST_F(SelectionTest, DeleteDoesntGoOnAfterRedo) {
+    const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a key", [&] { Position(0).SetKeyAtTime({}, 0).Set(MVKey::Selected); }},
+        {"an effect", [&] { session.commands.Run(session, kCmdFirstVideoEffect); }},
+    };
+    for (const auto& [name, add] : ways) {
+        Composition().SelectObject(Object(0));
+        add();
+        session.commands.Run(session, kCmdDelete);
+        session.Undo();
+        EXPECT_TRUE(session.commands.IsEnabled(session, kCmdDelete)) << name;
+        session.Redo();
+        EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << name;
+    }
+}
+
 TEST_F(SelectionTest, WhatWasPastedIsSelected) {
     Composition().SelectObject(Object(0));
     Position(0).SetKeyAtTime({}, 0).Set(MVKey::Selected);

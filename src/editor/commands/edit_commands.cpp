@@ -179,7 +179,7 @@ bool RemoveEffects(MVEditorSession& session) {
     if (all.empty()) return false;
     const auto selected = std::ranges::find_if(all, &MVEffect::selected);
     MVEdit edit(session, selected == all.end() ? "Удалить эффекты" : "Убрать эффект");
-    edit.ChangeComposition();
+    edit.ChangeComposition().KeepObjects();
     if (selected == all.end()) {
         effects.RemoveChildren();
     } else {
