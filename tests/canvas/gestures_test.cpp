@@ -189,6 +189,12 @@ TEST_F(Gestures, DeleteTakesAnObjectThatWasChangedAsAWhole) {
         change();
         EXPECT_TRUE(session.commands.IsEnabled(session, kCmdDelete)) << name;
     }
+
+    Composition().SelectPart(Object(0), MVSelectionMode::Object);
+    Object(0).GetTransform().GetScale().SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    NudgeSelection(view, 1, 0);
+    Composition().DeselectAllKeys();  // as if their rows were hidden
+    EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << "it was rather the key that should be moved";
 }
 
 TEST_F(Gestures, CursorsNeedNoProject) {

@@ -156,7 +156,8 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         case MVSelectionMode::Text: return false;
         default: break;
     }
-    composition->KeepObjects(false);  // as after a drag
+    // As after a drag. But with a key selected, the arrow may have been meant for that.
+    if (!composition->HasSelectedKeys()) composition->KeepObjects(false);
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
     for (MVObject* object : composition->GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(*composition, *object)) continue;

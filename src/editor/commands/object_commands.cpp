@@ -183,7 +183,7 @@ bool HasSelectedForefather(const MVSourceComposition& composition, const MVObjec
 void RotateSelected(MVEditorSession& session, double degrees) {
     MVEdit edit(session, "Повернуть объект");
     MVSourceComposition& composition = *session.GetComposition();
-    composition.KeepObjects(false);
+    if (!composition.HasSelectedKeys()) composition.KeepObjects(false);
     for (MVObject* object : composition.GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedForefather(composition, *object)) continue;
         MVNumberParameter& rotation = object->GetTransform().GetRotation();
