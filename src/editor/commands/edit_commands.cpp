@@ -56,7 +56,9 @@ bool CanDelete(const MVEditorSession& session) {
 }
 
 const char* ExplainDelete(const MVEditorSession& session) {
-    if (!HasSelection(session)) return "";
+    if (!HasSelection(session)) {
+        return session.showsStoryboard ? "Чтобы удалить слайд, щелкните его правой кнопкой мыши" : "";
+    }
     return session.GetComposition()->GetEditedShape() ? "Нажмите Esc, чтобы выбрать весь объект"
                                                       : "Щелкните объект, чтобы выбрать его целиком";
 }
