@@ -63,7 +63,7 @@ public:
     enum SelectionDetails : int32_t {
         PartSelected = 1,   // see SelectPart
         AnchorFollows = 2,  // the edited shape's anchor was in its middle, unlike that of a limb, and goes back there
-        ObjectsKept = 4     // see KeepObjects; not stored, since it outlasts undo
+        ObjectsKept = 4     // see KeepObjects; neither files nor undo steps store it
     };
     int32_t selectionDetails = 0;
 
@@ -112,8 +112,8 @@ public:
     // null. Only such a part is copied without its object.
     void SelectPart(MVObject& object, MVSelectionMode mode, const MVModelNode* property = nullptr);
     void ClearSelection();
-    // After a click on something inside an object, such as a key or a value, the object is selected, too. Delete and
-    // Cut leave it alone then, even once that part is gone, until it is selected as a whole.
+    // Call it after a click inside an object, such as on a key: Delete and Cut then leave the object alone, even once
+    // the key is gone. SelectObject and SelectObjects end that. After moving whole objects, call KeepObjects(false).
     void KeepObjects(bool keep = true);
     bool KeepsObjects() const { return selectionDetails & (PartSelected | ObjectsKept); }
 
