@@ -433,6 +433,11 @@ TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     for (const char* name : {"титул", "песня"}) EXPECT_EQ(std::ranges::count(objects, name, &MVObject::GetName), 1);
     EXPECT_EQ(find("титул")->GetEnd(), 32'000);
     EXPECT_EQ(find("песня")->GetEnd(), 17'000);
+
+    session.Undo();
+    find("титул")->GetTransform().GetPosition().constant = {0.1, 0};
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 2) << "it may be another";
 }
 
 TEST_F(SlideShow, NestedCompositionsComeOntoTheCurrentOne) {

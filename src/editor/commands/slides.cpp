@@ -8,7 +8,6 @@
 
 #include "editor/commands/slide_arrangement.h"
 #include "editor/edit.h"
-#include "model/io/node_io.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -207,22 +206,15 @@ Lasting FindLasting(MVSourceComposition& composition, const MVSlideArrangement& 
     return lasting;
 }
 
-// The object from which the other one was copied; null if it is elsewhere, or has changed since then.
+// The object from which the other one was copied: it has the same name, times and place. Null if there is none.
 MVObject* FindOriginal(MVSourceComposition& composition, const MVObject& copy) {
-    const auto describe = [](const MVObject& object) {
-        const auto clone = CloneNode(object);
-        clone->selected = false;
-        clone->SetSerial(0);
-        if (auto* const file = dynamic_cast<MVMediaSource*>(clone->GetSource())) file->SetSerial(0);
-        LChunkFile file;
-        MVModelWriter writer{file};
-        WriteNodeRecord(writer, 1, *clone);
-        return file.GetPiece();
+    const auto getPlace = [](const MVObject& object) {
+        return object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners[0];
     };
-    const std::string description = describe(copy);
     for (MVObject& object : composition.Objects()) {
         const bool isThen = object.GetStart() == copy.GetStart() && object.duration == copy.duration;
-        if (isThen && object.Type() == copy.Type() && describe(object) == description) return &object;
+        const bool isSame = object.Type() == copy.Type() && object.GetName() == copy.GetName();
+        if (isThen && isSame && getPlace(object) == getPlace(copy)) return &object;
     }
     return nullptr;
 }
