@@ -149,7 +149,8 @@ MVSlideRange FindSlides(const std::vector<MVSlide>& slides, const MVTimeSpan& sp
         const double shared = std::min(span.end, slide.end) - std::max(span.start, slide.start);
         return shared > 0 && shared >= std::min({tolerance, (span.end - span.start) / 2, slide.GetLength() / 2});
     };
-    const auto first = std::ranges::find_if(slides, isOn), last = std::find_if_not(first, slides.end(), isOn);
+    const auto next = std::ranges::upper_bound(slides, span.start, {}, &MVSlide::end);
+    const auto first = std::find_if(next, slides.end(), isOn), last = std::find_if_not(first, slides.end(), isOn);
     return {static_cast<size_t>(first - slides.begin()), static_cast<size_t>(last - slides.begin())};
 }
 
