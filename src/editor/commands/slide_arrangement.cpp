@@ -416,7 +416,9 @@ MVSlideArrangement KeepSlides(const MVSourceComposition& composition) {
     });
     for (const MVObject& object : composition.Objects()) {
         if (object.GetStart() <= 0) AddFade(object, slides);  // the photo that it covered may be gone
+        if (IsSound(object)) slides.sounds.push_back(&object);
     }
+    std::ranges::stable_sort(slides.sounds, {}, &MVObject::GetStart);
     return slides;
 }
 
@@ -443,8 +445,8 @@ LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlid
         if (slides.after.empty()) {  // without slides, the objects stay
             move.pieces = {{GetTimeSpan(object), GetTimeSpan(object), {}, slides.GetBegin()}};
         } else {
-            move.pieces = IsSound(object) ? PlaceSound(object, FindMusic(*composition, object, slides), slides)
-                                          : PlaceObject(object, slides);
+            move.pieces =
+                IsSound(object) ? PlaceSound(object, FindMusic(object, slides), slides) : PlaceObject(object, slides);
         }
     }
 
@@ -520,14 +522,9 @@ bool AreWords(const MVTimeSpan& sound, const MVSlideArrangement& slides) {
 
 }  // namespace
 
-MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& slides) {
+MVMusic FindMusic(const MVObject& sound, const MVSlideArrangement& slides) {
     constexpr int64_t kLongestPause = 1000;  // in milliseconds, between two songs
     if (slides.before.empty()) return {&sound, &sound, false};
-    std::vector<const MVObject*> sounds;
-    for (const MVObject& object : composition.Objects()) {
-        if (IsSound(object)) sounds.push_back(&object);
-    }
-    std::ranges::stable_sort(sounds, {}, &MVObject::GetStart);
     const double end = slides.before.back().end - slides.tolerance;
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
@@ -545,10 +542,10 @@ MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound,
         return isThen && isLong(next) && isLong(last);
     };
     MVMusic music{&sound, &sound, AreWords(GetTimeSpan(sound), slides)};
-    for (const MVObject* next : sounds) {
+    for (const MVObject* next : slides.sounds) {
         if (follows(*next, *music.last)) music.last = next;
     }
-    for (const MVObject* last : std::views::reverse(sounds)) {
+    for (const MVObject* last : std::views::reverse(slides.sounds)) {
         if (follows(*music.first, *last)) music.first = last;
     }
     music.isWords &= music.first == music.last;

@@ -17,8 +17,9 @@ struct MVNewSlide {
 
 struct MVSlideArrangement {
     std::vector<MVSlide> before;
-    std::vector<MVSlideRange> groups;  // see GroupSlides
-    std::vector<MVOverlap> overlaps;   // see ListOverlaps
+    std::vector<MVSlideRange> groups;     // see GroupSlides
+    std::vector<MVOverlap> overlaps;      // see ListOverlaps
+    std::vector<const MVObject*> sounds;  // by their starts
     std::vector<MVNewSlide> after;
     double tolerance = 0;      // see GetSlideTolerance
     MVSlideRange copied;       // those of `before` that are there twice
@@ -62,7 +63,7 @@ struct MVMusic {
     double GetStart() const { return static_cast<double>(first->GetStart()); }
     double GetEnd() const { return static_cast<double>(last->GetEnd()); }
 };
-MVMusic FindMusic(const MVSourceComposition& composition, const MVObject& sound, const MVSlideArrangement& slides);
+MVMusic FindMusic(const MVObject& sound, const MVSlideArrangement& slides);
 
 // Lengthens or shortens something that lasts for the whole show. Its fades keep their distance from both ends.
 void LastUntil(MVObject& object, int64_t end, const MVSlideArrangement& slides);

@@ -82,8 +82,7 @@ std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const M
             if (isDeleted(object)) continue;
             const MVSlideRange range = FindSlides(slides.before, slides.GetSpan(object), slides.tolerance);
             const bool isThere =
-                own.Has(range.first) &&
-                (IsSound(object) ? FindMusic(composition, object, slides).isWords : range.last <= own.last);
+                own.Has(range.first) && (IsSound(object) ? FindMusic(object, slides).isWords : range.last <= own.last);
             if (isThere) heir = &object;
         }
         if (!heir) std::erase_if(slides.after, [&](const MVNewSlide& slide) { return own.Has(slide.source); });
@@ -186,7 +185,7 @@ Lasting FindLasting(MVSourceComposition& composition, const MVSlideArrangement& 
     const double tolerance = slides.tolerance, end = static_cast<double>(composition.duration) - tolerance;
     const auto lastsForAll = [&](const MVObject& object) {
         if (IsSound(object)) {
-            const MVMusic music = FindMusic(composition, object, slides);
+            const MVMusic music = FindMusic(object, slides);
             return music.last == &object && !music.isWords && music.GetEnd() > end;
         }
         const MVTimeSpan span = slides.GetSpan(object);
@@ -224,7 +223,7 @@ bool IsDouble(MVSourceComposition& composition, const MVObject& copy, const MVSl
               const std::vector<MVObject*>& lasting) {
     MVObject* const original = FindOriginal(composition, copy);
     if (!original) return false;
-    const MVObject* const last = IsSound(copy) ? FindMusic(composition, *original, slides).last : original;
+    const MVObject* const last = IsSound(copy) ? FindMusic(*original, slides).last : original;
     const bool canGoOn = last->GetStart() + GetLongestDuration(*last) > composition.duration;
     if (!canGoOn || std::ranges::count(lasting, last) == 0) return false;
     const std::vector<MVTransform*> attached = copy.GetTransform().GetChildTransforms();
@@ -241,11 +240,10 @@ bool PutWordsOnSlide(const MVSourceComposition& composition, MVObject& sound, co
     sound.origin = RoundToInteger(start) - sound.inPoint;
     const auto isMusicThen = [&](const MVObject& object) {
         return IsSound(object) && object.GetStart() <= sound.GetStart() && object.GetEnd() >= sound.GetEnd() &&
-               !FindMusic(composition, object, slides).isWords;
+               !FindMusic(object, slides).isWords;
     };
-    const bool areWords =
-        (static_cast<double>(sound.duration) <= 2 * length && FindMusic(composition, sound, slides).isWords) ||
-        std::ranges::any_of(composition.Objects(), isMusicThen);
+    const bool areWords = (static_cast<double>(sound.duration) <= 2 * length && FindMusic(sound, slides).isWords) ||
+                          std::ranges::any_of(composition.Objects(), isMusicThen);
     if (!areWords) sound.origin = -sound.inPoint;
     return areWords;
 }
