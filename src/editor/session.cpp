@@ -245,11 +245,12 @@ bool MVEditorSession::SaveProject(const std::string& path) {
 }
 
 LResult MVEditorSession::SaveProject(LTaskContext& task, const std::string& path) {
-    const auto follow = [before = path_, path](MVProject& project) {
-        return !before.empty() && FollowRenamedFolder(project, before, path);
-    };
-    const bool isMoved = follow(project_);
-    if (isMoved) KeepThroughUndo(follow);
+    const bool isMoved = !path_.empty() && FollowRenamedFolder(project_, path_, path);
+    if (isMoved) {
+        KeepThroughUndo([this, before = path_, path](MVProject& project) {
+            if (!FollowRenamedFolder(project, before, path)) FollowRenamedFolder(project, before, path_);  // once more
+        });
+    }
     const int saved = ++step_;  // the next edit begins a new undo step, and marks the project as modified
     const LResult result = ::SaveProject(task, path, project_, {.ui = panes_, .relativePaths = true});
     if (result != LResult::Done) return result;

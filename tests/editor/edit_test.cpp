@@ -282,15 +282,21 @@ TEST_F(MVEditTest, ARowIsStillCopiedAloneAfterUndo) {
 }
 
 TEST_F(MVEditTest, MediaInARenamedFolderAreFoundAfterUndo) {
-    const std::string folder = ScratchFolder(), before = folder + "/фильм", now = folder + "/кино";
-    EXPECT_TRUE(CreateFolderTree(before, 0700) && WriteWholeFile(before + "/a.png", "фото"));
-    Composition().AppendChild(MVImageSource(before + "/a.png").CreateObject());
-    EXPECT_TRUE(session.SaveProject(before + "/a.apj"));
-    MVEdit(session, "Смешивание").Change(Object(0)).blendMode = 1;
-    std::filesystem::rename(before, now);
-    EXPECT_TRUE(session.SaveProject(now + "/a.apj"));
-    session.Undo();
-    EXPECT_THAT(ListMissingMedia(session.GetProject()), IsEmpty());
+    const std::string place = ScratchFolder();
+    std::string folder = place + "/фильм";
+    EXPECT_TRUE(CreateFolderTree(folder, 0700) && WriteWholeFile(folder + "/a.png", "фото"));
+    Composition().AppendChild(MVImageSource(folder + "/a.png").CreateObject());
+    EXPECT_TRUE(session.SaveProject(folder + "/a.apj"));
+    for (const char* const name : {"/кино", "/новое кино"}) {
+        MVEdit(session, "Смешивание").Change(Object(0)).blendMode += 1;
+        const std::string before = std::exchange(folder, place + name);
+        std::filesystem::rename(before, folder);
+        EXPECT_TRUE(session.SaveProject(folder + "/a.apj"));
+    }
+    while (session.GetUndoSteps().CanUndo()) {
+        session.Undo();
+        EXPECT_THAT(ListMissingMedia(session.GetProject()), IsEmpty());
+    }
 }
 
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
