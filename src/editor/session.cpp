@@ -172,6 +172,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         if (view->second.keepsObjects || each->GetEditedShape()) each->KeepObjects();
     }
     for (const auto& change : kept_) change(project_);
+    if (!kept_.empty()) KeepState();
     ++step_;
     SetModified(true);
     Notify({MVChange::Replaced});

@@ -158,6 +158,7 @@ void MVAddMedia::FindMissingFiles() {
             });
         }
         session_.SetModified(true);
+        session_.KeepForRecovery();
         session_.Notify({MVChange::Structure});
         if (!fits) ShowMessage(&window_, "Несоответствие типа файла.");
     }
