@@ -82,6 +82,13 @@ TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(3999).x, 3);
 }
 
+TEST_F(SlidesTest, KeepTheirLengthsBetweenMilliseconds) {
+    session.showsStoryboard = true;
+    for (const double time : {0.0, 1700 / 3.0, 5000 / 3.0}) position(0).SetKeyAtTime({}, time);
+    ChangeCompositionDuration(session, Composition().Serial(), 4000);
+    EXPECT_EQ(Composition().duration, 4000);
+}
+
 TEST_F(SlidesTest, StayAsTheyWereIfTheUserCancels) {
     struct : LPlainTaskContext {
         bool ShouldStop() override { return true; }

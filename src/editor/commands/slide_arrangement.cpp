@@ -451,7 +451,7 @@ LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlid
     }
 
     if (changeFirst) changeFirst(edit);
-    const auto duration = static_cast<int64_t>(slides.GetEnd());
+    const int64_t duration = RoundToInteger(slides.GetEnd());
     if (duration > 0) SetCompositionDuration(edit.ChangeProject(), *composition, duration);
     Parts parts;
     for (const Move& move : moves) {

@@ -19,7 +19,7 @@ constexpr char kUndoName[] = "Добавить ключ анимации";
 // Afterwards that new slide is shown.
 LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, size_t shown) {
     const LResult result = ArrangeSlides(task, session, slides, MVEdit(session, kUndoName));
-    if (result == LResult::Done) session.SetCurrentTime(static_cast<int64_t>(slides.GetStart(shown)));
+    if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(slides.GetStart(shown)));
     return result;
 }
 
@@ -531,5 +531,5 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
     }
     LPlainTaskContext task;
     (void)ArrangeSlides(task, session, all, std::move(edit));
-    composition.currentTime = static_cast<int64_t>(all.GetStart(target));
+    composition.currentTime = RoundToInteger(all.GetStart(target));
 }
