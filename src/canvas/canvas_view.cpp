@@ -102,7 +102,7 @@ MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {
     MVObject* const dragged = HitTestObject(at);
     if (!dragged || !dragged->selected || dragged == FindOpenObject(*session.GetComposition())) return dragged;
     MVObject* const front = FindFrontObject(at);
-    return front && !front->selected ? front : dragged;
+    return front ? front : dragged;
 }
 
 MVObject* MVCanvasView::FindFrontObject(platform::Point at, bool withNullObjects) const {

@@ -113,6 +113,12 @@ TEST_F(Gestures, AClickSelectsTheObjectOnTop) {
     Drag({0.4, 0}, {});
     EXPECT_TRUE(Object(0).selected && !Object(1).selected);
 
+    Object(0).GetTransform().GetPosition().constant = {0.55, 0};
+    Composition().SelectObjects([](const MVObject&) { return true; });
+    Drag({0.455, 0.075}, {});
+    EXPECT_TRUE(Object(1).selected && !Object(0).selected) << "only the frame of the other one is there";
+    Object(0).GetTransform().GetPosition().constant = {0.4, 0};
+
     Object(1).GetTransform().GetScale().constant = {5, 5};
     Composition().SelectObject(Object(1));
     Drag({0.4, 0}, {{0.4, 0.1}});
