@@ -255,6 +255,38 @@ void EndOnFrame(MVObject& object, double frameRate) {
     if (isThere) object.duration = end - object.GetStart();
 }
 
+// A new image or video gets a slide of its own. It fills the frame, unless it is a copy that has its place there.
+void MakeSlide(MVObject& picture, int64_t start, double aspect) {
+    picture.origin = start - picture.inPoint;
+    MVTransform& transform = picture.GetTransform();
+    const bool isCopy = transform.GetPosition().HasKeys();
+    transform.GetPosition().AddKeyAtTime(static_cast<double>(picture.inPoint));
+    const MVRectangle bounds = picture.GetBoundsAtTime(0);
+    if (isCopy || bounds.empty()) return;
+    const double scale = std::min(aspect / bounds.width(), 1 / bounds.height());
+    transform.GetScale().constant = {scale, scale};
+}
+
+// Moves the slides of selected objects, which were added at `end`, before the slide that is shown at `time`.
+void MoveNewSlides(MVEditorSession& session, MVEdit&& edit, int64_t end, int64_t time) {
+    MVSourceComposition& composition = *session.GetComposition();
+    MVSlideArrangement slides = KeepSlides(composition);
+    for (const MVObject* const object : composition.GetSelectedObjects()) AddFade(*object, slides);
+    const auto isNew = [&](const MVSlide& slide) { return slide.start >= static_cast<double>(end); };
+    const auto first = static_cast<size_t>(std::ranges::find_if(slides.before, isNew) - slides.before.begin());
+    const size_t target =
+        time < end ? slides.groups[FindSlideAtTime(slides.before, static_cast<double>(time))].first : first;
+    std::rotate(At(slides.after, target), At(slides.after, first), slides.after.end());
+    const size_t next = target + slides.after.size() - first;
+    if (const double overlap = slides.GetOverlap(next); overlap > 0 && next > target) {
+        double& length = slides.after[next - 1].length;  // without the time in which the next photo covers it
+        length -= std::min(overlap, length / 2);
+    }
+    LPlainTaskContext task;
+    (void)ArrangeSlides(task, session, slides, std::move(edit));
+    composition.currentTime = RoundToInteger(slides.GetStart(target));
+}
+
 }  // namespace
 
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
@@ -448,14 +480,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         // Copies of photos that fade into each other still do so.
         const int64_t next = i + 1 < added.size() ? added[i + 1]->GetStart() - object->GetStart() : 0;
         const int64_t length = next > 0 ? std::min(next, object->duration) : object->duration;
-        object->origin = std::exchange(end, end + length) - object->inPoint;
-        MVTransform& transform = object->GetTransform();
-        const bool isCopy = transform.GetPosition().HasKeys();  // it has its place in the frame
-        transform.GetPosition().AddKeyAtTime(static_cast<double>(object->inPoint));
-        const MVRectangle bounds = object->GetBoundsAtTime(0);
-        if (isCopy || bounds.empty()) continue;
-        const double scale = std::min(composition.GetAspect() / bounds.width(), 1 / bounds.height());
-        transform.GetScale().constant = {scale, scale};
+        MakeSlide(*object, std::exchange(end, end + length), composition.GetAspect());
     }
     std::vector<std::pair<MVObject*, int64_t>> sounds;  // may last longer than the show
     for (MVObject& object : objects) {
@@ -518,18 +543,5 @@ void PlacePasted(MVEditorSession& session, MVEdit& edit) {
         composition.InsertChild(i < count ? place + i : i - count, std::move(taken[i]));
     }
 
-    MVSlideArrangement all = KeepSlides(session);
-    for (const MVObject* const object : composition.GetSelectedObjects()) AddFade(*object, all);
-    const auto isNew = [&](const MVSlide& slide) { return slide.start >= static_cast<double>(end); };
-    const auto first = std::ranges::find_if(all.before, isNew) - all.before.begin();
-    const size_t target = now < end ? all.groups[FindSlideAtTime(all.before, static_cast<double>(now))].first : first;
-    std::rotate(At(all.after, target), At(all.after, first), all.after.end());
-    const size_t next = target + all.after.size() - first;
-    if (const double overlap = all.GetOverlap(next); overlap > 0 && next > target) {
-        double& length = all.after[next - 1].length;  // without the time in which the next photo covers it
-        length -= std::min(overlap, length / 2);
-    }
-    LPlainTaskContext task;
-    (void)ArrangeSlides(task, session, all, std::move(edit));
-    composition.currentTime = RoundToInteger(all.GetStart(target));
+    MoveNewSlides(session, std::move(edit), end, now);
 }
