@@ -38,7 +38,6 @@ void MVRowField::TypeNumber(const MVTimelineLine& line, int index) {
 }
 
 void MVRowField::TypeName(size_t line) {
-    if (MVSourceComposition* composition = session_.GetComposition()) composition->KeepObjects();
     line_ = panel_.GetLines()[line];
     number_ = kName;
     edit_.Begin(kPaintedText, line_.caption, panel_.GetFieldRect(line, MVLineSpot::Name));
@@ -47,6 +46,8 @@ void MVRowField::TypeName(size_t line) {
 void MVRowField::Commit() {
     if (!edit_.IsEditing()) return;
     if (number_ == kName) {
+        // The click that ends the typing selects nothing.
+        if (MVSourceComposition* composition = session_.GetComposition()) composition->KeepObjects();
         const std::string name = edit_.CommitText();
         if (!name.empty() && name != line_.caption) RenameRow(session_, line_.row, name);
         return;
