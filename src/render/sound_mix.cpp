@@ -123,10 +123,12 @@ struct ClipSpan {
 using ClipSpans = std::map<const MVObject*, ClipSpan>;
 
 // After a clip was cut, its effects still apply to all of it, as long as the parts have the same ones and follow each
-// other. Otherwise it would become louder or quieter at the cut. Returns where the whole clips of all such parts lie.
-ClipSpans FindWholeClips(const MVSourceComposition& composition) {
+// other. Otherwise it would become louder or quieter at the cut. Returns where the whole clips of all such parts lie,
+// or only that of `part`.
+ClipSpans FindWholeClips(const MVSourceComposition& composition, const MVObject* part = nullptr) {
     std::map<std::string, std::vector<const MVObject*>> clips;  // by what their parts have in common
     for (const MVObject& object : composition.Objects()) {
+        if (part && object.origin != part->origin) continue;
         MVClipProperties properties;
         properties.effects = BuildAudioChain(object.GetEffects());
         const MVProjectItem* const source = object.GetSource();
@@ -263,7 +265,8 @@ LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSou
 
 LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object) {
     const auto* const composition = static_cast<const MVSourceComposition*>(object.Parent());
-    const Track track = MixBuilder(cache).MakeTrack(object, composition ? FindWholeClips(*composition) : ClipSpans());
+    const Track track =
+        MixBuilder(cache).MakeTrack(object, composition ? FindWholeClips(*composition, &object) : ClipSpans());
     if (!track.sound->IsUsable()) return track.sound;
     return MakeCounted<MVCompositionSoundSource>(std::vector{track}, track.sound->GetSampleRate(),
                                                  track.sound->GetChannels(), track.sound->GetPeak(), object.GetEnd());
