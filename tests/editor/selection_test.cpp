@@ -164,16 +164,23 @@ TEST_F(SelectionTest, DeleteTakesOneEffectAfterTheOther) {
     EXPECT_EQ(Names(), "левый, правый") << "no empty list of effects was copied instead";
 }
 
-TEST_F(SelectionTest, DeleteDoesntGoOnAfterRedo) {
+TEST_F(SelectionTest, DeleteDoesntGoOnToTheObject) {
     const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
     const std::pair<const char*, std::function<void()>> ways[] = {
         {"a key", [&] { Position(0).SetKeyAtTime({}, 0).Set(MVKey::Selected); }},
         {"an effect", [&] { session.commands.Run(session, kCmdFirstVideoEffect); }},
+        {"a mask", [&] { session.commands.Run(session, kCmdNewMask); }},
+        {"the vertices of a mask",
+         [&] {
+             session.commands.Run(session, kCmdNewMask);
+             Object(0).GetMasks().Masks()[0].GetVertexPath().SelectAllVertices(true);
+         }},
     };
     for (const auto& [name, add] : ways) {
         Composition().SelectObject(Object(0));
         add();
         session.commands.Run(session, kCmdDelete);
+        EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << name;
         session.Undo();
         EXPECT_TRUE(session.commands.IsEnabled(session, kCmdDelete)) << name;
         session.Redo();

@@ -127,6 +127,12 @@ bool RemoveVertices(MVEditorSession& session) {
     return true;
 }
 
+// Selects the object itself again. Another Delete still isn't meant for it.
+void EndMaskEditing(MVSourceComposition& composition) {
+    composition.SelectObject(*composition.GetEditedObject());
+    composition.KeepObjects();
+}
+
 bool RemoveMaskVertices(MVEditorSession& session) {
     const MVSourceComposition* const edited = session.GetComposition();
     MVMaskList* const found = edited ? FindEditedMasks(*edited) : nullptr;
@@ -156,8 +162,7 @@ bool RemoveMaskVertices(MVEditorSession& session) {
         }
     }
     if (last) last->SelectVertex(previous);
-    MVSourceComposition& composition = *session.GetComposition();
-    if (masks.GetChildren().empty()) composition.SelectObject(*composition.GetEditedObject());
+    if (masks.GetChildren().empty()) EndMaskEditing(*session.GetComposition());
     return true;
 }
 
@@ -168,7 +173,7 @@ bool RemoveMasks(MVEditorSession& session) {
     MVEdit edit(session, "Удалить маски");
     edit.ChangeComposition();
     masks->DeleteSelectedMasks();
-    composition->SelectObject(*composition->GetEditedObject());
+    EndMaskEditing(*composition);
     return true;
 }
 
