@@ -256,7 +256,7 @@ LResult MVEditorSession::SaveProject(LTaskContext& task, const std::string& path
     const LResult result = ::SaveProject(task, path, project_, {.ui = panes_, .relativePaths = true});
     if (result != LResult::Done) return result;
     SetPath(path);
-    SetModified(false);
+    SetModified(false);  // in any case: it tells that there is a file, which may show new sketches
     if (step_ == saved) {
         undo_.ProjectSaved();
     } else {  // edited while the disk was busy
