@@ -40,7 +40,10 @@ void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, do
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
     : view_(view), pressedAt_(view.ViewToComposition(pressedAt)), start_(pressedAt), edit_(view.session, name) {
     MVSourceComposition& composition = *view.session.GetComposition();
-    composition.KeepObjects(false);  // they are meant as a whole, and no longer a value that was typed before
+    if (composition.KeepsObjects()) {  // Delete is then for whole objects, and no longer for a value that was typed
+        composition.KeepObjects(false);
+        view.session.Notify({MVChange::Selection});
+    }
     for (const MVObject* object : composition.GetSelectedObjects()) {
         if (object->Has(MVObject::Locked) || HasSelectedParent(composition, *object)) continue;
         const double time = object->GetLocalTime(composition.currentTime);
