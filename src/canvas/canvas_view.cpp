@@ -92,15 +92,14 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     const bool isText = composition->GetSelectionMode() == MVSelectionMode::Text;
     if (open && FindHit({open}, at, *this) && (!isText || composition->IsObjectThere(*open, time))) return open;
     MVObject *const selected = FindSelectedObject(at), *const front = FindFrontObject(at);
-    if (!front) return selected ? selected : FindHit(ListObjectsWithFrame(*this), at, *this);
+    if (!front) return FindHit(ListObjectsWithFrame(*this), at, *this);
     // A selected title can be dragged although a transparent image covers it, but so can a title on a selected photo.
-    const bool isOnSelected = selected && GetArea(*front, time) < GetArea(*selected, time) / 2;
-    return selected && !isOnSelected ? selected : front;
+    return selected && GetArea(*front, time) >= GetArea(*selected, time) / 2 ? selected : front;
 }
 
 MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {
     MVObject* const dragged = HitTestObject(at);
-    if (!dragged || !dragged->selected || dragged == FindOpenObject(*session.GetComposition())) return dragged;
+    if (!dragged || dragged == FindOpenObject(*session.GetComposition())) return dragged;
     MVObject* const front = FindFrontObject(at);
     return front ? front : dragged;
 }
