@@ -88,8 +88,9 @@ std::vector<MVObject*> ListPresentObjectsWithFrame(const MVCanvasView& view) {
 
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
     std::vector<MVObject*> objects = ListPresentObjectsWithFrame(view);
-    std::erase_if(objects,
-                  [&](const MVObject* object) { return HasSelectedParent(*view.session.GetComposition(), *object); });
+    std::erase_if(objects, [&](const MVObject* object) {
+        return object->Has(MVObject::Locked) || HasSelectedParent(*view.session.GetComposition(), *object);
+    });
     return objects;
 }
 
@@ -100,13 +101,12 @@ bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& o
 
 MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {
     const std::vector<MVObject*> objects = ListObjectsWithHandles(view);
-    if (objects.size() == 1 && !anchors && !objects[0]->Has(MVObject::Locked)) {
+    if (objects.size() == 1 && !anchors) {
         const MVHandle turn{objects[0], MVHandle::Turn};
         if (Distance(PlaceHandle(view, turn), at) < kTurnReach) return turn;
     }
     MVNearest<MVHandle> nearest{anchors ? kAnchorReach : kReach};
     for (MVObject* object : objects) {
-        if (object->Has(MVObject::Locked)) continue;
         if (anchors) {
             const MVHandle anchor{object, MVHandle::Anchor};
             nearest.Offer(Distance(PlaceHandle(view, anchor, {}), at), anchor);

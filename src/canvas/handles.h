@@ -37,7 +37,8 @@ std::vector<MVObject*> ListObjectsWithFrame(const MVCanvasView& view);
 // Without those that aren't there at the current time, such as the slide before: handles around what is seen now would
 // seem to belong to that.
 std::vector<MVObject*> ListPresentObjectsWithFrame(const MVCanvasView& view);
-// Also without those that move with a selected parent: the handles of its many children would leave no room to drag it.
+// Also without locked ones, and without those that move with a selected parent: the handles of its many children would
+// leave no room to drag it.
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view);
 bool HasSelectedParent(const MVSourceComposition& composition,
                        const MVObject& object);  // also checks all further ancestors

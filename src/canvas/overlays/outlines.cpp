@@ -140,7 +140,7 @@ void PaintSelection(LPaintContext& context, const MVCanvasView& view, const std:
             }
         }
     }
-    if (withHandles.size() != 1 || withHandles[0]->Has(MVObject::Locked)) return;
+    if (withHandles.size() != 1) return;
     const platform::Image picture = LoadResourceImage(LPicture::TurnHandle);
     const Point at = PlaceHandle(view, {withHandles[0], MVHandle::Turn});
     const Point anchor = PlaceHandle(view, {withHandles[0], MVHandle::Anchor});
