@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "canvas/nearest.h"
+#include "editor/commands/object_commands.h"
 #include "gui/paint/pictures.h"
 #include "gui/units.h"
 #include "model/values/plane_geometry.h"
@@ -92,11 +93,6 @@ std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view) {
         return object->Has(MVObject::Locked) || HasSelectedParent(*view.session.GetComposition(), *object);
     });
     return objects;
-}
-
-bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& object) {
-    const MVObject* const parent = composition.FindParentObject(object);
-    return parent && (parent->selected || HasSelectedParent(composition, *parent));
 }
 
 MVHandle HitTestHandle(const MVCanvasView& view, Point at, bool anchors) {

@@ -40,7 +40,5 @@ std::vector<MVObject*> ListPresentObjectsWithFrame(const MVCanvasView& view);
 // Also without locked ones, and without those that move with a selected parent: the handles of its many children would
 // leave no room to drag it.
 std::vector<MVObject*> ListObjectsWithHandles(const MVCanvasView& view);
-bool HasSelectedParent(const MVSourceComposition& composition,
-                       const MVObject& object);  // also checks all further ancestors
 
 platform::Cursor GetHandleCursor(const MVCanvasView& view, const MVHandle& handle);

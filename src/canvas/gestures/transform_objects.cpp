@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "canvas/edited_paths.h"
+#include "editor/commands/object_commands.h"
 #include "editor/enable_animation.h"
 #include "editor/write_value.h"
 #include "gui/paint/pictures.h"
@@ -44,8 +45,7 @@ MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point press
         composition.KeepObjects(false);
         view.session.Notify({MVChange::Selection});
     }
-    for (const MVObject* object : composition.GetSelectedObjects()) {
-        if (object->Has(MVObject::Locked) || HasSelectedParent(composition, *object)) continue;
+    for (const MVObject* object : ListMovedObjects(composition)) {
         const double time = object->GetLocalTime(composition.currentTime);
         dragged_.push_back({object->Serial(), std::make_unique<MVTransform>(object->GetTransform(), MVCopy::New),
                             MVQuad(object->ClipBoundsToMasks(object->GetBoundsAtTime(time), time))});
@@ -162,8 +162,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     // As after a drag. But with a key selected, the arrow may have been meant for that.
     if (!composition->HasSelectedKeys()) composition->KeepObjects(false);
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
-    for (MVObject* object : composition->GetSelectedObjects()) {
-        if (object->Has(MVObject::Locked) || HasSelectedParent(*composition, *object)) continue;
+    for (MVObject* object : ListMovedObjects(*composition)) {
         const double time = object->GetLocalTime(composition->currentTime);
         MVTransform& transform = object->GetTransform();
         WriteValue(

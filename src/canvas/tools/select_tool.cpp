@@ -7,6 +7,7 @@
 #include "canvas/marks.h"
 #include "corelib/settings/variants.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
 #include "gui/paint/pictures.h"
 
 namespace {

@@ -174,18 +174,11 @@ void SetBlending(MVEditorSession& session, int mode) {
     edit.Change(*session.GetTargetObject()).blendMode = mode;
 }
 
-bool HasSelectedForefather(const MVSourceComposition& composition, const MVObject& object) {
-    const MVObject* const parent = composition.FindParentObject(object);
-    return parent && (parent->selected || HasSelectedForefather(composition, *parent));
-}
-
-// Objects below a selected one are skipped, since they follow it.
 void RotateSelected(MVEditorSession& session, double degrees) {
     MVEdit edit(session, "Повернуть объект");
     MVSourceComposition& composition = *session.GetComposition();
     if (!composition.HasSelectedKeys()) composition.KeepObjects(false);
-    for (MVObject* object : composition.GetSelectedObjects()) {
-        if (object->Has(MVObject::Locked) || HasSelectedForefather(composition, *object)) continue;
+    for (MVObject* object : ListMovedObjects(composition)) {
         MVNumberParameter& rotation = object->GetTransform().GetRotation();
         const double now = rotation.GetValueAtTime(object->GetLocalTime(composition.currentTime));
         WriteValue(edit, composition, *object, rotation, now + degrees);
@@ -238,4 +231,17 @@ std::vector<MVCommand> ListObjectCommands() {
          .isEnabled = HasComposition,
          .run = [](MVEditorSession& session) { RotateSelected(session, 5); }},
     };
+}
+
+std::vector<MVObject*> ListMovedObjects(const MVSourceComposition& composition) {
+    std::vector<MVObject*> objects = composition.GetSelectedObjects();
+    std::erase_if(objects, [&](const MVObject* object) {
+        return object->Has(MVObject::Locked) || HasSelectedParent(composition, *object);
+    });
+    return objects;
+}
+
+bool HasSelectedParent(const MVSourceComposition& composition, const MVObject& object) {
+    const MVObject* const parent = composition.FindParentObject(object);
+    return parent && (parent->selected || HasSelectedParent(composition, *parent));
 }

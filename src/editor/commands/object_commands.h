@@ -11,3 +11,8 @@ std::vector<MVCommand> ListObjectCommands();
 
 // Adds the object in front of all others and selects it. Unless it has a duration, it lasts as long as the composition.
 MVObject& AddObject(MVEdit& edit, std::unique_ptr<MVObject> object);
+
+// The selected objects that a drag or a command moves. Locked ones stay, and those below a selected one follow it.
+std::vector<MVObject*> ListMovedObjects(const MVSourceComposition& composition);
+bool HasSelectedParent(const MVSourceComposition& composition,
+                       const MVObject& object);  // also checks all further ancestors
