@@ -8,6 +8,7 @@
 #include "canvas/handles.h"
 #include "canvas/nearest.h"
 #include "model/shape_object.h"
+#include "model/source_object.h"
 #include "model/values/plane_geometry.h"
 
 namespace {
@@ -15,30 +16,11 @@ namespace {
 constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
 constexpr double kZoomStep = 0.015;
 constexpr double kLeastSide = 8;  // in points of the canvas; thinner objects can be hit beside their frame
+constexpr int kMostNested = 4;  // compositions; deeper ones are hit by their frames
 
-bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
-    if (object.Has(MVObject::Locked)) return false;
+bool IsInFrame(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
     const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
     return PointInQuad(at, WidenQuad(frame, kLeastSide));
-}
-
-// Returns the first one under the point.
-MVObject* FindHit(const std::vector<MVObject*>& objects, platform::Point at, const MVCanvasView& view) {
-    const MVMatrix toCanvas = view.GetMatrix();
-    for (MVObject* object : objects) {
-        if (IsHit(*object, at, toCanvas, view.session.GetComposition()->currentTime)) return object;
-    }
-    return nullptr;
-}
-
-// The outlines of null objects are painted over everything else.
-bool IsOutlineHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
-    if (object.Type() != MVNodeType::NullObject || object.Has(MVObject::Locked)) return false;
-    const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
-    return std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
-        const MVPoint nearest = NearestPointOnSegment(at, frame.corners[i], frame.corners[(i + 1) % 4]);
-        return Distance(nearest, at) < kLeastSide / 2;
-    });
 }
 
 // False beside a shape, although its frame is hit: that of a slanting line covers much that one sees.
@@ -52,6 +34,33 @@ bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCan
     if (shape->fillKind != MVObjectShape::None && outline.HitTestFill(at)) return true;
     const double stroke = shape->GetStrokeWidth().GetValueAtTime(time) * std::sqrt(std::abs(matrix.determinant()));
     return outline.HitTestStroke(nullptr, at, stroke + kLeastSide);
+}
+
+// A composition is hit only where it shows something. The frame of a character may be as large as the canvas.
+bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime,
+           int nested = 0) {
+    if (!IsInFrame(object, at, toCanvas, compositionTime)) return false;
+    if (object.Type() != MVNodeType::CompositionObject || nested == kMostNested) return true;
+    const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
+    if (!shown) return false;
+    const double time = object.GetLocalTime(compositionTime), scale = std::min(1 / shown->GetAspect(), 1.0);
+    const MVMatrix inside = MVMatrix{.a = scale, .d = scale} * object.GetTransform().GetWorldMatrix(time) * toCanvas;
+    const auto end = static_cast<double>(shown->duration);
+    const auto moment = static_cast<int64_t>(std::clamp(object.speed * time + (object.speed < 0 ? end : 0), 0.0, end));
+    return std::ranges::any_of(shown->GetVisibleObjectsAt(moment), [&](const MVObject* part) {
+        return part->Type() != MVNodeType::NullObject && IsHit(*part, at, inside, moment, nested + 1) &&
+               IsDrawn(*part, moment) && IsOnShape(*part, at, inside, moment);
+    });
+}
+
+// The outlines of null objects are painted over everything else.
+bool IsOutlineHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
+    if (object.Type() != MVNodeType::NullObject) return false;
+    const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
+    return std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
+        const MVPoint nearest = NearestPointOnSegment(at, frame.corners[i], frame.corners[(i + 1) % 4]);
+        return Distance(nearest, at) < kLeastSide / 2;
+    });
 }
 
 double GetArea(const MVObject& object, int64_t time) {
@@ -80,7 +89,11 @@ bool MVCanvasView::HasMarks() const {
 }
 
 MVObject* MVCanvasView::FindSelectedObject(platform::Point at) const {
-    return FindHit(ListPresentObjectsWithFrame(*this), at, *this);
+    for (MVObject* object : ListPresentObjectsWithFrame(*this)) {
+        const bool isLocked = object->Has(MVObject::Locked);
+        if (!isLocked && IsHit(*object, at, GetMatrix(), session.GetComposition()->currentTime)) return object;
+    }
+    return nullptr;
 }
 
 MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
@@ -90,9 +103,16 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
     // An edited path is always shown, but a text only with its object.
     MVObject* const open = FindOpenObject(*composition);
     const bool isText = composition->GetSelectionMode() == MVSelectionMode::Text;
-    if (open && FindHit({open}, at, *this) && (!isText || composition->IsObjectThere(*open, time))) return open;
+    const auto isInFrame = [&](const MVObject* object) {
+        return !object->Has(MVObject::Locked) && IsInFrame(*object, at, GetMatrix(), time);
+    };
+    if (open && isInFrame(open) && (!isText || composition->IsObjectThere(*open, time))) return open;
     MVObject *const selected = FindSelectedObject(at), *const front = FindFrontObject(at);
-    if (!front) return FindHit(ListObjectsWithFrame(*this), at, *this);
+    if (!front) {
+        const std::vector<MVObject*> framed = ListObjectsWithFrame(*this);
+        const auto found = std::ranges::find_if(framed, isInFrame);
+        return found == framed.end() ? nullptr : *found;
+    }
     // A selected title can be dragged although a transparent image covers it, but so can a title on a selected photo.
     return selected && GetArea(*front, time) >= GetArea(*selected, time) / 2 ? selected : front;
 }
@@ -110,8 +130,9 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at, bool withNullObjects
     const MVMatrix toCanvas = GetMatrix();
     const int64_t time = composition->currentTime;
     std::vector<MVObject*> visible = composition->GetVisibleObjectsAt(time);  // ordered from back to front
-    std::erase_if(visible,
-                  [=](const MVObject* object) { return !withNullObjects && object->Type() == MVNodeType::NullObject; });
+    std::erase_if(visible, [=](const MVObject* object) {
+        return object->Has(MVObject::Locked) || (!withNullObjects && object->Type() == MVNodeType::NullObject);
+    });
     for (MVObject* object : visible) {
         if (IsOutlineHit(*object, at, toCanvas, time)) return object;
     }

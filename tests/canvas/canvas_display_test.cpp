@@ -259,6 +259,25 @@ TEST_F(CanvasDisplay, ShapesAreHitWhereTheyArePainted) {
     EXPECT_EQ(hit(0.3, 0.1), &line) << "nothing else is there";
 }
 
+TEST_F(CanvasDisplay, CharactersAreHitWhereTheyAreSeen) {
+    const auto add = [&](double x) -> MVObject& {
+        auto& inside = *session.GetProject().compositions.emplace_back(std::make_unique<MVSourceComposition>("Герой"));
+        auto& body = inside.AppendChild(std::make_unique<MVObjectShape>("Тело"));
+        body.GetVertexPath().SetRectangle(x - 0.1, -0.3, 0.2, 0.6);
+        return Composition().InsertChild(0, std::make_unique<MVObjectComposition>(&inside));
+    };
+    MVObject &man = add(-0.4), &woman = add(0.4);
+    const MVCanvasView& view = display.GetCanvasView();
+    const double scale = man.GetBoundsAtTime(0).height();  // of the composition
+    const auto hit = [&](double x) { return view.HitTestObject(view.CompositionToView({x * scale, 0})); };
+    for (const MVObject* selected : {static_cast<MVObject*>(nullptr), &man, &woman}) {
+        Composition().SelectObjects([&](const MVObject& object) { return &object == selected; });
+        EXPECT_EQ(hit(-0.4), &man);
+        EXPECT_EQ(hit(0.4), &woman);
+        EXPECT_EQ(hit(0), selected) << "only its frame is there";
+    }
+}
+
 TEST_F(CanvasDisplay, NullObjectsAreHitAtTheirOutlinesWhileTheseAreShown) {
     auto& cover = Composition().AppendChild(std::make_unique<MVObjectShape>("Фото"));
     cover.GetVertexPath().SetRectangle(-1, -1, 2, 2);
