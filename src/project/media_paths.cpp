@@ -88,7 +88,7 @@ void MVMediaPaths::FindMoved(MVProject& project) const {
 bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now) {
     const std::string from = GetParentFolder(before), to = GetParentFolder(now);
     if (from == to) return false;
-    std::vector<std::string> files;
+    std::vector<std::string> files = {before};
     MapMediaPaths(project, [&](const std::string& file) { return files.emplace_back(file); });
     // The old folder's disk may be gone, and the project is being saved elsewhere because of that.
     constexpr int kLongestMs = 3000;

@@ -25,5 +25,6 @@ private:
     std::string named_;         // the same as `folder_`, perhaps with links, as the user names it
 };
 
-// For an open project whose folder was renamed. `before` and `now` are paths of its file. True if anything was found.
+// For an open project whose folder was renamed. `before` and `now` are paths of its file. True if anything has moved,
+// be it only the project itself.
 bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now);

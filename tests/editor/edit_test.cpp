@@ -285,18 +285,22 @@ TEST_F(MVEditTest, MediaInARenamedFolderAreFoundAfterUndo) {
     const std::string place = ScratchFolder();
     std::string folder = place + "/фильм";
     EXPECT_TRUE(CreateFolderTree(folder, 0700) && WriteWholeFile(folder + "/a.png", "фото"));
-    Composition().AppendChild(MVImageSource(folder + "/a.png").CreateObject());
     EXPECT_TRUE(session.SaveProject(folder + "/a.apj"));
-    for (const char* const name : {"/кино", "/новое кино"}) {
-        MVEdit(session, "Смешивание").Change(Object(0)).blendMode += 1;
+    MVEdit(session, "Фото").ChangeComposition().AppendChild(MVImageSource(folder + "/a.png").CreateObject());
+    MVEdit(session, "Смешивание").Change(Object(0)).blendMode = 1;
+    const auto undoOrRedo = [&](auto step) {
+        (session.*step)();
+        EXPECT_THAT(ListMissingMedia(session.GetProject()), IsEmpty());
+    };
+    for (const char* const name : {"/кино", "/старое кино"}) {
         const std::string before = std::exchange(folder, place + name);
         std::filesystem::rename(before, folder);
         EXPECT_TRUE(session.SaveProject(folder + "/a.apj"));
+        undoOrRedo(&MVEditorSession::Undo);
     }
-    while (session.GetUndoSteps().CanUndo()) {
-        session.Undo();
-        EXPECT_THAT(ListMissingMedia(session.GetProject()), IsEmpty());
-    }
+    std::filesystem::rename(folder, place + "/фото");  // while the project doesn't show it
+    EXPECT_TRUE(session.SaveProject(place + "/фото/a.apj"));
+    while (session.GetUndoSteps().CanRedo()) undoOrRedo(&MVEditorSession::Redo);
 }
 
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
