@@ -7,8 +7,8 @@
 
 #include "canvas/handles.h"
 #include "canvas/nearest.h"
+#include "canvas/shown_parts.h"
 #include "model/shape_object.h"
-#include "model/source_object.h"
 #include "model/values/plane_geometry.h"
 
 namespace {
@@ -16,7 +16,6 @@ namespace {
 constexpr double kLeastZoom = 0.015, kGreatestZoom = 100;
 constexpr double kZoomStep = 0.015;
 constexpr double kLeastSide = 8;  // in points of the canvas; thinner objects can be hit beside their frame
-constexpr int kMostNested = 4;  // compositions; deeper ones are hit by their frames
 
 bool IsInFrame(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
     const MVQuad frame = TransformQuad(toCanvas, object.GetQuadAtTime(object.GetLocalTime(time)));
@@ -36,20 +35,13 @@ bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCan
     return outline.HitTestStroke(nullptr, at, stroke + kLeastSide);
 }
 
-// A composition is hit only where it shows something. The frame of a character may be as large as the canvas.
-bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime,
-           int nested = 0) {
-    if (!IsInFrame(object, at, toCanvas, compositionTime)) return false;
-    if (object.Type() != MVNodeType::CompositionObject || nested == kMostNested) return true;
-    const auto* const shown = static_cast<const MVObjectComposition&>(object).GetSource();
-    if (!shown) return false;
-    const double time = object.GetLocalTime(compositionTime), scale = std::min(1 / shown->GetAspect(), 1.0);
-    const MVMatrix inside = MVMatrix{.a = scale, .d = scale} * object.GetTransform().GetWorldMatrix(time) * toCanvas;
-    const auto end = static_cast<double>(shown->duration);
-    const auto moment = static_cast<int64_t>(std::clamp(object.speed * time + (object.speed < 0 ? end : 0), 0.0, end));
-    return std::ranges::any_of(shown->GetVisibleObjectsAt(moment), [&](const MVObject* part) {
-        return part->Type() != MVNodeType::NullObject && IsHit(*part, at, inside, moment, nested + 1) &&
-               IsDrawn(*part, moment) && IsOnShape(*part, at, inside, moment);
+// A composition is hit only where it shows something.
+bool IsHit(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t time) {
+    if (!IsInFrame(object, at, toCanvas, time)) return false;
+    if (object.Type() != MVNodeType::CompositionObject) return true;
+    return std::ranges::any_of(ListShownParts(object, time, toCanvas), [&](const MVShownPart& part) {
+        return IsInFrame(*part.object, at, part.matrix, part.time) &&
+               IsOnShape(*part.object, at, part.matrix, part.time);
     });
 }
 

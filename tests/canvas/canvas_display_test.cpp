@@ -276,6 +276,14 @@ TEST_F(CanvasDisplay, CharactersAreHitWhereTheyAreSeen) {
         EXPECT_EQ(hit(0.4), &woman);
         EXPECT_EQ(hit(0), selected) << "only its frame is there";
     }
+    Composition().ClearSelection();
+    Drive([&](Driver& user) {
+        const auto at = [&](double x, double y) {
+            return platform::Target{.tag = kDisplay, .at = view.CompositionToView({x * scale, y * scale})};
+        };
+        user.drag(at(0, -0.4), at(-0.6, 0.4));
+    });
+    EXPECT_TRUE(man.selected && !woman.selected) << "the area is around him";
 }
 
 TEST_F(CanvasDisplay, NullObjectsAreHitAtTheirOutlinesWhileTheseAreShown) {

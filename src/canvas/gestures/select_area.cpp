@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "canvas/edited_paths.h"
+#include "canvas/shown_parts.h"
 #include "model/values/plane_geometry.h"
 #include "paint/paint_context.h"
 
@@ -53,11 +54,12 @@ void MVSelectArea::Select(const MVRectangle& area) {
     composition.SelectObjects([&](const MVObject& object) {
         if (std::ranges::count(selectedBefore_, object.Serial()) > 0) return true;
         if (std::ranges::count(visible, &object) == 0) return false;
-        const auto& corners = object.GetQuadAtTime(object.GetLocalTime(composition.currentTime)).corners;
-        const bool isTouched = std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
-            return SegmentIntersectsRect(corners[i], corners[(i + 1) % 4], area);
+        return std::ranges::any_of(ListShownParts(object, composition.currentTime, {}), [&](const MVShownPart& part) {
+            const MVQuad frame = part.GetFrame();
+            return std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
+                return SegmentIntersectsRect(frame.corners[i], frame.corners[(i + 1) % 4], area);
+            });
         });
-        return isTouched && IsDrawn(object, composition.currentTime);
     });
 }
 
