@@ -40,6 +40,7 @@ struct MVEditorSession::ClipboardEdits : MVEditEvents {
     void ObjectChanged(const MVObject&) override {}
     void ObjectsAdded(const MVObject&, int) override {
         if (session.showsStoryboard) PlacePasted(session, *edit);
+        for (const auto& change : session.kept_) change(session.project_);  // may be newer than the copies
         edit.reset();
     }
     void EditDone() override { edit.reset(); }

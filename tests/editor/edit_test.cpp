@@ -288,6 +288,8 @@ TEST_F(MVEditTest, MediaInARenamedFolderAreFoundAfterUndo) {
     EXPECT_TRUE(session.SaveProject(folder + "/a.apj"));
     MVEdit(session, "Фото").ChangeComposition().AppendChild(MVImageSource(folder + "/a.png").CreateObject());
     MVEdit(session, "Смешивание").Change(Object(0)).blendMode = 1;
+    for (MVObject& object : Composition().Objects()) object.selected = true;
+    session.GetClipboard().Copy(&Composition());
     const auto undoOrRedo = [&](auto step) {
         (session.*step)();
         EXPECT_THAT(ListMissingMedia(session.GetProject()), IsEmpty());
@@ -301,6 +303,9 @@ TEST_F(MVEditTest, MediaInARenamedFolderAreFoundAfterUndo) {
     std::filesystem::rename(folder, place + "/фото");  // while the project doesn't show it
     EXPECT_TRUE(session.SaveProject(place + "/фото/a.apj"));
     while (session.GetUndoSteps().CanRedo()) undoOrRedo(&MVEditorSession::Redo);
+    session.GetClipboard().Paste(&Composition());
+    EXPECT_EQ(Composition().GetChildren().size(), 6u);
+    EXPECT_THAT(ListMissingMedia(session.GetProject()), IsEmpty());
 }
 
 TEST_F(MVEditTest, ANestedCompositionLastsAsLongAsItsContent) {
