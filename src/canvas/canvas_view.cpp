@@ -99,7 +99,10 @@ MVObject* MVCanvasView::HitTestObject(platform::Point at) const {
         return !object->Has(MVObject::Locked) && IsInFrame(*object, at, GetMatrix(), time);
     };
     if (open && isInFrame(open) && (!isText || composition->IsObjectThere(*open, time))) return open;
-    MVObject *const selected = FindSelectedObject(at), *const front = FindFrontObject(at);
+    MVObject* const selected = FindSelectedObject(at);
+    if (selected && selected->Type() == MVNodeType::NullObject) return selected;  // it is painted over all others
+    // The corner of a null object lies in the middle of its children.
+    MVObject* const front = FindFrontObject(at, !selected);
     if (!front) {
         const std::vector<MVObject*> framed = ListObjectsWithFrame(*this);
         const auto found = std::ranges::find_if(framed, isInFrame);

@@ -298,6 +298,11 @@ TEST_F(CanvasDisplay, NullObjectsAreHitAtTheirOutlinesWhileTheseAreShown) {
     const Point edge = view.CompositionToView(corner + MVPoint{0.1, 0});
     EXPECT_EQ(view.HitTestObject(edge), &parent);
     EXPECT_EQ(view.HitTestObject({edge.x, edge.y + 20}), &cover) << "one sees through it";
+    Composition().SelectObject(cover);
+    EXPECT_EQ(view.HitTestObject(edge), &cover) << "the child was selected, not its parent";
+    Composition().SelectObject(parent);
+    EXPECT_EQ(view.HitTestObject({edge.x, edge.y + 20}), &parent) << "now it is filled";
+    Composition().ClearSelection();
     const auto isShown = [&] { return Pixel(static_cast<int>(edge.x), static_cast<int>(edge.y)) != 0xFFFF0000; };
     EXPECT_TRUE(isShown());
     Composition().currentTime = 2000;
