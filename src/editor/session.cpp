@@ -151,10 +151,8 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
     };
     std::map<MVSerial, View> views;
     for (const auto& each : project_.compositions) {
-        // Redo may delete the selected part once more.
-        const bool losesPart = step == &MVManagerUndo::Redo && (each->HasSelectedKeys() || each->GetEditedPart());
         views[each->Serial()] = {each->viewOffset, each->viewZoom, each->previousKeyOverlay,
-                                 losesPart || (each->GetEditedShape() && each->KeepsObjects())};
+                                 each->GetEditedShape() && each->KeepsObjects()};
     }
     isRestoring_ = true;
     const bool isRestored = (undo_.*step)(project_, clipboard_, panes_);
@@ -169,7 +167,7 @@ void MVEditorSession::Restore(bool (MVManagerUndo::*step)(MVProject&, MVClipboar
         each->viewOffset = view->second.offset;
         each->viewZoom = view->second.zoom;
         each->previousKeyOverlay = view->second.overlay;
-        // Delete was for vertices or another part, and not for the object that is selected now.
+        // Delete was for vertices, and not for the object that is selected now.
         if (view->second.keepsObjects || each->GetEditedShape()) each->KeepObjects();
     }
     for (const auto& change : kept_) change(project_);

@@ -63,7 +63,7 @@ public:
     enum SelectionDetails : int32_t {
         PartSelected = 1,   // see SelectPart
         AnchorFollows = 2,  // the edited shape's anchor was in its middle, unlike that of a limb, and goes back there
-        ObjectsKept = 4     // see KeepObjects; neither files nor undo steps store it
+        ObjectsKept = 4     // see KeepObjects
     };
     int32_t selectionDetails = 0;
 

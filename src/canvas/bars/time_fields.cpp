@@ -153,9 +153,10 @@ bool MVTimeFields::OnCommand(int id) {
 // Editing
 
 void MVTimeFields::Type(int field) {
-    const MVSourceComposition* const composition = session_.GetComposition();
+    MVSourceComposition* const composition = session_.GetComposition();
     if (!composition) return;
     if (std::exchange(typed_, field) != field) {
+        composition->KeepObjects();  // after Return, Backspace is still meant for what was typed
         const double frameRate = composition->format.frameRate;
         const int64_t time = field == kDuration ? composition->duration : composition->currentTime;
         before_ = {composition->Serial(), FormatTimecode(time, frameRate), time, frameRate};
@@ -198,8 +199,7 @@ void MVTimeFields::EndTyping() {
     MVSourceComposition* const edited = session_.GetProject().FindComposition(before_.composition);
     const bool isValid =
         edited && (field == kFrameRate ? CheckFrameRate() : CheckTime(field, edited->format.frameRate));
-    if (edited) edited->KeepObjects();  // Backspace is still meant for what was typed
-    if (edited && frameRate_) {         // moves the objects once, and not for each letter
+    if (edited && frameRate_) {  // moves the objects once, and not for each letter
         const double rate = isValid ? edited->format.frameRate : before_.frameRate;
         edited->format.frameRate = before_.frameRate;
         SetCompositionFrameRate(frameRate_->ChangeProject(), *edited, rate);

@@ -179,8 +179,7 @@ void WriteComposition(MVModelWriter& writer, const MVSourceComposition& composit
     file.WriteDouble(kViewZoom, composition.viewZoom);
     file.WriteDouble(kPreviewQuality, composition.previewQuality);
     file.WriteByte(kPreviousKeyOverlay, composition.previousKeyOverlay);
-    const int32_t details = composition.selectionDetails & ~MVSourceComposition::ObjectsKept;
-    if (details) file.WriteInt32(kSelectionDetails, details);
+    if (composition.selectionDetails) file.WriteInt32(kSelectionDetails, composition.selectionDetails);
     WriteBookmarks(file, composition.bookmarks);
     if (composition.background != MVSourceComposition::Image) return;
     const auto& image = composition.backgroundImage;
