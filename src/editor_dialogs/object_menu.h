@@ -1,7 +1,7 @@
 // The context menu of an object, shared by the canvas, the object list and the timeline.
 //
 //   void MVCanvasDisplay::OnRButtonDown(Point at) {
-//       if (const MVObject* object = view_.HitTestObject(at)) {
+//       if (const MVObject* object = view_.FindClickedObject(at)) {
 //           ShowObjectMenu(session_, *this, {object->Serial(), MVObjectMenu::Canvas});
 //       }
 //   }
