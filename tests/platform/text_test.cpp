@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "corelib/text/font_catalog.h"
 #include "platform/loop.h"
 #include "platform/paint.h"
 #include "platform/text_parts.h"
@@ -38,6 +39,15 @@ TEST_F(Text, FontsAreFoundByFamilyFaceAndSubstitute) {
     EXPECT_EQ(Font::make({.family = "Arial"}).spec().family, "Arial") << "documents keep the names of their fonts";
     EXPECT_THAT(fontFamilies(), Contains("Liberation Sans"));
     EXPECT_EQ(fontFaces("Liberation Sans").size(), 4u);
+}
+
+TEST_F(Text, StoredTextsKeepTheirFaces) {
+    const auto catalog = LFontFamilyCatalog::Get();
+    for (const char* name : {"Inter", "Inter Black", "Inter Semi Bold", "Liberation Serif"}) {
+        EXPECT_EQ(catalog->FindFamilyOfFont(name), name);
+        const std::string stored = catalog->GetFirstFontOfFamily(name);
+        EXPECT_EQ(catalog->FindFamilyOfFont(stored.empty() ? name : stored), name);
+    }
 }
 
 TEST_F(Text, SizesKeepTheirProportions) {

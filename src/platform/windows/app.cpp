@@ -123,10 +123,11 @@ void colourFrames() {
 
 // Lists fonts for stored texts, which name them without blanks: "Inter-SemiBold".
 std::vector<LFontFamily> installedFamilies() {
-    std::vector<LFontFamily> families;
+    std::vector<LFontFamily> families, faces;
     for (const std::string& name : fontFamilies()) {
         LFontFamily family{name, {}};
         for (const FontFace& face : fontFaces(name)) {
+            faces.push_back({face.name, {}});  // texts may name "Inter Black" like a family
             std::string font = name + '-' + face.style;
             std::erase(font, ' ');
             const bool isPlain = face.weight == 400 && !face.italic;
@@ -134,6 +135,7 @@ std::vector<LFontFamily> installedFamilies() {
         }
         families.push_back(std::move(family));
     }
+    families.insert(families.end(), faces.begin(), faces.end());
     return families;
 }
 
