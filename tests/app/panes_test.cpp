@@ -195,6 +195,22 @@ TEST_F(PanesTest, DeleteMeansWhatWasSelectedLast) {
     });
 }
 
+TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
+    const Target slide{.tag = 325, .at = platform::Point{30, 50}};
+    Run({MakeProject()}, [&](Driver& user) {
+        user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
+        user.pick("Открыть редактор раскадровки");
+        user.click(slide);  // adds the first one
+        user.click(Row(0));
+        user.click(slide);
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        user.click(Row(1));
+        user.key("Delete");
+        EXPECT_EQ(ObjectNames(), "квадрат");
+    });
+}
+
 // Which panes a user has is drawn by lot. Colleagues may have others.
 TEST_F(PanesTest, WhatThisUserDoesntSeeIsKeptInTheProject) {
     const std::string path = MakeProject();

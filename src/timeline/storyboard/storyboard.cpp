@@ -349,6 +349,7 @@ void MVStoryBoard::Change(const Spot& spot) {
             const bool wasSelected = spot.slide == FindSelected();
             SelectSlide(spot.slide);
             DeselectOtherSlides();
+            session_.GetComposition()->KeepObjects();  // Delete is rather meant for the slide
             isSelected_ = !wasSelected;
             return;
         }
