@@ -442,6 +442,13 @@ TEST_F(SlideShow, TitleAndMusicGoOnIfAllOfItIsPasted) {
     EXPECT_EQ(find("песня")->GetEnd(), 17'000);
 
     session.Undo();
+    EXPECT_EQ(DeleteSlide(task, session, 0), LResult::Done);
+    session.GetClipboard().Paste(&Composition());
+    for (const char* name : {"титул", "песня"}) {
+        EXPECT_EQ(std::ranges::count(Composition().ListObjects(), name, &MVObject::GetName), 1) << "in a shorter show";
+    }
+
+    UndoAll();
     find("титул")->GetTransform().GetPosition().constant = {0.1, 0};
     session.GetClipboard().Paste(&Composition());
     EXPECT_EQ(std::ranges::count(Composition().ListObjects(), "титул", &MVObject::GetName), 2) << "it may be another";

@@ -205,15 +205,15 @@ Lasting FindLasting(MVSourceComposition& composition, const MVSlideArrangement& 
     return lasting;
 }
 
-// The object from which the other one was copied: it has the same name, times and place. Null if there is none.
+// The object from which the other one was copied: it has the same name, start and place, though the show may have got
+// longer or shorter since then. Null if there is none.
 MVObject* FindOriginal(MVSourceComposition& composition, const MVObject& copy) {
     const auto getPlace = [](const MVObject& object) {
         return object.GetQuadAtTime(static_cast<double>(object.inPoint)).corners[0];
     };
     for (MVObject& object : composition.Objects()) {
-        const bool isThen = object.GetStart() == copy.GetStart() && object.duration == copy.duration;
         const bool isSame = object.Type() == copy.Type() && object.GetName() == copy.GetName();
-        if (isThen && isSame && getPlace(object) == getPlace(copy)) return &object;
+        if (isSame && object.GetStart() == copy.GetStart() && getPlace(object) == getPlace(copy)) return &object;
     }
     return nullptr;
 }
