@@ -222,9 +222,11 @@ TEST_F(EditViewTest, RtfKeepsTheFormsOfParagraphs) {
             }
             EXPECT_EQ(view.GetRtfText(), rtf);
             // A text from another program: each paragraph starts with the default format.
+            view.setStyle({0, 3}, TextView::Strike, {.strike = true});
             EXPECT_TRUE(view.SetRtfText("{\\rtf1\\pard\\qc one\\par\\pard two}"));
             EXPECT_EQ(view.paraAt(0).align, TextBox::Centre);
             EXPECT_EQ(view.paraAt(5).align, TextBox::Left);
+            EXPECT_FALSE(view.styleAt(0).strike);
 
             const std::string path = ScratchFolder() + "/text.rtf";
             ASSERT_TRUE(WriteWholeFile(path, rtf));

@@ -155,7 +155,7 @@ void LEditView::ShowText(const LFormattedText& text, bool withParagraphs) {
     asOne([&] {
         TextStyle style;
         ParaStyle paragraph;
-        unsigned known = 0;
+        unsigned known = TextView::Strike | TextView::Back;  // texts tell of them only where they have them
         int at = 0;
         size_t byte = 0;
         const auto styleUntil = [&](size_t to) {
