@@ -43,11 +43,12 @@ TEST_F(Text, FontsAreFoundByFamilyFaceAndSubstitute) {
 
 TEST_F(Text, StoredTextsKeepTheirFaces) {
     const auto catalog = LFontFamilyCatalog::Get();
-    for (const char* name : {"Inter", "Inter Black", "Inter Semi Bold", "Liberation Serif"}) {
+    for (const char* name : {"Inter", "Inter Black", "Inter Semi Bold", "Liberation Serif", "serif", "monospace"}) {
         EXPECT_EQ(catalog->FindFamilyOfFont(name), name);
         const std::string stored = catalog->GetFirstFontOfFamily(name);
         EXPECT_EQ(catalog->FindFamilyOfFont(stored.empty() ? name : stored), name);
     }
+    EXPECT_EQ(catalog->FindFamilyOfFont("inter black"), "Inter Black") << "drawings may spell names like this";
 }
 
 TEST_F(Text, SizesKeepTheirProportions) {

@@ -2,10 +2,13 @@
 
 #include <mutex>
 
+#include "corelib/text/strings.h"
+
 namespace {
 
 constexpr const char* kFamiliesWithStandIn[] = {"Arial",       "Helvetica",       "Helvetica Neue", "Courier",
-                                                "Courier New", "Times New Roman", "Times"};
+                                                "Courier New", "Times New Roman", "Times",          "sans-serif",
+                                                "serif",       "monospace"};
 
 struct Shared {
     std::mutex lock;
@@ -18,7 +21,7 @@ Shared& GetShared() {
     return instance;
 }
 
-// Simplifies names, so that "TimesNewRomanPS-BoldMT" and "Times New Roman" both become "TimesNewRoman".
+// Simplifies names, so that "TimesNewRomanPS-BoldMT" and "Times New Roman" both become "timesnewroman".
 std::string PlainName(std::string_view font) {
     std::string name;
     for (const char c : font.substr(0, font.find('-'))) {
@@ -27,7 +30,7 @@ std::string PlainName(std::string_view font) {
     for (const std::string_view ending : {"MT", "PS"}) {
         if (name.size() > ending.size() && name.ends_with(ending)) name.erase(name.size() - ending.size());
     }
-    return name;
+    return MakeLowerCase(name);
 }
 
 }  // namespace
