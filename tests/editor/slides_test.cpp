@@ -670,6 +670,19 @@ TEST_F(SlideShow, NewWordsBeginWithTheCurrentSlide) {
     }
 }
 
+TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
+    const struct { int64_t lastEnd, start; } songs[] = {{9000, 9000}, {15'500, 0}};
+    for (const auto& [lastEnd, start] : songs) {
+        find("песня")->duration = lastEnd;
+        added_.clear();
+        for (int i = 0; i < 2; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());
+        PlaceOnSlides(session.GetProject(), Composition(), added_);
+        EXPECT_EQ(added_[0]->GetStart(), start);
+        for (const auto& song : added_) EXPECT_EQ(song->GetEnd(), 16'000);
+        EXPECT_EQ(find("песня")->GetEnd(), lastEnd);
+    }
+}
+
 TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
     Composition().currentTime = 13'000;
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 4500).CreateObject());

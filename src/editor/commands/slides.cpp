@@ -242,10 +242,26 @@ bool PutWordsOnSlide(const MVSourceComposition& composition, MVObject& sound, co
         return IsSound(object) && object.GetStart() <= sound.GetStart() && object.GetEnd() >= sound.GetEnd() &&
                !FindMusic(object, slides).isWords;
     };
-    const bool areWords = (static_cast<double>(sound.duration) <= 2 * length && FindMusic(sound, slides).isWords) ||
-                          std::ranges::any_of(composition.Objects(), isMusicThen);
-    if (!areWords) sound.origin = -sound.inPoint;
-    return areWords;
+    return (static_cast<double>(sound.duration) <= 2 * length && FindMusic(sound, slides).isWords) ||
+           std::ranges::any_of(composition.Objects(), isMusicThen);
+}
+
+// New songs last until the end of the show. They begin after earlier ones, unless there is hardly any time left.
+void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs,
+                const MVSlideArrangement& slides) {
+    constexpr int64_t kShortest = 5000;  // in milliseconds
+    if (songs.empty()) return;
+    int64_t start = 0;
+    for (const MVObject& object : composition.Objects()) {
+        const bool isLater = IsSound(object) && object.GetEnd() > start;
+        if (isLater && !slides.before.empty() && !FindMusic(object, slides).isWords) start = object.GetEnd();
+    }
+    for (MVObject* const song : songs) {
+        if (start + kShortest > composition.duration) start = 0;
+        song->origin = start - song->inPoint;
+        LastUntil(*song, composition.duration, slides);
+        start = song->GetEnd();
+    }
 }
 
 // After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
@@ -464,11 +480,12 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     }
 
     int64_t end = shown ? before : 0;
+    std::vector<MVObject*> songs;
     for (size_t i = 0; i < added.size(); ++i) {
         MVObject* const object = added[i].get();
         if (IsSound(*object)) {
             const bool areWords = added.size() == 1 && PutWordsOnSlide(composition, *object, slides);
-            if (!areWords) lasting.push_back(object);
+            if (!areWords) songs.push_back(object);
             if (!areWords || object->GetEnd() <= end) continue;
             end = object->GetEnd();  // the last picture is shown until then
             for (MVObject& last : objects) {
@@ -494,6 +511,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
         const int64_t newEnd = composition.duration - rest;
         if (object->GetStart() < newEnd) LastUntil(*object, newEnd, slides);
     }
+    PlaceSongs(composition, songs, slides);
     return place;
 }
 

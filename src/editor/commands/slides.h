@@ -37,7 +37,7 @@ void PutOnSlide(const MVSourceComposition& composition, MVObject& object);
 void PlacePasted(MVEditorSession& session, MVEdit& edit);
 
 // Sets the times of objects that are about to be added. Images and videos fill the frame and become new slides at the
-// end. Music plays below all slides, and a single short sound begins with the current one. Returns the place of the new
-// objects among the others: in front of the other photos, but behind titles and captions.
+// end. Music plays below all slides, one song after the other, and a single short sound begins with the current one.
+// Returns the place of the new objects among the others: in front of the other photos, but behind titles and captions.
 size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
                      std::span<const std::unique_ptr<MVObject>> added);
