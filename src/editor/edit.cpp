@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/commands/slides.h"
+#include "editor/commands/slide_list.h"
 #include "model/text_object.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "corelib/os/memory.h"
 #include "corelib/threads/main_thread.h"
 #include "editor/commands/composition_commands.h"
-#include "editor/commands/slides.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "project/backup.h"

@@ -7,6 +7,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/write_value.h"
 #include "model/text_object.h"
 #include "model/time_math.h"

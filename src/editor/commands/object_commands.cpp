@@ -8,7 +8,7 @@
 #include "corelib/settings/usage.h"
 #include "corelib/text/format.h"
 #include "editor/command_ids.h"
-#include "editor/commands/slides.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor/messages.h"

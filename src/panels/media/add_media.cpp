@@ -13,7 +13,7 @@
 #include "dialogs/wait_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/commands/composition_commands.h"
-#include "editor/commands/slides.h"
+#include "editor/commands/slide_objects.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
 #include "editor_dialogs/file_source.h"
