@@ -144,6 +144,9 @@ public:
     void MoveObjectBackward(const MVObject& object, bool keepBlock = false);
     void MoveObjectUp(const MVObject& object);  // among all objects
     void MoveObjectDown(const MVObject& object);
+    // Moves the objects in front of another one or behind it. What is below them in the list comes along, so that a
+    // character stays whole and no speech bubble covers its own text.
+    void MoveInOrder(const std::vector<const MVObject*>& objects, const MVObject& target, bool behind);
     // Inserts the objects in front of the anchor or behind it; without an anchor in front of all others.
     void SpliceObjectList(Children objects, const MVObject* anchor = nullptr, bool behind = false);
 
@@ -163,7 +166,6 @@ public:
     void ScaleSpeed(double factor);
 
 private:
-    void MoveObject(const MVObject& object, const MVObject& anchor, bool behind);
     void FinishPath(MVObjectShape& shape) const;  // after its path was edited
 
     MVSelectionMode selectionMode_ = MVSelectionMode::Object;

@@ -4,7 +4,6 @@
 #include <unordered_map>
 
 #include "model/composition.h"
-#include "model/object_order.h"
 #include "model/time_math.h"
 
 namespace {
@@ -40,45 +39,18 @@ bool IsSelected(const MVObject* object) { return object->selected; }
 
 }  // namespace
 
-void MoveInOrder(MVSourceComposition& composition, const std::vector<const MVObject*>& objects, const MVObject& target,
-                 bool behind) {
-    const auto isMoved = [&](const MVObject& object) {
-        return std::ranges::any_of(objects, [&](const MVObject* top) {
-            return top == &object || object.GetTransform().IsBelow(top->GetTransform());
-        });
-    };
-    std::vector<const MVObject*> moved, others;
-    for (const MVObject& object : composition.Objects()) (isMoved(object) ? moved : others).push_back(&object);
-
-    // The children next to the target stay with it.
-    const auto isChild = [&](const MVObject* object) { return object->GetTransform().IsBelow(target.GetTransform()); };
-    auto anchor = std::ranges::find(others, &target);
-    if (behind) {
-        while (anchor + 1 != others.end() && isChild(anchor[1])) ++anchor;
-    } else {
-        while (anchor != others.begin() && isChild(anchor[-1])) --anchor;
-    }
-    MVModelNode::Children taken;
-    for (const MVObject* object : moved) taken.push_back(composition.TakeChild(*object));
-    composition.SpliceObjectList(std::move(taken), *anchor, behind);
-}
-
-void MVSourceComposition::MoveObject(const MVObject& object, const MVObject& anchor, bool behind) {
-    if (&object != &anchor) MoveInOrder(*this, {&object}, anchor, behind);
-}
-
 void MVSourceComposition::MoveObjectForward(const MVObject& object, bool keepBlock) {
     const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
     const auto at = std::ranges::find(siblings, &object);
     if (at == siblings.begin() || (keepBlock && at[-1]->selected)) return;
-    MoveObject(object, *at[-1], false);
+    MoveInOrder({&object}, *at[-1], false);
 }
 
 void MVSourceComposition::MoveObjectBackward(const MVObject& object, bool keepBlock) {
     const std::vector<MVObject*> siblings = SiblingsOf(*this, object);
     const auto at = std::ranges::find(siblings, &object);
     if (at + 1 == siblings.end() || (keepBlock && at[1]->selected)) return;
-    MoveObject(object, *at[1], true);
+    MoveInOrder({&object}, *at[1], true);
 }
 
 void MVSourceComposition::MoveSelectedForward() {
@@ -94,7 +66,7 @@ void MVSourceComposition::BringSelectedToFront() {
         const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
         const auto other = std::ranges::find_if_not(siblings, IsSelected);
         const bool isInFront = siblings[0] == object && !HasChildObjects(*object);
-        if (other != siblings.end() && !isInFront) MoveObject(*object, **other, false);
+        if (other != siblings.end() && !isInFront) MoveInOrder({object}, **other, false);
     }
 }
 
@@ -102,7 +74,7 @@ void MVSourceComposition::SendSelectedToBack() {
     for (const MVObject* object : MovableObjects(*this) | std::views::reverse) {
         const std::vector<MVObject*> siblings = SiblingsOf(*this, *object);
         const auto other = std::find_if_not(siblings.rbegin(), siblings.rend(), IsSelected);
-        if (other != siblings.rend()) MoveObject(*object, **other, true);
+        if (other != siblings.rend()) MoveInOrder({object}, **other, true);
     }
 }
 
@@ -114,6 +86,29 @@ void MVSourceComposition::MoveObjectUp(const MVObject& object) {
 void MVSourceComposition::MoveObjectDown(const MVObject& object) {
     const size_t index = IndexOfChild(object);
     if (index + 1 < GetChildren().size()) InsertChild(index + 1, TakeChild(object));
+}
+
+void MVSourceComposition::MoveInOrder(const std::vector<const MVObject*>& objects, const MVObject& target,
+                                      bool behind) {
+    const auto isMoved = [&](const MVObject& object) {
+        return std::ranges::any_of(objects, [&](const MVObject* top) {
+            return top == &object || object.GetTransform().IsBelow(top->GetTransform());
+        });
+    };
+    std::vector<const MVObject*> moved, others;
+    for (const MVObject& object : Objects()) (isMoved(object) ? moved : others).push_back(&object);
+
+    // The children next to the target stay with it.
+    const auto isChild = [&](const MVObject* object) { return object->GetTransform().IsBelow(target.GetTransform()); };
+    auto anchor = std::ranges::find(others, &target);
+    if (behind) {
+        while (anchor + 1 != others.end() && isChild(anchor[1])) ++anchor;
+    } else {
+        while (anchor != others.begin() && isChild(anchor[-1])) --anchor;
+    }
+    MVModelNode::Children taken;
+    for (const MVObject* object : moved) taken.push_back(TakeChild(*object));
+    SpliceObjectList(std::move(taken), *anchor, behind);
 }
 
 void MVSourceComposition::SpliceObjectList(Children objects, const MVObject* anchor, bool behind) {

@@ -8,7 +8,6 @@
 #include "editor/commands/composition_commands.h"
 #include "editor/commands/selection_commands.h"
 #include "editor/edit.h"
-#include "model/object_order.h"
 #include "model/source_object.h"
 #include "panels/objects/object_rows.h"
 
@@ -143,6 +142,6 @@ void DropObjects(MVEditorSession& session, const MVDraggedObjects& drag, const M
         object->GetTransform().SetParent(parent, object->GetLocalTime(composition.currentTime));
     }
     if (orders) {
-        MoveInOrder(composition, {dropped.begin(), dropped.end()}, *target, drop.place == MVObjectDrop::Behind);
+        composition.MoveInOrder({dropped.begin(), dropped.end()}, *target, drop.place == MVObjectDrop::Behind);
     }
 }
