@@ -116,6 +116,8 @@ public:
     // the key is gone. SelectObject and SelectObjects end that. After moving whole objects, call KeepObjects(false).
     void KeepObjects(bool keep = true);
     bool KeepsObjects() const { return selectionDetails & (PartSelected | ObjectsKept); }
+    // True after such a click, or while a text or path is edited.
+    bool HasSelectedParts() const { return GetEditedObject() || KeepsObjects() || HasSelectedKeys(); }
 
     void SetEditedObject(const MVObject* object, MVSelectionMode mode);  // doesn't change which objects are selected
     MVObject* GetEditedObject() const { return FindObject(editedObject_); }

@@ -76,8 +76,7 @@ bool CanSelectMore(const MVEditorSession& session) {
     if (const MVMaskList* masks = FindEditedMasks(*composition)) return !masks->AreAllVerticesSelected();
     const auto isUnselected = [](const MVObject& object) { return !object.selected && !object.Has(MVObject::Locked); };
     // Or only a part of an object, such as a new effect, may be selected.
-    return std::ranges::any_of(composition->Objects(), isUnselected) || composition->GetEditedObject() ||
-           composition->HasSelectedKeys() || composition->KeepsObjects();
+    return std::ranges::any_of(composition->Objects(), isUnselected) || composition->HasSelectedParts();
 }
 
 void SelectAll(MVEditorSession& session) {

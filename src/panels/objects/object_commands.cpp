@@ -19,8 +19,7 @@ void SelectIfNew(MVEditorSession& session, const char* undoName, const std::func
         return object.selected == (!object.Has(MVObject::Locked) && isChosen(object));
     };
     const MVSourceComposition& composition = *session.GetComposition();
-    const bool hasParts = composition.GetEditedObject() || composition.KeepsObjects() || composition.HasSelectedKeys();
-    if (!hasParts && std::ranges::all_of(composition.Objects(), stays)) return;
+    if (!composition.HasSelectedParts() && std::ranges::all_of(composition.Objects(), stays)) return;
     MVEdit(session, undoName).ChangeSelection().SelectObjects(isChosen);
 }
 

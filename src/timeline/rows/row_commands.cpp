@@ -32,8 +32,7 @@ void ClickObject(MVEditorSession& session, MVObject& object, const MVPointer& po
     if (!anchor && !selected.empty()) anchor = selected.front();
     if (pointer.Has(LKey::Shift) && anchor) return SelectRange(session, *anchor, object, adds);
 
-    const bool hasParts = composition.GetEditedObject() || composition.KeepsObjects() || composition.HasSelectedKeys();
-    const bool deselects = object.selected && (adds || (selected.size() == 1 && !hasParts));
+    const bool deselects = object.selected && (adds || (selected.size() == 1 && !composition.HasSelectedParts()));
     composition.lastClickedObject = adds || !deselects ? object.Serial() : 0;
     MVEdit edit(session, deselects ? "Отменить выбор объекта" : "Выбрать объект");
     edit.ChangeSelection().SelectObjects(
