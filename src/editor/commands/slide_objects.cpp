@@ -133,6 +133,33 @@ void MakeSlide(MVObject& picture, int64_t start, double aspect) {
     transform.GetScale().constant = {scale, scale};
 }
 
+// Adds the pictures with which the show ends.
+void AddLastPictures(MVSourceComposition& composition, double tolerance, std::vector<MVObject*>& lasting) {
+    for (MVObject& object : composition.Objects()) {
+        const double distance = std::abs(static_cast<double>(object.GetEnd() - composition.duration));
+        if (IsPicture(object) && distance < tolerance) lasting.push_back(&object);
+    }
+}
+
+// What lasts for the whole show goes on doing so, and what lies beyond its end stays there.
+void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64_t duration,
+                     const std::vector<MVObject*>& lasting, const MVSlideArrangement& slides) {
+    const int64_t before = composition.duration;
+    std::vector<MVObject*> beyondEnd;
+    std::vector<std::pair<MVObject*, int64_t>> sounds;  // may last longer than the show
+    for (MVObject& object : composition.Objects()) {
+        if (object.GetStart() >= before && std::ranges::count(lasting, &object) == 0) beyondEnd.push_back(&object);
+        if (IsSound(object)) sounds.emplace_back(&object, object.duration);
+    }
+    SetCompositionDuration(project, composition, duration);
+    for (const auto& [sound, length] : sounds) sound->duration = length;
+    for (MVObject* const object : beyondEnd) object->origin += duration - before;
+    for (MVObject* const object : lasting) {
+        const int64_t rest = IsSound(*object) ? 0 : std::max<int64_t>(before - object->GetEnd(), 0);
+        if (object->GetStart() < duration - rest) LastUntil(*object, duration - rest, slides);
+    }
+}
+
 // Moves the slides of selected objects, which were added at `end`, before the slide that is shown at `time`.
 void MoveNewSlides(MVEditorSession& session, MVEdit&& edit, int64_t end, int64_t time) {
     MVSourceComposition& composition = *session.GetComposition();
@@ -195,17 +222,11 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     const MVSlideArrangement slides = KeepSlides(composition);
     auto [lasting, photo] = FindLasting(composition, slides);
     const size_t place = photo ? composition.IndexOfChild(*photo) : 0;
-    auto objects = composition.Objects();
-    std::vector<MVObject*> beyondEnd;
     MVObject* shown = nullptr;
-    for (MVObject& object : objects) {
-        if (std::ranges::count(lasting, &object) > 0) continue;
-        if (object.GetStart() >= before) {
-            beyondEnd.push_back(&object);
-        } else if (!IsSound(object)) {
-            shown = &object;
-            if (object.GetEnd() > before) object.duration = std::max<int64_t>(before - object.GetStart(), 1);
-        }
+    for (MVObject& object : composition.Objects()) {
+        if (IsSound(object) || object.GetStart() >= before || std::ranges::count(lasting, &object) > 0) continue;
+        shown = &object;
+        if (object.GetEnd() > before) object.duration = std::max<int64_t>(before - object.GetStart(), 1);
     }
     // The existing content becomes the first slide.
     if (shown && slides.before.empty()) {
@@ -214,36 +235,25 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
 
     int64_t end = shown ? before : 0;
     std::vector<MVObject*> songs;
-    for (size_t i = 0; i < added.size(); ++i) {
-        MVObject* const object = added[i].get();
-        if (IsSound(*object)) {
-            const bool areWords = added.size() == 1 && PutWordsOnSlide(composition, *object, slides);
-            if (!areWords) songs.push_back(object);
-            if (!areWords || object->GetEnd() <= end) continue;
-            end = object->GetEnd();  // the last picture is shown until then
-            for (MVObject& last : objects) {
-                const double distance = std::abs(static_cast<double>(last.GetEnd() - before));
-                if (IsPicture(last) && distance < slides.tolerance) lasting.push_back(&last);
-            }
-            continue;
+    if (added.size() == 1 && IsSound(*added[0]) && PutWordsOnSlide(composition, *added[0], slides)) {
+        if (added[0]->GetEnd() > end) {
+            end = added[0]->GetEnd();
+            AddLastPictures(composition, slides.tolerance, lasting);
         }
-        // Copies of photos that fade into each other still do so.
-        const int64_t next = i + 1 < added.size() ? added[i + 1]->GetStart() - object->GetStart() : 0;
-        const int64_t length = next > 0 ? std::min(next, object->duration) : object->duration;
-        MakeSlide(*object, std::exchange(end, end + length), composition.GetAspect());
+    } else {
+        for (size_t i = 0; i < added.size(); ++i) {
+            MVObject& object = *added[i];
+            if (IsSound(object)) {
+                songs.push_back(&object);
+                continue;
+            }
+            // Copies of photos that fade into each other still do so.
+            const int64_t next = i + 1 < added.size() ? added[i + 1]->GetStart() - object.GetStart() : 0;
+            const int64_t length = next > 0 ? std::min(next, object.duration) : object.duration;
+            MakeSlide(object, std::exchange(end, end + length), composition.GetAspect());
+        }
     }
-    std::vector<std::pair<MVObject*, int64_t>> sounds;  // may last longer than the show
-    for (MVObject& object : objects) {
-        if (IsSound(object)) sounds.emplace_back(&object, object.duration);
-    }
-    if (end > 0) SetCompositionDuration(project, composition, end);
-    for (const auto& [sound, duration] : sounds) sound->duration = duration;
-    for (MVObject* const object : beyondEnd) object->origin += composition.duration - before;  // it stays there
-    for (MVObject* const object : lasting) {
-        const int64_t rest = IsSound(*object) ? 0 : std::max<int64_t>(before - object->GetEnd(), 0);
-        const int64_t newEnd = composition.duration - rest;
-        if (object->GetStart() < newEnd) LastUntil(*object, newEnd, slides);
-    }
+    if (end > 0) SetShowDuration(project, composition, end, lasting, slides);
     PlaceSongs(composition, songs, slides);
     return place;
 }
