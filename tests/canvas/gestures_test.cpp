@@ -599,6 +599,17 @@ TEST_F(Gestures, TheFillToolChangesTheObjectOnTop) {
     EXPECT_EQ(static_cast<MVObjectShape&>(Object(1)).GetFillColor().constant, (MVColor{1, 0, 0}));
 }
 
+TEST_F(Gestures, TheFillToolFillsTheSelectedOutlineOverAPicture) {
+    Composition().AppendChild(MVImageSource("", LImageFormat(PixelBGRA32, 1600, 900)).CreateObject());
+    auto& outline = static_cast<MVObjectShape&>(Object(1));
+    outline.fillKind = MVObjectShape::None;
+    Composition().SelectObject(outline);
+    session.SetTool(MVTool::Fill);
+    Drag({0.4, 0}, {});
+    EXPECT_TRUE(outline.selected);
+    EXPECT_EQ(outline.fillKind, MVObjectShape::Solid);
+}
+
 TEST_F(Gestures, SmallObjectsCanBeDraggedBetweenTheirHandles) {
     MVTransform& transform = Object(1).GetTransform();
     for (const MVPoint scale : {MVPoint{0.05, 0.02}, {1, 0.001}, {0.001, 1}, {1, 0}}) {
