@@ -49,12 +49,16 @@ void KeepContentInPlace(MVObject& object, double factor, MVPoint middle = {}) {
     for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc = {place(disc.centre), disc.radius / factor};
 }
 
-// If a photo was turned or cropped, its pixels stay as large in the scene.
 void KeepPixelSize(MVObject& object, LSize before, LSize now) {
-    const bool isTurnedOrCropped = std::max(now.width, now.height) <= std::max(before.width, before.height);
-    if (before == now || !isTurnedOrCropped) return;
-    KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);
+    if (before != now) KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);
 }
+
+bool IsTurnedOrCropped(LSize before, LSize now) {
+    return std::max(now.width, now.height) <= std::max(before.width, before.height);
+}
+
+// Whether a picture has become longer or shorter, as when an arm was drawn anew.
+bool IsExtended(LSize before, LSize now) { return now.width == before.width || now.height == before.height; }
 
 void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
     if (auto* const video = As<MVVideoSource>(&item)) {
@@ -257,7 +261,8 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->origin = object.origin;
     replacement->duration = object.duration;
     replacement->speed = object.speed;
-    if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
+    const LSize before = object.GetSourceFormat().GetSize();
+    if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), before);
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;
     replacement->selected = object.selected;
@@ -275,6 +280,8 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     move(object.GetMasks(), replacement->GetMasks());
     move(object.GetVolume(), replacement->GetVolume());
     move(object.GetTransform(), replacement->GetTransform());
+    const LSize now = replacement->GetSourceFormat().GetSize();
+    if (IsExtended(before, now)) KeepPixelSize(*replacement, before, now);
 
     KeepMoments(*replacement, fullDuration);
     if (replacement->inPoint < 0 || replacement->inPoint >= replacement->GetFullDuration()) {
@@ -310,8 +317,9 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
             const int64_t length = object.GetFullDuration();
             UpdateMediaItem(*item, file);
             KeepMoments(object, length);
-            if (item->Type() == MVNodeType::ImageItem) {
-                KeepPixelSize(object, before, item->format.GetSize());
+            const LSize now = item->format.GetSize();
+            if (item->Type() == MVNodeType::ImageItem && (IsTurnedOrCropped(before, now) || IsExtended(before, now))) {
+                KeepPixelSize(object, before, now);
             }
         }
     }

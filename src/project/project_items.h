@@ -45,5 +45,5 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
 // The same for all objects that show the file at `path`. False: no object could be replaced.
 bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file);
 // Another program may have saved the file: objects that show it learn its length and format. They keep their size if
-// only the resolution is new, and that of their pixels if a photo was turned or cropped.
+// only the resolution is new, and that of their pixels if a picture was turned, cropped or extended.
 void UpdateMediaFile(const MVProject& project, const MVMediaSource& file);

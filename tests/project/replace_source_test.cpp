@@ -52,9 +52,11 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) 
     MVObject* replaced = ReplaceSourceKeepingProperties(composition, object, large);
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{400, 300}));
     EXPECT_EQ(replaced->inPoint, 5000);
+    const double height = replaced->GetBoundsAtTime(0).height();
     MVVideoSource wideAndShort = video(800, 2000);
     replaced = ReplaceSourceKeepingProperties(composition, *replaced, wideAndShort);
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{800, 300}));
+    EXPECT_EQ(replaced->GetBoundsAtTime(0).height() * replaced->GetTransform().GetScale().constant.y, height);
     EXPECT_EQ(replaced->inPoint, 0) << "there is nothing at the old place";
     EXPECT_EQ(replaced->GetStart(), 5000);
     EXPECT_THAT(replaced->GetTransform().GetPosition().CollectKeyMilliseconds(replaced->origin),
@@ -118,7 +120,7 @@ TEST(UpdateMediaFile, TellsObjectsTheNewLength) {
     EXPECT_EQ(backwards.GetStart(), 0);
 }
 
-TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedAndCroppedPhotos) {
+TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedCroppedAndExtendedPictures) {
     MVProject project;
     project.compositions.push_back(std::make_unique<MVSourceComposition>("Сцена"));
     const auto picture = [](int width, int height) {
@@ -138,7 +140,7 @@ TEST(UpdateMediaFile, KeepsTheSizeOfPixelsOfTurnedAndCroppedPhotos) {
     const double pixel = getPixel();
     const MVPoint masked = photo.GetQuadAtTime(0).corners[0],
                   erased = photo.LocalToWorld(photo.erasedDiscs[0].centre, 0);
-    for (const LSize size : {LSize{400, 600}, LSize{300, 600}, LSize{300, 100}}) {
+    for (const LSize size : {LSize{400, 600}, LSize{300, 600}, LSize{300, 100}, LSize{300, 700}}) {
         UpdateMediaFile(project, picture(size.width, size.height));
         EXPECT_NEAR(getPixel(), pixel, 1e-9) << size.width << "x" << size.height;
         EXPECT_NEAR(hat.GetTransform().GetWorldMatrix(0).a, place.a, 1e-9);
