@@ -9,7 +9,6 @@
 #include <unistd.h>
 
 #include "app/program/low_disk_space.h"
-#include "app/recovery.h"
 #include "app/start/samples_dialog.h"
 #include "app/start/start_up.h"
 #include "corelib/files/copy.h"
@@ -256,7 +255,6 @@ bool MVProjectFiles::SaveTo(const std::string& path) {
     });
     if (result == LResult::Failed) return fail(reason);
     if (result != LResult::Done) return false;
-    MVRecovery::ForgetOutdated(path);
     if (infoBar_.Offers(kCmdFreeDiskSpace)) infoBar_.Hide();
     recentFiles_.AddRecentFile(path);
     return true;

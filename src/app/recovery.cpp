@@ -1,7 +1,6 @@
 #include "app/recovery.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <utility>
 #include <vector>
 
@@ -40,18 +39,25 @@ void MVRecovery::Attach(MVEditorSession& session) {
 
 bool MVRecovery::RecoverAutosavedProject() {
     if (!std::exchange(isPending_, false)) return false;
+    if (MVManagerUndo::FindLatestSnapshot().empty()) RestoreStashedAutosave();  // the last run may have been killed
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return false;
+    projectPath_ = MVManagerUndo::GetProjectPath(snapshot);
+    const bool isOlder = AskForTimeOfChange(projectPath_) > GetTimeOfChange(snapshot);
     LMessageBox question{.message = "Morvane Редактор анимации",
                          .detail = FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
                                                 "проекта: %s\nЗагрузить его сейчас?",
                                                 FormatDateTime(GetTimeOfChange(snapshot))),
                          .buttons = {"Загрузить", "Отменить"},
                          .escapeButton = kAskAgain};
+    if (isOlder) {  // the user has put this question off, and then gone on with the saved project
+        AppendFormat(question.detail, "\n\nФайл «%s» был сохранен позже. Он останется без изменений.",
+                     GetFileName(projectPath_));
+        projectPath_.clear();
+    }
     const int answer = question.DoModal(&window_);
     if (answer == kAskAgain) StashLastAutosave();  // Escape may have been meant for an earlier question
     if (answer != 1) return false;
-    projectPath_ = MVManagerUndo::GetProjectPath(snapshot);
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });
     if (result != LResult::Done) StashLastAutosave();  // otherwise the next edit or the end of the program deletes it
@@ -73,12 +79,4 @@ void MVRecovery::RestoreStashedAutosave() {
     const auto latest = std::ranges::max_element(stashes, {}, GetTimeOfChange);
     if (latest == stashes.end()) return;
     if (ReplaceFileSafely(*latest, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"))) unlink(latest->c_str());
-}
-
-void MVRecovery::ForgetOutdated(const std::string& project) {
-    for (const std::string& stash : ListStashes()) {
-        std::error_code isMissing;
-        if (std::filesystem::equivalent(MVManagerUndo::GetProjectPath(stash), project, isMissing))
-            unlink(stash.c_str());
-    }
 }

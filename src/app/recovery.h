@@ -16,12 +16,12 @@ public:
     // Offers the latest snapshot; does nothing if the user was asked before, or has begun with something else. Returns
     // true if the project has been opened again.
     bool RecoverAutosavedProject();
-    const std::string& GetProjectPath() const { return projectPath_; }  // the file of the recovered project; may be ""
+    // Where to save the recovered project: its own file; "" if there is none, or if it has newer work.
+    const std::string& GetProjectPath() const { return projectPath_; }
     void Postpone();  // keeps the last snapshot for the next start, before new ones overwrite it
 
     static void StashLastAutosave();
     static void RestoreStashedAutosave();
-    static void ForgetOutdated(const std::string& project);  // call it after the project was saved to this file
 
 private:
     LWindow& window_;

@@ -16,6 +16,7 @@
 
 using platform::Driver;
 using testing::HasSubstr;
+using testing::Not;
 
 using ProjectTest = EditorTest;
 
@@ -303,30 +304,28 @@ TEST_F(ProjectTest, RecoveryComesBeforeAnythingElse) {
     EXPECT_EQ(MVManagerUndo::FindLatestSnapshot(), "") << "after an orderly end";
 }
 
-TEST_F(ProjectTest, WhatIsOlderThanTheSavedFileIsntOffered) {
-    const std::string path = MakeProject();
-    {
-        MVManagerUndo crashed;
-        crashed.projectPath = path;
-        crashed.KeepState(MVProject(), nullptr);
-        crashed.FinishWriting();
-        MVRecovery::StashLastAutosave();
-    }
-    MVRecovery::RestoreStashedAutosave();
-    const auto start = [&](const char* key) {
-        bool isOffered = false;
-        Run({path}, [&](Driver& user) {
-            isOffered = user.tree({}).find("Найден автоматически сохраненный проект") != std::string::npos;
-            if (isOffered) user.key("Escape");
-            user.key("Ctrl+A");
-            user.key("Ctrl+Backspace");
-            user.key(key);
-        });
-        return isOffered;
-    };
-    EXPECT_TRUE(start("Home"));
-    EXPECT_TRUE(start("Ctrl+S")) << "nothing was saved yet";
-    EXPECT_FALSE(start("Home"));
+// Saving the old project doesn't decide about changes that were lost in a crash.
+TEST_F(ProjectTest, WorkThatWasPutOffOutlivesTheNextSave) {
+    const std::string path = MakeProject(), left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
+    ASSERT_TRUE(WriteWholeFile(left, *ReadWholeFile(path) + '\0' + path));
+    const auto now = std::filesystem::last_write_time(left);
+    std::filesystem::last_write_time(path, now - std::chrono::hours(2));
+    std::filesystem::last_write_time(left, now - std::chrono::hours(1));
+    Run({path}, [&](Driver& user) {
+        EXPECT_THAT(user.tree({}), Not(HasSubstr("был сохранен позже")));
+        user.key("Escape");
+        user.key("Ctrl+A");
+        user.key("Ctrl+Backspace");
+        user.key("Ctrl+S");
+    });
+    Run({}, [&](Driver& user) {
+        EXPECT_THAT(user.tree({}), HasSubstr("Файл «Сцена.apj» был сохранен позже"));
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        user.key("Ctrl+S");
+        EXPECT_THAT(user.tree({}), Not(HasSubstr("\"Сцена.apj\""))) << "proposes to replace newer work";
+        user.key("Escape");
+    });
 }
 
 TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
