@@ -13,6 +13,7 @@ using testing::Not;
 using testing::StartsWith;
 
 TEST(Pages, LieOnTheMakersSites) {
+    DeleteSettingSection("Settings");  // earlier tests may have counted runs
     EXPECT_EQ(BuildPageUrl("+ru/index"), "") << "no site is set up";
     EXPECT_THAT(BuildHelpUrl("samples"), EndsWith("/help/samples.html"));
     EXPECT_THAT(BuildHelpUrl("nothing"), EndsWith("/help/index.html"));
