@@ -296,16 +296,16 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
 }
 
 bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file) {
-    bool isShown = false;
+    bool fits = true;
     for (const auto& composition : project.compositions) {
         for (MVObject* object : composition->ListObjects()) {
             const auto* const source = dynamic_cast<const MVMediaSource*>(object->GetSource());
             if (source && source->path == path)
-                isShown |= ReplaceSourceKeepingProperties(*composition, *object, file) != nullptr;
+                fits &= ReplaceSourceKeepingProperties(*composition, *object, file) != nullptr;
         }
     }
-    if (isShown) project.mediaBin.MapPaths([&](const std::string& each) { return each == path ? file.path : each; });
-    return isShown;
+    if (fits) project.mediaBin.MapPaths([&](const std::string& each) { return each == path ? file.path : each; });
+    return fits;
 }
 
 void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {

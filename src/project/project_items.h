@@ -42,7 +42,7 @@ void SetCompositionFrameRate(MVProject& project, MVSourceComposition& compositio
 // Replaces the object by a new one that shows another file, and keeps times, transform, parent, masks, effects,
 // volume and what was erased. Null, without any change, if only one of the two files is a sound.
 MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObject& object, MVMediaSource& file);
-// The same for all objects that show the file at `path`. False: no object could be replaced.
+// The same for all objects that show the file at `path`, and in the media bin. False: an object can't show the new one.
 bool ReplaceMediaFile(MVProject& project, const std::string& path, MVMediaSource& file);
 // Another program may have saved the file: objects that show it learn its length and format. They keep their size if
 // only the resolution is new, and that of their pixels if a picture was turned, cropped or extended.
