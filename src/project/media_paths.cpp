@@ -51,6 +51,15 @@ std::string FindFolderOfSaving(const MVProject& project, const std::string& fold
     return isClear ? best.second : "";
 }
 
+// The outermost folder whose renaming leads from one path to the other; "" if there is a new folder of that name.
+std::string FindRenamedFolder(std::string from, std::string to) {
+    while (GetFileName(from) == GetFileName(to)) {
+        from = GetParentFolder(from);
+        to = GetParentFolder(to);
+    }
+    return FileExists(from) ? "" : from;
+}
+
 }  // namespace
 
 MVMediaPaths::MVMediaPaths(const std::string& project)
@@ -70,9 +79,9 @@ std::string MVMediaPaths::GetFile(const std::string& stored) const {
     return stored.empty() ? stored : ResolveRelativePath(folder_, stored);
 }
 
-void MVMediaPaths::FindMoved(MVProject& project) const {
-    const std::string saved = FindFolderOfSaving(project, folder_);
-    if (saved.empty() || saved == folder_) return;
+void MVMediaPaths::FindMoved(MVProject& project, std::string saved) const {
+    if (saved.empty()) saved = FindFolderOfSaving(project, folder_);
+    if (saved.empty() || saved == folder_ || saved == named_) return;
     const auto findUsed = [&](const std::string& file) {
         const std::string where = Transfer(file, folder_, saved);
         return !FileExists(file) && FileExists(where) ? where : file;
@@ -85,7 +94,7 @@ void MVMediaPaths::FindMoved(MVProject& project) const {
     project.mediaBin.MapPaths(findInBin);
 }
 
-bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now) {
+bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now, bool isKnown) {
     const std::string from = GetParentFolder(before), to = GetParentFolder(now);
     if (from == to) return false;
     std::vector<std::string> files = {before};
@@ -93,10 +102,12 @@ bool FollowRenamedFolder(MVProject& project, const std::string& before, const st
     // The old folder's disk may be gone, and the project is being saved elsewhere because of that.
     constexpr int kLongestMs = 3000;
     const auto moved = AskDetached<std::map<std::string, std::string>>(kLongestMs, [=] {
+        const std::string renamed = isKnown ? FindRenamedFolder(from, to) : "";
         std::map<std::string, std::string> found;
         for (const std::string& file : files) {
             const std::string where = Transfer(file, from, to);
-            if (!FileExists(file) && FileExists(where)) found[file] = where;
+            const bool follows = !renamed.empty() && file.starts_with(renamed + "/");
+            if (!FileExists(file) && (follows || FileExists(where))) found[file] = where;
         }
         return found;
     });

@@ -12,12 +12,13 @@ class MVMediaPaths {
 public:
     explicit MVMediaPaths(const std::string& project);  // the path of its file
 
+    const std::string& GetFolder() const { return named_; }
     std::string GetStored(const std::string& file) const;
     std::string GetFile(const std::string& stored) const;
 
     // Call it for a project that was read. Files beside the project come first, then those where they were when it was
-    // saved.
-    void FindMoved(MVProject& project) const;
+    // saved. `saved` is its folder at that time; "" if the file doesn't tell it.
+    void FindMoved(MVProject& project, std::string saved) const;
 
 private:
     const std::string folder_;  // of the project, with links resolved
@@ -26,5 +27,6 @@ private:
 };
 
 // For an open project whose folder was renamed. `before` and `now` are paths of its file. True if anything has moved,
-// be it only the project itself.
-bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now);
+// be it only the project itself. `isKnown` is for older states of it, which may also use other files of that folder:
+// these follow even if they have moved on since.
+bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now, bool isKnown = false);

@@ -34,6 +34,7 @@ enum Tag : uint16_t {
     kRuler = 104,
     kMediaBin = 180,
     kFiles = 181,
+    kFolder = 200,  // where the project was saved; older versions ignore it
 
     kElement = 4,  // of lists
 };
@@ -85,19 +86,22 @@ void WriteTimeline(LChunkFile& file, const MVProject& project, const TimelineSta
     WriteOlderBookmarks(file, project);
 }
 
-void WriteUiState(LChunkFile& file, const MVProject& project, const TimelineState& timeline) {
+void WriteUiState(LChunkFile& file, const MVProject& project, const TimelineState& timeline,
+                  const std::string& folder) {
     file.WriteContainer(kUiState, [&] {
+        if (!folder.empty()) file.WriteString(kFolder, folder);
         file.WriteContainer(kTimeline, [&] { WriteTimeline(file, project, timeline); });
         file.WriteContainer(kMediaBin, [&] { WriteMediaBin(file, project); });
     });
 }
 
-bool WriteRecords(MVModelWriter& writer, const MVProject& project, const TimelineState& timeline) {
+bool WriteRecords(MVModelWriter& writer, const MVProject& project, const TimelineState& timeline,
+                  const std::string& folder = {}) {
     LChunkFile& file = writer.file;
     file.WriteString(kVersionText, kVersion);
     bool written = false;
     file.WriteContainer(kProject, [&] { written = WriteProjectRecord(writer, project); });
-    WriteUiState(file, project, timeline);
+    WriteUiState(file, project, timeline, folder);
     file.Finish();
     return written;
 }
@@ -121,7 +125,8 @@ LResult SaveRecords(LTaskContext& task, const std::string& path, const MVProject
     MVModelWriter writer{file};
     const MVMediaPaths paths(path);
     if (relativePaths) writer.storePath = [&](const std::string& media) { return paths.GetStored(media); };
-    return WriteRecords(writer, project, timeline) ? SaveFile(task, path, file.Finish(), flush) : LResult::Failed;
+    const bool isWritten = WriteRecords(writer, project, timeline, relativePaths ? paths.GetFolder() : "");
+    return isWritten ? SaveFile(task, path, file.Finish(), flush) : LResult::Failed;
 }
 
 struct ProjectFile {
@@ -135,6 +140,7 @@ struct ProjectFile {
 bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     if (file.chunks.FormatWord() > kFormat) return false;
     LChunk project, mediaBin;
+    std::string folder;
     for (const LChunk& record : file.chunks.Root()) {
         if (record.tag == kProject) project = record;
         if (record.tag == kVersionText && record.data.empty()) return false;
@@ -142,6 +148,7 @@ bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
         for (const LChunk& pane : record) {
             if (pane.tag == kTimeline) file.timeline = pane;
             if (pane.tag == kMediaBin) mediaBin = pane;
+            if (pane.tag == kFolder) folder = pane.Text();
         }
     }
     if (!project.tag) return false;
@@ -153,7 +160,7 @@ bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     SetLastObjectSerial(lastSerial);  // reading has used new ones
     ReadOlderBookmarks(file.timeline, file.project);
     ReadMediaBin(mediaBin, file.project);
-    if (paths) paths->FindMoved(file.project);
+    if (paths) paths->FindMoved(file.project, folder);
     if (!file.chunks.IsWhole()) return false;  // the next save would destroy what wasn't read
     file.isOldLayout = file.chunks.FormatWord() <= kLastOldLayout;
     if (file.isOldLayout) ConvertOldLayout(file.project);

@@ -36,6 +36,10 @@ protected:
     }
     void Save(const std::string& name) const {
         EXPECT_TRUE(SaveProject(At(name), project, {.relativePaths = true})) << name;
+        if (!isOlderVersion) return;
+        std::string bytes = *ReadWholeFile(At(name));
+        bytes.at(bytes.find({"\xC8\0\6", 4})) = '\xC9';  // the folder of the project gets an unknown tag
+        EXPECT_TRUE(WriteWholeFile(At(name), bytes));
     }
     // The files that the project uses, and then those of its media bin, relative to `root`.
     Paths Open(const std::string& name) {
@@ -61,11 +65,16 @@ protected:
 
     const std::string root = std::filesystem::canonical(ScratchFolder());
     MVProject project;
+    bool isOlderVersion = false;  // true to save as versions did that didn't store the folder
 };
+
+class MediaPathsOfVersions : public MediaPaths, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, MediaPathsOfVersions, testing::Bool());
 
 }  // namespace
 
-TEST_F(MediaPaths, LeadToFilesThatMovedOrStayed) {
+TEST_P(MediaPathsOfVersions, LeadToFilesThatMovedOrStayed) {
+    isOlderVersion = GetParam();
     Save("film/Фильм.apj");
     std::filesystem::copy(At("film"), At("копия"), std::filesystem::copy_options::recursive);
     EXPECT_EQ(Open("копия/Фильм.apj"), Expected("копия"));
@@ -80,7 +89,8 @@ TEST_F(MediaPaths, LeadToFilesThatMovedOrStayed) {
     EXPECT_EQ(Open("другая/папка/Фильм.apj"), Expected("кино"));
 }
 
-TEST_F(MediaPaths, OutsideTheFolderOfAMovedProject) {
+TEST_P(MediaPathsOfVersions, LeadOutsideTheFolderOfAMovedProject) {
+    isOlderVersion = GetParam();
     for (const MVObject* object : project.compositions[0]->ListObjects()) {
         if (object->GetName() != "небо") project.compositions[0]->DeleteObject(*object);
     }
@@ -88,6 +98,24 @@ TEST_F(MediaPaths, OutsideTheFolderOfAMovedProject) {
     std::filesystem::create_directories(At("film/старое"));
     std::filesystem::rename(At("film/Фильм.apj"), At("film/старое/Фильм.apj"));
     EXPECT_EQ(Open("film/старое/Фильм.apj").at(0), "фото/небо.png");
+}
+
+// Users may have removed a file from the media bin that the project goes on using.
+TEST_F(MediaPaths, AreNotTakenForThoseOfNamesakes) {
+    project.mediaBin = {};
+    project.mediaBin.Add(Make("фото/море.png"));
+    const Paths before = ListFiles();
+    Save("film/Фильм.apj");
+    EXPECT_EQ(Open("film/Фильм.apj"), before);
+    std::filesystem::remove(At("film/море.png"));
+    EXPECT_EQ(Open("film/Фильм.apj"), before) << "missing, and not another photo";
+}
+
+TEST_F(MediaPaths, OfTheBinFollowWithoutUsedFiles) {
+    project.compositions.clear();
+    Save("film/Фильм.apj");
+    std::filesystem::rename(At("film"), At("кино"));
+    EXPECT_EQ(Open("кино/Фильм.apj").back(), "кино/потом.png");
 }
 
 TEST_F(MediaPaths, CountFromTheProjectThatALinkLeadsTo) {

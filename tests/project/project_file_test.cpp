@@ -94,7 +94,8 @@ def read(at, end, depth):
 print(read(12, len(data) - 4, 0))
 )"));
     EXPECT_EQ(RunTool("python3 " + reader + " " + path),
-              "[(0, [(1, b'7.55\\x00'), (6, [(26, []), (27, None), (28, None)]), (101, [(145, []), (180, [])])])]\n");
+              "[(0, [(1, b'7.55\\x00'), (6, [(26, []), (27, None), (28, None)]), (101, [(200, None), (145, []), (180, "
+              "[])])])]\n");
 }
 
 TEST(ProjectFile, DamagedFilesLeaveTheProjectAlone) {
