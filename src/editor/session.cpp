@@ -245,12 +245,9 @@ bool MVEditorSession::SaveProject(const std::string& path) {
 }
 
 LResult MVEditorSession::SaveProject(LTaskContext& task, const std::string& path) {
-    const bool isMoved = !path_.empty() && FollowRenamedFolder(project_, path_, path);
-    if (isMoved) {
-        KeepThroughUndo([this, before = path_, path](MVProject& project) {
-            if (!FollowRenamedFolder(project, before, path)) FollowRenamedFolder(project, before, path_);  // once more
-        });
-    }
+    const std::string before = undo_.projectPath;  // also of a recovered project
+    const bool isMoved = !before.empty() && FollowRenamedFolder(project_, before, path);
+    if (isMoved) KeepThroughUndo([=](MVProject& project) { FollowRenamedFolder(project, before, path, true); });
     const int saved = ++step_;  // the next edit begins a new undo step, and marks the project as modified
     const LResult result = ::SaveProject(task, path, project_, {.ui = panes_, .relativePaths = true});
     if (result != LResult::Done) return result;

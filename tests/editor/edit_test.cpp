@@ -302,6 +302,7 @@ TEST_F(MVEditTest, MediaInARenamedFolderAreFoundAfterUndo) {
     }
     std::filesystem::rename(folder, place + "/фото");  // while the project doesn't show it
     EXPECT_TRUE(session.SaveProject(place + "/фото/a.apj"));
+    EXPECT_TRUE(session.SaveProject(place + "/a.apj"));  // without the media
     while (session.GetUndoSteps().CanRedo()) undoOrRedo(&MVEditorSession::Redo);
     session.GetClipboard().Paste(&Composition());
     EXPECT_EQ(Composition().GetChildren().size(), 6u);
