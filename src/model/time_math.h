@@ -29,7 +29,7 @@ inline int64_t LimitTime(int64_t time) { return std::clamp(time, -kFarthestTime,
 inline double FrameLength(double frameRate) { return IsNearZero(frameRate) ? 0 : 1000 / frameRate; }
 
 // The frame whose start is nearest.
-inline int64_t FrameAt(double time, double frameRate) { return RoundToInteger(time / 1000 * frameRate); }
+inline int64_t FrameAt(double time, double frameRate) { return RoundToInteger(time * frameRate / 1000); }
 
 inline int64_t TimeOfFrame(int64_t frame, double frameRate) {
     return IsNearZero(frameRate) ? 0 : static_cast<int64_t>(static_cast<double>(frame) * 1000 / frameRate);

@@ -5,6 +5,8 @@
 TEST(TimeMath, TimesOnFrames) {
     EXPECT_EQ(TimeOnFrame(1010, 30), 1000);
     EXPECT_EQ(TimeOnFrame(1020, 30), 1033);
+    EXPECT_EQ(TimeOnFrame(3500, 25), 3520);
+    EXPECT_EQ(TimeOnFrame(4100, 25), 4120) << "all halves go up, so that sounds stay with their images";
     EXPECT_EQ(KeyTimeOnFrame(1000, 29.97), 1001);
     EXPECT_EQ(KeyTimeOnFrame(-33, 30), -34) << "a key before the origin";
     EXPECT_EQ(TimeOnFrame(1000, 0), 0);
