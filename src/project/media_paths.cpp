@@ -84,7 +84,8 @@ void MVMediaPaths::FindMoved(MVProject& project, std::string saved) const {
     if (saved.empty() || saved == folder_ || saved == named_) return;
     const auto findUsed = [&](const std::string& file) {
         const std::string where = Transfer(file, folder_, saved);
-        return !FileExists(file) && FileExists(where) ? where : file;
+        const bool isBeside = file.starts_with(folder_ + "/");  // others may be on a disk that isn't there now
+        return FileExists(file) || (isBeside && !FileExists(where)) ? file : where;
     };
     const auto findInBin = [&](const std::string& file) {
         const std::string where = Transfer(file, saved, folder_);

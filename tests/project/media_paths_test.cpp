@@ -98,6 +98,8 @@ TEST_P(MediaPathsOfVersions, LeadOutsideTheFolderOfAMovedProject) {
     std::filesystem::create_directories(At("film/старое"));
     std::filesystem::rename(At("film/Фильм.apj"), At("film/старое/Фильм.apj"));
     EXPECT_EQ(Open("film/старое/Фильм.apj").at(0), "фото/небо.png");
+    std::filesystem::remove_all(At("фото"));  // as a disk that is plugged in later
+    EXPECT_EQ(Open("film/старое/Фильм.apj").at(0), "фото/небо.png");
 }
 
 // Users may have removed a file from the media bin that the project goes on using.
