@@ -4,10 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include <unistd.h>
-
 #include "app/recent_files.h"
-#include "corelib/files/copy.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -71,12 +68,11 @@ void MVRecovery::Postpone() {
 
 void MVRecovery::StashLastAutosave() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-    if (!snapshot.empty()) ReplaceFileSafely(snapshot, MakeUniquePath(GetAppDataFolder(), kStash, kExtension));
+    if (!snapshot.empty()) rename(snapshot.c_str(), MakeUniquePath(GetAppDataFolder(), kStash, kExtension).c_str());
 }
 
 void MVRecovery::RestoreStashedAutosave() {
     const std::vector<std::string> stashes = ListStashes();
     const auto latest = std::ranges::max_element(stashes, {}, GetTimeOfChange);
-    if (latest == stashes.end()) return;
-    if (ReplaceFileSafely(*latest, JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj"))) unlink(latest->c_str());
+    if (latest != stashes.end()) rename(latest->c_str(), (MVManagerUndo::GetSnapshotFolder() + "/000.apj").c_str());
 }
