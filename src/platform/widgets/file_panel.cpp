@@ -458,8 +458,11 @@ void FileView::draw(Painter& painter, Rect) {
 bool FilePanel::run(Window* owner) {
     // The folder was remembered, and its disk may have gone with the network.
     constexpr int kLongestMs = 2000;
-    const auto exists = AskDetached<bool>(kLongestMs, [path = folder] { return IsFolder(path); });
-    if (!exists.value_or(false)) folder.clear();
+    const auto nearest = AskDetached<std::string>(kLongestMs, [path = folder] {
+        const std::string above = GetParentFolder(path);  // where a renamed folder is found
+        return IsFolder(path) ? path : IsFolder(above) ? above : "";
+    });
+    folder = nearest.value_or("");
     if (const std::optional<bool> answer = runDesktopFilePanel(*this, owner)) return *answer;
     const auto window = makeRef<FileWindow>(title.empty() ? kTexts[mode].title : title);
     const auto view = makeRef<FileView>(*window, *this);
