@@ -117,7 +117,12 @@ void MVProjectFiles::OpenRecentEntry(int index) {
 }
 
 bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) {
-    if (!AskDisk<bool>(window_, [path] { return FileExists(path); })) return false;  // its disk may be slow
+    const auto now = AskDisk<FileVersion>(window_, [path] { return GetFileVersion(path); });  // its disk may be slow
+    if (!now) return false;
+    if (path == session_.GetPath() && !session_.IsModified() && *now == version_) {  // keeps the undo steps
+        findMissingMedia();
+        return true;
+    }
     bool isOldLayout = false;
     FileVersion version;
     const auto open = [&](LTaskContext& task) {

@@ -247,6 +247,17 @@ TEST_F(ProjectTest, WhatCannotBeOpenedLeavesTheOpenOneAlone) {
     });
 }
 
+// A double click on the file of the open project is meant to show its window.
+TEST_F(ProjectTest, OpenedOnceMoreItKeepsItsUndoSteps) {
+    const std::string path = MakeProject();
+    Run({path}, [&](Driver& user) {
+        for (const char* const key : {"Ctrl+A", "Ctrl+Backspace", "Ctrl+S"}) user.key(key);
+        user.dropFiles({}, {path});
+        user.key("Ctrl+Z");
+        EXPECT_EQ(ObjectNames(), "квадрат, круг");
+    });
+}
+
 TEST_F(ProjectTest, TellsWhyItIsNotSaved) {
     Run({MakeProject()}, [&](Driver& user) {
         user.key("Ctrl+A");
