@@ -49,16 +49,12 @@ void KeepContentInPlace(MVObject& object, double factor, MVPoint middle = {}) {
     for (MVObject::ErasedDisc& disc : object.erasedDiscs) disc = {place(disc.centre), disc.radius / factor};
 }
 
-void KeepPixelSize(MVObject& object, LSize before, LSize now) {
-    if (before != now) KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);
+// True if a picture was turned, cropped, or extended to one side, as when an arm gets longer. Otherwise it may have
+// another resolution.
+bool HasPixelsOfSameSize(LSize before, LSize now) {
+    return std::max(now.width, now.height) <= std::max(before.width, before.height) || now.width == before.width ||
+           now.height == before.height;
 }
-
-bool IsTurnedOrCropped(LSize before, LSize now) {
-    return std::max(now.width, now.height) <= std::max(before.width, before.height);
-}
-
-// Whether a picture has become longer or shorter, as when an arm was drawn anew.
-bool IsExtended(LSize before, LSize now) { return now.width == before.width || now.height == before.height; }
 
 void UpdateMediaItem(MVMediaSource& item, const MVMediaSource& file) {
     if (auto* const video = As<MVVideoSource>(&item)) {
@@ -261,8 +257,7 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     replacement->origin = object.origin;
     replacement->duration = object.duration;
     replacement->speed = object.speed;
-    const LSize before = object.GetSourceFormat().GetSize();
-    if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), before);
+    if (!wasSound && object.GetSource()) KeepSize(*replacement->GetSource(), object.GetSource()->format.GetSize());
     replacement->blendMode = object.blendMode;
     replacement->flags = object.flags;
     replacement->selected = object.selected;
@@ -280,8 +275,6 @@ MVObject* ReplaceSourceKeepingProperties(MVSourceComposition& composition, MVObj
     move(object.GetMasks(), replacement->GetMasks());
     move(object.GetVolume(), replacement->GetVolume());
     move(object.GetTransform(), replacement->GetTransform());
-    const LSize now = replacement->GetSourceFormat().GetSize();
-    if (IsExtended(before, now)) KeepPixelSize(*replacement, before, now);
 
     KeepMoments(*replacement, fullDuration);
     if (replacement->inPoint < 0 || replacement->inPoint >= replacement->GetFullDuration()) {
@@ -318,8 +311,8 @@ void UpdateMediaFile(const MVProject& project, const MVMediaSource& file) {
             UpdateMediaItem(*item, file);
             KeepMoments(object, length);
             const LSize now = item->format.GetSize();
-            if (item->Type() == MVNodeType::ImageItem && (IsTurnedOrCropped(before, now) || IsExtended(before, now))) {
-                KeepPixelSize(object, before, now);
+            if (item->Type() == MVNodeType::ImageItem && HasPixelsOfSameSize(before, now)) {
+                KeepContentInPlace(object, GetImageSourceMatrix(before).a / GetImageSourceMatrix(now).a);
             }
         }
     }

@@ -52,11 +52,9 @@ TEST(ReplaceSourceKeepingProperties, KeepsTheLookWithAnotherResolutionOrLength) 
     MVObject* replaced = ReplaceSourceKeepingProperties(composition, object, large);
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{400, 300}));
     EXPECT_EQ(replaced->inPoint, 5000);
-    const double height = replaced->GetBoundsAtTime(0).height();
     MVVideoSource wideAndShort = video(800, 2000);
     replaced = ReplaceSourceKeepingProperties(composition, *replaced, wideAndShort);
     EXPECT_EQ(replaced->GetSourceFormat().GetSize(), (LSize{800, 300}));
-    EXPECT_EQ(replaced->GetBoundsAtTime(0).height() * replaced->GetTransform().GetScale().constant.y, height);
     EXPECT_EQ(replaced->inPoint, 0) << "there is nothing at the old place";
     EXPECT_EQ(replaced->GetStart(), 5000);
     EXPECT_THAT(replaced->GetTransform().GetPosition().CollectKeyMilliseconds(replaced->origin),
