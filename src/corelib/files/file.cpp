@@ -82,6 +82,14 @@ void RemoveUnfinishedSaves(const std::string& folder, const LFile& newFile) {
     }
 }
 
+// Puts new names on the disk, too. Otherwise a USB stick that is pulled out soon after still has the old file.
+void FlushFolder(const std::string& folder) {
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0) return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
 }  // namespace
 
 LFile::LFile(LFile&& other) noexcept
@@ -322,6 +330,7 @@ bool LSaveFile::Commit(bool flush) {
     }
     if (!file_.Close() || rename(temporary_.c_str(), path_.c_str()) != 0) return false;
     temporary_.clear();
+    if (flush) FlushFolder(GetFolder());
     return true;
 }
 
