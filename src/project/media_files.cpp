@@ -11,6 +11,7 @@
 #include "audio/core/copy.h"
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
+#include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/memory.h"
 #include "corelib/text/strings.h"
@@ -61,8 +62,11 @@ std::vector<LWaveformPeak> MeasurePeaks(LTaskContext& task, const LSoundSource& 
     return peaks;
 }
 
+// Doesn't wait for the disk, since the thumbnail can be made again.
 bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
-    return thumbnail.HasPixels() && SaveImageFile(thumbnail, file);
+    std::string bytes;
+    return thumbnail.HasPixels() && EncodeImageMemory(thumbnail, bytes, PathExtension(file)) &&
+           WriteWholeFile(file, bytes, -1, false);
 }
 
 // GIF and PNG files may be images or videos.
