@@ -5,7 +5,9 @@
 #include <filesystem>
 #include <map>
 
+#include <fcntl.h>
 #include <sys/statvfs.h>
+#include <unistd.h>
 
 #include "audio/files/imports.h"
 #include "corelib/files/copy.h"
@@ -13,6 +15,7 @@
 #include "corelib/files/path.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
+#include "corelib/threads/detached_work.h"
 #include "corelib/threads/failure.h"
 #include "project/project_items.h"
 
@@ -88,6 +91,16 @@ LResult CopyFiles(LTaskContext& task, const std::string& folder, Copies& copies)
     return LResult::Done;
 }
 
+// The copies may still be on their way to a slow disk, such as a USB stick that is pulled out as soon as we are done.
+LResult FinishWriting(LTaskContext& task, const std::string& folder) {
+    return RunDetached(task, [folder](const std::atomic<bool>&) {
+        const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        const bool isDone = descriptor >= 0 && syncfs(descriptor) == 0;
+        close(descriptor);
+        return isDone;
+    });
+}
+
 }  // namespace
 
 LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProjectUi* ui, const std::string& folder,
@@ -134,6 +147,9 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
     task.SetProgress(kCopied);
     task.SetStatusLine("Резервное копирование файла проекта");
     if (!SaveProjectWithUiBlock(path, copy, uiBlock, true)) return Fail(task, notSaved);
+    const LResult written = FinishWriting(task, folder);
+    if (written == LResult::Failed) return Fail(task, FormatString("Диск не принимает данные:\n%s", folder));
+    if (written == LResult::Cancelled) return written;
     task.SetProgress(1);
     task.SetStatusLine("Резервное копирование завершено");
     return LResult::Done;

@@ -112,7 +112,7 @@ LResult SaveFile(LTaskContext& task, const std::string& path, const std::string&
         LSaveFile file;
         if (IsFileBeingWritten(path) || !file.Open(path) || !file.Write(bytes)) return false;
         const bool isOnDisk = !flush || fsync(file.File().Descriptor()) == 0 || errno == EINVAL;
-        return isOnDisk && !isStopped && file.Commit(false);
+        return isOnDisk && !isStopped && file.Commit(flush);
     });
 }
 
