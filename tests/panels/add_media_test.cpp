@@ -38,3 +38,16 @@ TEST_F(AddMediaTest, TheWholePhotoIsSeen) {
     MVAddMedia(session, window).AddFiles({wide});
     EXPECT_NEAR(Object(0).GetQuadAtTime(0).corners[2].x, 9.0 / 32, 1e-6);
 }
+
+TEST_F(AddMediaTest, PartsOfAFigureKeepTheirProportions) {
+    RegisterImageCodecs();
+    const auto save = [](const char* name, int width, int height) {
+        const std::string path = ScratchFolder() + "/" + name;
+        EXPECT_TRUE(SaveImageFile(LImageBuffer(PixelBGRA32, width, height), path));
+        return path;
+    };
+    LWindow window;
+    MVAddMedia(session, window).AddFiles({save("глаза.png", 180, 60), save("ухо.png", 80, 240)});
+    const auto getHeight = [&](size_t index) { return Object(index).GetQuadAtTime(0).corners[1].y * 2; };
+    EXPECT_NEAR(getHeight(0) / 240, getHeight(1) / 60, 1e-9);
+}

@@ -1,6 +1,7 @@
 #include "panels/media/add_media.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
@@ -49,6 +50,29 @@ void ShowWhole(MVObject& object, double aspect) {
     const MVRectangle bounds = object.GetBoundsAtTime(0);
     const double scale = std::min({1.0, aspect / bounds.width(), 1 / bounds.height()});
     object.GetTransform().GetScale().constant = {scale, scale};
+}
+
+bool IsSmallPicture(const MVObject& object) {
+    const LSize size = object.GetSourceFormat().GetSize();
+    return object.Type() == MVNodeType::ImageObject && size.width <= 1280 && size.height <= 720;
+}
+
+// Small pictures that are added together keep their proportions to each other: they may be the parts of a figure.
+void ChooseSizes(const std::vector<std::unique_ptr<MVObject>>& objects, double aspect) {
+    const auto getPixelSize = [](const MVObject& object) {
+        const double scale = object.GetTransform().GetScale().constant.x;
+        return object.GetBoundsAtTime(0).width() * scale / object.GetSourceFormat().GetSize().width;
+    };
+    double smallest = HUGE_VAL;
+    for (const auto& object : objects) {
+        ShowWhole(*object, aspect);
+        if (IsSmallPicture(*object)) smallest = std::min(smallest, getPixelSize(*object));
+    }
+    for (const auto& object : objects) {
+        if (!IsSmallPicture(*object)) continue;
+        MVPoint& scale = object->GetTransform().GetScale().constant;
+        scale = scale * (smallest / getPixelSize(*object));
+    }
 }
 
 }  // namespace
@@ -230,10 +254,10 @@ void MVAddMedia::InsertLoadedMedia(MVEdit& edit, const Items& items) {
     } else if (duration > composition.duration) {
         SetCompositionDuration(session_.GetProject(), composition, duration);
     }
+    if (!isSlideShow) ChooseSizes(objects, composition.GetAspect());
     composition.ClearSelection();
     for (auto& object : objects) {
         object->SetName(MakeFreeObjectName(composition, object->GetName()));
-        if (!isSlideShow) ShowWhole(*object, composition.GetAspect());
         object->selected = !isSlideShow;  // selects only what is visible; most slides aren't
         composition.InsertChild(place, std::move(object));
     }
