@@ -229,9 +229,15 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
     MVObject* const object = session.FindObject(options.object);
     if (!object || object->Has(MVObject::Locked)) return;
     // In the timeline, the menu is always that of one object.
-    const bool isOneOfSeveral = options.place == Menu::Timeline && composition->GetSelectedObjects().size() > 1;
-    if (!object->selected || isOneOfSeveral) {
-        MVEdit(session, "Выбрать объект").ChangeSelection().SelectObject(*object);
+    const bool keepsOthers = options.place != Menu::Timeline && object->selected;
+    const bool isAlone = object->selected && composition->GetSelectedObjects().size() == 1;
+    // Delete is then for the whole object, but the editing of a text or path goes on.
+    const bool hasParts =
+        composition->GetSelectionMode() <= MVSelectionMode::Effects && composition->HasSelectedParts();
+    if (hasParts || (!keepsOthers && !isAlone)) {
+        MVEdit(session, "Выбрать объект").ChangeSelection().SelectObjects([=](const MVObject& other) {
+            return &other == object || (keepsOthers && other.selected);
+        });
     }
     MVObjectMenu menu = options;
     if (composition->GetSelectedObjects().size() > 1) menu.object = 0;
