@@ -51,7 +51,7 @@ TEST_F(RowCommands, OnlyAClickOnItsNameChoosesAPropertyForCopy) {
 
 // Otherwise Delete would take the object once that part is gone.
 TEST_F(RowCommands, AClickInsideAnObjectSelectsItOnlyInPassing) {
-    MVAnimationBase& rotation = Object(0).GetTransform().GetRotation();
+    MVNumberParameter& rotation = Object(0).GetTransform().GetRotation();
     const MVTimelineLine line{
         .row = {Object(0).Serial()}, .editor = MVPropertyEditor::Rotation, .parameter = rotation.Serial()};
     const std::pair<const char*, std::function<void()>> ways[] = {
@@ -59,6 +59,11 @@ TEST_F(RowCommands, AClickInsideAnObjectSelectsItOnlyInPassing) {
         {"a value", [&] { SelectForEdit(session, line); }},
         {"a new key", [&] { ToggleKey(session, line); }},
         {"a key", [&] { SelectKey(session, Object(0), rotation, *rotation.KeyList().begin(), {}); }},
+        {"the arrow to the next key",
+         [&] {
+             rotation.InsertKey(0, 1000);
+             PressLineButton(session, line, MVLineSpot::NextKey);
+         }},
     };
     for (const auto& [name, click] : ways) {
         SCOPED_TRACE(name);

@@ -321,7 +321,7 @@ void MVLayerPanel::OnLButtonDown(Point at) {
         case MVLineSpot::SecondNumber: return PressNumber(line, hit->spot == MVLineSpot::SecondNumber, at);
         case MVLineSpot::ProportionLock: SelectForEdit(session_, line); return ToggleProportionLock(session_, line);
         case MVLineSpot::Swatch: SelectForEdit(session_, line); return ChooseSwatch(session_, line, GetWindow());
-        case MVLineSpot::NoFill: return RemoveFill(session_, line);
+        case MVLineSpot::NoFill: SelectForEdit(session_, line); return RemoveFill(session_, line);
         default: PressLineButton(session_, line, hit->spot);
     }
 }
@@ -562,9 +562,10 @@ void MVLayerPanel::ShowRowMenu(const Hit& hit) {
                                .canUnfoldAll = !std::ranges::all_of(objects, isUnfolded),
                                .canFoldAll = std::ranges::any_of(objects, isUnfolded)});
     }
-    const bool isEffect = line.row.kind == MVRowId::Effect;
-    if (isOnTrack || (!isEffect && line.row.kind != MVRowId::Effects)) return;
+    if (isOnTrack) return;
     ClickLine(session_, line, {});
+    const bool isEffect = line.row.kind == MVRowId::Effect;
+    if (!isEffect && line.row.kind != MVRowId::Effects) return;
     LMenu menu;
     menu.Add(isEffect ? "Удалить эффект" : "Удалить эффекты", [=, this] { RemoveEffects(session_, line.row); });
     menu.ShowPopupMenuAtMouse(*this);

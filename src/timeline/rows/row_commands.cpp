@@ -253,8 +253,9 @@ void RemoveEffects(MVEditorSession& session, const MVRowId& row) {
 
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
     MVObject* const object = session.FindObject(line.row.object);
-    const MVSourceComposition& composition = *session.GetComposition();
+    MVSourceComposition& composition = *session.GetComposition();
     if (!object || !HasButton(composition, line, button) || !IsButtonEnabled(composition, line, button)) return;
+    if (button >= MVLineSpot::GroupToggle) composition.KeepObjects();  // it belongs to a part of the object
     switch (button) {
         case MVLineSpot::VisibilityToggle:
             return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");
