@@ -201,13 +201,17 @@ TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
         user.click({.tag = 300, .at = platform::Point{200, 5}}, 1);
         user.pick("Открыть редактор раскадровки");
         user.click(slide);  // adds the first one
-        user.click(Row(0));
-        user.click(slide);
+        for (const int button : {0, 1}) {
+            user.click(Row(1));
+            user.click(slide, button);
+            if (button == 1) user.key("Escape");  // closes the menu
+            user.key("Delete");
+            EXPECT_EQ(ObjectNames(), "квадрат, круг");
+        }
+        user.click(Row(1), 1);
+        user.key("Escape");
         user.key("Delete");
-        EXPECT_EQ(ObjectNames(), "квадрат, круг");
-        user.click(Row(1));
-        user.key("Delete");
-        EXPECT_EQ(ObjectNames(), "квадрат");
+        EXPECT_EQ(ObjectNames(), "квадрат") << "it was clicked itself, although with the other button";
     });
 }
 

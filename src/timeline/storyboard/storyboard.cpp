@@ -277,7 +277,6 @@ void MVStoryBoard::OnRButtonDown(Point at) {
     if (!session_.GetComposition()) return;
     if (spot.slide >= 0 && spot.slide < layout_.CountSlides()) SelectSlide(spot.slide);
     if (!GetSelected()) return;
-    DeselectOtherSlides();
     LMenu menu;
     const auto change = [this](Part part) {
         return [=, this] {
@@ -320,11 +319,13 @@ void MVStoryBoard::SelectSlide(int slide) {
     if (!isSelected_) return;
     if (layout_.ScrollTo(selected) && onPageChanged) onPageChanged();
     GoToTime(session_, static_cast<int64_t>(layout_.slides[static_cast<size_t>(selected)].start));
+    DeselectOtherSlides();
+    session_.GetComposition()->KeepObjects();  // Delete is rather meant for the slide
     Invalidate();
 }
 
 void MVStoryBoard::DeselectOtherSlides() {
-    const MVSourceComposition* const composition = session_.GetComposition();
+    MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || layout_.slides.empty()) return;
     const auto time = static_cast<double>(composition->currentTime);
     const MVSlide slide = layout_.slides[FindSlideAtTime(layout_.slides, time)];
@@ -336,8 +337,9 @@ void MVStoryBoard::DeselectOtherSlides() {
     const bool hasOthers = std::ranges::any_of(composition->GetSelectedObjects(),
                                                [&](const MVObject* object) { return isOther(*object); });
     if (!hasOthers && !(edited && isOther(*edited))) return;
-    session_.GetComposition()->SelectObjects(
-        [&](const MVObject& object) { return object.selected && !isOther(object); });
+    const bool keepsObjects = composition->KeepsObjects();
+    composition->SelectObjects([&](const MVObject& object) { return object.selected && !isOther(object); });
+    composition->KeepObjects(keepsObjects);
     session_.Notify({MVChange::Selection});
 }
 
@@ -348,8 +350,6 @@ void MVStoryBoard::Change(const Spot& spot) {
         case Part::Length: {
             const bool wasSelected = spot.slide == FindSelected();
             SelectSlide(spot.slide);
-            DeselectOtherSlides();
-            session_.GetComposition()->KeepObjects();  // Delete is rather meant for the slide
             isSelected_ = !wasSelected;
             return;
         }
@@ -366,13 +366,11 @@ void MVStoryBoard::Change(const Spot& spot) {
             SelectSlide(spot.slide);
             const MVSlide* const selected = GetSelected();
             if (!selected) return;
-            const MVSlide slide = *selected;
-            DeselectOtherSlides();
-            const auto start = static_cast<int64_t>(slide.start);
+            const auto start = static_cast<int64_t>(selected->start);
             // A loop shows the last frame for its whole length, and never the one at its end.
             const int64_t end = session_.GetPlayback().IsLooping()
-                                    ? static_cast<int64_t>(slide.end)
-                                    : GetLastFrame(slide, session_.GetComposition()->format.frameRate);
+                                    ? static_cast<int64_t>(selected->end)
+                                    : GetLastFrame(*selected, session_.GetComposition()->format.frameRate);
             return PlayRange(session_, {.start = start, .end = end, .loopStart = start});
         }
         case Part::None: break;
@@ -388,7 +386,7 @@ void MVStoryBoard::Apply(const char* status, const char* what,
     });
     isSelected_ = true;
     Refresh();
-    DeselectOtherSlides();
+    SelectSlide(FindSelected());
 }
 
 void MVStoryBoard::EditLength(int slide) {
