@@ -101,9 +101,9 @@ public:
 
 private:
     // GIF stores durations in hundredths of a second. They are computed from rounded times, since rounding each
-    // duration would add up errors.
+    // duration would add up errors. A frame that came late would be missing in films with the same frame rate.
     int64_t TimeOf(int64_t number) const {
-        return std::llround(static_cast<double>(number) * 100 / format_.frameRate) * 10;
+        return static_cast<int64_t>(static_cast<double>(number) * 100 / format_.frameRate) * 10;
     }
 
     bool Encode(Picture& picture) override {

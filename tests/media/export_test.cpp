@@ -415,6 +415,16 @@ TEST(Export, AGifShowsWhatStandsStillInOneFrame) {
     EXPECT_EQ(RunTool("identify -format '%T ' " + path), "300 ") << "hundredths of a second";
 }
 
+TEST(Export, NoPictureOfAGifComesLate) {
+    LOutputSettings settings = Settings(LOutputKind::Gif);
+    settings.changeFrameRate = true;
+    settings.frameRate = 24;
+    const LMediaSourceRef gif = OpenMediaSource(Export(settings));
+    int number = 0;
+    for (LVideoFrame picture; gif->ReadFrame(task, picture); ++number) EXPECT_LE(picture.time, TimeOf(number, 24));
+    EXPECT_GT(number, 2);
+}
+
 TEST(Export, AFastGifKeepsItsLength) {
     LOutputSettings settings = Settings(LOutputKind::Gif);
     settings.changeFrameRate = true;
