@@ -4,6 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include <unistd.h>
+
 #include "app/recent_files.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
@@ -68,7 +70,12 @@ void MVRecovery::Postpone() {
 
 void MVRecovery::StashLastAutosave() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
-    if (!snapshot.empty()) rename(snapshot.c_str(), MakeUniquePath(GetAppDataFolder(), kStash, kExtension).c_str());
+    if (snapshot.empty()) return;
+    const std::string stash = MakeUniquePath(GetAppDataFolder(), kStash, kExtension);
+    if (rename(snapshot.c_str(), stash.c_str()) != 0) return;
+    while (unlink(MVManagerUndo::FindLatestSnapshot().c_str()) == 0) {
+        // Older versions of the program have left a file for each undo step.
+    }
 }
 
 void MVRecovery::RestoreStashedAutosave() {

@@ -355,8 +355,8 @@ TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
 TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {
     const std::string left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     const std::set<std::string> states = {"первый сбой", "второй сбой"};
-    for (const std::string& state : states) {
-        EXPECT_TRUE(WriteWholeFile(left, state));
+    for (const std::string& state : states) {  // as older versions leave it, with a file for each undo step
+        EXPECT_TRUE(WriteWholeFile(left, "старое") && WriteWholeFile(GetParentFolder(left) + "/001.apj", state));
         MVRecovery::StashLastAutosave();
     }
     std::set<std::string> offered;
