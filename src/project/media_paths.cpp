@@ -79,8 +79,8 @@ std::string MVMediaPaths::GetFile(const std::string& stored) const {
     return stored.empty() ? stored : ResolveRelativePath(folder_, stored);
 }
 
-void MVMediaPaths::FindMoved(MVProject& project, std::string saved) const {
-    if (saved.empty()) saved = FindFolderOfSaving(project, folder_);
+void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string>& folder) const {
+    const std::string saved = folder ? *folder : FindFolderOfSaving(project, folder_);
     if (saved.empty() || saved == folder_ || saved == named_) return;
     const auto findUsed = [&](const std::string& file) {
         const std::string where = Transfer(file, folder_, saved);

@@ -4,6 +4,7 @@
 // files with absolute paths. Where one of the two leads nowhere after a move, the other one may tell the way.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "model/project.h"
@@ -17,8 +18,9 @@ public:
     std::string GetFile(const std::string& stored) const;
 
     // Call it for a project that was read. Files beside the project come first, then those where they were when it was
-    // saved. `saved` is its folder at that time; "" if the file doesn't tell it.
-    void FindMoved(MVProject& project, std::string saved) const;
+    // saved. `folder` is the project's folder at that time, as the file tells it: "" if its paths are absolute, nothing
+    // if an older version has written it.
+    void FindMoved(MVProject& project, const std::optional<std::string>& folder) const;
 
 private:
     const std::string folder_;  // of the project, with links resolved

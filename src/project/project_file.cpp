@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cerrno>
 #include <filesystem>
+#include <optional>
 #include <set>
 
 #include <unistd.h>
@@ -34,7 +35,7 @@ enum Tag : uint16_t {
     kRuler = 104,
     kMediaBin = 180,
     kFiles = 181,
-    kFolder = 200,  // where the project was saved; older versions ignore it
+    kFolder = 200,  // where the project was saved; "" if its paths are absolute. Older versions ignore it
 
     kElement = 4,  // of lists
 };
@@ -89,7 +90,7 @@ void WriteTimeline(LChunkFile& file, const MVProject& project, const TimelineSta
 void WriteUiState(LChunkFile& file, const MVProject& project, const TimelineState& timeline,
                   const std::string& folder) {
     file.WriteContainer(kUiState, [&] {
-        if (!folder.empty()) file.WriteString(kFolder, folder);
+        file.WriteString(kFolder, folder);
         file.WriteContainer(kTimeline, [&] { WriteTimeline(file, project, timeline); });
         file.WriteContainer(kMediaBin, [&] { WriteMediaBin(file, project); });
     });
@@ -140,7 +141,7 @@ struct ProjectFile {
 bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
     if (file.chunks.FormatWord() > kFormat) return false;
     LChunk project, mediaBin;
-    std::string folder;
+    std::optional<std::string> folder;
     for (const LChunk& record : file.chunks.Root()) {
         if (record.tag == kProject) project = record;
         if (record.tag == kVersionText && record.data.empty()) return false;

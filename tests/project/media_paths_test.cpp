@@ -111,6 +111,13 @@ TEST_F(MediaPaths, AreNotTakenForThoseOfNamesakes) {
     EXPECT_EQ(Open("film/Фильм.apj"), before);
     std::filesystem::remove(At("film/море.png"));
     EXPECT_EQ(Open("film/Фильм.apj"), before) << "missing, and not another photo";
+
+    project.mediaBin = {};
+    project.mediaBin.Add(Make("архив/film/1/IMG.png"));
+    EXPECT_TRUE(SaveProject(Make("film/000.apj"), project));  // with absolute paths, as recovery files have them
+    std::filesystem::create_directories(At("autosave"));
+    std::filesystem::rename(At("film/000.apj"), At("autosave/000.apj"));
+    EXPECT_EQ(Open("autosave/000.apj").back(), "архив/film/1/IMG.png");
 }
 
 TEST_F(MediaPaths, OfTheBinFollowWithoutUsedFiles) {
