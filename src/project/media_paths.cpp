@@ -103,8 +103,10 @@ bool FollowRenamedFolder(MVProject& project, const std::string& before, const st
     // The old folder's disk may be gone, and the project is being saved elsewhere because of that.
     constexpr int kLongestMs = 3000;
     const auto moved = AskDetached<std::map<std::string, std::string>>(kLongestMs, [=] {
-        const std::string renamed = isKnown ? FindRenamedFolder(from, to) : "";
         std::map<std::string, std::string> found;
+        // If there is no trace of the project, its disk was unplugged, and files beside the new one are others.
+        if (!isKnown && !FileExists(from) && !FileExists(Transfer(before, from, to))) return found;
+        const std::string renamed = isKnown ? FindRenamedFolder(from, to) : "";
         for (const std::string& file : files) {
             const std::string where = Transfer(file, from, to);
             const bool follows = !renamed.empty() && file.starts_with(renamed + "/");
