@@ -23,14 +23,15 @@ bool IsInFrame(const MVObject& object, platform::Point at, const MVMatrix& toCan
 }
 
 // False beside a shape, although its frame is hit: that of a slanting line covers much that one sees.
-bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime) {
+bool IsOnShape(const MVObject& object, platform::Point at, const MVMatrix& toCanvas, int64_t compositionTime,
+               bool withInside = false) {
     const auto* const shape = As<MVObjectShape>(&object);
     if (!shape) return true;
     const double time = shape->GetLocalTime(compositionTime);
     const MVMatrix matrix = shape->GetTransform().GetWorldMatrix(time) * toCanvas;
     LPathBuilder outline = shape->GetVertexPath().BuildPathAtTime(time);
     outline.Transform(matrix);
-    if (shape->fillKind != MVObjectShape::None && outline.HitTestFill(at)) return true;
+    if ((withInside || shape->fillKind != MVObjectShape::None) && outline.HitTestFill(at)) return true;
     const double stroke = shape->GetStrokeWidth().GetValueAtTime(time) * std::sqrt(std::abs(matrix.determinant()));
     return outline.HitTestStroke(nullptr, at, stroke + kLeastSide);
 }
@@ -119,7 +120,7 @@ MVObject* MVCanvasView::FindClickedObject(platform::Point at) const {
     return front ? front : dragged;
 }
 
-MVObject* MVCanvasView::FindFrontObject(platform::Point at, bool withNullObjects) const {
+MVObject* MVCanvasView::FindFrontObject(platform::Point at, bool withNullObjects, bool withInside) const {
     const MVSourceComposition* const composition = session.GetComposition();
     if (!composition) return nullptr;
     const MVMatrix toCanvas = GetMatrix();
@@ -134,7 +135,7 @@ MVObject* MVCanvasView::FindFrontObject(platform::Point at, bool withNullObjects
     MVObject* beside = nullptr;
     for (MVObject* object : std::views::reverse(visible)) {
         if (!IsHit(*object, at, toCanvas, time) || !IsDrawn(*object, time)) continue;
-        if (IsOnShape(*object, at, toCanvas, time)) return object;
+        if (IsOnShape(*object, at, toCanvas, time, withInside)) return object;
         if (!beside) beside = object;
     }
     return beside;

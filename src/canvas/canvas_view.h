@@ -23,7 +23,8 @@ struct MVCanvasView {
     MVObject* HitTestObject(platform::Point at) const;
     // What a click selects: the front object, although a selected one may be behind it.
     MVObject* FindClickedObject(platform::Point at) const;
-    MVObject* FindFrontObject(platform::Point at, bool withNullObjects = true) const;
+    // `withInside`: also inside outlines without a fill.
+    MVObject* FindFrontObject(platform::Point at, bool withNullObjects = true, bool withInside = false) const;
     MVObject* FindSelectedObject(platform::Point at) const;  // one that is there at the current time
 
     // Zooms so that the point under the pointer stays in place. A notch of the wheel is 8 steps. False if there is no

@@ -599,14 +599,12 @@ TEST_F(Gestures, TheFillToolChangesTheObjectOnTop) {
     EXPECT_EQ(static_cast<MVObjectShape&>(Object(1)).GetFillColor().constant, (MVColor{1, 0, 0}));
 }
 
-TEST_F(Gestures, TheFillToolFillsTheSelectedOutlineOverAPicture) {
+TEST_F(Gestures, TheFillToolFillsAnOutlineOverAPicture) {
     Composition().AppendChild(MVImageSource("", LImageFormat(PixelBGRA32, 1600, 900)).CreateObject());
     auto& outline = static_cast<MVObjectShape&>(Object(1));
     outline.fillKind = MVObjectShape::None;
-    Composition().SelectObject(outline);
     session.SetTool(MVTool::Fill);
     Drag({0.4, 0}, {});
-    EXPECT_TRUE(outline.selected);
     EXPECT_EQ(outline.fillKind, MVObjectShape::Solid);
 }
 

@@ -34,9 +34,7 @@ void Fill(MVEditorSession& session, MVObjectShape& shape) {
 std::unique_ptr<MVGesture> PressWithFillTool(const MVCanvasView& view, const MVPointer& pointer) {
     MVEditorSession& session = view.session;
     MVObject* object = view.FindFrontObject(pointer.at, false);
-    // Inside an outline without a fill, a picture behind it lies in front.
-    MVObject* const selected = view.FindSelectedObject(pointer.at);
-    if (!As<MVObjectShape>(object) && As<MVObjectShape>(selected)) object = selected;
+    if (object && !As<MVObjectShape>(object)) object = view.FindFrontObject(pointer.at, false, true);
     if (!object) {
         session.SetTool(MVTool::Select);
         return nullptr;
