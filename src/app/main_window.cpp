@@ -136,7 +136,8 @@ void MainDialog::OpenDocuments(const std::vector<std::string>& arguments) {
         files_.OpenDocuments(arguments);
     }
     const bool hasRecording = FindWindow(self) && OfferInterruptedRecording(session_, *this);
-    if (!isRecovered && !hasDocument && !hasRecording && FindWindow(self)) startUp_.NothingRecovered();
+    const bool hasSketch = FindWindow(self) && sketches_.OfferUnfinished();
+    if (!isRecovered && !hasDocument && !hasRecording && !hasSketch && FindWindow(self)) startUp_.NothingRecovered();
 }
 
 void MainDialog::ShowOptions() {

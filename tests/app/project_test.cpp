@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "canvas/sketch/sketch_snapshots.h"
 #include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
@@ -9,6 +10,7 @@
 #include "corelib/settings/settings.h"
 #include "corelib/settings/xml_settings.h"
 #include "editor/command_ids.h"
+#include "imaging/files/image_file.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
 #include "tests/app/editor.h"
@@ -366,6 +368,19 @@ TEST_F(ProjectTest, EachRecoveryThatWasPutOffIsOfferedAgain) {
         std::filesystem::remove(left);
     }
     EXPECT_EQ(offered, states);
+}
+
+TEST_F(ProjectTest, SketchesThatWereCutOffAreOffered) {
+    const LImageBuffer sketch(PixelBGRA32, 1280, 720, LAlpha::Premultiplied);
+    EXPECT_TRUE(SaveImageFile(sketch, LSketchSnapshots::GetUnfinishedPath()));
+    for (const auto& [key, names] : {std::pair("Escape", "-"), {"Return", "Sketch_1"}}) {
+        Run({}, [&](Driver& user) {
+            EXPECT_THAT(user.tree({}), HasSubstr("Рисование эскиза было прервано"));
+            user.key(key);
+            EXPECT_EQ(ObjectNames(), names);
+        });
+    }
+    EXPECT_FALSE(FileExists(LSketchSnapshots::GetUnfinishedPath()));
 }
 
 TEST_F(ProjectTest, AnotherProgramsRequestAsksBeforeChangesAreLost) {

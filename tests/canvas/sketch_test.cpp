@@ -2,6 +2,7 @@
 #include "canvas/sketch/sketches.h"
 #include "corelib/files/path.h"
 #include "imagecodecs/codecs.h"
+#include "imaging/files/image_file.h"
 #include "tests/dialogs/dialogs_test.h"
 #include "tests/editor/editor_test.h"
 
@@ -60,6 +61,7 @@ TEST(SketchSize, FollowsTheComposition) {
 class SketchDialogTest : public DialogsTest {};
 
 TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
+    RegisterImageCodecs();
     LSketchDialog dialog(16.0 / 9);
     Drive([&] { EXPECT_TRUE(dialog.Run(&owner)); },
           [&](Driver& user) {
@@ -77,6 +79,9 @@ TEST_F(SketchDialogTest, DrawsErasesAndTakesBack) {
               draw({200, 50}, {200, 150});
               const int cross = count();
               EXPECT_GT(cross, line);
+              LImageBuffer kept;  // for the case that the program is killed now
+              EXPECT_TRUE(LoadImageFile(kept, LSketchSnapshots::GetUnfinishedPath()));
+              EXPECT_EQ(CountDrawn(kept), cross);
               user.key("Ctrl+Z");
               EXPECT_EQ(count(), line);
               user.key("Ctrl+Shift+Z");

@@ -10,6 +10,7 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/text/format.h"
+#include "imaging/files/image_file.h"
 
 namespace {
 
@@ -44,7 +45,17 @@ void Apply(const std::vector<Run>& runs, LImageBuffer& image) {
 
 }  // namespace
 
+std::string LSketchSnapshots::GetUnfinishedPath() {
+    return JoinPath(MakeAppDataSubfolder("SketchFolder"), "unfinished.bmp");
+}
+
 LSketchSnapshots::LSketchSnapshots() : folder_(GetCachesFolder()) {}
+LSketchSnapshots::~LSketchSnapshots() { std::remove(GetUnfinishedPath().c_str()); }
+
+void LSketchSnapshots::KeepUnfinished() const {
+    std::string file;
+    if (EncodeImageMemory(state_, file, "bmp")) (void)WriteWholeFile(GetUnfinishedPath(), file, 0600, false);
+}
 
 std::string LSketchSnapshots::GetPath(int number) const {
     return JoinPath(folder_.GetPath(), FormatString("%i.dat", number));
@@ -61,6 +72,7 @@ bool LSketchSnapshots::Save(const LImageBuffer& image) {
     ++current_;
     for (; last_ > current_; --last_) std::remove(GetPath(last_).c_str());
     last_ = current_;
+    if (current_ > 1) KeepUnfinished();
     return true;
 }
 
@@ -73,5 +85,6 @@ bool LSketchSnapshots::Step(int distance, LImageBuffer& image) {
     std::memcpy(runs.data(), data->data(), runs.size() * sizeof(Run));
     Apply(runs, state_);
     current_ = wanted;
+    KeepUnfinished();
     return image.CopyPixels(state_);
 }

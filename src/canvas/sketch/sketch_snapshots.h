@@ -8,7 +8,11 @@
 
 class LSketchSnapshots {
 public:
+    // An image of the present state. The file is there only while a sketch is drawn, or after a run was cut off.
+    static std::string GetUnfinishedPath();
+
     LSketchSnapshots();
+    ~LSketchSnapshots();
 
     bool Save(const LImageBuffer& image);  // adds a state after the current one, and drops the states for redo
     // -1 for undo, 1 for redo; false, without any change, if there is no such state.
@@ -16,6 +20,7 @@ public:
 
 private:
     std::string GetPath(int number) const;
+    void KeepUnfinished() const;
 
     LUnfinishedFolder folder_;
     LImageBuffer state_;          // the current state; a file holds only what each stroke has changed

@@ -7,6 +7,7 @@
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/text/format.h"
+#include "dialogs/message_box.h"
 #include "editor/command_ids.h"
 #include "editor/commands/object_commands.h"
 #include "editor/conditions.h"
@@ -19,6 +20,7 @@
 namespace {
 
 constexpr char kFolder[] = "SketchFolder";
+constexpr int kAskAgain = 3;  // the answer if the user presses Escape
 
 // Creates a folder with the first unused number.
 std::string MakeRunFolder() {
@@ -75,6 +77,23 @@ void MVSketchContainer::Draw() {
     while (dialog.Run(&window_) && !AddSketch(dialog.GetSketchImage())) {
         // The disk may be full. The drawing is kept, so that the user can try again.
     }
+}
+
+bool MVSketchContainer::OfferUnfinished() {
+    const std::string path = LSketchSnapshots::GetUnfinishedPath();
+    LImageBuffer image;
+    if (!FileExists(path) || !LoadImageFile(image, path)) return false;
+    LMessageBox question{.message = "Рисование эскиза было прервано",
+                         .detail = "Рисунок сохранен. Добавить его в проект?",
+                         .buttons = {"Добавить", "Отменить"},
+                         .escapeButton = kAskAgain};
+    const int answer = question.DoModal(&window_);
+    if (answer == kAskAgain) return false;  // Escape may have been meant for an earlier question
+    const bool isWanted = answer == 1;
+    if (isWanted && !session_.GetComposition()) session_.CreateProject();
+    if (isWanted && !AddSketch(image)) return false;
+    std::remove(path.c_str());
+    return isWanted;
 }
 
 std::string MVSketchContainer::Save(const LImageBuffer& image) {

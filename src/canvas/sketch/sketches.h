@@ -19,6 +19,9 @@ public:
     // Adds the image to the composition. If it can't be saved, tells the user and returns false.
     bool AddSketch(const LImageBuffer& image);
 
+    // For a sketch that was being drawn when the last run was cut off. True if the user has added it to the project.
+    bool OfferUnfinished();
+
     void KeepUsed();  // call it when the project was saved elsewhere, so that its sketches aren't deleted at the end
 
 private:
