@@ -7,6 +7,7 @@
 #include "dialogs/text_input_dialog.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/object_commands.h"
 #include "editor/conditions.h"
 #include "gui/windows/window.h"
 
@@ -26,7 +27,8 @@ constexpr Page kPages[] = {
 };
 
 void Rename(MVEditorSession& session, LWindow& window) {
-    const std::vector<MVObject*> selected = session.GetSelectedObjects();
+    // A click on a parent in the object list selects its children, too.
+    const std::vector<MVObject*> selected = ListMovedObjects(*session.GetComposition());
     if (selected.size() != 1) return;
     const MVSerial object = selected[0]->Serial();
     std::string name = selected[0]->GetName();

@@ -289,6 +289,18 @@ TEST_F(CommandsTest, RenamesTheSelectedObject) {
         user.type("  Центр");
         user.key("Return");
         EXPECT_EQ(ObjectNames(), "Центр");
+
+        Send(user, kCmdParentObject);
+        user.onMain([&] {
+            MVSourceComposition& composition = *editor_->GetProject().GetActiveComposition();
+            composition.ListObjects()[1]->GetTransform().SetParent(&composition.ListObjects()[0]->GetTransform(), 0);
+        });
+        user.key("Ctrl+A");  // a parent and its child
+        user.key("F2");
+        user.key("Ctrl+A");
+        user.type("Рама");
+        user.key("Return");
+        EXPECT_EQ(ObjectNames(), "Рама, Центр");
     });
 }
 
