@@ -108,10 +108,13 @@ void LFileExportPage::SetFolder(const std::string& folder) {
 void LFileExportPage::SetExtension(const std::string& extension) {
     if (extension.empty() || extension == extension_) return;
     std::string name = GetEditText(kName);
+    if (name == freeName_) name = wantedName_;  // it may be free with this extension
     if (!extension_.empty() && EqualNoCase(PathExtension(name), extension_)) name = FileTitle(name);
     extension_ = extension;
     if (CheckFileNameMessage(name).empty()) {
-        SetControlText(kName, FileTitle(MakeUniqueFileName(JoinPath(folder_, name), extension_)));
+        wantedName_ = name;
+        freeName_ = FileTitle(MakeUniqueFileName(JoinPath(folder_, name), extension_));
+        SetControlText(kName, freeName_);
     }
     ShowWhatIsThere();
 }

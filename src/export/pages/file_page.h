@@ -31,5 +31,6 @@ private:
     MVExportSettings::File& file_;
     LVideoFileExportPage video_;
     std::string folder_, extension_;
-    std::string replaced_;  // the file that the user agrees to replace
+    std::string wantedName_, freeName_;  // freeName_ was proposed since wantedName_ is taken
+    std::string replaced_;               // the file that the user agrees to replace
 };
