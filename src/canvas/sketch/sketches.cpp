@@ -1,6 +1,7 @@
 #include "canvas/sketch/sketches.h"
 
 #include <cstdio>
+#include <ctime>
 
 #include "canvas/sketch/sketch_dialog.h"
 #include "corelib/files/folder_tree.h"
@@ -22,10 +23,11 @@ namespace {
 constexpr char kFolder[] = "SketchFolder";
 constexpr int kAskAgain = 3;  // the answer if the user presses Escape
 
-// Creates a folder with the first unused number.
+// Creates a folder with an unused number, which is hardly used on other computers either: a project from there would
+// show the sketches of this one.
 std::string MakeRunFolder() {
     const std::string all = MakeAppDataSubfolder(kFolder);
-    int number = 0;
+    int64_t number = std::time(nullptr);
     while (FileExists(JoinPath(all, FormatString("%d", number)))) ++number;
     const std::string folder = JoinPath(all, FormatString("%d", number));
     CreateFolderTree(folder, 0700);
