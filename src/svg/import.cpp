@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <map>
 #include <memory>
 #include <numbers>
@@ -14,6 +15,7 @@
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
+#include "corelib/text/format.h"
 #include "imaging/files/image_file.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
@@ -318,7 +320,9 @@ public:
         if (!EncodeImageMemory(image, content, "png")) return {};
         const auto written = paths_.find(content);
         if (written != paths_.end()) return written->second;
-        std::string path = MakeUniquePath(MakeAppDataSubfolder("Drawings"), kImageName, ".png");
+        // With the time, so that projects from another computer don't show images of this one.
+        const std::string name = FormatString("%s %d", kImageName, std::time(nullptr));
+        std::string path = MakeUniquePath(MakeAppDataSubfolder("Drawings"), name, ".png");
         if (!WriteWholeFile(path, content)) return {};
         paths_.emplace(std::move(content), path);
         return path;
