@@ -19,6 +19,10 @@ MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& control
     // Files that are only in the media bin weren't loaded. Their versions are remembered when the user leaves.
     leaving_ = platform::app()->deactivated.Connect([this] { look_.Start(ListFiles()); });
     comingBack_ = platform::app()->activated.Connect([this] { look_.Start(ListFiles()); });
+    // Undo may bring back objects whose files have changed meanwhile.
+    restoring_ = session.changed.Connect([this](const MVChange& change) {
+        if (change.kind == MVChange::Replaced) look_.Start(ListFiles());
+    });
 }
 
 std::vector<std::string> MVChangedFiles::ListFiles() const {
@@ -30,7 +34,9 @@ std::vector<std::string> MVChangedFiles::ListFiles() const {
 
 void MVChangedFiles::FindChangedFiles(const std::vector<MVFileLook::File>& files) {
     for (const MVFileLook::File& file : files) {
-        if (session_.GetMediaFiles().HasChanged(file.path, file.version)) changed_.insert(file.path);
+        if (!session_.GetMediaFiles().HasChanged(file.path, file.version)) continue;
+        changed_.insert(file.path);
+        if (MVMediaBin* const bin = controls_.GetMediaBin()) bin->ReadAgain(file.path);
     }
 }
 
@@ -43,15 +49,16 @@ void MVChangedFiles::ReadNow() {
 void MVChangedFiles::ReadChangedFiles() {
     if (platform::modalWindow() || platform::isMenuOpen() || platform::capture::holder())
         return reading_.start(kBusyPause);
-    const std::set<std::string> changed = std::exchange(changed_, {});
+    std::set<std::string> shown;
+    for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) {
+        if (changed_.erase(item->path)) shown.insert(item->path);
+    }
+    if (shown.empty()) return;
     session_.requests.Send(editor::DoLongTask{
         "Загрузка файлов", [&](LTaskContext& task) {
-            std::set<std::string> shown;
-            for (const MVMediaSource* item : CollectMediaItems(session_.GetProject())) {
-                if (changed.contains(item->path)) shown.insert(item->path);
-            }
             for (const std::string& path : shown) {
                 const std::shared_ptr<MVMediaSource> file = session_.GetMediaFiles().LoadFile(task, path);
+                if (!file && task.ShouldStop()) changed_.insert(path);  // until the next look
                 if (!file) continue;
                 latest_[path] = file;
                 UpdateMediaFile(session_.GetProject(), *file);
@@ -60,9 +67,6 @@ void MVChangedFiles::ReadChangedFiles() {
                 });
             }
         }});
-    if (MVMediaBin* const bin = controls_.GetMediaBin()) {
-        for (const std::string& path : changed) bin->ReadAgain(path);
-    }
     session_.GetRender().Clear();
     controls_.GetTimeline().ForgetFiles();
     session_.Notify({MVChange::Structure});

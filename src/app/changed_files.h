@@ -25,11 +25,11 @@ private:
 
     MVEditorSession& session_;
     MVMainControls& controls_;
-    std::set<std::string> changed_;  // files to load again
+    std::set<std::string> changed_;  // files to load again, once the project shows them
     std::map<std::string, std::shared_ptr<MVMediaSource>>
         latest_;  // as they were loaded again; undo keeps that version
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
-    LConnection leaving_, comingBack_;
+    LConnection leaving_, comingBack_, restoring_;
     MVFileLook look_{[this](const auto& files) {
         FindChangedFiles(files);
         if (!changed_.empty()) reading_.start(0);

@@ -360,6 +360,36 @@ TEST_F(PanesTest, UndoKeepsTheSizeOfAPhotoThatOthersHaveCut) {
     });
 }
 
+TEST_F(PanesTest, UndoBringsBackPhotosAsOthersHaveCutThem) {
+    const std::string photo = JoinPath(folder_, "фото.png");
+    const auto save = [&](int width) {
+        LImageBuffer image(PixelBGRA32, width, 300);
+        image.Fill(0xFFFF0000);
+        EXPECT_TRUE(SaveImageFile(image, photo));
+    };
+    for (const bool hasBin : {false, true}) {
+        SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", hasBin);
+        save(400);
+        Run({photo}, [&](Driver& user) {
+            ASSERT_TRUE(user.waitFor([&] { return ObjectNames() == "фото"; }));
+            user.click(Row(0));
+            user.key("Delete");
+            EXPECT_EQ(ObjectNames(), "");
+            user.onMain([&] {
+                save(200);
+                platform::app()->activated.Notify();
+            });
+            user.waitFor([] { return false; }, 300);
+            user.key("Ctrl+Z");
+            EXPECT_TRUE(user.waitFor([&] {
+                int width = 0;
+                platform::postWait([&] { width = CollectMediaItems(editor_->GetProject()).at(0)->format.GetWidth(); });
+                return width == 200;
+            })) << hasBin;
+        });
+    }
+}
+
 TEST_F(PanesTest, CompositionsAreMadeCopiedAndDeleted) {
     const auto names = [&] {
         std::string text;
