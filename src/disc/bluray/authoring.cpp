@@ -153,6 +153,7 @@ LResult LBlurayAuthoringJob::EncodeBluRayClip(LTaskContext& task, LBlurayTitle& 
     const std::string& path = settings.m2ts.path;
     if (!BuildAudioConversionChain(task, session, sound, path, settings)) return LResult::Failed;
     title.format = session.videoWriter->GetFormat();
+    session.chapters = &clip.chapters;
     const LResult result =
         EncodePump(task, session, "Кодирование " + (clip.path.empty() ? title.name : FileTitle(clip.path)));
     if (result == LResult::Failed) {

@@ -1,6 +1,7 @@
 #include "disc/bluray/playlist.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "corelib/files/file.h"
 #include "corelib/text/format.h"
@@ -39,6 +40,12 @@ void AddPlayItem(LBlurayBlock& list, size_t number, int64_t start, const LPlayli
     list.Add({static_cast<uint32_t>(item.Bytes().size())}, 2).Add(item.Bytes());
 }
 
+// The time of the first picture from `time` on. For a mark before it, players would begin with earlier pictures, too.
+int64_t FindPicture(int64_t time, double frameRate) {
+    const double number = std::ceil(static_cast<double>(time) * frameRate / 1000 - 0.001);
+    return static_cast<int64_t>(std::ceil(number * 1000 / frameRate));
+}
+
 void AddMark(LBlurayBlock& marks, size_t clip, int64_t time) {
     constexpr uint32_t kEntry = 1, kNoStream = 0xFFFF;
     marks.Add({0, kEntry}, 1).Add({static_cast<uint32_t>(clip)}, 2).Add({ToTicks(time)}, 4);
@@ -57,7 +64,7 @@ bool WriteMoviePlaylist(const std::vector<LPlaylistClip>& clips, const std::stri
         std::vector<int64_t> times = clips[i].marks;
         std::erase_if(times, [&](int64_t time) { return time < 0 || time >= clips[i].duration; });
         if (times.empty()) times = {0};
-        for (const int64_t time : times) AddMark(marks, i, start + time);
+        for (const int64_t time : times) AddMark(marks, i, start + FindPicture(time, clips[i].frameRate));
         markCount += static_cast<uint32_t>(times.size());
         start += clips[i].duration;
     }

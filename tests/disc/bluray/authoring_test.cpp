@@ -148,6 +148,16 @@ TEST_F(BlurayDisc, PlaysAllClipsOneAfterTheOther) {
         StartsWith("h264,1920,1080\npcm_bluray,48000,2\n"));
 }
 
+TEST_F(BlurayDisc, BeginsChaptersWhereTheyAreMarked) {
+    LDiscClip clip{.video = MakeStill(25, 1500)};
+    for (const int64_t mark : {0, 700}) clip.chapters.Insert(mark);
+    AddClipToTitle(project.GetTitle(1), "One", std::move(clip));
+    ASSERT_EQ(AuthorDisc(task, request), LResult::Done) << project.error;
+    const std::string chapter = folder + "/chapter.m2ts";
+    RunTool("bd_splice -p 0 -c 2 " + project.imagePath + " " + chapter + " 2>&1");
+    EXPECT_THAT(ProbeVideo(chapter, "stream=start_time", "-select_streams v"), StartsWith("600.720000\n"));
+}
+
 TEST_F(BlurayDisc, IsNoneAfterAFailure) {
     const struct {
         const char* name;
