@@ -334,13 +334,17 @@ TEST_F(ExportJobTest, ABlurayDiscPlaysTheVideo) {
     ExpectNoUnfinishedImage();
 }
 
-TEST_F(ExportJobTest, ADvdPlaysTheVideo) {
+TEST_F(ExportJobTest, ADvdPlaysTheVideoWithItsBookmarksAsChapters) {
     ChooseDisc(MVDestination::DvdVideo, "Video");
+    MVSourceComposition& composition = *project.GetActiveComposition();
+    for (MVObject& object : composition.Objects()) object.duration = 1500;
+    composition.bookmarks = {{.time = 2000}, {.time = 600}};  // the first is after the end of the film
     MVExportJob job(project, cache, settings);
     Drive([&] { EXPECT_EQ(RunExportWithProgress(&owner, job, discServices), LResult::Done) << job.error; },
           [](Driver&) {});
     EXPECT_THAT(RunTool("lsdvd -x " + settings.disc.imagePath + " 2>&1"),
-                AllOf(HasSubstr("Disc Title: VIDEO"), HasSubstr("Chapters: 01"), HasSubstr("Aspect ratio: 16/9")));
+                AllOf(HasSubstr("Disc Title: VIDEO"), HasSubstr("Chapters: 02"), HasSubstr("Aspect ratio: 16/9"),
+                      HasSubstr("Chapter: 01, Length: 00:00:00.600")));
     EXPECT_EQ(job.output.dvd.averageBitrate, 9000) << "there is room for the best quality";
 }
 

@@ -182,7 +182,12 @@ LResult RunVideoDiscExport(LWindow* owner, MVExportJob& job, LDiscType type) {
     project.compilation.SetLabel(disc.name);
     if (makesImage) project.imagePath = disc.imagePath;
     project.drive = disc.drive;
-    AddClipToTitle(project.GetTitle(1), disc.name, {.video = job.MakeVideo(), .sound = job.MakeSound()});
+    LDiscClip film{.video = job.MakeVideo(), .sound = job.MakeSound()};
+    film.chapters.Insert(0);
+    for (const LTimeLineBookmark& bookmark : job.composition->bookmarks) {
+        if (bookmark.time < job.length) film.chapters.Insert(bookmark.time);
+    }
+    AddClipToTitle(project.GetTitle(1), disc.name, std::move(film));
     const auto run = [&](LDiscAuthoringProject::Mode mode) {
         project.mode = mode;
         const LResult result = RunTask(owner, kMaking, [&](LTaskContext& task) { return AuthorDisc(task, request); });
