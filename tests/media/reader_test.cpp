@@ -304,6 +304,26 @@ TEST(MediaReader, TurnedAndMirrored) {
     }
 }
 
+// A bar crosses the picture below a thin line.
+TEST(MediaReader, FieldsOfOldCameras) {
+    const std::string path = ScratchFolder() + "/fields.mpg";
+    for (const std::string first : {"tff", "bff"}) {
+        SCOPED_TRACE(first);
+        RunTool(
+            "ffmpeg -v error -y -f lavfi -i color=black:s=176x144:r=50:d=1,drawbox=y=20:h=1:c=white -f lavfi -i "
+            "color=white:s=20x100:r=50:d=1 -filter_complex \"overlay=x=t*150:y=44,interlace=lowpass=0:scan=" +
+            first + ",format=yuv420p\" -c:v mpeg2video -flags +ildct+ilme -q:v 1 " + path);
+        const LMediaSourceRef video = OpenMediaSource(path);
+        LVideoFrame frame;
+        for (int i = 0; i < 20; ++i) {
+            ASSERT_TRUE(video->ReadFrame(task, frame));
+            const auto at = [&](int x, int y) { return int{frame.image.Row(y)[x]}; };
+            for (int x = 0; x < 176; ++x) ASSERT_NEAR(at(x, 90), at(x, 91), 60) << "at " << x << " of frame " << i;
+            ASSERT_GT(at(170, 20) - std::max(at(170, 19), at(170, 21)), 150) << "nothing moves here";
+        }
+    }
+}
+
 TEST(MediaReader, ColoursShapeAndAlpha) {
     const struct {
         const char* name;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "media/ffmpeg/fields.h"
 #include "media/ffmpeg/input.h"
 #include "media/ffmpeg/picture.h"
 #include "media/open.h"
@@ -31,7 +32,9 @@ public:
 
     bool ReadFrame(LTaskContext& task, LVideoFrame& frame, uint32_t) override {
         if (IsFailed()) return false;
-        if (!FindPicture(task) || !converter_.Convert(*current_.frame, frame.image)) return false;
+        if (!FindPicture(task)) return false;
+        RemoveCombs(*current_.frame, next_.isThere ? next_.frame.get() : nullptr);
+        if (!converter_.Convert(*current_.frame, frame.image)) return false;
         frame.time = current_.start / 1000;
         const int64_t end = next_.isThere ? next_.start : std::max(current_.start + frameUs_, duration_ * 1000);
         frame.duration = end / 1000 - frame.time;

@@ -1,0 +1,54 @@
+#include "media/ffmpeg/fields.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr int kVisible = 8;  // smaller differences may be noise
+
+bool HasBytePlanes(const AVFrame& frame) {
+    constexpr int kFormats[] = {AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUVJ420P, AV_PIX_FMT_YUV411P,
+                                AV_PIX_FMT_YUV422P, AV_PIX_FMT_YUVJ422P, AV_PIX_FMT_YUV444P};
+    return std::ranges::find(kFormats, frame.format) != std::end(kFormats);
+}
+
+struct Lines {
+    const uint8_t *above, *own, *below;
+
+    Lines(const AVFrame& frame, int plane, int y, int height) {
+        const auto line = [&](int at) { return frame.data[plane] + ptrdiff_t{frame.linesize[plane]} * at; };
+        above = line(y > 0 ? y - 1 : y + 1);
+        own = line(y);
+        below = line(y + 1 < height ? y + 1 : y - 1);
+    }
+};
+
+void RemoveCombsFromLine(uint8_t* line, const Lines& now, const Lines& next, int width) {
+    for (int x = 0; x < width; ++x) {
+        const int above = now.above[x], own = now.own[x], below = now.below[x];
+        const int tooth = std::max(own - std::max(above, below), std::min(above, below) - own);
+        const int motion =
+            std::max({std::abs(above - next.above[x]), std::abs(own - next.own[x]), std::abs(below - next.below[x])});
+        line[x] = static_cast<uint8_t>(std::min(tooth, motion) > kVisible ? (above + below + 1) / 2 : own);
+    }
+}
+
+}  // namespace
+
+void RemoveCombs(AVFrame& frame, const AVFrame* next) {
+    if (!frame.interlaced_frame || !HasBytePlanes(frame) || frame.height < 4) return;
+    const bool fits =
+        next && next->format == frame.format && next->width == frame.width && next->height == frame.height;
+    if (!fits || ffmpeg.av_frame_make_writable(&frame) < 0) return;
+    frame.interlaced_frame = 0;
+    const bool is420 = frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
+    for (int plane = 0; plane < 3; ++plane) {
+        const int height = plane > 0 && is420 ? (frame.height + 1) / 2 : frame.height;
+        const int width = std::min(frame.width, std::abs(frame.linesize[plane]));
+        for (int y = frame.top_field_first ? 1 : 0; y < height; y += 2) {
+            const Lines now(frame, plane, y, height);
+            RemoveCombsFromLine(const_cast<uint8_t*>(now.own), now, Lines(*next, plane, y, height), width);
+        }
+    }
+}
