@@ -231,9 +231,9 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
     // In the timeline, the menu is always that of one object.
     const bool keepsOthers = options.place != Menu::Timeline && object->selected;
     const bool isAlone = object->selected && composition->GetSelectedObjects().size() == 1;
-    // Delete is then for the whole object, but the editing of a text or path goes on.
-    const bool hasParts =
-        composition->GetSelectionMode() <= MVSelectionMode::Effects && composition->HasSelectedParts();
+    // Delete is then for the whole object. But on the canvas, the editing of a text or path goes on.
+    const bool isEdited = options.place == Menu::Canvas && composition->GetSelectionMode() > MVSelectionMode::Effects;
+    const bool hasParts = !isEdited && composition->HasSelectedParts();
     if (hasParts || (!keepsOthers && !isAlone)) {
         MVEdit(session, "Выбрать объект").ChangeSelection().SelectObjects([=](const MVObject& other) {
             return &other == object || (keepsOthers && other.selected);
