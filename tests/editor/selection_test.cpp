@@ -2,6 +2,7 @@
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
 #include "effects/records/object_effects.h"
@@ -186,6 +187,15 @@ TEST_F(SelectionTest, DeleteDoesntGoOnToTheObject) {
         session.Redo();
         EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << name;
     }
+}
+
+TEST_F(SelectionTest, AfterAClickOnABookmarkKeysAreSafe) {
+    Composition().SelectObject(Object(0));
+    Position(0).SetKeyAtTime({}, 0).Set(MVKey::Selected);
+    KeepSelected(session);
+    RemoveSelected(session);
+    EXPECT_TRUE(Position(0).HasKeys());
+    EXPECT_EQ(Names(), "левый, правый");
 }
 
 TEST_F(SelectionTest, WhatWasPastedIsSelected) {

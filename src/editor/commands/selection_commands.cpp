@@ -24,3 +24,13 @@ void DeselectAll(MVEditorSession& session) {
     MVEdit edit(session, "Снять выделение");
     edit.ChangeSelection().ClearSelection();
 }
+
+void KeepSelected(MVEditorSession& session) {
+    MVSourceComposition& composition = *session.GetComposition();
+    const bool hasParts = composition.HasSelectedKeys() || composition.GetEditedObject();
+    if (hasParts && composition.GetSelectionMode() <= MVSelectionMode::Effects) {
+        composition.SelectObjects([](const MVObject& object) { return object.selected; });
+    }
+    composition.KeepObjects();
+    session.Notify({MVChange::Selection});
+}

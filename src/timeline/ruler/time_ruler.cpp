@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/selection_commands.h"
 #include "editor/drag_start.h"
 #include "editor/edit.h"
 #include "gui/paint/pictures.h"
@@ -196,7 +197,7 @@ void MVTimeRuler::OnLButtonDown(Point at) {
     const bool isOnMarker = IsOnMarker(at);
     const int bookmark = isOnMarker ? -1 : BookmarkAt(at);
     if (bookmark >= 0) {
-        session_.GetComposition()->KeepObjects();  // Delete is rather meant for the bookmark
+        KeepSelected(session_);
         StartGesture(std::make_unique<DragBookmark>(*this, session_, static_cast<size_t>(bookmark), at));
     } else {
         StartGesture(std::make_unique<SetTime>(*this));
@@ -237,7 +238,7 @@ void MVTimeRuler::OnGestureEnd() {
 
 void MVTimeRuler::OnRButtonUp(Point at) {
     const int bookmark = BookmarkAt(at);
-    if (bookmark >= 0) session_.GetComposition()->KeepObjects();
+    if (bookmark >= 0) KeepSelected(session_);
     // A bookmark that is added at the marker gets its exact time.
     if (onMenu) onMenu(IsOnMarker(at) ? session_.GetComposition()->currentTime : ToTime(at.x), bookmark);
 }

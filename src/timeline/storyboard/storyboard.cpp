@@ -6,6 +6,7 @@
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "dialogs/wait_dialog.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/commands/time_commands.h"
 #include "editor_dialogs/time_dialogs.h"
 #include "gui/input/menu.h"
@@ -320,7 +321,7 @@ void MVStoryBoard::SelectSlide(int slide) {
     if (layout_.ScrollTo(selected) && onPageChanged) onPageChanged();
     GoToTime(session_, static_cast<int64_t>(layout_.slides[static_cast<size_t>(selected)].start));
     DeselectOtherSlides();
-    session_.GetComposition()->KeepObjects();  // Delete is rather meant for the slide
+    KeepSelected(session_);
     Invalidate();
 }
 
