@@ -2,16 +2,17 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 namespace {
 
 constexpr int kVisible = 8;  // smaller differences may be noise
 
-bool HasBytePlanes(const AVFrame& frame) {
-    constexpr int kFormats[] = {AV_PIX_FMT_YUV420P, AV_PIX_FMT_YUVJ420P, AV_PIX_FMT_YUV411P,
-                                AV_PIX_FMT_YUV422P, AV_PIX_FMT_YUVJ422P, AV_PIX_FMT_YUV444P};
-    return std::ranges::find(kFormats, frame.format) != std::end(kFormats);
-}
+// Formats with a byte for each value. Colours have fewer columns and lines: half as many for a shift of 1.
+constexpr struct {
+    int format, columnShift, lineShift;
+} kFormats[] = {{AV_PIX_FMT_YUV420P, 1, 1}, {AV_PIX_FMT_YUVJ420P, 1, 1}, {AV_PIX_FMT_YUV411P, 2, 0},
+                {AV_PIX_FMT_YUV422P, 1, 0}, {AV_PIX_FMT_YUVJ422P, 1, 0}, {AV_PIX_FMT_YUV444P, 0, 0}};
 
 struct Lines {
     const uint8_t *above, *own, *below;
@@ -37,15 +38,15 @@ void RemoveCombsFromLine(uint8_t* line, const Lines& now, const Lines& next, int
 }  // namespace
 
 void RemoveCombs(AVFrame& frame, const AVFrame* next) {
-    if (!frame.interlaced_frame || !HasBytePlanes(frame) || frame.height < 4) return;
+    const auto* const kind = std::ranges::find(kFormats, frame.format, [](const auto& row) { return row.format; });
+    if (!frame.interlaced_frame || kind == std::end(kFormats) || frame.height < 4) return;
     const bool fits =
         next && next->format == frame.format && next->width == frame.width && next->height == frame.height;
     if (!fits || ffmpeg.av_frame_make_writable(&frame) < 0) return;
     frame.interlaced_frame = 0;
-    const bool is420 = frame.format == AV_PIX_FMT_YUV420P || frame.format == AV_PIX_FMT_YUVJ420P;
     for (int plane = 0; plane < 3; ++plane) {
-        const int height = plane > 0 && is420 ? (frame.height + 1) / 2 : frame.height;
-        const int width = std::min(frame.width, std::abs(frame.linesize[plane]));
+        const int width = AV_CEIL_RSHIFT(frame.width, plane > 0 ? kind->columnShift : 0);
+        const int height = AV_CEIL_RSHIFT(frame.height, plane > 0 ? kind->lineShift : 0);
         for (int y = frame.top_field_first ? 1 : 0; y < height; y += 2) {
             const Lines now(frame, plane, y, height);
             RemoveCombsFromLine(const_cast<uint8_t*>(now.own), now, Lines(*next, plane, y, height), width);
