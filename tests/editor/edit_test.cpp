@@ -267,6 +267,29 @@ TEST_F(MVEditTest, AnEditedShapeTurnsAroundItsMiddleAfterUndo) {
     EXPECT_TRUE(Object(0).IsAnchorCentred(0)) << "after the end of the edit was undone";
 }
 
+TEST_F(MVEditTest, NoEmptyTextStaysWhenTypingWasUndone) {
+    const size_t before = Composition().ListObjects().size();
+    {
+        MVEdit edit(session, "Добавить текст");
+        MVObject& text = edit.ChangeComposition().AppendChild(std::make_unique<MVObjectText>());
+        Composition().SelectObject(text, MVSelectionMode::Text);
+    }
+    const auto getTyped = [&]() -> auto& {
+        return As<MVObjectText>(Composition().GetEditedObject())->GetText().constant;
+    };
+    {
+        MVEdit edit(session, "Ввод текста");
+        edit.Change(*Composition().GetEditedObject());
+        getTyped().SetText("Привет");
+    }
+    session.Undo();
+    EndEditMode(session);
+    EXPECT_EQ(Composition().ListObjects().size(), before);
+    session.Redo();
+    ASSERT_TRUE(Composition().GetEditedObject());
+    EXPECT_EQ(getTyped().GetText(), "Привет");
+}
+
 TEST_F(MVEditTest, ARowIsStillCopiedAloneAfterUndo) {
     session.commands.Add(ListEditCommands());
     MVNumberParameter& opacity = Object(0).GetTransform().GetOpacity();

@@ -257,13 +257,14 @@ void EndEditMode(MVEditorSession& session) {
     MVObject* const edited = composition ? composition->GetEditedObject() : nullptr;
     if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
     MVVertexPath* const path = FindEditedPath(*composition);
-    if (path && HoldsNothing(*edited)) {
-        // The drawing can still be redone.
-        MVEdit(session, "Завершить редактирование фигуры").ChangeSelection(MVChange::Structure).DeleteObject(*edited);
+    const bool canRedo = session.GetUndoSteps().CanRedo();
+    MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
+    if (HoldsNothing(*edited) && (path || canRedo)) {
+        // What was drawn or typed can still be redone.
+        edit.ChangeSelection(MVChange::Structure).DeleteObject(*edited);
         return;
     }
-    MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
-    if (session.GetUndoSteps().CanRedo()) {
+    if (canRedo) {
         // Undo has led back into the editing. A new step would drop those that can be redone.
         composition->SelectObject(*edited);
         session.Notify({MVChange::Selection, edited->Serial()});
