@@ -52,12 +52,12 @@ std::string FindFolderOfSaving(const MVProject& project, const std::string& fold
 }
 
 // The outermost folder whose renaming leads from one path to the other; "" if there is a new folder of that name.
-std::string FindRenamedFolder(std::string from, std::string to) {
-    while (GetFileName(from) == GetFileName(to)) {
-        from = GetParentFolder(from);
-        to = GetParentFolder(to);
+std::string FindRenamedFolder(std::filesystem::path from, std::filesystem::path to) {
+    while (from.filename() == to.filename()) {
+        from = from.parent_path();
+        to = to.parent_path();
     }
-    return FileExists(from) ? "" : from;
+    return FileExists(from) ? "" : from.string();
 }
 
 }  // namespace
