@@ -337,6 +337,10 @@ TEST(MediaReader, ColoursShapeAndAlpha) {
         {"full.mp4", "-vf scale=out_range=full:out_color_matrix=bt601,format=yuvj420p", PixelYUVJ420P, 0xFFC86432},
         {"ten bits.mp4", "-c:v libx265 -x265-params log-level=0 -vf scale=out_color_matrix=bt601,format=yuv420p10",
          PixelYUV420P, 0xFFC86432},
+        {"phone.mov",
+         "-c:v libx265 -x265-params log-level=0 -vf scale=out_color_matrix=bt2020,format=yuv420p10le -colorspace "
+         "bt2020nc -color_primaries bt2020 -color_trc arib-std-b67",
+         PixelBGRA32, 0xFFFD4721},
         {"alpha.mov", "-c:v qtrle -pix_fmt argb", PixelBGRA32, 0x80C86432},
         {"alpha.webm", "-c:v libvpx-vp9 -pix_fmt yuva420p", PixelBGRA32, 0x80C86432},
         {"large alpha.webm", "-vf scale=1280:720 -c:v libvpx -auto-alt-ref 0 -pix_fmt yuva420p", PixelBGRA32,

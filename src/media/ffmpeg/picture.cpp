@@ -9,6 +9,7 @@
 #include "imaging/convert/yuv.h"
 #include "imaging/ops/crop_turn.h"
 #include "imaging/ops/mirror.h"
+#include "media/ffmpeg/high_range.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ bool HasBytes(const AVFrame& frame) {
 // faster.
 LPixelType TypeOf(const AVFrame& frame) {
     const bool isYuv420 = HasBytes(frame) || frame.format == AV_PIX_FMT_YUV420P10;
-    if (!isYuv420 || !HasUsualColors(frame)) return PixelBGRA32;
+    if (!isYuv420 || !HasUsualColors(frame) || HasHighRange(frame)) return PixelBGRA32;
     return IsFullRange(frame) ? PixelYUVJ420P : PixelYUV420P;
 }
 
@@ -124,9 +125,10 @@ bool LPictureConverter::ConvertLying(const AVFrame& frame, LImageBuffer& image) 
 
 bool LPictureConverter::Rescale(const AVFrame& frame, LImageBuffer& image) {
     const auto format = static_cast<AVPixelFormat>(frame.format);
+    const int quality = HasHighRange(frame) ? SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT : 0;  // errors will grow
     scaler_.reset(ffmpeg.sws_getCachedContext(scaler_.release(), frame.width, frame.height, format, image.GetWidth(),
-                                              image.GetHeight(), FormatOf(image.GetType()), SWS_BICUBIC, nullptr,
-                                              nullptr, nullptr));
+                                              image.GetHeight(), FormatOf(image.GetType()), SWS_BICUBIC | quality,
+                                              nullptr, nullptr, nullptr));
     if (!scaler_) return false;
     const int colors = ColorsOf(frame);
     const int* const usual = ffmpeg.sws_getCoefficients(UsesBt709(image.GetSize()) ? SWS_CS_ITU709 : SWS_CS_ITU601);
@@ -138,6 +140,7 @@ bool LPictureConverter::Rescale(const AVFrame& frame, LImageBuffer& image) {
         targets[plane] = image.Row(0, plane);
         strides[plane] = static_cast<int>(image.GetStride(plane));
     }
-    return ffmpeg.sws_scale(scaler_.get(), frame.data, frame.linesize, 0, frame.height, targets, strides) ==
-           image.GetHeight();
+    const int height = ffmpeg.sws_scale(scaler_.get(), frame.data, frame.linesize, 0, frame.height, targets, strides);
+    if (HasHighRange(frame) && image.GetType() == PixelBGRA32) ConvertToUsualRange(image, frame);
+    return height == image.GetHeight();
 }
