@@ -32,17 +32,20 @@ double SourceTime(const MVObject& object, double time) {
 // twice. The video reader tolerates another millisecond.
 // `pace` is that of the composition with the object.
 double VideoTime(const MVObject& object, double time, double pace, double rest) {
-    // More than all tolerances: the next picture beyond the end was cut off. Backwards, the clip ends at its start.
+    // More than all tolerances: the next picture beyond the end was cut off.
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
-    const double margin = std::min(4 * std::max(std::abs(pace), 1.0), length / 2);
-    time = pace > 0 ? std::min(time, start + length - margin) : std::max(time, start + margin);
+    time = std::min(time, start + length - std::min(4 * std::max(pace, 1.0), length / 2));
     return std::max(SourceTime(object, time) + (rest + 2) * pace * object.speed - 1, 0.0);
 }
 
 // For the same reason, what changes at once in a nested composition would change a frame late. So its own frames are
-// shown as they are.
-double CompositionTime(const MVObject& object, double time, double frameRate) {
-    const double source = SourceTime(object, time);
+// shown as they are. `passing` is how long the frame lasts.
+double CompositionTime(const MVObject& object, double time, double frameRate, double passing) {
+    double source = SourceTime(object, time);
+    if (object.speed < 0) {  // a frame shows how it began forwards, or keys would run ahead of the objects
+        const double frame = std::min(passing * -object.speed, FrameLength(frameRate));
+        source = std::max(source - frame, std::min(source, 0.0));
+    }
     const int64_t onFrame = std::min(TimeOnFrame(source, frameRate), object.GetSourceDuration());
     const double error = 2 * std::abs(object.speed);
     return std::abs(static_cast<double>(onFrame) - source) <= error ? static_cast<double>(onFrame) : source;
@@ -147,8 +150,7 @@ void MVManagerRender::DrawShapeObject(MVDrawing& drawing, const MVObjectShape& s
 }
 
 void MVManagerRender::DrawTextObject(MVDrawing& drawing, const MVObjectText& text, double time, const View& view) {
-    // Backwards, each text begins at its end, as objects do.
-    const MVTextDrawing& drawn = text.LayoutAtTime(view.speed < 0 ? time - 1 : time);
+    const MVTextDrawing& drawn = text.LayoutAtTime(time);
     const MVMatrix place = MVMatrix{.a = kTextUnit, .d = kTextUnit} * view.toPixels;
     Outlines outlines = {.parts = {},
                          .strokeStyle = kTextStroke,
@@ -232,7 +234,8 @@ void MVManagerRender::DrawNestedComposition(MVDrawing& drawing, const MVObject& 
                               .isLayer = view.opacity < 1,  // else one would see through the objects in front
                               .opacity = view.opacity};
     const uint64_t shownBy = view.shownBy * 0x9E3779B97F4A7C15 + static_cast<uint64_t>(object.Serial());
-    DrawObjects(*group.content, *composition, CompositionTime(object, time, composition->format.frameRate),
-                {place, 1, shownBy, view.speed * object.speed});
+    const double passing = jobs_.back()->length_ * view.speed;
+    DrawObjects(*group.content, *composition, CompositionTime(object, time, composition->format.frameRate, passing),
+                {place, 1, shownBy, view.speed * std::abs(object.speed)});
     drawing.AddGroup(place, std::move(group));
 }

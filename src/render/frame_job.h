@@ -42,6 +42,7 @@ private:
     std::shared_ptr<LImageBuffer> frame_;
     bool isDone_ = false;
     double rest_ = 0;                        // what the time of the frame lacks, since it is cut to whole milliseconds
+    double length_ = 1;                      // of the frame, in milliseconds; 1 if it belongs to no film
     int nested_ = 0;                         // nested compositions so far
     int olderShown_ = 0;                     // objects shown in an older state, since they are being rendered
     std::deque<ObjectWithEffects> objects_;  // the drawing refers to them

@@ -36,10 +36,9 @@ double GetRest(int64_t time, double frameRate) {
 
 // Returns the whole millisecond at which objects are there. The speed of a nested composition multiplies what the time
 // lacks, so that an object that has just ended could still be seen.
-int64_t GetMoment(double time, double rest, int64_t duration, bool isBackwards) {
+int64_t GetMoment(double time, double rest, int64_t duration) {
     constexpr double kRounding = 0.01;
-    int64_t moment = LimitTime(RoundToInteger(std::floor(time + rest + kRounding)));
-    if (isBackwards) --moment;  // objects come at their ends and go at their starts
+    const int64_t moment = LimitTime(RoundToInteger(std::floor(time + rest + kRounding)));
     const bool isWithin = time >= 0 && time <= static_cast<double>(duration);
     return isWithin ? std::clamp<int64_t>(moment, 0, duration) : moment;
 }
@@ -227,7 +226,9 @@ void MVManagerRender::Clear() {
 
 void MVManagerRender::DrawComposition(MVDrawing& drawing, const MVSourceComposition& composition, int64_t time,
                                       const View& view, const std::optional<LGuiBrush>& behind) {
-    jobs_.back()->rest_ = GetRest(time, frameRate_ > 0 ? frameRate_ : composition.format.frameRate);
+    const double frameRate = frameRate_ > 0 ? frameRate_ : composition.format.frameRate;
+    jobs_.back()->rest_ = GetRest(time, frameRate);
+    jobs_.back()->length_ = FrameLength(frameRate);
     MVDrawing objects(drawing.GetSize());
     DrawObjects(objects, composition, static_cast<double>(time), view);
     if (!objects.Hides(drawing.GetArea())) {
@@ -282,7 +283,7 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
 
 void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
                                   const View& view) {
-    const int64_t moment = GetMoment(time, jobs_.back()->rest_ * view.speed, composition.duration, view.speed < 0);
+    const int64_t moment = GetMoment(time, jobs_.back()->rest_ * view.speed, composition.duration);
     const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(moment);
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
     if (isBlended) {

@@ -97,7 +97,7 @@ private:
         MVMatrix toPixels;
         double opacity = 1;
         uint64_t shownBy = 0;  // see MVObjectPlace
-        double speed = 1;      // the speed at which outer objects play this composition
+        double speed = 1;      // the speed at which outer objects play this composition, in any direction
     };
 
     std::shared_ptr<MVFrameJob> Begin(LSize size, std::shared_ptr<LImageBuffer> frame);
