@@ -22,6 +22,7 @@ std::vector<std::string> Labels(int64_t start, int64_t end, double frameRate, do
 TEST(RulerTicks, AreLabelledInRoundTimes) {
     EXPECT_THAT(Labels(0, 2000, 25),
                 ElementsAre("00s", "05f", "10f", "15f", "20f", "01s", "05f", "10f", "15f", "20f", "02s"));
+    EXPECT_THAT(Labels(0, 1600, 25, 320), ElementsAre("00s", "08f", "16f", "01s", "08f")) << "no 24f beside 01s";
     EXPECT_THAT(Labels(0, 40'000, 25), ElementsAre("00:00s", "5s", "10s", "15s", "20s", "25s", "30s", "35s", "40s"));
     EXPECT_THAT(Labels(0, 7'200'000, 25, 200), ElementsAre("0h", "1h", "2h"));
     EXPECT_THAT(Labels(59'900, 60'400, 29.97, 400), testing::Contains("00s02f")) << "the minute has no frame 0";

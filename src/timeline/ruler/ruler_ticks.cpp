@@ -65,14 +65,18 @@ int GetDroppedFrames(double frameRate) {
 // that labels stay round numbers where frame numbers are dropped.
 MVTimecode Advance(const MVTimecode& from, const Step& step, double frameRate) {
     const auto next = [&](int value) { return (value / step.count + 1) * step.count; };
+    const auto perSecond = static_cast<int>(RoundToInteger(frameRate));
     MVTimecode to = from;
     switch (step.unit) {
         case Step::Hours: to = {next(from.hours), 0, 0, 0}; break;
         case Step::Minutes: to = {from.hours, next(from.minutes), 0, 0}; break;
         case Step::Seconds: to = {from.hours, from.minutes, next(from.seconds), 0}; break;
-        case Step::Frames: to.frames = next(from.frames); break;
+        case Step::Frames:
+            to.frames = next(from.frames);
+            // Otherwise, its label would overlap the one of the next second.
+            if (perSecond - to.frames < step.count / 2) to.frames = perSecond;
+            break;
     }
-    const auto perSecond = static_cast<int>(RoundToInteger(frameRate));
     if (to.frames >= perSecond) {
         to.frames = 0;
         ++to.seconds;
