@@ -193,6 +193,12 @@ TEST(MediaReader, LengthOfWhatKeepsTheTimesOfALongerRecording) {
     }
 }
 
+// The header of this file says 2934 ms, so the next clip of a film would begin behind its frame.
+TEST(MediaReader, LengthIsNotRoundedUp) {
+    const std::string path = TestVideo("thirds.mp4", "-pix_fmt yuv420p -frames:v 88 -an");
+    EXPECT_EQ(OpenMediaSource(path)->GetDuration(), 2933);
+}
+
 // After a broken download, the headers still tell the length of the whole file.
 TEST(MediaReader, LengthOfWhatLacksItsEnd) {
     const Container containers[] = {{"fast start.mp4", "-pix_fmt yuv420p -movflags faststart"},
