@@ -20,6 +20,7 @@ TEST_F(Html5DialogsTest, SizesFollowTheComposition) {
         double aspect;
         LSize stored, chosen;
         const char* shown;
+        double storedAspect = 0;
     } cases[] = {
         {16 / 9.0, {1024, 576}, {1024, 576}, "1024 x 576 - Обычный"},
         {4 / 3.0, {1024, 576}, {1024, 768}, "1024 x 768 - Обычный"},
@@ -28,12 +29,16 @@ TEST_F(Html5DialogsTest, SizesFollowTheComposition) {
         {16 / 9.0, {432, 768}, {1024, 576}, "1024 x 576 - Обычный"},
         {9 / 16.0, {1080, 1920}, {1080, 1920}, "1080 x 1920 - Custom"},
         {16 / 9.0, {1000, 500}, {1000, 500}, "1000 x 500 - Custom"},
+        {16 / 9.0, {1000, 500}, {1000, 500}, "1000 x 500 - Custom", 1.7778},
+        {1.5, {728, 90}, {728, 485}, "728 x 485 - Custom", 8.0889},
+        {9 / 16.0, {1200, 800}, {675, 1200}, "675 x 1200 - Custom", 1.5},
     };
-    for (const auto& [aspect, stored, chosen, shown] : cases) {
+    for (const auto& [aspect, stored, chosen, shown, storedAspect] : cases) {
         MVHtml5ExportSettings settings;
         settings.Load();
         settings.folder = ScratchFolder();
         settings.canvas = stored;
+        settings.aspect = storedAspect;
         Drive([&] { EXPECT_TRUE(ShowHtml5ExportSettings(&owner, settings, aspect)); },
               [&](Driver& user) {
                   EXPECT_THAT(user.tree({.tag = kSize}), HasSubstr(shown));

@@ -2,6 +2,7 @@
 
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
+#include "corelib/text/format.h"
 #include "project/app_settings.h"
 
 namespace {
@@ -13,6 +14,7 @@ constexpr char kSection[] = "HTML5Export";
 void MVHtml5ExportSettings::Load() {
     folder = ReadSetting(kSection, "OutputFolder", GetUserFolder(LUserFolder::Documents));
     canvas = {ReadSettingInt(kSection, "CanvasWidth", 1024), ReadSettingInt(kSection, "CanvasHeight", 576)};
+    aspect = ReadSettingDouble(kSection, "CompositionAspect", 0);
     loopCount = ReadSettingInt(kSection, "LoopCount", 0);
     images = LoadHtml5ImageSettings();
     video.SelectProfile(LOutputKind::Mp4, "HTML5VideoSettings");
@@ -26,6 +28,7 @@ void MVHtml5ExportSettings::Load() {
 void MVHtml5ExportSettings::Save() const {
     LParamMap values;
     values.Set("OutputFolder", folder);
+    values.Set("CompositionAspect", FormatString("%.4f", aspect));
     values.SetInt("LoopCount", loopCount);
     values.SetInt("SaveVideo", saveVideo);
     values.SetInt("CacheUnsafeFonts", cacheUnsafeFonts);

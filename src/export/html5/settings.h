@@ -10,6 +10,7 @@
 struct MVHtml5ExportSettings {
     std::string folder;  // each export creates its own folder there
     LSize canvas = {1024, 576};
+    double aspect = 0;  // of the composition for which `canvas` was chosen; 0 if it isn't known
     int loopCount = 0;  // 0 repeats forever
 
     LImageSaveSettings images;

@@ -1,5 +1,6 @@
 #include "export/html5/settings_dialog.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "corelib/files/lock.h"
@@ -17,6 +18,7 @@ namespace {
 
 constexpr int kMostLoops = 100'000;
 constexpr double kRow = 21;  // the height of all controls
+constexpr double kSameAspect = 0.001;
 
 constexpr struct {
     LSize size;
@@ -78,7 +80,8 @@ void LHtml5ExportGeneralPage::Build() {
 }
 
 // A stored size may come from a composition with another aspect ratio, so the preset that it was made from is selected,
-// or one with the same width or height. A size that the user has typed is kept exactly.
+// or one with the same width or height. A size that the user has typed is kept exactly, but for a composition of
+// another shape only its longer side: a banner's size would leave most of an upright page empty.
 void LHtml5ExportGeneralPage::FillCanvasSizeList(LSize selected, bool isTyped) {
     ClearPullDownList(kSize);
     sizes_.clear();
@@ -98,6 +101,11 @@ void LHtml5ExportGeneralPage::FillCanvasSizeList(LSize selected, bool isTyped) {
     }
     if (found < 0) {
         found = static_cast<int>(sizes_.size());
+        const bool isOfOther = settings_.aspect > 0 && std::abs(settings_.aspect - aspect_) > kSameAspect;
+        if (isOfOther && !isTyped) {
+            const int side = std::max(selected.width, selected.height);
+            selected = FitCanvas({side, side}, aspect_);
+        }
         add(selected, "Custom");
     }
     SetPullDownSelection(kSize, found);
@@ -134,6 +142,7 @@ bool LHtml5ExportGeneralPage::OnOK() {
     }
     settings_.folder = folder;
     settings_.canvas = size;
+    settings_.aspect = aspect_;
     settings_.loopCount = GetSpinValue(kLoops);
     return true;
 }
