@@ -7,6 +7,7 @@
 #include "corelib/os/memory.h"
 #include "corelib/threads/main_thread.h"
 #include "editor/commands/composition_commands.h"
+#include "editor/commands/edit_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
@@ -21,12 +22,15 @@ namespace {
 constexpr int64_t kMergingPause = 1000;  // in milliseconds; a longer pause begins a new undo step
 
 // A project may be saved while a text is edited or keys are selected. Opening it shouldn't open the text editor, and
-// Delete shouldn't take keys that nobody sees.
+// Delete shouldn't take keys that nobody sees. What was only begun would stay as an invisible object.
 void EndEditing(MVProject& project) {
     for (const auto& composition : project.compositions) {
         composition->DeselectAllKeys();
-        if (composition->GetSelectionMode() != MVSelectionMode::Text) continue;
-        composition->SetEditedObject(nullptr, MVSelectionMode::Object);
+        const MVObject* const edited = composition->GetEditedObject();
+        const bool isBegun = edited && HoldsNothing(*edited);
+        if (isBegun || composition->GetSelectionMode() == MVSelectionMode::Text)
+            composition->SetEditedObject(nullptr, MVSelectionMode::Object);
+        if (isBegun) composition->DeleteObject(*edited);
     }
 }
 

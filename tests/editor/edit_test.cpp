@@ -135,7 +135,8 @@ TEST_F(MVEditTest, ModifiesAgainWhatWasSavedMeanwhile) {
 // The text editor would open together with the project.
 TEST_F(MVEditTest, TextIsNoLongerEditedInAnOpenedProject) {
     const std::string path = ScratchFolder() + "/Проект.apj";
-    MVObject& text = Composition().AppendChild(std::make_unique<MVObjectText>("Текст"));
+    auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("Текст"));
+    text.GetText().constant.SetText("Море");
     Composition().SelectObject(text, MVSelectionMode::Text);
     ASSERT_TRUE(session.SaveProject(path));
     LPlainTaskContext task;
@@ -144,6 +145,11 @@ TEST_F(MVEditTest, TextIsNoLongerEditedInAnOpenedProject) {
         EXPECT_EQ(Composition().GetSelectionMode(), MVSelectionMode::Object);
         EXPECT_EQ(session.GetSelectedObjects().size(), 1u);
     }
+    auto& begun = Composition().AppendChild(std::make_unique<MVObjectText>("Пустой"));
+    Composition().SelectObject(begun, MVSelectionMode::Text);
+    ASSERT_TRUE(session.SaveProject(path));
+    ASSERT_EQ(session.OpenProject(task, path), LResult::Done);
+    EXPECT_EQ(Names(), "левый, правый, Текст");
 }
 
 TEST_F(MVEditTest, TellsThePanes) {
