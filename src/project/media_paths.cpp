@@ -82,17 +82,18 @@ std::string MVMediaPaths::GetFile(const std::string& stored) const {
 void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string>& folder) const {
     const std::string saved = folder ? *folder : FindFolderOfSaving(project, folder_);
     if (saved.empty() || saved == folder_ || saved == named_) return;
-    const auto findUsed = [&](const std::string& file) {
+    const auto findBeside = [&](const std::string& file) {
+        const std::string where = Transfer(file, saved, folder_);
+        return FileExists(where) ? where : file;
+    };
+    const auto findUsed = [&](const std::string& path) {
+        const std::string file = FileExists(path) ? path : findBeside(path);  // a sketch, if the home folder has moved
         const std::string where = Transfer(file, folder_, saved);
         const bool isBeside = file.starts_with(folder_ + "/");  // others may be on a disk that isn't there now
         return FileExists(file) || (isBeside && !FileExists(where)) ? file : where;
     };
-    const auto findInBin = [&](const std::string& file) {
-        const std::string where = Transfer(file, saved, folder_);
-        return FileExists(where) ? where : file;
-    };
     for (MVMediaSource* item : CollectMediaItems(project)) SetMediaPath(*item, findUsed(item->path));
-    project.mediaBin.MapPaths(findInBin);
+    project.mediaBin.MapPaths(findBeside);
 }
 
 bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now, bool isKnown) {

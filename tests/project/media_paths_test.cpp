@@ -167,3 +167,20 @@ TEST_F(MediaPaths, InTheProgramsFolderAreAbsolute) {
     Open("Фильм.apj");
     EXPECT_EQ(CollectMediaItems(project)[0]->path, sketch);
 }
+
+TEST_F(MediaPaths, InTheProgramsFolderMoveWithTheHomeFolder) {
+    const auto getSketch = [&](const std::string& home) {
+        setenv("XDG_DATA_HOME", At(home).c_str(), 1);
+        return JoinPath(GetAppDataFolder(), "Sketch_1.png");
+    };
+    std::filesystem::create_directories(At("анна/film"));
+    const std::string sketch = getSketch("анна");
+    EXPECT_TRUE(WriteWholeFile(sketch, "x"));
+    SetMediaPath(*CollectMediaItems(project)[0], sketch);
+    Save("анна/film/Фильм.apj");
+    std::filesystem::rename(At("анна"), At("аня"));  // on a new computer
+    const std::string moved = getSketch("аня");
+    Open("аня/film/Фильм.apj");
+    EXPECT_EQ(CollectMediaItems(project)[0]->path, moved);
+    unsetenv("XDG_DATA_HOME");
+}
