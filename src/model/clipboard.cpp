@@ -94,8 +94,9 @@ bool IsWholePath(const MVModelNode& part) {
     return path && !path->HasSelectedKeys();
 }
 
-// What Delete takes vertices from: paths, or a whole mask or shape if it loses all of them.
-std::vector<const MVModelNode*> ListPartsWithSelectedVertices(const MVSourceComposition& composition) {
+// What Delete takes from a shape or masks: vertices of their paths, or a whole one if it loses all of them. Without
+// selected vertices, all selected masks.
+std::vector<const MVModelNode*> ListPartsOfPaths(const MVSourceComposition& composition) {
     std::vector<const MVModelNode*> parts;
     const auto add = [&](const MVVertexPath& path, const MVModelNode& whole) {
         if (path.HasSelectedVertices()) parts.push_back(path.AreAllVerticesSelected() ? &whole : &path);
@@ -104,9 +105,13 @@ std::vector<const MVModelNode*> ListPartsWithSelectedVertices(const MVSourceComp
     if (const MVObjectShape* const shape = composition.GetEditedShape()) {
         add(shape->GetVertexPath(), *shape);
     } else if (object && composition.GetSelectionMode() == MVSelectionMode::Masks) {
+        std::vector<const MVModelNode*> selected;
         for (const MVMask& mask : object->GetMasks().Masks()) {
-            if (mask.selected) add(mask.GetVertexPath(), mask);
+            if (!mask.selected) continue;
+            add(mask.GetVertexPath(), mask);
+            selected.push_back(&mask);
         }
+        if (parts.empty() && !composition.HasSelectedKeys()) return selected;
     }
     return parts;
 }
@@ -159,7 +164,7 @@ void MVClipboard::Copy(const MVSourceComposition* composition) {
 
 void MVClipboard::CopyForCut(const MVSourceComposition* composition) {
     if (!composition) return;
-    const std::vector<const MVModelNode*> parts = ListPartsWithSelectedVertices(*composition);
+    const std::vector<const MVModelNode*> parts = ListPartsOfPaths(*composition);
     parts.empty() ? Take(*composition, composition->GetEditedPart()) : Clear();
     for (const MVModelNode* part : parts) {
         if (part->Type() == MVNodeType::ShapeObject) {
@@ -321,7 +326,8 @@ bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         const size_t count = list.GetChildren().size();
         const bool returns = wasCut_ && part.object == object.Serial();
         const MVModelNode& pasted = list.InsertChild(returns ? std::min(part.place, count) : count, std::move(copy));
-        for (auto& each : (list.*parts)()) each.selected = &each == &pasted;
+        const bool isFirst = &part == &parts_[0];  // masks that were cut together are selected together
+        for (auto& each : (list.*parts)()) each.selected = &each == &pasted || (each.selected && !isFirst);
         return true;
     };
     switch (node.Type()) {

@@ -279,6 +279,14 @@ TEST_F(Clipboard, PartsReturnToTheirPlace) {
     composition.SelectObject(other);
     clipboard.Paste(&composition);
     EXPECT_EQ(composition.GetEditedPart(), &other.GetMasks()) << "all of them are selected";
+
+    const size_t count = other.GetMasks().Masks().size();
+    other.GetMasks().Masks()[0].selected = false;
+    clipboard.CopyForCut(&composition);
+    other.GetMasks().DeleteSelectedMasks();
+    EXPECT_EQ(other.GetMasks().Masks().size(), 1U);
+    clipboard.Paste(&composition);
+    EXPECT_EQ(other.GetMasks().Masks().size(), count) << "all that were cut";
 }
 
 TEST_F(Clipboard, AnimatedMasksBeginWithTheClip) {
