@@ -6,9 +6,11 @@
 #include <set>
 #include <vector>
 
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/threads/detached_work.h"
+#include "platform/text.h"
 #include "project/project_items.h"
 
 namespace {
@@ -17,6 +19,19 @@ std::string ResolveLinks(const std::string& path) {
     std::error_code error;
     const std::filesystem::path resolved = std::filesystem::weakly_canonical(path, error);
     return error ? path : resolved.string();
+}
+
+// The path as the disk has it; "" if the file is missing. Names that come from a Mac may write "й" as two characters.
+std::string FindFile(const std::string& path) {
+    if (FileExists(path)) return path;
+    const bool isPlain = std::ranges::all_of(path, [](char c) { return c >= 0; });
+    const std::string folder = isPlain ? "" : FindFile(GetParentFolder(path));
+    if (folder.empty()) return "";
+    const std::string name = platform::composed(GetFileName(path));
+    for (LDirectoryIterator entry(folder); entry.Next();) {
+        if (platform::composed(entry.Name()) == name) return entry.Path();
+    }
+    return "";
 }
 
 // The path of a file that has the same place relative to the folder `to` as `path` has to `from`.
@@ -82,18 +97,21 @@ std::string MVMediaPaths::GetFile(const std::string& stored) const {
 void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string>& folder) const {
     const std::string saved = folder ? *folder : FindFolderOfSaving(project, folder_);
     if (saved.empty() || saved == folder_ || saved == named_) return;
-    const auto findBeside = [&](const std::string& file) {
-        const std::string where = Transfer(file, saved, folder_);
-        return FileExists(where) ? where : file;
-    };
-    const auto findUsed = [&](const std::string& path) {
-        const std::string file = FileExists(path) ? path : findBeside(path);  // a sketch, if the home folder has moved
-        const std::string where = Transfer(file, folder_, saved);
-        const bool isBeside = file.starts_with(folder_ + "/");  // others may be on a disk that isn't there now
-        return FileExists(file) || (isBeside && !FileExists(where)) ? file : where;
+    const auto findBeside = [&](const std::string& file) { return FindFile(Transfer(file, saved, folder_)); };
+    const auto findUsed = [&](const std::string& file) {
+        const std::string before = Transfer(file, folder_, saved);
+        std::string found = FindFile(file);
+        if (found.empty()) found = findBeside(file);  // a sketch, if the home folder has moved
+        if (found.empty()) found = FindFile(before);
+        if (!found.empty()) return found;
+        // What isn't beside the project may be on a disk that isn't there now.
+        return file.starts_with(folder_ + "/") ? file : before;
     };
     for (MVMediaSource* item : CollectMediaItems(project)) SetMediaPath(*item, findUsed(item->path));
-    project.mediaBin.MapPaths(findBeside);
+    project.mediaBin.MapPaths([&](const std::string& file) {
+        const std::string found = findBeside(file);
+        return found.empty() ? file : found;
+    });
 }
 
 bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now, bool isKnown) {

@@ -127,6 +127,16 @@ TEST_F(MediaPaths, OfTheBinFollowWithoutUsedFiles) {
     EXPECT_EQ(Open("кино/Фильм.apj").back(), "кино/потом.png");
 }
 
+TEST_F(MediaPaths, AreFoundWhereAMacHasSplitTheirLetters) {
+    SetMediaPath(*CollectMediaItems(project)[0], Make("film/Мой чай/ёлка.png"));
+    Save("film/Фильм.apj");
+    std::filesystem::rename(At("film/Мой чай"), At("film/Мои\u0306 чаи\u0306"));
+    std::filesystem::rename(At("film/Мои\u0306 чаи\u0306/ёлка.png"), At("film/Мои\u0306 чаи\u0306/е\u0308лка.png"));
+    std::filesystem::rename(At("film"), At("с другого компьютера"));
+    Open("с другого компьютера/Фильм.apj");
+    EXPECT_TRUE(FileExists(CollectMediaItems(project)[0]->path));
+}
+
 TEST_F(MediaPaths, CountFromTheProjectThatALinkLeadsTo) {
     project.mediaBin = {};  // it would help to find the files
     Save("film/Фильм.apj");
