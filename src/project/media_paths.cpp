@@ -90,26 +90,29 @@ std::string MVMediaPaths::GetStored(const std::string& file) const {
     return MakeRelativePath(folder_, JoinPath(ResolveLinks(GetParentFolder(file)), GetFileName(file)));
 }
 
-std::string MVMediaPaths::GetFile(const std::string& stored) const {
-    return stored.empty() ? stored : ResolveRelativePath(folder_, stored);
+std::string MVMediaPaths::GetFile(const std::string& stored, const std::string& saved) const {
+    if (stored.empty()) return stored;
+    const std::string file = ResolveRelativePath(folder_, stored);
+    if (saved.empty() || saved == named_) return file;
+    const std::string before = ResolveRelativePath(saved, stored);
+    const std::string sketch = Transfer(file, saved, folder_);  // if the home folder has moved
+    for (const std::string& path : {file, before, sketch}) {
+        if (std::string found = FindFile(path); !found.empty()) return found;
+    }
+    // What isn't beside the project may be on a disk that isn't there now.
+    return stored.starts_with("../") ? before : file;
 }
 
 void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string>& folder) const {
     const std::string saved = folder ? *folder : FindFolderOfSaving(project, folder_);
     if (saved.empty() || saved == folder_ || saved == named_) return;
-    const auto findBeside = [&](const std::string& file) { return FindFile(Transfer(file, saved, folder_)); };
-    const auto findUsed = [&](const std::string& file) {
-        const std::string before = Transfer(file, folder_, saved);
-        std::string found = FindFile(file);
-        if (found.empty()) found = findBeside(file);  // a sketch, if the home folder has moved
-        if (found.empty()) found = FindFile(before);
-        if (!found.empty()) return found;
-        // What isn't beside the project may be on a disk that isn't there now.
-        return file.starts_with(folder_ + "/") ? file : before;
-    };
-    for (MVMediaSource* item : CollectMediaItems(project)) SetMediaPath(*item, findUsed(item->path));
+    if (!folder) {
+        for (MVMediaSource* item : CollectMediaItems(project)) {
+            SetMediaPath(*item, GetFile(MakeRelativePath(folder_, item->path), saved));
+        }
+    }
     project.mediaBin.MapPaths([&](const std::string& file) {
-        const std::string found = findBeside(file);
+        const std::string found = FindFile(Transfer(file, saved, folder_));
         return found.empty() ? file : found;
     });
 }

@@ -15,11 +15,12 @@ public:
 
     const std::string& GetFolder() const { return named_; }
     std::string GetStored(const std::string& file) const;
-    std::string GetFile(const std::string& stored) const;
+    // Files beside the project come first, then those where they were when it was saved. `saved` is its folder at that
+    // time; "" if it isn't known.
+    std::string GetFile(const std::string& stored, const std::string& saved) const;
 
-    // Call it for a project that was read. Files beside the project come first, then those where they were when it was
-    // saved. `folder` is the project's folder at that time, as the file tells it: "" if its paths are absolute, nothing
-    // if an older version has written it.
+    // Call it for a project that was read with GetFile. It finds the files of the media bin, and if the project's file
+    // doesn't tell the `folder`, since an older version has written it, also those that are used.
     void FindMoved(MVProject& project, const std::optional<std::string>& folder) const;
 
 private:

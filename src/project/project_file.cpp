@@ -156,7 +156,7 @@ bool ReadRecords(ProjectFile& file, const MVMediaPaths* paths = nullptr) {
 
     const int32_t lastSerial = LastObjectSerial();
     MVModelReader reader;
-    if (paths) reader.readPath = [&](const std::string& stored) { return paths->GetFile(stored); };
+    if (paths) reader.readPath = [&](const std::string& stored) { return paths->GetFile(stored, folder.value_or("")); };
     ReadProjectRecord(reader, project, file.project);
     SetLastObjectSerial(lastSerial);  // reading has used new ones
     ReadOlderBookmarks(file.timeline, file.project);

@@ -174,8 +174,11 @@ TEST_F(MediaPaths, InTheProgramsFolderAreAbsolute) {
     project.mediaBin = {};
     Save("film/Фильм.apj");
     std::filesystem::rename(At("film/Фильм.apj"), At("Фильм.apj"));
-    Open("Фильм.apj");
-    EXPECT_EQ(CollectMediaItems(project)[0]->path, sketch);
+    for (const char* where : {"here", "on another computer"}) {
+        Open("Фильм.apj");
+        EXPECT_EQ(CollectMediaItems(project)[0]->path, sketch) << where;
+        std::filesystem::remove(sketch);
+    }
 }
 
 TEST_F(MediaPaths, InTheProgramsFolderMoveWithTheHomeFolder) {
