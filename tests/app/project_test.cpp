@@ -378,6 +378,12 @@ TEST_F(ProjectTest, SketchesThatWereCutOffAreOffered) {
             EXPECT_THAT(user.tree({}), HasSubstr("Рисование эскиза было прервано"));
             user.key(key);
             EXPECT_EQ(ObjectNames(), names);
+            if (!FileExists(LSketchSnapshots::GetUnfinishedPath())) return;
+            user.onMain([&] {
+                for (const int command : {kCmdNewProject, kCmdSketch}) editor_->QueueCommand(command);
+            });
+            EXPECT_THAT(user.tree({}), HasSubstr("Рисование эскиза было прервано")) << "a new one would replace it";
+            user.key("Escape");
         });
     }
     EXPECT_FALSE(FileExists(LSketchSnapshots::GetUnfinishedPath()));

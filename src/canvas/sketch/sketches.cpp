@@ -75,6 +75,8 @@ void MVSketchContainer::SmoothSketches() {
 }
 
 void MVSketchContainer::Draw() {
+    OfferUnfinished();
+    if (FileExists(LSketchSnapshots::GetUnfinishedPath())) return;  // the new sketch would replace it
     LSketchDialog dialog(session_.GetComposition()->GetAspect());
     while (dialog.Run(&window_) && !AddSketch(dialog.GetSketchImage())) {
         // The disk may be full. The drawing is kept, so that the user can try again.
@@ -84,7 +86,10 @@ void MVSketchContainer::Draw() {
 bool MVSketchContainer::OfferUnfinished() {
     const std::string path = LSketchSnapshots::GetUnfinishedPath();
     LImageBuffer image;
-    if (!FileExists(path) || !LoadImageFile(image, path)) return false;
+    if (!LoadImageFile(image, path)) {
+        std::remove(path.c_str());  // there is none, or it is damaged
+        return false;
+    }
     LMessageBox question{.message = "Рисование эскиза было прервано",
                          .detail = "Рисунок сохранен. Добавить его в проект?",
                          .buttons = {"Добавить", "Отменить"},
