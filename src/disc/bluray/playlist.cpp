@@ -62,9 +62,10 @@ bool WriteMoviePlaylist(const std::vector<LPlaylistClip>& clips, const std::stri
     for (size_t i = 0; i < clips.size(); ++i) {
         AddPlayItem(items, i, start, clips[i]);
         std::vector<int64_t> times = clips[i].marks;
+        for (int64_t& time : times) time = FindPicture(time, clips[i].frameRate);
         std::erase_if(times, [&](int64_t time) { return time < 0 || time >= clips[i].duration; });
         if (times.empty()) times = {0};
-        for (const int64_t time : times) AddMark(marks, i, start + FindPicture(time, clips[i].frameRate));
+        for (const int64_t time : times) AddMark(marks, i, start + time);
         markCount += static_cast<uint32_t>(times.size());
         start += clips[i].duration;
     }

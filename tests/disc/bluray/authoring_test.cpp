@@ -111,7 +111,7 @@ TEST(BlurayPlaylist, HasTheBytesThatPlayersRead) {
 
 TEST_F(BlurayDisc, PlaysAllClipsOneAfterTheOther) {
     LDiscClip first{.video = MakeStill(24, 400)};
-    for (const int64_t mark : {0, 200, 5000}) first.chapters.Insert(mark);  // the last one is after the clip's end
+    for (const int64_t mark : {0, 200, 390, 5000}) first.chapters.Insert(mark);  // no picture follows the last two
     AddClipToTitle(project.GetTitle(1), "One", std::move(first));
     AddClipToTitle(project.GetTitle(1), "One", {.path = TestVideo("for_disc.mp4", "-t 0.3")});
     AddClipToTitle(project.GetTitle(5), "Two", {.video = MakeStill(30, 200)});
