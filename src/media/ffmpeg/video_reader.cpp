@@ -75,7 +75,8 @@ private:
         int64_t end = span.end;
         // MP4 files round their length up to milliseconds. What follows the clip would then begin behind its frame.
         if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE) {
-            const int64_t exact = ToMicroseconds(stream.start_time + stream.duration, stream.time_base);
+            const int64_t exact =
+                ToMicroseconds(stream.start_time, stream.time_base) + ToMicroseconds(stream.duration, stream.time_base);
             if (exact < end && exact > end - 1000) end = exact;
         }
         duration_ = std::max<int64_t>((end - format_.startUs) / 1000, 0);
