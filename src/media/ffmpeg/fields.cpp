@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "corelib/threads/parallel.h"
+
 namespace {
 
 constexpr int kVisible = 8;  // smaller differences may be noise
@@ -44,12 +46,16 @@ void RemoveCombs(AVFrame& frame, const AVFrame* next) {
         next && next->format == frame.format && next->width == frame.width && next->height == frame.height;
     if (!fits || ffmpeg.av_frame_make_writable(&frame) < 0) return;
     frame.interlaced_frame = 0;
+    const int laterLines = frame.top_field_first ? 1 : 0;  // the odd or the even ones
     for (int plane = 0; plane < 3; ++plane) {
         const int width = AV_CEIL_RSHIFT(frame.width, plane > 0 ? kind->columnShift : 0);
         const int height = AV_CEIL_RSHIFT(frame.height, plane > 0 ? kind->lineShift : 0);
-        for (int y = frame.top_field_first ? 1 : 0; y < height; y += 2) {
-            const Lines now(frame, plane, y, height);
-            RemoveCombsFromLine(const_cast<uint8_t*>(now.own), now, Lines(*next, plane, y, height), width);
-        }
+        ParallelRows(height, [&](int first, int last) {
+            for (int y = first; y < last; ++y) {
+                if (y % 2 != laterLines) continue;
+                uint8_t* const line = frame.data[plane] + ptrdiff_t{frame.linesize[plane]} * y;
+                RemoveCombsFromLine(line, Lines(frame, plane, y, height), Lines(*next, plane, y, height), width);
+            }
+        });
     }
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corelib/threads/parallel.h"
+
 namespace {
 
 // The curves of BT.2100. They return the light for a value; both are from 0 to 1.
@@ -76,15 +78,18 @@ void ConvertToUsualRange(LImageBuffer& image, const AVFrame& frame) {
     static const Curve hlg(LightOfHlg, 1000, 1.2), pq(LightOfPq, 10'000, 1);
     static const Bytes bytes;
     const Curve& curve = frame.color_trc == AVCOL_TRC_SMPTE2084 ? pq : hlg;
-    for (int y = 0; y < image.GetHeight(); ++y) {
-        uint8_t* pixel = image.Row(y);
-        for (int x = 0; x < image.GetWidth(); ++x, pixel += 4) {
-            const float blue = curve.LightOf(pixel[0]), green = curve.LightOf(pixel[1]), red = curve.LightOf(pixel[2]);
-            const float factor = curve.FactorFor(red, green, blue);
-            // From the primary colours of BT.2020 to those of BT.709
-            pixel[0] = bytes.Of(factor * (-0.0182F * red - 0.1006F * green + 1.1187F * blue));
-            pixel[1] = bytes.Of(factor * (-0.1246F * red + 1.1329F * green - 0.0083F * blue));
-            pixel[2] = bytes.Of(factor * (1.6605F * red - 0.5876F * green - 0.0728F * blue));
+    ParallelRows(image.GetHeight(), [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            uint8_t* pixel = image.Row(y);
+            for (int x = 0; x < image.GetWidth(); ++x, pixel += 4) {
+                const float blue = curve.LightOf(pixel[0]), green = curve.LightOf(pixel[1]),
+                            red = curve.LightOf(pixel[2]);
+                const float factor = curve.FactorFor(red, green, blue);
+                // From the primary colours of BT.2020 to those of BT.709
+                pixel[0] = bytes.Of(factor * (-0.0182F * red - 0.1006F * green + 1.1187F * blue));
+                pixel[1] = bytes.Of(factor * (-0.1246F * red + 1.1329F * green - 0.0083F * blue));
+                pixel[2] = bytes.Of(factor * (1.6605F * red - 0.5876F * green - 0.0728F * blue));
+            }
         }
-    }
+    });
 }
