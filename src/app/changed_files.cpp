@@ -22,7 +22,7 @@ MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& control
     // Undo and pasting may bring back objects whose files have changed meanwhile.
     restoring_ = session.changed.Connect([this](const MVChange& change) {
         if (change.kind == MVChange::Replaced) look_.Start(ListFiles());
-        if (change.kind == MVChange::Structure && !changed_.empty()) reading_.start(0);
+        if (change.kind == MVChange::Structure && !changed_.empty() && !isPutOff_) reading_.start(0);
     });
 }
 
@@ -34,6 +34,7 @@ std::vector<std::string> MVChangedFiles::ListFiles() const {
 }
 
 void MVChangedFiles::FindChangedFiles(const std::vector<MVFileLook::File>& files) {
+    isPutOff_ = false;
     for (const MVFileLook::File& file : files) {
         if (!session_.GetMediaFiles().HasChanged(file.path, file.version)) continue;
         changed_.insert(file.path);
@@ -59,7 +60,10 @@ void MVChangedFiles::ReadChangedFiles() {
         "Загрузка файлов", [&](LTaskContext& task) {
             for (const std::string& path : shown) {
                 const std::shared_ptr<MVMediaSource> file = session_.GetMediaFiles().LoadFile(task, path);
-                if (!file && task.ShouldStop()) changed_.insert(path);  // until the next look
+                if (!file && task.ShouldStop()) {
+                    changed_.insert(path);
+                    isPutOff_ = true;
+                }
                 if (!file) continue;
                 latest_[path] = file;
                 UpdateMediaFile(session_.GetProject(), *file);

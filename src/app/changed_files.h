@@ -26,6 +26,7 @@ private:
     MVEditorSession& session_;
     MVMainControls& controls_;
     std::set<std::string> changed_;  // files to load again, once the project shows them
+    bool isPutOff_ = false;          // the user has stopped loading; it goes on after the next look
     std::map<std::string, std::shared_ptr<MVMediaSource>>
         latest_;  // as they were loaded again; undo keeps that version
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
