@@ -72,6 +72,18 @@ TextStyle GetStyle(const LFontDescription& font) {
         .family = font.face, .size = font.size, .bold = font.bold, .italic = font.italic, .underline = font.underline};
 }
 
+// Prices keep their right edges in line, and titles their middle, when they get longer. What the text says at other
+// times, and what is attached to it, would move along.
+void KeepAlignedEdge(MVObjectText& text, const MVRectangle& before, double time) {
+    if (text.GetText().HasKeys() || !text.GetTransform().GetChildTransforms().empty()) return;
+    const MVRectangle now = text.GetBoundsAtTime(time);
+    switch (text.alignment) {
+        case MVTextAlign::Left: return;
+        case MVTextAlign::Centre: return text.OffsetAnchorAndMasks({now.middle().x - before.middle().x, 0});
+        case MVTextAlign::Right: return text.OffsetAnchorAndMasks({now.right - before.right, 0});
+    }
+}
+
 }  // namespace
 
 LTextEditorPanel::LTextEditorPanel(MVEditorSession& session)
@@ -393,11 +405,13 @@ void LTextEditorPanel::WriteText() {
     const MVString typed = GetEditView(kText)->GetFormattedText();
     MVSourceComposition& composition = *session_.GetComposition();
     MVTextParameter& strings = text->GetText();
+    const MVRectangle before = text->GetBoundsAtTime(time_);
     hasAddedKey_ |= strings.HasKeys() && !FindKeyInFrame(composition, *text, strings, composition.currentTime);
     WriteValue(*typing_, composition, *text, strings, typed);
     if (hasAddedKey_) RemoveUselessKey(*text);
     // Undo in the text view may have changed the alignment.
-    text->alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
+    const auto alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
+    if (std::exchange(text->alignment, alignment) == alignment) KeepAlignedEdge(*text, before, time_);
     if (!text->customName) {
         const auto keys = text->GetText().Keys();
         const MVString& first = keys.empty() ? typed : keys.front().value;  // later keys don't change the name

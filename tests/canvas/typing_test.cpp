@@ -248,3 +248,34 @@ TEST_F(TypingTest, ChangesOnlyWhatIsChosen) {
         } while (std::chrono::steady_clock::now() < end && !HasFailure());
     });
 }
+
+TEST_F(TypingTest, KeepsTheAlignedEdgeInItsPlace) {
+    DriveWindow(owner_, [&](Driver& user) {
+        const auto getBox = [&] {
+            MVRectangle box;
+            user.onMain([&] {
+                const MVObject& text = *session_.FindObject(text_);
+                const MVRectangle own = text.GetBoundsAtTime(0);
+                const double shift = text.LocalToWorld({}, 0).x;
+                box = {own.left + shift, own.top, own.right + shift, own.bottom};
+            });
+            return box;
+        };
+        user.type("320");
+        for (int align = 0; align < 3; ++align) {
+            user.click({.tag = kFirstAlign + align});
+            const MVRectangle before = getBox();
+            for (const char* price : {"1 250", "95"}) {
+                user.key("Ctrl+A");
+                user.type(price);
+                const MVRectangle now = getBox();
+                const double moved[] = {now.left - before.left, now.middle().x - before.middle().x,
+                                        now.right - before.right};
+                EXPECT_NEAR(moved[align], 0, align ? 1e-9 : 0.01) << price;  // letters begin at different distances
+            }
+            user.key("Ctrl+A");
+            user.type("320");
+            EXPECT_NEAR(getBox().left, before.left, 1e-9);
+        }
+    });
+}
