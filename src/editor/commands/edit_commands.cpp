@@ -257,24 +257,13 @@ void EndEditMode(MVEditorSession& session) {
     MVObject* const edited = composition ? composition->GetEditedObject() : nullptr;
     if (!edited || composition->GetSelectionMode() == MVSelectionMode::Object) return;
     MVVertexPath* const path = FindEditedPath(*composition);
-    const bool canRedo = session.GetUndoSteps().CanRedo();
     MVEdit edit(session, path ? "Завершить редактирование фигуры" : "Завершить редактирование");
-    if (HoldsNothing(*edited) && (path || canRedo)) {
-        // What was drawn or typed can still be redone.
+    // After undo has led back into the editing, what was drawn or typed can still be redone.
+    if ((path || As<MVObjectText>(edited)) && HoldsNothing(*edited)) {
         edit.ChangeSelection(MVChange::Structure).DeleteObject(*edited);
         return;
     }
-    if (canRedo) {
-        // Undo has led back into the editing. A new step would drop those that can be redone.
-        composition->SelectObject(*edited);
-        session.Notify({MVChange::Selection, edited->Serial()});
-        return;
-    }
-    if (As<MVObjectText>(edited) && HoldsNothing(*edited)) {
-        edit.ChangeComposition().DeleteObject(*edited);
-        return;
-    }
-    if (path) edit.Change(*edited);
+    if (path && !session.GetUndoSteps().CanRedo()) edit.Change(*edited);
     edit.ChangeSelection().SelectObject(*edited);
 }
 

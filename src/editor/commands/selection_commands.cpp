@@ -27,8 +27,7 @@ void DeselectAll(MVEditorSession& session) {
 
 void KeepSelected(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
-    const bool hasParts = composition.HasSelectedKeys() || composition.GetEditedObject();
-    if (hasParts && composition.GetSelectionMode() <= MVSelectionMode::Effects) {
+    if (composition.GetSelectionMode() <= MVSelectionMode::Effects) {
         composition.SelectObjects([](const MVObject& object) { return object.selected; });
     }
     composition.KeepObjects();
