@@ -55,7 +55,11 @@ bool MVRecovery::RecoverAutosavedProject() {
         projectPath_.clear();
     }
     const int answer = question.DoModal(&window_);
-    if (answer == kAskAgain) StashLastAutosave();  // Escape may have been meant for an earlier question
+    const bool isUnwanted =
+        answer == 2 && ConfirmBox(&window_, "Изменения, которых нет в файле проекта, будут потеряны.",
+                                  "Удалить автоматически сохраненный проект?", "Удалить", "Оставить");
+    // Asks again at the next start. Escape may have been meant for an earlier question.
+    if (answer != 1 && !isUnwanted) StashLastAutosave();
     if (answer != 1) return false;
     const LResult result = RunTask(&window_, {.title = "Загрузка проекта...", .delay = kWaitDelay},
                                    [&](LTaskContext& task) { return session_->RecoverProject(task, snapshot); });

@@ -226,6 +226,7 @@ TEST_F(StartTest, WhatWasKilledIsOfferedAgain) {
         RunningProgram next({video});
         EXPECT_TRUE(IsAsked(next, kLostWork));
         next.Do(answer);
+        if (answer != std::string_view("key Escape")) next.Do("click \"\" 2");  // yes, the changes may go
         if (answer == std::string_view("key Escape")) {
             EXPECT_TRUE(IsAsked(next, kWhatHappened));
             next.Do("key Escape");
