@@ -89,6 +89,8 @@ void MVSourceComposition::SelectPart(MVObject& object, MVSelectionMode mode, con
 }
 
 void MVSourceComposition::KeepObjects(bool keep) {
+    // Delete would take the selected effect or mask instead.
+    if (!keep && GetEditedPart()) SetEditedObject(nullptr, MVSelectionMode::Object);
     selectionDetails = keep ? selectionDetails | ObjectsKept : selectionDetails & ~(ObjectsKept | PartSelected);
 }
 

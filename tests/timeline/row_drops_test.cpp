@@ -66,7 +66,9 @@ TEST_F(RowDrops, BeyondAllRowsTheEndsCount) {
 
 TEST_F(RowDrops, OneOfAllSelectedRowsIsDragged) {
     Composition().SelectObjects([](const MVObject&) { return true; });
+    Composition().KeepObjects();
     const MVDraggedRows drag = *DragRow(session, {Object(1).Serial()});
+    EXPECT_FALSE(Composition().KeepsObjects()) << "Delete is then for these objects";
     Show();
     EXPECT_TRUE(Drop(drag, 0.2));
     EXPECT_EQ(Names(), "правый, левый");

@@ -28,7 +28,7 @@ void DeselectAll(MVEditorSession& session) {
 void KeepSelected(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
     if (composition.GetSelectionMode() <= MVSelectionMode::Effects) {
-        composition.SelectObjects([](const MVObject& object) { return object.selected; });
+        composition.SelectObjects(&MVObject::selected);
     }
     composition.KeepObjects();
     session.Notify({MVChange::Selection});

@@ -258,6 +258,7 @@ void MVObjectList::StartObjectDrag() {
     pressedAt_.reset();
     const std::vector<MVObject*> selected = session_.GetSelectedObjects();
     if (selected.empty()) return;
+    session_.GetComposition()->SelectObjects(&MVObject::selected);  // and no keys or parts
     MVDraggedObjects drag;
     for (const MVObject* object : selected) drag.objects.push_back(object->Serial());
     const std::vector<const MVObject*> shown(selected.begin(), selected.end());

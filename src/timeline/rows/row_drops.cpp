@@ -43,6 +43,7 @@ std::optional<MVDraggedRows> DragRow(MVEditorSession& session, const MVRowId& ro
     const bool isInUse = mode == MVSelectionMode::Object ||
                          (composition.GetSelectionMode() == mode && composition.GetEditedObject() == object);
     if (!isInUse || !IsSelected(*pressed, row.kind)) ClickLine(session, {row}, {});
+    if (mode == MVSelectionMode::Object) composition.SelectObjects(&MVObject::selected);  // and no keys or parts
 
     MVDraggedRows drag{row.kind, row.object, {}};
     const MVModelNode::Children& all = FindList(&composition, drag)->GetChildren();
