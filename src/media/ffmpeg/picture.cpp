@@ -125,10 +125,11 @@ bool LPictureConverter::ConvertLying(const AVFrame& frame, LImageBuffer& image) 
 
 bool LPictureConverter::Rescale(const AVFrame& frame, LImageBuffer& image) {
     const auto format = static_cast<AVPixelFormat>(frame.format);
-    const int quality = HasHighRange(frame) ? SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT : 0;  // errors will grow
+    // Errors grow when a high range is converted. Bicubic scaling would take twice as long then.
+    const int how = HasHighRange(frame) ? SWS_BILINEAR | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT : SWS_BICUBIC;
     scaler_.reset(ffmpeg.sws_getCachedContext(scaler_.release(), frame.width, frame.height, format, image.GetWidth(),
-                                              image.GetHeight(), FormatOf(image.GetType()), SWS_BICUBIC | quality,
-                                              nullptr, nullptr, nullptr));
+                                              image.GetHeight(), FormatOf(image.GetType()), how, nullptr, nullptr,
+                                              nullptr));
     if (!scaler_) return false;
     const int colors = ColorsOf(frame);
     const int* const usual = ffmpeg.sws_getCoefficients(UsesBt709(image.GetSize()) ? SWS_CS_ITU709 : SWS_CS_ITU601);
