@@ -9,6 +9,7 @@
 #include "corelib/settings/settings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/commands/time_commands.h"
 #include "editor/conditions.h"
 #include "editor/dragged_media.h"
@@ -431,7 +432,7 @@ void MVTimelinePane::EditBookmark(int index, int64_t time) {
     if (index >= 0 && edited->name == bookmark.name && edited->color == bookmark.color) return;
     MVEdit edit(session_, index < 0 ? "Добавить закладку" : "Редактировать закладку");
     MVSourceComposition& composition = edit.ChangeComposition(MVChange::View);
-    composition.KeepObjects();  // Delete is rather meant for the bookmark
+    KeepSelected(session_);
     std::vector<LTimeLineBookmark>& bookmarks = composition.bookmarks;
     if (index < 0) {
         bookmarks.push_back(*edited);
