@@ -9,7 +9,6 @@
 #include "corelib/settings/bubble_tips.h"
 #include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
-#include "corelib/text/strings.h"
 #include "editor/command_ids.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/selection_commands.h"
@@ -412,12 +411,7 @@ void LTextEditorPanel::WriteText() {
     // Undo in the text view may have changed the alignment.
     const auto alignment = static_cast<MVTextAlign>(GetEditView(kText)->GetAlignment());
     if (std::exchange(text->alignment, alignment) == alignment) KeepAlignedEdge(*text, before, time_);
-    if (!text->customName) {
-        const auto keys = text->GetText().Keys();
-        const MVString& first = keys.empty() ? typed : keys.front().value;  // later keys don't change the name
-        const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(first.GetText()))));
-        text->MVObject::SetName(line.empty() ? "Текст" : line);
-    }
+    text->UpdateName();
     typing_->End();
 }
 

@@ -7,6 +7,7 @@
 #include "model/effect_catalogue.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 #include "model/time_math.h"
 
 namespace {
@@ -318,7 +319,10 @@ bool MVClipboard::PastePart(const Part& part, MVObject& object, double now, doub
         auto* const shape = As<MVObjectShape>(&object);
         if (shape && node.Id() == MVPropertyId::FillColor) shape->fillKind = MVObjectShape::Solid;
         if (shape && node.Id() == MVPropertyId::Gradient) shape->fillKind = MVObjectShape::Gradient;
-        return PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
+        const bool isPasted =
+            PasteKeysInto(FindOrCreate(object, node.Id(), part.place), *parameter, object, now, firstKey);
+        if (auto* const text = As<MVObjectText>(&object); text && node.Id() == MVPropertyId::Text) text->UpdateName();
+        return isPasted;
     }
     auto copy = node.Clone();
     MoveKeys(*copy, object.inPoint);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "corelib/text/strings.h"
 #include "model/composition.h"
 
 namespace {
@@ -50,6 +51,14 @@ std::unique_ptr<MVModelNode> MVObjectText::Clone(MVCopy copy) const {
 void MVObjectText::SetName(std::string name) {
     customName = true;
     MVObject::SetName(std::move(name));
+}
+
+void MVObjectText::UpdateName() {
+    if (customName) return;
+    const auto keys = GetText().Keys();
+    const MVString& first = keys.empty() ? GetText().constant : keys.front().value;  // later keys don't change the name
+    const std::string line(TrimWhitespace(FirstLine(TrimWhitespace(first.GetText()))));
+    MVObject::SetName(line.empty() ? "Текст" : line);
 }
 
 MVRectangle MVObjectText::GetBoundsAtTime(double time) const {

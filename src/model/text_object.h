@@ -23,6 +23,7 @@ public:
     MVObjectText(const MVObjectText& other, MVCopy copy);
     std::unique_ptr<MVModelNode> Clone(MVCopy copy = MVCopy::New) const override;
     void SetName(std::string name) override;
+    void UpdateName();  // after a change of the text
 
     MVTextParameter& GetText() { return GetProperty<MVTextParameter>(MVPropertyId::Text, 4); }
     MVColorParameter& GetFillColor() { return GetProperty<MVColorParameter>(MVPropertyId::FillColor, 5); }

@@ -5,6 +5,7 @@
 #include "model/effect_catalogue.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
+#include "model/text_object.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -238,6 +239,21 @@ TEST_F(Clipboard, APastedFillIsSeen) {
     };
     EXPECT_EQ(copyAndPaste(from.GetGradient()), MVObjectShape::Gradient);
     EXPECT_EQ(copyAndPaste(from.GetFillColor()), MVObjectShape::Solid);
+}
+
+TEST_F(Clipboard, TextsAreNamedAfterAPastedText) {
+    auto& from = composition.AppendChild(std::make_unique<MVObjectText>("+2°"));
+    auto& to = composition.AppendChild(std::make_unique<MVObjectText>("+4°"));
+    from.GetText().constant.SetText("+2°");
+    composition.SelectPart(from, MVSelectionMode::Object, &from.GetText());
+    clipboard.Copy(&composition);
+    composition.SelectObject(to);
+    clipboard.Paste(&composition);
+    EXPECT_EQ(to.GetName(), "+2°");
+
+    to.SetName("Север");
+    clipboard.Paste(&composition);
+    EXPECT_EQ(to.GetName(), "Север") << "the user's names stay";
 }
 
 TEST_F(Clipboard, PartsReturnToTheirPlace) {
