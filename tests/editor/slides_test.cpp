@@ -70,6 +70,18 @@ TEST_F(SlidesTest, TheFirstOneLastsASecondAndTheNextOnesAreCopies) {
     EXPECT_TRUE(starts().empty());
 }
 
+TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
+    Composition().RemoveChildren();
+    for (const int64_t start : {0, 2000}) {
+        MVVideoSource video("/a.mp4", LMediaVideoFormat(kPhoto), 60'000);
+        MVObject& scene = Composition().AppendChild(video.CreateObject());
+        SetTimeSpan(scene, start, start + 1000);
+    }
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_EQ(times(), "a 0-1000 a 2000-3000 ");
+    EXPECT_EQ(Composition().duration, 3000);
+}
+
 // At the boundary of 1000 ms only one object has a key. The other one is moving from 0 to 3.
 TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     position(0).SetKeyAtTime({0, 0}, 0);

@@ -17,6 +17,16 @@ namespace {
 constexpr double kFirstLength = 1000;  // in milliseconds
 constexpr char kUndoName[] = "Добавить ключ анимации";
 
+// Scenes that follow each other, or a clip: a short slide would show only a moment of them. Music grows with the
+// slides.
+bool IsFilm(const MVSourceComposition& composition, double tolerance) {
+    return std::ranges::any_of(composition.Objects(), [&](const MVObject& object) {
+        const auto [start, end] = GetTimeSpan(object);
+        const bool isAlwaysThere = start < tolerance && end > static_cast<double>(composition.duration) - tolerance;
+        return !IsSound(object) && (object.GetSourceDuration() > 0 || !isAlwaysThere);
+    });
+}
+
 // Afterwards that new slide is shown.
 LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, size_t shown) {
     const LResult result = ArrangeSlides(task, session, slides, MVEdit(session, kUndoName));
@@ -140,7 +150,7 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     if (!session.GetComposition()) return LResult::Failed;
     slides.before = {{0, static_cast<double>(std::max<int64_t>(session.GetComposition()->duration, 1))}};
     slides.groups = {{0, 1}};
-    slides.after = {{0, kFirstLength}};
+    slides.after = {{0, IsFilm(*session.GetComposition(), slides.tolerance) ? slides.before[0].end : kFirstLength}};
     slides.hasAllKeys = true;
     return ApplyAndShow(task, session, slides, 0);
 }
