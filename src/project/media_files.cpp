@@ -11,7 +11,6 @@
 #include "audio/core/copy.h"
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
-#include "corelib/files/file.h"
 #include "corelib/files/path.h"
 #include "corelib/os/memory.h"
 #include "corelib/text/strings.h"
@@ -60,13 +59,6 @@ std::vector<LWaveformPeak> MeasurePeaks(LTaskContext& task, const LSoundSource& 
     std::vector<LWaveformPeak> peaks(kThumbnailSize.width);
     if (!sound->IsUsable() || !ComputeWaveformPeaks(task, sound, 0, sound->GetLength(), peaks)) peaks.clear();
     return peaks;
-}
-
-// Doesn't wait for the disk, since the thumbnail can be made again.
-bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
-    std::string bytes;
-    return thumbnail.HasPixels() && EncodeImageMemory(thumbnail, bytes, PathExtension(file)) &&
-           WriteWholeFile(file, bytes, -1, false);
 }
 
 // GIF and PNG files may be images or videos.

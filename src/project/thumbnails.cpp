@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corelib/files/file.h"
+#include "corelib/files/path.h"
 #include "corelib/text/format.h"
 #include "gui/paint/picture_ids.h"
 #include "imaging/core/pixel_view.h"
@@ -103,6 +105,12 @@ LImageBuffer MakeLargeThumbnail(const LImageBuffer& image) {
     LImageBuffer thumbnail = PlaceOnGrid(image, kLargeThumbnailSize, 5 * kLarge);
     Finish(thumbnail, kLarge);
     return thumbnail;
+}
+
+bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file) {
+    std::string bytes;
+    return thumbnail.HasPixels() && EncodeImageMemory(thumbnail, bytes, PathExtension(file)) &&
+           WriteWholeFile(file, bytes, -1, false);
 }
 
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& video) {

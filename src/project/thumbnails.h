@@ -18,6 +18,7 @@ LImageBuffer MakeImageThumbnail(const LImageBuffer& image);
 LImageBuffer MakeVideoThumbnail(LTaskContext& task, const LMediaSourceRef& video);  // its first frame
 // Thumbnails for panes with larger images, sharp on screens of scale 2.
 LImageBuffer MakeLargeThumbnail(const LImageBuffer& image);
+bool SaveThumbnail(const LImageBuffer& thumbnail, const std::string& file);  // doesn't wait for the disk
 
 // The waveform of a sound: a peak for each column of a thumbnail.
 using MVSoundPeaks = std::span<const LWaveformPeak>;

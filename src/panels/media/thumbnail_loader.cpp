@@ -14,7 +14,7 @@ std::string GetPhotoThumbnail(MVManagerFileCache& cache, const std::string& path
         LSize whole;
         LPlainTaskContext task;
         return LoadSmallerImageFile(task, photo, path, kLargeThumbnailSize, whole) == LResult::Done &&
-               SaveImageFile(MakeLargeThumbnail(photo), made);
+               SaveThumbnail(MakeLargeThumbnail(photo), made);
     });
 }
 
