@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int kLongestSide = 65535, kStillMilliseconds = 100;
-constexpr size_t kBlockBytes = 255, kControlBytes = 8, kDurationAt = 4;
+constexpr size_t kBlockBytes = 255, kControlBytes = 8, kFlagsAt = 3, kDurationAt = 4;
 constexpr uint32_t kHasColors = 0x80;
 
 int BitsFor(const LImagePalette& palette) { return std::max<int>(1, std::bit_width(palette.entries.size() - 1)); }
@@ -90,6 +90,10 @@ void LGifWriter::SetDuration(std::string& frame, int milliseconds) {
     std::string duration;
     AppendLittle(duration, ToHundredths(milliseconds), 2);
     frame.replace(kDurationAt, duration.size(), duration);
+}
+
+void LGifWriter::SetAfterFrame(std::string& frame, AfterFrame after) {
+    frame[kFlagsAt] = static_cast<char>((frame[kFlagsAt] & 1) | after << 2);
 }
 
 void LGifWriter::Finish(std::string& file) {

@@ -34,7 +34,9 @@ public:
     LResult EncodeFrame(LTaskContext& task, const LImageBuffer& image, int milliseconds, std::string& frame,
                         LPoint at = {}) const;
     void AddFrame(const std::string& frame, std::string& file);
-    static void SetDuration(std::string& frame, int milliseconds);  // changes an encoded frame of a video
+    // Change an encoded frame of a video.
+    static void SetDuration(std::string& frame, int milliseconds);
+    static void SetAfterFrame(std::string& frame, AfterFrame after);
     void Finish(std::string& file);
 
 private:

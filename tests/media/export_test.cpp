@@ -15,6 +15,7 @@
 #include "imagecodecs/codecs.h"
 #include "media/open.h"
 #include "media/output/video_plan.h"
+#include "media/picture_writers.h"
 #include "tests/media/videos.h"
 #include "tests/support/scratch.h"
 #include "tests/support/stopped_task.h"
@@ -413,6 +414,29 @@ TEST(Export, AGifShowsWhatStandsStillInOneFrame) {
     const LMediaSourceRef still = MakeStillImageSource(std::move(red), 2980);  // 90 frames
     const std::string path = Export(Settings(LOutputKind::Gif), {.pictures = still, .sound = {}});
     EXPECT_EQ(RunTool("identify -format '%T ' " + path), "300 ") << "hundredths of a second";
+}
+
+TEST(Export, AGifHoldsOnlyWhatChanges) {
+    constexpr LSize kSize{64, 48};
+    const std::string path = ScratchFolder() + "/changes.gif";
+    const LVideoWriterRef gif =
+        CreateGifFile(path, LMediaVideoFormat(LImageFormat(PixelBGRA32, kSize.width, kSize.height), 10), 0);
+    std::string expected;
+    for (int i = 0; i < 12; ++i) {
+        LImageBuffer image(PixelBGRA32, kSize.width, kSize.height);
+        for (int y = 0; y < kSize.height; ++y) {
+            for (int x = 0; x < kSize.width; ++x) {
+                const uint32_t behind = x < 48 ? 0xFF000000 | static_cast<uint32_t>(x * y % 90) : 0;
+                const bool isSquare = y < 8 && x / 8 == i % 8;  // the last two places are transparent without it
+                image.Row<uint32_t>(y)[x] = isSquare ? 0xFFFF0000 : behind;
+            }
+        }
+        for (int y = 0; y < kSize.height; ++y) expected.append(image.Row<char>(y), size_t{4} * kSize.width);
+        ASSERT_TRUE(gif->WriteFrame(task, {std::move(image), i * 100, 100}));
+    }
+    ASSERT_EQ(gif->Finish(task), LResult::Done);
+    EXPECT_TRUE(RunTool("convert " + path + " -coalesce -depth 8 bgra:-") == expected);
+    EXPECT_LT(ReadWholeFile(path)->size(), 12'000);
 }
 
 TEST(Export, NoPictureOfAGifComesLate) {
