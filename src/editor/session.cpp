@@ -249,9 +249,11 @@ bool MVEditorSession::SaveProject(const std::string& path) {
 }
 
 LResult MVEditorSession::SaveProject(LTaskContext& task, const std::string& path) {
-    const std::string before = undo_.projectPath;  // also of a recovered project
-    const bool isMoved = !before.empty() && FollowRenamedFolder(project_, before, path);
-    if (isMoved) KeepThroughUndo([=](MVProject& project) { FollowRenamedFolder(project, before, path, true); });
+    const auto follow = FindMovedMedia(project_, undo_.projectPath, path);  // that path is also known after recovery
+    if (follow) {
+        follow(project_);
+        KeepThroughUndo(follow);
+    }
     const int saved = ++step_;  // the next edit begins a new undo step, and marks the project as modified
     const LResult result = ::SaveProject(task, path, project_, {.ui = panes_, .relativePaths = true});
     if (result != LResult::Done) return result;
@@ -262,7 +264,7 @@ LResult MVEditorSession::SaveProject(LTaskContext& task, const std::string& path
     } else {  // edited while the disk was busy
         SetModified(true);
     }
-    if (isMoved) Notify({MVChange::Structure});
+    if (follow) Notify({MVChange::Structure});
     return result;
 }
 

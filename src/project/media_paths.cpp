@@ -66,15 +66,6 @@ std::string FindFolderOfSaving(const MVProject& project, const std::string& fold
     return isClear ? best.second : "";
 }
 
-// The outermost folder whose renaming leads from one path to the other; "" if there is a new folder of that name.
-std::string FindRenamedFolder(std::filesystem::path from, std::filesystem::path to) {
-    while (from.filename() == to.filename()) {
-        from = from.parent_path();
-        to = to.parent_path();
-    }
-    return FileExists(from) ? "" : from.string();
-}
-
 }  // namespace
 
 MVMediaPaths::MVMediaPaths(const std::string& project)
@@ -117,29 +108,40 @@ void MVMediaPaths::FindMoved(MVProject& project, const std::optional<std::string
     });
 }
 
-bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now, bool isKnown) {
+std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const std::string& before,
+                                               const std::string& now) {
     const std::string from = GetParentFolder(before), to = GetParentFolder(now);
-    if (from == to) return false;
-    std::vector<std::string> files = {before};
-    MapMediaPaths(project, [&](const std::string& file) { return files.emplace_back(file); });
+    if (before.empty() || from == to) return {};
+    std::vector<std::string> files = project.mediaBin.GetPaths();
+    files.push_back(before);
+    for (const MVMediaSource* item : CollectMediaItems(project)) files.push_back(item->path);
     // The old folder's disk may be gone, and the project is being saved elsewhere because of that.
     constexpr int kLongestMs = 3000;
-    const auto moved = AskDetached<std::map<std::string, std::string>>(kLongestMs, [=] {
-        std::map<std::string, std::string> found;
+    using Paths = std::map<std::string, std::string>;
+    const auto moved = AskDetached<Paths>(kLongestMs, [=] {
+        Paths found;
         // If there is no trace of the project, its disk was unplugged, and files beside the new one are others.
-        if (!isKnown && !FileExists(from) && !FileExists(Transfer(before, from, to))) return found;
-        const std::string renamed = isKnown ? FindRenamedFolder(from, to) : "";
+        if (!FileExists(from) && !FileExists(Transfer(before, from, to))) return found;
         for (const std::string& file : files) {
-            const std::string where = Transfer(file, from, to);
-            const bool follows = !renamed.empty() && file.starts_with(renamed + "/");
-            if (!FileExists(file) && (follows || FileExists(where))) found[file] = where;
+            std::filesystem::path old = file, place = Transfer(file, from, to);
+            if (FileExists(old) || !FileExists(place)) continue;
+            if (!FileExists(old.parent_path())) {  // older states of the project may use other files of this folder
+                old = old.parent_path();
+                place = place.parent_path();
+            }
+            found[old] = place;
         }
         return found;
     });
-    if (!moved || moved->empty()) return false;
-    MapMediaPaths(project, [&](const std::string& file) {
-        const auto found = moved->find(file);
-        return found == moved->end() ? file : found->second;
-    });
-    return true;
+    if (!moved || moved->empty()) return {};
+    return [moved = *moved](MVProject& state) {
+        MapMediaPaths(state, [&](const std::string& file) {
+            for (std::filesystem::path old = file; old.has_relative_path(); old = old.parent_path()) {
+                const auto found = moved.find(old);
+                if (found == moved.end()) continue;
+                return FileExists(file) ? file : found->second + file.substr(old.native().size());
+            }
+            return file;
+        });
+    };
 }

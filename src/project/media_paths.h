@@ -4,6 +4,7 @@
 // files with absolute paths. Where one of the two leads nowhere after a move, the other one may tell the way.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -29,7 +30,7 @@ private:
     std::string named_;         // the same as `folder_`, perhaps with links, as the user names it
 };
 
-// For an open project whose folder was renamed. `before` and `now` are paths of its file. True if anything has moved,
-// be it only the project itself. `isKnown` is for older states of it, which may also use other files of that folder:
-// these follow even if they have moved on since.
-bool FollowRenamedFolder(MVProject& project, const std::string& before, const std::string& now, bool isKnown = false);
+// For an open project whose folder was renamed. `before` and `now` are paths of its file. Returns a function that gives
+// the project, or an older state of it, the new paths; null if nothing has moved.
+std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const std::string& before,
+                                               const std::string& now);

@@ -157,13 +157,15 @@ TEST_F(MediaPaths, CountFromTheProjectThatALinkLeadsTo) {
 TEST_F(MediaPaths, FollowAFolderThatIsRenamedMeanwhile) {
     Save("film/Фильм.apj");
     std::filesystem::rename(At("film"), At("кино"));
-    EXPECT_TRUE(FollowRenamedFolder(project, At("film/Фильм.apj"), At("кино/Фильм.apj")));
+    const auto follow = FindMovedMedia(project, At("film/Фильм.apj"), At("кино/Фильм.apj"));
+    ASSERT_TRUE(follow);
+    follow(project);
     EXPECT_EQ(ListFiles(), Expected("кино"));
-    EXPECT_FALSE(FollowRenamedFolder(project, At("кино/Фильм.apj"), At("Фильм.apj")));
+    EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("Фильм.apj")));
 
     std::filesystem::rename(At("кино"), At("недоступно"));  // like an unplugged disk
     Make("архив/море.png");
-    EXPECT_FALSE(FollowRenamedFolder(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
+    EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
 }
 
 // Sketches and clipart stay where they are.
