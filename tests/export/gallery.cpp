@@ -67,7 +67,7 @@ TEST_F(Gallery, VideoPage) {
             page.SetFreeSpace("/home", 15'360);
         }
         MVExportSettings settings;
-        MVExportSource source{.duration = 60'000};
+        MVExportSource source{.size = {1920, 1080}, .duration = 60'000};
         LVideoFileExportPage page{settings, source, kComputerPresets};
     } host;
     Show("video_page", [&] { host.RunModal(&owner, {.width = 700, .height = 400, .title = "Видео"}); });

@@ -73,7 +73,7 @@ protected:
     }
 
     MVExportSettings settings;
-    MVExportSource source{.duration = kLength};
+    MVExportSource source{.size = {1920, 1080}, .duration = kLength};
 };
 
 }  // namespace
@@ -210,7 +210,11 @@ TEST_F(VideoPageTest, VideosKeepTheTypedFrameRate) {
     EXPECT_EQ(settings.output.frameRate, 25) << "the template needs this rate";
 }
 
-TEST_F(VideoPageTest, UprightCompositionsGetUprightVideos) {
+TEST_F(VideoPageTest, TemplatesTakeTheShapeOfTheComposition) {
+    source.size = {1080, 1080};
+    Run([](Driver& user, PageHost& host) { Choose(user, host, kTemplate, "720p"); });
+    EXPECT_EQ(GetVideoSize(settings.output), (LSize{720, 720}));
+
     source.size = {608, 1080};
     Run([](Driver& user, PageHost& host) { Choose(user, host, kTemplate, "HD 1080p"); });
     EXPECT_EQ(GetVideoSize(settings.output), (LSize{1080, 1920}));

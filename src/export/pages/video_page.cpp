@@ -312,11 +312,11 @@ void LVideoFileExportPage::LoadTemplate() {
         settings_.height = kUsualSize.height;
     }
     settings_.resize = settings_.changeFrameRate = true;
-    const LSize& source = source_.size;
-    const bool isTurned = (source.width < source.height && settings_.width > settings_.height) ||
-                          (source.width > source.height && settings_.width < settings_.height);
-    if (isTurned && settings_.resizeType == 0 && !settings_.container.pspMuxer) {
-        std::swap(settings_.width, settings_.height);  // most of the video would be black
+    if (settings_.resizeType == 0 && !settings_.container.pspMuxer) {  // else much of the video would be black
+        const LSize& source = source_.size;
+        const auto [shorter, longer] = std::minmax({settings_.width, settings_.height});
+        settings_.width = source.width > source.height ? longer : shorter;
+        settings_.height = source.height > source.width ? longer : shorter;
     }
     ShowSettings();
 }
