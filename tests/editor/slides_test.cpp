@@ -80,6 +80,11 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(times(), "a 0-1000 a 2000-3000 ");
     EXPECT_EQ(Composition().duration, 3000);
+
+    session.Undo();
+    const std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), photo);
+    EXPECT_THAT(starts(), ElementsAre(0));
 }
 
 // At the boundary of 1000 ms only one object has a key. The other one is moving from 0 to 3.

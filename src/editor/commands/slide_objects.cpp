@@ -225,7 +225,7 @@ size_t PlaceOnSlides(MVProject& project, MVSourceComposition& composition,
     MVObject* shown = nullptr;
     for (MVObject& object : composition.Objects()) {
         if (IsSound(object) || object.GetStart() >= before || std::ranges::count(lasting, &object) > 0) continue;
-        shown = &object;
+        if (!shown || object.GetStart() <= shown->GetStart()) shown = &object;
         if (object.GetEnd() > before) object.duration = std::max<int64_t>(before - object.GetStart(), 1);
     }
     // The existing content becomes the first slide.
