@@ -356,7 +356,9 @@ void MVProjectFiles::BackUpProject() {
 
 bool MVProjectFiles::AskToSave() {
     if (!AskAboutChanges()) return false;
-    proposedPath.clear();  // it belongs to the project that is closed now
+    // These belong to the project that is closed now.
+    proposedPath.clear();
+    if (infoBar_.Shows(notice)) infoBar_.Hide();
     return true;
 }
 

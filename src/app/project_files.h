@@ -25,6 +25,7 @@ public:
     std::function<void()> readChangedFiles;  // reads media files again that other programs have changed
 
     std::string proposedPath;  // where to save the open project if it has no file yet
+    std::string notice;        // in the info bar; it is about the open project
 
     std::vector<MVCommand> ListCommands();
 
