@@ -150,8 +150,8 @@ std::vector<MVCommand> MVToolbars::ListCommands(LWindow& window) const {
          .isEnabled = HasComposition,
          .isChecked =
              [](const MVEditorSession& session) {
-                 static constexpr MVTool kOthers[] = {MVTool::Select, MVTool::Text, MVTool::AnimatedText,
-                                                      MVTool::Eraser, MVTool::Fill};
+                 static constexpr MVTool kOthers[] = {MVTool::Select, MVTool::Text,    MVTool::AnimatedText,
+                                                      MVTool::Eraser, MVTool::Restore, MVTool::Fill};
                  return std::ranges::count(kOthers, session.GetTool()) == 0;
              },
          .texts = {"Новый объект", "", "",
