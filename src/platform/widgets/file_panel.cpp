@@ -458,9 +458,9 @@ void FileView::draw(Painter& painter, Rect) {
 bool FilePanel::run(Window* owner) {
     // The folder was remembered, and its disk may have gone with the network.
     constexpr int kLongestMs = 2000;
-    const auto nearest = AskDetached<std::string>(kLongestMs, [path = folder] {
-        const std::string above = GetParentFolder(path);  // where a renamed folder is found
-        return IsFolder(path) ? path : IsFolder(above) ? above : "";
+    const auto nearest = AskDetached<std::string>(kLongestMs, [path = folder]() mutable {
+        while (path.size() > 1 && !IsFolder(path)) path = GetParentFolder(path);  // where a renamed folder is found
+        return path.size() > 1 ? path : "";
     });
     folder = nearest.value_or("");
     if (const std::optional<bool> answer = runDesktopFilePanel(*this, owner)) return *answer;
