@@ -59,14 +59,14 @@ void AppendCopies(MVModelNode& to, const MVModelNode& from) {
     for (const auto& child : from.GetChildren()) to.AppendChild(child->Clone());
 }
 
-// The selected keys, or all of them if none is selected.
-std::vector<double> ListCopiedTimes(const MVAnimationBase& parameter) {
-    std::vector<double> times;
+// Of the selected keys, or of all if none is selected. Those from before the start of the composition don't count,
+// since nobody sees them.
+double FindFirstTime(const MVAnimationBase& parameter) {
     const bool isWhole = !parameter.HasSelectedKeys();
     for (const MVKey& key : const_cast<MVAnimationBase&>(parameter).KeyList()) {
-        if (isWhole || key.Has(MVKey::Selected)) times.push_back(key.time);
+        if ((isWhole || key.Has(MVKey::Selected)) && RoundToInteger(key.time) >= 0) return key.time;
     }
-    return times;
+    return 0;
 }
 
 // Pastes the keys so that the first one is at `now`, in the object's own time.
@@ -283,7 +283,7 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     double firstKey = HUGE_VAL;
     for (const Part& part : parts_) {
         const MVAnimationBase* const parameter = ParameterOf(*part.node);
-        if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, ListCopiedTimes(*parameter)[0]);
+        if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, FindFirstTime(*parameter));
     }
     if (std::isinf(firstKey)) firstKey = 0;  // the copied values have no keys
     composition.DeselectAllKeys();           // the pasted ones are selected

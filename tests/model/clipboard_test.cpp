@@ -151,6 +151,17 @@ TEST_F(Clipboard, Keys) {
     EXPECT_THAT(volume.CopyKeyTimes(), ElementsAre(1000, 2000, 3000, 4000, 5000));
 }
 
+TEST_F(Clipboard, KeysFromBeforeTheStartStayThere) {
+    MVObject &from = AddNull(composition, "из"), &to = AddNull(composition, "в");
+    for (const double time : {0, 2000, 4000}) from.GetVolume().SetKeyAtTime(time, time);
+    from.origin = -2000;
+    composition.SelectPart(from, MVSelectionMode::Object, &from.GetVolume());
+    clipboard.Copy(&composition);
+    composition.SelectObject(to);
+    clipboard.Paste(&composition);
+    EXPECT_THAT(to.GetVolume().CopyKeyTimes(), ElementsAre(-2000, 0, 2000));
+}
+
 TEST_F(Clipboard, KeysReplaceThoseInTheirFrames) {
     MVNumberParameter& volume = AddNull(composition, "объект").GetVolume();
     for (const double time : {0, 33, 66, 100}) volume.SetKeyAtTime(time, time);  // frames of unequal length
