@@ -59,6 +59,7 @@ TEST_F(RowCommands, AClickInsideAnObjectSelectsItOnlyInPassing) {
         {"a value", [&] { SelectForEdit(session, line); }},
         {"a new key", [&] { ToggleKey(session, line); }},
         {"a key", [&] { SelectKey(session, Object(0), rotation, *rotation.KeyList().begin(), {}); }},
+        {"beside a name", [&] { ClickBesideName(session); }},
         {"the arrow to the next key",
          [&] {
              rotation.InsertKey(0, 1000);

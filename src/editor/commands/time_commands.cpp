@@ -44,7 +44,8 @@ MVKey* FindKeyOfSelected(const MVSourceComposition& composition, int64_t time) {
 void SelectKeyAtTime(MVEditorSession& session, int64_t time) {
     MVSourceComposition& composition = *session.GetComposition();
     MVKey* const key = FindKeyOfSelected(composition, time);
-    if (!key || !key->Has(MVKey::Selected)) composition.DeselectAllKeys();
+    const bool wasSelected = key && key->Has(MVKey::Selected);
+    if (!wasSelected && composition.DeselectAllKeys()) composition.KeepObjects();  // Delete was rather for keys
     if (key) key->Set(MVKey::Selected);
     session.Notify({MVChange::Selection});
 }

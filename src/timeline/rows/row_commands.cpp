@@ -177,6 +177,7 @@ void ClickBesideName(MVEditorSession& session) {
         MVEdit(session, "Удалить выделение ключа анимации").ChangeSelection().DeselectAllKeys();
     }
     composition.SetEditedProperty(nullptr);
+    composition.KeepObjects();
     session.Notify({MVChange::Selection});
 }
 
