@@ -66,7 +66,7 @@ double FindFirstTime(const MVAnimationBase& parameter) {
     for (const MVKey& key : const_cast<MVAnimationBase&>(parameter).KeyList()) {
         if ((isWhole || key.Has(MVKey::Selected)) && RoundToInteger(key.time) >= 0) return key.time;
     }
-    return 0;
+    return HUGE_VAL;
 }
 
 // Pastes the keys so that the first one is at `now`, in the object's own time.
@@ -283,10 +283,10 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     double firstKey = HUGE_VAL;
     for (const Part& part : parts_) {
         const MVAnimationBase* const parameter = ParameterOf(*part.node);
-        if (parameter && parameter->HasKeys()) firstKey = std::min(firstKey, FindFirstTime(*parameter));
+        if (parameter) firstKey = std::min(firstKey, FindFirstTime(*parameter));
     }
-    if (std::isinf(firstKey)) firstKey = 0;  // the copied values have no keys
-    composition.DeselectAllKeys();           // the pasted ones are selected
+    if (std::isinf(firstKey)) firstKey = 0;
+    composition.DeselectAllKeys();  // the pasted ones are selected
     const std::vector<MVObject*> targets = ListTargets(composition);
     for (MVObject* object : targets) {
         const auto now = object->GetLocalTime(composition.currentTime);
