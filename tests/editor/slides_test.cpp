@@ -925,6 +925,18 @@ TEST_F(SlidesTest, LastAsLongAsTheirVideos) {
     EXPECT_EQ(all(), "0-1000 1000-4000 4000-8000 a 0-4000 b 4000-8000 c 0-4000 ");
 }
 
+TEST_F(SlidesTest, OnlyWhatIsSeenOfAClipTurnsAround) {
+    MVVideoSource video("/a.mp4", LMediaVideoFormat(kPhoto), 60'000);
+    MVObject& clip = Composition().AppendChild(video.CreateObject());
+    clip.inPoint = 20'000;
+    clip.duration = 10'000;
+    clip.origin = -22'000;  // from its 22nd second to its 25th, the composition shows it
+    SetObjectSpeed(session, clip.Serial(), -1);
+    EXPECT_EQ(clip.GetStart(), 0);
+    EXPECT_EQ(clip.inPoint, 60'000 - 25'000);
+    EXPECT_EQ(clip.duration, 3000);
+}
+
 // Until then it shows its last frame.
 TEST_F(SlidesTest, LastAsLongAsBeforeIfAFileIsReplacedByAShorterVideo) {
     Composition().RemoveChildren();

@@ -102,9 +102,21 @@ std::vector<Orphan> RemoveSlidesOf(const std::vector<MVSerial>& deleted, const M
     return orphans;
 }
 
+// What lies before the start of the composition would take the place of what is seen. So would what lies behind the end
+// if the object turns around.
+void CutUnseen(MVObject& object, bool turns) {
+    const int64_t duration = static_cast<const MVSourceComposition*>(object.Parent())->duration;
+    const int64_t start = std::max<int64_t>(object.GetStart(), 0);
+    const int64_t end = turns ? std::min(object.GetEnd(), duration) : object.GetEnd();
+    if (start >= end) return;
+    object.inPoint += start - object.GetStart();
+    object.duration = end - start;
+}
+
 // The object keeps its start. Keys that make slides stay where they are: those of its look if it has slides of its own,
 // else single ones at its start, which animate nothing.
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
+    CutUnseen(object, speed * object.speed < 0);
     const int64_t start = object.GetStart(), inPoint = object.inPoint;
     std::vector<MVAnimationBase*> look;
     for (const MVSlideLook& each : kSlideLooks) {
