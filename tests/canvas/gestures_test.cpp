@@ -142,7 +142,18 @@ TEST_F(Gestures, DeleteDoesntGoOnFromAPartToItsObject) {
     session.commands.Add(ListEditCommands());
     MVPointParameter& position = Object(0).GetTransform().GetPosition();
     for (const MVPoint place : {MVPoint{-0.4, 0}, MVPoint{0, 0.3}}) position.SetKeyAtTime(place, place.y * 5000);
+    const auto clickWith = [&](MVTool tool) {
+        return [=, this] {
+            Composition().SelectObject(Object(1));
+            session.SetTool(tool);
+            Drag({0.4, 0}, {});
+            EXPECT_TRUE(Object(1).selected);
+            session.SetTool(MVTool::Select);
+        };
+    };
     const std::pair<const char*, std::function<void()>> ways[] = {
+        {"an erased part", clickWith(MVTool::Eraser)},
+        {"a new fill", clickWith(MVTool::Fill)},
         {"a click beside the vertices",
          [&] {
              StartEditing(session, Object(1));

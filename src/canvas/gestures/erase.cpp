@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "canvas/tools/brush_cursor.h"
+#include "editor/commands/selection_commands.h"
 
 namespace {
 
@@ -36,6 +37,7 @@ MVErase::MVErase(const MVCanvasView& view, const MVPointer& pressed, bool restor
       object_(view.session.GetTargetObject() ? view.session.GetTargetObject()->Serial() : 0),
       last_(pressed.at),
       edit_(view.session, restores ? "Восстановление частей объекта" : "Стирание объекта") {
+    KeepSelected(view.session);  // Delete would take all of the object, and not what was erased last
     Move(pressed);
 }
 

@@ -21,6 +21,7 @@ void Fill(MVEditorSession& session, MVObjectShape& shape) {
     const MVToolSettings& settings = session.toolSettings;
     MVEdit edit(session, "Изменить цвет заливки объекта");
     edit.Change(shape).fillKind = settings.fillKind;
+    session.GetComposition()->KeepObjects();
     if (settings.fillKind == MVObjectShape::None) return;
     if (settings.fillKind == MVObjectShape::Gradient) {
         WriteValue(edit, *session.GetComposition(), shape, shape.GetGradient(), settings.fillGradient);
