@@ -160,6 +160,11 @@ TEST_F(Gestures, DeleteDoesntGoOnFromAPartToItsObject) {
              EXPECT_TRUE(session.commands.IsEnabled(session, kCmdDelete)) << "the object was clicked last";
              Drag({0, 0.45}, {});
          }},
+        {"another tool",
+         [&] {
+             StartEditing(session, Object(1));
+             LeaveEditMode(session);
+         }},
         {"a click beside an edited text",
          [&] {
              auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("Титр"));

@@ -37,8 +37,7 @@ std::unique_ptr<MVGesture> PressWithSelectTool(const MVCanvasView& view, const M
     if (mark.point) return std::make_unique<MVMovePathPoints>(view, pointer, mark.point);
     MVObject* const clicked = view.FindClickedObject(pointer.at);
     if (!clicked && composition.GetSelectionMode() == MVSelectionMode::Text) {
-        composition.KeepObjects();  // the text stays selected, although the user has clicked beside it
-        LeaveEditMode(view.session);
+        LeaveEditMode(view.session);  // the text stays selected, although the user has clicked beside it
         return nullptr;
     }
     if (!clicked) return std::make_unique<MVSelectArea>(view, pointer);

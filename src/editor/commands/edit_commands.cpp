@@ -268,9 +268,9 @@ void EndEditMode(MVEditorSession& session) {
 }
 
 void LeaveEditMode(MVEditorSession& session) {
-    const bool keepsObjects = session.GetComposition() && session.GetComposition()->KeepsObjects();
+    const bool hadParts = session.GetComposition() && session.GetComposition()->HasSelectedParts();
     EndEditMode(session);
-    if (keepsObjects) session.GetComposition()->KeepObjects();
+    if (hadParts) session.GetComposition()->KeepObjects();
 }
 
 void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& name) {
