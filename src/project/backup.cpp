@@ -13,6 +13,7 @@
 #include "corelib/files/copy.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
+#include "corelib/settings/variants.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "corelib/threads/detached_work.h"
@@ -129,8 +130,10 @@ LResult BackupProject(LTaskContext& task, const MVProject& project, const MVProj
         if (copies.try_emplace(media).second) needed += GetSize(media) + GetSize(GetSoundFolder(media));
     };
     for (const MVMediaSource* item : CollectMediaItems(copy)) add(item->path);
-    for (const std::string& media : copy.mediaBin.GetPaths()) {
-        if (FileExists(media)) add(media);  // the project can do without others
+    if (IsVariantOn("Mediabin")) {  // else users can't see which other files it lists, perhaps those of other people
+        for (const std::string& media : copy.mediaBin.GetPaths()) {
+            if (FileExists(media)) add(media);  // the project can do without others
+        }
     }
     if (!HasRoomFor(folder, needed)) {
         return Fail(task, "Недостаточно свободного места на выбранном диске для резервного копирования этого проекта.");

@@ -7,6 +7,7 @@
 #include "audio/files/imports.h"
 #include "corelib/files/file.h"
 #include "corelib/files/path.h"
+#include "corelib/settings/variants.h"
 #include "model/source_object.h"
 #include "project/project_items.h"
 #include "tests/support/scratch.h"
@@ -71,6 +72,7 @@ TEST_F(Backup, CanBeMovedAsAWhole) {
 }
 
 TEST_F(Backup, HoldsTheFilesOfTheMediaBin) {
+    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", true);
     const std::string used = AddMedia("12:30?.mp4", "волны");
     const std::string unused = ScratchFolder() + "/потом.png", missing = ScratchFolder() + "/нет.png";
     EXPECT_TRUE(WriteWholeFile(unused, "x"));
@@ -82,6 +84,11 @@ TEST_F(Backup, HoldsTheFilesOfTheMediaBin) {
     // Not every disk allows the name of the used file.
     EXPECT_THAT(copy.mediaBin.GetPaths(), testing::ElementsAre(folder + "/потом.png", missing, folder + "/12_30_.mp4"));
     EXPECT_EQ(CollectMediaItems(copy)[0]->path, folder + "/12_30_.mp4");
+
+    SetSplitVariant("MORVANEMediabinon", "MORVANEMediabinoff", false);
+    const std::string other = ScratchFolder();
+    ASSERT_EQ(BackupProject(plain, project, nullptr, other, "Фильм"), LResult::Done);
+    EXPECT_FALSE(FileExists(other + "/потом.png")) << "nobody sees that it is listed";
 }
 
 TEST_F(Backup, HoldsAllOfAMultitrackSound) {
