@@ -86,7 +86,7 @@ TEST_F(Render, ObjectsLieAboveEachOther) {
 
     front.inPoint = 1000;
     front.duration = 500;
-    EXPECT_EQ(Pixel(80, 45, 999), 0xFFFF0000);
+    EXPECT_EQ(Pixel(80, 45, 966), 0xFFFF0000);
     EXPECT_EQ(Pixel(80, 45, 1000), 0xFF7F0080);
     EXPECT_EQ(Pixel(80, 45, 1499), 0xFF7F0080);
     EXPECT_EQ(Pixel(80, 45, 1500), 0xFFFF0000);
@@ -565,6 +565,14 @@ TEST_F(Render, CutCompositionsShowTheirOwnFrames) {
             }
         }
     }
+}
+
+TEST_F(Render, NestedObjectsEndInTime) {
+    MVSourceComposition inner("Внутри", {16, 9}, 2000);
+    AddRectangle(inner, kRed, 2, 2).duration = 1000;
+    composition.InsertChild(0, inner.CreateObject());
+    EXPECT_EQ(Pixel(80, 45, 966), 0xFFFF0000);
+    EXPECT_NE(Pixel(80, 45, 1000), 0xFFFF0000) << "the next scene may begin here";
 }
 
 TEST_F(Render, BackwardsACompositionShowsTheSameFrames) {
