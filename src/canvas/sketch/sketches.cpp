@@ -91,8 +91,8 @@ bool MVSketchContainer::OfferUnfinished() {
         return false;
     }
     LMessageBox question{.message = "Рисование эскиза было прервано",
-                         .detail = "Рисунок сохранен. Добавить его в проект?",
-                         .buttons = {"Добавить", "Отменить"},
+                         .detail = "Рисунок можно добавить в проект.",
+                         .buttons = {"Добавить", "Удалить рисунок"},
                          .escapeButton = kAskAgain};
     const int answer = question.DoModal(&window_);
     if (answer == kAskAgain) return false;  // Escape may have been meant for an earlier question
