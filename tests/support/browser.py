@@ -57,7 +57,8 @@ class Page:
         policy = "no-user-gesture-required" if may_start_sound else "document-user-activation-required"
         options = ["--remote-debugging-pipe", f"--user-data-dir={profile}", f"--autoplay-policy={policy}"]
         self.browser = subprocess.Popen(["sh", "-c", start, "sh", *BROWSER, *options], stderr=subprocess.DEVNULL,
-                                        pass_fds=(read_commands, write_replies))
+                                        pass_fds=(read_commands, write_replies), start_new_session=True,
+                                        env={**os.environ, "TMPDIR": profile})
         os.close(read_commands)
         os.close(write_replies)
         self.commands, self.replies = os.fdopen(commands, "wb"), os.fdopen(replies, "rb")
@@ -159,7 +160,7 @@ def main(address, folder, *steps):
                     print(json.dumps(page.run(step)))
             errors = list(page.errors())
         finally:
-            page.browser.kill()
+            os.killpg(page.browser.pid, signal.SIGKILL)  # helpers, too: they would go on writing into the profile
             page.browser.wait()
     print(*errors, sep="\n", end="\n" if errors else "")
     return bool(errors)
