@@ -19,6 +19,10 @@ MVChangedFiles::MVChangedFiles(MVEditorSession& session, MVMainControls& control
     // Files that are only in the media bin weren't loaded. Their versions are remembered when the user leaves.
     leaving_ = platform::app()->deactivated.Connect([this] { look_.Start(ListFiles()); });
     comingBack_ = platform::app()->activated.Connect([this] { look_.Start(ListFiles()); });
+    // The files may have changed in a folder that was renamed: they are found only when the project is saved there.
+    saving_ = session.fileChanged.Connect([this] {
+        if (std::exchange(savedAt_, session_.GetPath()) != session_.GetPath()) look_.Start(ListFiles());
+    });
     // Undo and pasting may bring back objects whose files have changed meanwhile.
     restoring_ = session.changed.Connect([this](const MVChange& change) {
         if (change.kind == MVChange::Replaced) look_.Start(ListFiles());

@@ -30,7 +30,8 @@ private:
     std::map<std::string, std::shared_ptr<MVMediaSource>>
         latest_;  // as they were loaded again; undo keeps that version
     platform::Timer reading_{[this] { ReadChangedFiles(); }};
-    LConnection leaving_, comingBack_, restoring_;
+    std::string savedAt_;  // the path of the project
+    LConnection leaving_, comingBack_, saving_, restoring_;
     MVFileLook look_{[this](const auto& files) {
         FindChangedFiles(files);
         if (!changed_.empty()) reading_.start(0);

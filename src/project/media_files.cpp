@@ -175,7 +175,14 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
 bool MVManagerMediaFile::HasChanged(const std::string& path, const MVManagerFileCache::Version& now) {
     if (now == MVManagerFileCache::Version()) return false;  // a missing file may come back unchanged
     const std::lock_guard guard(lock_);
-    return std::exchange(versions_.try_emplace(path, now).first->second, now) != now;
+    const auto [known, isNew] = versions_.try_emplace(path, now);
+    if (isNew) {  // its folder may have been renamed since it was loaded from there
+        const std::string name = "/" + GetFileName(path);
+        for (const auto& [other, version] : versions_) {
+            if (other != path && other.ends_with(name)) known->second = version;
+        }
+    }
+    return std::exchange(known->second, now) != now;
 }
 
 void MVManagerMediaFile::Clear() {

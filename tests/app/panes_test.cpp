@@ -1,4 +1,5 @@
 // The panes of the main window, used with the mouse.
+#include "corelib/files/folder_tree.h"
 #include "corelib/files/path.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/variants.h"
@@ -316,7 +317,9 @@ TEST_F(PanesTest, PicturesThatOthersHaveChangedAreReadAgain) {
 }
 
 TEST_F(PanesTest, UndoKeepsTheSizeOfAPhotoThatOthersHaveCut) {
-    const std::string photo = JoinPath(folder_, "фото.png");
+    const std::string folder = JoinPath(folder_, "фильм");
+    std::string photo = JoinPath(folder, "фото.png");
+    CreateFolderTree(folder);
     const auto save = [&](int width) {
         LImageBuffer image(PixelBGRA32, width, 300);
         image.Fill(0xFFFF0000);
@@ -357,6 +360,16 @@ TEST_F(PanesTest, UndoKeepsTheSizeOfAPhotoThatOthersHaveCut) {
         user.key("Right");
         user.key("Ctrl+Z");
         EXPECT_EQ(scale(), before) << "it was cut and whole again";
+
+        user.onMain([&] {
+            EXPECT_TRUE(editor_->GetSession().SaveProject(JoinPath(folder, "фильм.apj")));
+            const std::string renamed = JoinPath(folder_, "кино");
+            std::filesystem::rename(folder, renamed);
+            photo = JoinPath(renamed, "фото.png");
+            save(100);
+            EXPECT_TRUE(editor_->GetSession().SaveProject(JoinPath(renamed, "фильм.apj")));
+        });
+        EXPECT_TRUE(user.waitFor([&] { return width() == 100; }));
     });
 }
 
