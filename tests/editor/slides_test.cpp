@@ -983,13 +983,27 @@ TEST_F(SlidesTest, KeepLimbsOnTheirBody) {
     }
 }
 
-TEST_F(SlidesTest, WithoutThemAnimationsRunBackwards) {
-    Object(0).duration = 3000;
-    position(0).SetKeyAtTime({0, 0}, 0);
-    position(0).SetKeyAtTime({1, 0}, 2000);
-    SetObjectSpeed(session, Object(0).Serial(), -1);
-    for (const double time : {0, 1000, 1500, 2500, 3000}) {
-        EXPECT_DOUBLE_EQ(position(0).GetValueAtTime(time).x, std::min((3000 - time) / 2000, 1.0)) << time;
+// Otherwise, masks would run ahead of what they follow in a video.
+TEST_F(SlidesTest, WithoutThemAnimationsShowTheSameFramesBackwards) {
+    constexpr int kFrames = 90;
+    MVObjectText& text = Composition().AppendChild(std::make_unique<MVObjectText>("", MVPoint()));
+    MVObject& moving = Object(0);
+    moving.duration = text.duration = TimeOfFrame(kFrames, 30);
+    for (int i = 0; i < kFrames; ++i) {
+        const auto time = static_cast<double>(TimeOfFrame(i, 30));
+        position(0).SetKeyAtTime({i * 1.0, 0}, time);
+        text.GetText().AddKeyAtTime(time).value.SetText(std::to_string(i));
+    }
+    for (const double speed : {-1, 1}) {
+        for (const MVObject* const object : {&moving, static_cast<MVObject*>(&text)}) {
+            SetObjectSpeed(session, object->Serial(), speed);
+        }
+        for (int i = 0; i < kFrames; ++i) {
+            const auto time = static_cast<double>(TimeOfFrame(i, 30));
+            const int shown = speed < 0 ? kFrames - 1 - i : i;
+            EXPECT_NEAR(position(0).GetValueAtTime(time).x, shown, 0.05);
+            EXPECT_EQ(text.GetText().GetValueAtTime(time).GetText(), std::to_string(shown));
+        }
     }
 }
 

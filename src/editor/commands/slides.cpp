@@ -113,6 +113,21 @@ void CutUnseen(MVObject& object, bool turns) {
     object.duration = end - start;
 }
 
+// A key slightly behind the start of its frame would be seen a frame late.
+void PutLateKeysOnFrames(MVObject& object) {
+    constexpr double kRounding = 2;
+    const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
+    for (MVAnimationBase* parameter : CollectParameters(object)) {
+        double last = -HUGE_VAL;
+        for (MVKey& key : parameter->KeyList()) {
+            const int64_t frame = TimeOnFrame(static_cast<double>(object.origin) + key.time, frameRate);
+            const double time = object.GetLocalTime(frame);
+            if (time > last && time < key.time && key.time < time + kRounding) key.time = time;
+            last = key.time;
+        }
+    }
+}
+
 // The object keeps its start. Keys that make slides stay where they are: those of its look if it has slides of its own,
 // else single ones at its start, which animate nothing.
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
@@ -130,6 +145,7 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     }
     object.ChangeSpeed(speed);
     object.origin = start - object.inPoint;
+    PutLateKeysOnFrames(object);
     for (const auto& [parameter, before] : kept) {
         before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
         VisitParameter(*parameter, [&](auto& value) {

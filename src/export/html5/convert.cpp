@@ -132,12 +132,6 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
     auto scaled = CloneNode(*object.GetSource(), MVCopy::Exact);
     scaled->ScaleSpeed(object.speed);
     scaled->duration = object.GetFullDuration();
-    if (object.speed < 0) {  // a frame shows how it began forwards, as in films
-        const double frame = FrameLength(scaled->format.frameRate) * std::min(-1 / object.speed, 1.0);
-        for (MVObject& inner : scaled->Objects()) {
-            for (MVAnimationBase* parameter : CollectParameters(inner)) parameter->MapKeyTimes(frame, 1);
-        }
-    }
     return scaled;
 }
 
