@@ -284,9 +284,9 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
 void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
                                   const View& view) {
     const int64_t moment = GetMoment(time, jobs_.back()->rest_ * view.speed, composition.duration);
-    const bool isNested = view.shownBy != 0;
+    const bool isOnCanvas = view.shownBy == 0 && frameRate_ == 0;
     // Only the composition on the canvas still shows its last objects at their end.
-    if (isNested && moment == GetLastEnd(composition) && moment < composition.duration) return;
+    if (!isOnCanvas && moment == GetLastEnd(composition) && moment < composition.duration) return;
     const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(moment);
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
     if (isBlended) {

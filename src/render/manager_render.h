@@ -80,7 +80,7 @@ public:
     // videos, and for playing from memory.
     void SetEffectThreads(bool on);
     void SetSmoothImages(bool on) { smoothsImages_ = on; }           // initially the setting for previews
-    void SetFrameRate(double frameRate) { frameRate_ = frameRate; }  // initially that of each composition
+    void SetFrameRate(double frameRate) { frameRate_ = frameRate; }  // of a film; unset for the canvas
     std::function<void()> onRendersArrived;
     bool IsBusy() const { return !threads_.IsIdle(); }
     bool LacksMemory() const { return cache_->IsTooSmall(); }  // results that don't fit are rendered for each frame

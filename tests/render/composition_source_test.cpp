@@ -40,6 +40,19 @@ TEST(CompositionSource, FramesAndTheirTimes) {
     }
 }
 
+TEST(CompositionSource, LastObjectsEndInTime) {
+    const auto composition = MakeComposition(2000);
+    auto& shape = composition->AppendChild(std::make_unique<MVObjectShape>("Прямоугольник"));
+    shape.GetVertexPath().SetRectangle(-1, -1, 2, 2);
+    shape.GetFillColor().constant = {0, 0, 1};
+    shape.duration = 1000;
+    const LMediaSourceRef source =
+        CreateCompositionVideoSource(composition, LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 16), 25));
+    for (LVideoFrame frame; source->ReadFrame(task, frame);) {
+        EXPECT_EQ(frame.image.Row<uint32_t>(8)[8], frame.time < 1000 ? 0xFF0000FF : 0xFFFF0000) << frame.time;
+    }
+}
+
 TEST(CompositionSource, SeeksToTheFrameThatIsShown) {
     struct {
         double frameRate;
