@@ -147,11 +147,17 @@ void TimecodeDialog::UpdateControls() {
 void TimecodeDialog::OnCommand(int id, int notifyCode) {
     switch (id) {
         case kTime: BeginEdit(); break;
-        case kCommit:
-            if (!edit_.CommitTime(request_.frameRate, time)) break;
+        case kCommit: {
+            const int button = FindPressedButton();
+            if (button == kCommandCancel) {
+                edit_.Cancel();  // it mustn't matter whether the text is a time
+            } else if (!edit_.CommitTime(request_.frameRate, time)) {
+                break;
+            }
             ShowTime();
-            if (const int button = FindPressedButton()) QueueCommand(button);
+            if (button) QueueCommand(button);
             break;
+        }
         case kCancel: edit_.Cancel(); break;
         case kFit:
             time = contentEnd_.value_or(time);

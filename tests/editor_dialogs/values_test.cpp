@@ -146,6 +146,8 @@ TEST_F(ValuesTest, TimesAsTheyAreTyped) {
                        user.key("Return");
                    }),
               2000);
+    const auto cancel = [](Driver& user) { user.type("1x"), user.click({.tag = kCommandCancel}); };
+    EXPECT_EQ(Time(5000, 10'000, cancel), std::nullopt);
 }
 
 TEST_F(ValuesTest, TimesAreDraggedBySeconds) {
