@@ -302,9 +302,9 @@ void MVClipboard::PasteProperties(MVSourceComposition& composition) {
     const MVSelectionMode mode = type == MVNodeType::Effect                                 ? MVSelectionMode::Effects
                                  : type == MVNodeType::Mask || type == MVNodeType::MaskList ? MVSelectionMode::Masks
                                                                                             : MVSelectionMode::Object;
-    const bool wasWhole = composition.GetSelectionMode() == MVSelectionMode::Object;
-    if (targets.size() == 1 && wasWhole && mode != MVSelectionMode::Object) composition.SelectObject(*targets[0], mode);
-    composition.KeepObjects();
+    const MVSelectionMode before = composition.GetSelectionMode();
+    const bool selects = mode != MVSelectionMode::Object && (before <= MVSelectionMode::Effects || before == mode);
+    targets.size() == 1 && selects ? composition.SelectObject(*targets[0], mode) : composition.KeepObjects();
     events_.EditDone();
 }
 

@@ -63,7 +63,7 @@ public:
     enum SelectionDetails : int32_t {
         PartSelected = 1,   // see SelectPart
         AnchorFollows = 2,  // the edited shape's anchor was in its middle, unlike that of a limb, and goes back there
-        ObjectsKept = 4     // see KeepObjects
+        AllKept = 4         // see KeepObjects
     };
     int32_t selectionDetails = 0;
 
@@ -112,10 +112,12 @@ public:
     // null. Only such a part is copied without its object.
     void SelectPart(MVObject& object, MVSelectionMode mode, const MVModelNode* property = nullptr);
     void ClearSelection();
-    // Call it after a click inside an object, such as on a key: Delete and Cut then leave the object alone, even once
-    // the key is gone. SelectObject and SelectObjects end that. After moving whole objects, call KeepObjects(false).
+    // Call it after a click inside an object, such as on a key: Delete and Cut then take only selected keys or
+    // vertices, and no object, effect or mask. The functions above end that. After moving whole objects, call
+    // KeepObjects(false).
     void KeepObjects(bool keep = true);
-    bool KeepsObjects() const { return selectionDetails & (PartSelected | ObjectsKept); }
+    bool KeepsObjects() const;  // true, too, while Delete would take an effect or mask
+    bool KeepsParts() const { return selectionDetails & AllKept; }
     // True after such a click, or while a text or path is edited.
     bool HasSelectedParts() const { return GetEditedObject() || KeepsObjects() || HasSelectedKeys(); }
 

@@ -32,6 +32,9 @@ MVModelNode* SelectedMask(MVMaskList& masks) {
     return &*first;
 }
 
+// True if Delete takes an effect or mask.
+bool HasPartMode(MVSelectionMode mode) { return mode == MVSelectionMode::Effects || mode == MVSelectionMode::Masks; }
+
 }  // namespace
 
 std::vector<MVObject*> MVSourceComposition::GetSelectedObjects() const {
@@ -85,13 +88,16 @@ void MVSourceComposition::SelectObjects(const std::function<bool(const MVObject&
 void MVSourceComposition::SelectPart(MVObject& object, MVSelectionMode mode, const MVModelNode* property) {
     SetEditedProperty(property);
     SelectObject(object, mode);
-    selectionDetails |= PartSelected;
+    selectionDetails |= property ? PartSelected | AllKept : PartSelected;  // the effect of a value isn't meant
 }
 
 void MVSourceComposition::KeepObjects(bool keep) {
-    // Delete would take the selected effect or mask instead.
-    if (!keep && GetEditedPart()) SetEditedObject(nullptr, MVSelectionMode::Object);
-    selectionDetails = keep ? selectionDetails | ObjectsKept : selectionDetails & ~(ObjectsKept | PartSelected);
+    if (!keep && HasPartMode(selectionMode_)) SetEditedObject(nullptr, MVSelectionMode::Object);
+    selectionDetails = keep ? selectionDetails | AllKept : selectionDetails & ~(AllKept | PartSelected);
+}
+
+bool MVSourceComposition::KeepsObjects() const {
+    return selectionDetails & (PartSelected | AllKept) || HasPartMode(selectionMode_);
 }
 
 MVObjectShape* MVSourceComposition::GetEditedShape() const {

@@ -189,6 +189,24 @@ TEST_F(SelectionTest, DeleteDoesntGoOnToTheObject) {
     }
 }
 
+TEST_F(SelectionTest, DeleteLeavesAnEffectOrMaskWhoseValueWasTyped) {
+    const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    for (const int command : {int{kCmdFirstVideoEffect}, int{kCmdNewMask}}) {
+        Composition().SelectObject(Object(0));
+        session.commands.Run(session, command);
+        const MVModelNode& part = *Composition().GetEditedPart();
+        const MVSelectionMode mode = Composition().GetSelectionMode();
+        Composition().SelectPart(Object(0), mode, part.GetChildren()[0].get());
+        EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete));
+        RemoveSelected(session);
+        EXPECT_TRUE(Composition().GetEditedPart());
+        Composition().SelectPart(Object(0), mode);  // its own row
+        RemoveSelected(session);
+        EXPECT_FALSE(Composition().GetEditedPart());
+    }
+    EXPECT_EQ(Names(), "левый, правый");
+}
+
 TEST_F(SelectionTest, AfterAClickOnABookmarkKeysAreSafe) {
     Composition().SelectObject(Object(0));
     Position(0).SetKeyAtTime({}, 0).Set(MVKey::Selected);

@@ -47,11 +47,12 @@ bool HasObjectsOrKeys(const MVEditorSession& session) {
     return target && (target->selected || !CollectSelectedParameters(*target).empty());
 }
 
-// False if a part of an object was selected, and is gone.
+// False if the last click was on something that can't be deleted, such as a value, or if what was clicked is gone.
 bool CanDelete(const MVEditorSession& session) {
     if (!HasObjectsOrKeys(session)) return false;
     const MVSourceComposition& composition = *session.GetComposition();
-    return !composition.KeepsObjects() || composition.HasSelectedKeys() || composition.GetEditedPart() ||
+    return !composition.KeepsObjects() || composition.HasSelectedKeys() ||
+           (!composition.KeepsParts() && composition.GetEditedPart()) ||
            (composition.GetEditedObject() && composition.HasSelectedVertices());
 }
 
@@ -60,7 +61,7 @@ const char* ExplainDelete(const MVEditorSession& session) {
         return session.showsStoryboard ? "Чтобы удалить слайд, щелкните его правой кнопкой мыши" : "";
     }
     return session.GetComposition()->GetEditedShape() ? "Нажмите Esc, чтобы выбрать весь объект"
-                                                      : "Щелкните объект, чтобы выбрать его целиком";
+                                                      : "Щелкните то, что нужно удалить";
 }
 
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
@@ -185,7 +186,7 @@ bool RemoveEffects(MVEditorSession& session) {
     if (all.empty()) return false;
     const auto selected = std::ranges::find_if(all, &MVEffect::selected);
     MVEdit edit(session, selected == all.end() ? "Удалить эффекты" : "Убрать эффект");
-    edit.ChangeComposition().KeepObjects();
+    edit.ChangeComposition();
     if (selected == all.end()) {
         effects.RemoveChildren();
     } else {
@@ -199,7 +200,7 @@ constexpr char kDeleteObjects[] = "Удалить объекты";
 // Vertices come first, since moving a vertex also selects the key that belongs to it.
 bool RemoveSelectedParts(MVEditorSession& session) {
     return RemoveVertices(session) || RemoveMaskVertices(session) || RemoveSelectedKeys(session) ||
-           RemoveMasks(session) || RemoveEffects(session);
+           session.GetComposition()->KeepsParts() || RemoveMasks(session) || RemoveEffects(session);
 }
 
 void Cut(MVEditorSession& session) {

@@ -49,7 +49,6 @@ void AddMask(MVEditorSession& session) {
     MVMask& mask = masks.AppendChild(MVMask::CreateRectangular(area, masks.MakeDefaultMaskName()));
     mask.selected = true;
     composition.SelectObject(object, MVSelectionMode::Masks);
-    composition.KeepObjects();
     const editor::ShowPartValues added{object.Serial(), mask.Serial()};
     edit.End();
     session.requests.Send(added);
@@ -76,7 +75,6 @@ void AppendEffect(MVObject& object, int effectId) {
 // Selects the object's effects and unfolds the new one. Ends the edit.
 void ShowNewEffect(MVEditorSession& session, MVEdit& edit, MVObject& object) {
     session.GetComposition()->SelectObject(object, MVSelectionMode::Effects);
-    session.GetComposition()->KeepObjects();
     const editor::ShowPartValues added{object.Serial(), object.GetEffects().GetChildren().back()->Serial()};
     edit.End();
     session.requests.Send(added);
