@@ -120,8 +120,8 @@ std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const s
     using Paths = std::map<std::string, std::string>;
     const auto moved = AskDetached<Paths>(kLongestMs, [=] {
         Paths found;
-        // If there is no trace of the project, its disk was unplugged, and files beside the new one are others.
-        if (!FileExists(from) && !FileExists(Transfer(before, from, to))) return found;
+        // Unless the project's file has moved along, files beside the new one are others with the same names.
+        if (FileExists(before) || !FileExists(Transfer(before, from, to))) return found;
         for (const std::string& file : files) {
             std::filesystem::path old = file, place = Transfer(file, from, to);
             if (FileExists(old) || !FileExists(place)) continue;

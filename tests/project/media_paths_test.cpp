@@ -163,8 +163,10 @@ TEST_F(MediaPaths, FollowAFolderThatIsRenamedMeanwhile) {
     EXPECT_EQ(ListFiles(), Expected("кино"));
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("Фильм.apj")));
 
-    std::filesystem::rename(At("кино"), At("недоступно"));  // like an unplugged disk
     Make("архив/море.png");
+    std::filesystem::remove(At("кино/море.png"));
+    EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
+    std::filesystem::rename(At("кино"), At("недоступно"));  // like an unplugged disk
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
 }
 
