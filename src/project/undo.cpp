@@ -74,6 +74,11 @@ void MVManagerUndo::SetPresent(MVSnapshot snapshot) {
 
 bool MVManagerUndo::Undo(MVProject& project, MVClipboard& clipboard, MVProjectUi* ui) {
     if (!CanUndo()) return false;
+    if (IsInEdit()) {  // a drag is given up: it leaves no step, and what was undone before can still be redone
+        if (!RestoreProject(states_.back().snapshot.GetBytes(), project, ui)) return false;
+        clipboard.RestoreCompositionLinks(project);
+        if (!KeepState(project, ui)) return true;
+    }
     if (!CanRedo()) {
         // The state of the panes has changed since the last snapshot.
         MVSnapshot now = Take(project, ui);

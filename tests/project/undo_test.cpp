@@ -138,6 +138,10 @@ TEST_F(Undo, StepsThatChangeNothingLeaveNoTrace) {
     EXPECT_FALSE(undo.KeepState(project, nullptr));
     EXPECT_EQ(undo.GetUndoCaption(), "Отменить: 1");
     EXPECT_EQ(undo.GetRedoCaption(), "Вернуть: 2");
+    undo.PushSnapshot("Отмененное", project, nullptr);
+    Composition().currentTime = 3;
+    ASSERT_TRUE(GoBack());
+    EXPECT_EQ(State(), 1);
     ASSERT_TRUE(GoForward());
     EXPECT_EQ(State(), 2);
 }
