@@ -137,18 +137,10 @@ void MVObject::ChangeSpeed(double newSpeed) {
         return LimitTime(RoundToInteger(static_cast<double>(time) * std::abs(factor)));
     };
 
-    // Backwards, a frame shows how it began forwards, so keys come earlier. Texts last until their next key, and sounds
-    // have no frames.
-    const auto* composition = As<MVProjectItem>(Parent());
-    const double frame = composition ? FrameLength(composition->format.frameRate) : 0;
-    const auto getLead = [=](double at) { return at < 0 ? frame * std::min(-1 / at, 1.0) : 0; };
-    const double lead = getLead(newSpeed) / factor - getLead(speed);
-
     // The time span is mirrored, since the end becomes the start.
     const int64_t end = GetFullDuration();
     for (MVAnimationBase* parameter : CollectParameters(*this)) {
-        const bool hasFrames = parameter != &GetVolume() && parameter->Type() != MVNodeType::Text;
-        parameter->MapKeyTimes((factor < 0 ? static_cast<double>(end) : 0) + (hasFrames ? lead : 0), factor);
+        parameter->MapKeyTimes(factor < 0 ? static_cast<double>(end) : 0, factor);
         ScaleHandles(*parameter, factor);
     }
     inPoint = scaled(factor > 0 ? inPoint : end - inPoint - duration);

@@ -983,26 +983,27 @@ TEST_F(SlidesTest, KeepLimbsOnTheirBody) {
     }
 }
 
-// Otherwise, masks would run ahead of what they follow in a video.
+// Otherwise, masks would leave what they follow in a video.
 TEST_F(SlidesTest, WithoutThemAnimationsShowTheSameFramesBackwards) {
     constexpr int kFrames = 90;
-    MVObjectText& text = Composition().AppendChild(std::make_unique<MVObjectText>("", MVPoint()));
-    MVObject& moving = Object(0);
-    moving.duration = text.duration = TimeOfFrame(kFrames, 30);
-    for (int i = 0; i < kFrames; ++i) {
-        const auto time = static_cast<double>(TimeOfFrame(i, 30));
-        position(0).SetKeyAtTime({i * 1.0, 0}, time);
-        text.GetText().AddKeyAtTime(time).value.SetText(std::to_string(i));
-    }
-    for (const double speed : {-1, 1}) {
-        for (const MVObject* const object : {&moving, static_cast<MVObject*>(&text)}) {
-            SetObjectSpeed(session, object->Serial(), speed);
-        }
+    for (const int64_t duration : {3000, 2990}) {  // it may end between two frames
+        Composition().RemoveChildren();
+        MVObjectText& text = Composition().AppendChild(std::make_unique<MVObjectText>("", MVPoint()));
+        MVNumberParameter& rotation = text.GetTransform().GetRotation();
+        text.duration = duration;
         for (int i = 0; i < kFrames; ++i) {
             const auto time = static_cast<double>(TimeOfFrame(i, 30));
-            const int shown = speed < 0 ? kFrames - 1 - i : i;
-            EXPECT_NEAR(position(0).GetValueAtTime(time).x, shown, 0.05);
-            EXPECT_EQ(text.GetText().GetValueAtTime(time).GetText(), std::to_string(shown));
+            rotation.SetKeyAtTime(i, time);
+            text.GetText().AddKeyAtTime(time).value.SetText(std::to_string(i));
+        }
+        for (const double speed : {-1, 1}) {
+            SetObjectSpeed(session, text.Serial(), speed);
+            for (int i = 0; i < kFrames; ++i) {
+                const auto time = static_cast<double>(TimeOfFrame(i, 30));
+                const int shown = speed < 0 ? kFrames - 1 - i : i;
+                EXPECT_NEAR(rotation.GetValueAtTime(time), shown, 0.05) << duration;
+                EXPECT_EQ(text.GetText().GetValueAtTime(time).GetText(), std::to_string(shown)) << duration;
+            }
         }
     }
 }

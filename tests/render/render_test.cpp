@@ -533,7 +533,9 @@ TEST_F(Render, NestedCompositionsAtAnySpeed) {
             const MVMatrix view = GetUnitsToPixels({160, 90}, outer.GetAspect());
             LImageBuffer frames[2];
             ASSERT_TRUE(render.RenderFrame(task, outer, time, view, {160, 90}, frames[0]));
-            ASSERT_TRUE(render.RenderFrame(task, expected, time, view, {160, 90}, frames[1]));
+            const int64_t shownTime =
+                speed < 0 ? std::llround(time - 33 / speed) : time;  // how the frame began forwards
+            ASSERT_TRUE(render.RenderFrame(task, expected, shownTime, view, {160, 90}, frames[1]));
             int64_t sum = 0;
             for (int y = 0; y < 90; ++y) {
                 for (int x = 0; x < 160 * 4; ++x) sum += std::abs(frames[0].Row(y)[x] - frames[1].Row(y)[x]);

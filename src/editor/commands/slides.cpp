@@ -9,6 +9,7 @@
 #include "editor/commands/slide_arrangement.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/edit.h"
+#include "model/reversed_keys.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
 
@@ -113,10 +114,23 @@ void CutUnseen(MVObject& object, bool turns) {
     object.duration = end - start;
 }
 
+// After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
+void EndOnFrame(MVObject& object, double frameRate) {
+    const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
+    const bool isThere = end > object.GetStart() && end <= object.origin + object.GetFullDuration();
+    if (isThere) object.duration = end - object.GetStart();
+}
+
+// How much earlier the keys come than in a plain reflection, so that the last frame becomes the first one.
+double GetKeyLead(const MVObject& object, double frameRate) {
+    if (object.speed > 0) return 0;
+    const int64_t last = TimeOfFrame(FrameSeenAt(object.GetEnd() - 1, frameRate), frameRate);
+    return std::min(static_cast<double>(object.GetEnd() - last), -FrameLength(frameRate) / object.speed);
+}
+
 // A key slightly behind the start of its frame would be seen a frame late.
-void PutLateKeysOnFrames(MVObject& object) {
+void PutLateKeysOnFrames(MVObject& object, double frameRate) {
     constexpr double kRounding = 2;
-    const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     for (MVAnimationBase* parameter : CollectParameters(object)) {
         double last = -HUGE_VAL;
         for (MVKey& key : parameter->KeyList()) {
@@ -131,7 +145,10 @@ void PutLateKeysOnFrames(MVObject& object) {
 // The object keeps its start. Keys that make slides stay where they are: those of its look if it has slides of its own,
 // else single ones at its start, which animate nothing.
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
-    CutUnseen(object, speed * object.speed < 0);
+    const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
+    const bool turns = speed * object.speed < 0;
+    CutUnseen(object, turns);
+    if (turns && !hasSlides) EndOnFrame(object, frameRate);
     const int64_t start = object.GetStart(), inPoint = object.inPoint;
     std::vector<MVAnimationBase*> look;
     for (const MVSlideLook& each : kSlideLooks) {
@@ -143,9 +160,12 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
         const bool isMark = keys.size() == 1 && IsSame(keys[0].time, static_cast<double>(inPoint));
         if (hasSlides || isMark) kept.emplace_back(parameter, CloneNode(*parameter));
     }
+    LeadKeys(object, -GetKeyLead(object, frameRate));
     object.ChangeSpeed(speed);
     object.origin = start - object.inPoint;
-    PutLateKeysOnFrames(object);
+    if (!hasSlides) EndOnFrame(object, frameRate);
+    LeadKeys(object, GetKeyLead(object, frameRate));
+    PutLateKeysOnFrames(object, frameRate);
     for (const auto& [parameter, before] : kept) {
         before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
         VisitParameter(*parameter, [&](auto& value) {
@@ -161,13 +181,6 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
             break;
         }
     }
-}
-
-// After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
-void EndOnFrame(MVObject& object, double frameRate) {
-    const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
-    const bool isThere = end > object.GetStart() && end <= object.origin + object.GetFullDuration();
-    if (isThere) object.duration = end - object.GetStart();
 }
 
 }  // namespace
@@ -260,7 +273,6 @@ void SetObjectSpeed(MVEditorSession& session, MVSerial serial, double speed) {
     if (own.Count() == 0) {
         MVEdit edit(session, undoName);
         ChangeSpeedInPlace(edit.Change(*object), speed, false);
-        EndOnFrame(*object, session.GetComposition()->format.frameRate);
         return;
     }
 

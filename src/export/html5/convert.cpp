@@ -8,6 +8,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "effects/records/effect_types.h"
+#include "model/reversed_keys.h"
 #include "model/shape_object.h"
 #include "model/source_object.h"
 #include "model/text_object.h"
@@ -132,6 +133,10 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
     auto scaled = CloneNode(*object.GetSource(), MVCopy::Exact);
     scaled->ScaleSpeed(object.speed);
     scaled->duration = object.GetFullDuration();
+    const double frame = FrameLength(scaled->format.frameRate);
+    for (MVObject& inner : scaled->Objects()) {
+        if (object.speed < 0) LeadKeys(inner, frame * std::min(-1 / object.speed, 1.0));
+    }
     return scaled;
 }
 
