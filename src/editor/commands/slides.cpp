@@ -128,16 +128,17 @@ double GetKeyLead(const MVObject& object, double frameRate) {
     return std::min(static_cast<double>(object.GetEnd() - last), -FrameLength(frameRate) / object.speed);
 }
 
-// A key slightly behind the start of its frame would be seen a frame late.
-void PutLateKeysOnFrames(MVObject& object, double frameRate) {
+// Undoes the rounding of times: a key slightly behind the start of its frame would be seen a frame late.
+void PutNearKeysOnFrames(MVObject& object, double frameRate) {
     constexpr double kRounding = 2;
     for (MVAnimationBase* parameter : CollectParameters(object)) {
-        double last = -HUGE_VAL;
-        for (MVKey& key : parameter->KeyList()) {
-            const int64_t frame = TimeOnFrame(static_cast<double>(object.origin) + key.time, frameRate);
-            const double time = object.GetLocalTime(frame);
-            if (time > last && time < key.time && key.time < time + kRounding) key.time = time;
-            last = key.time;
+        const MVKeyList keys = parameter->KeyList();
+        for (size_t i = 0; i < keys.size(); ++i) {
+            const double before = keys[i].time, origin = static_cast<double>(object.origin);
+            const double time = object.GetLocalTime(TimeOnFrame(origin + before, frameRate));
+            const bool keepsOrder =
+                (i == 0 || keys[i - 1].time < time) && (i + 1 == keys.size() || time < keys[i + 1].time);
+            if (keepsOrder && std::abs(time - before) < kRounding) keys[i].time = time;
         }
     }
 }
@@ -149,7 +150,7 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     const bool turns = speed * object.speed < 0;
     CutUnseen(object, turns);
     if (turns && !hasSlides) EndOnFrame(object, frameRate);
-    const int64_t start = object.GetStart(), inPoint = object.inPoint;
+    const int64_t start = object.GetStart(), inPoint = object.inPoint, length = object.duration;
     std::vector<MVAnimationBase*> look;
     for (const MVSlideLook& each : kSlideLooks) {
         if (MVAnimationBase* const parameter = FindLook(object, each.id)) look.push_back(parameter);
@@ -163,9 +164,9 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     LeadKeys(object, -GetKeyLead(object, frameRate));
     object.ChangeSpeed(speed);
     object.origin = start - object.inPoint;
-    if (!hasSlides) EndOnFrame(object, frameRate);
+    if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
     LeadKeys(object, GetKeyLead(object, frameRate));
-    PutLateKeysOnFrames(object, frameRate);
+    PutNearKeysOnFrames(object, frameRate);
     for (const auto& [parameter, before] : kept) {
         before->MapKeyTimes(static_cast<double>(inPoint - object.inPoint), 1);
         VisitParameter(*parameter, [&](auto& value) {
