@@ -80,6 +80,24 @@ TEST(BarTiming, PartsOfAClipStillContinueEachOther) {
     }
 }
 
+// Otherwise, the background would flash up between the clip and the one before it.
+TEST(BarTiming, AWholeClipBeginsOnAFrameAgain) {
+    for (int64_t cut = 1; cut < 20; ++cut) {
+        for (int64_t frames = 1; frames < 20; ++frames) {
+            MVDraggedBar clip{.timing = {0, 100, 1000}, .isClip = true, .mediaLength = 1000};
+            const auto drag = [&](MVBarPart part, int64_t offset) {
+                clip.timing = ComputeDraggedTiming(clip, part, offset, 30);
+            };
+            drag(MVBarPart::Start, TimeOfFrame(3 + cut, 30) - 100);
+            drag(MVBarPart::Bar, TimeOfFrame(3 + cut + frames, 30) - clip.timing.GetStart());
+            drag(MVBarPart::Start, -9000);
+            EXPECT_EQ(clip.timing.GetStart(), TimeOfFrame(3 + frames, 30)) << cut;
+            EXPECT_EQ(clip.timing.inPoint, 0);
+            EXPECT_LE(clip.timing.duration, 1000);
+        }
+    }
+}
+
 TEST(BarParts, ShortBarsCanBeGrabbed) {
     constexpr MVBarExtent narrow{100, 110, 100, 110}, wide{100, 200, 50, 250};
     const struct {

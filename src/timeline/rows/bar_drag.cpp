@@ -87,10 +87,16 @@ MVObjectTiming ComputeDraggedTiming(const MVDraggedBar& bar, MVBarPart part, int
             break;
         }
         case MVBarPart::Start: {
-            const int64_t earliest = bar.isClip ? std::min(origin, start) : -kFarthestTime;
+            // After a clip was moved, its source may begin slightly behind a frame, on which nothing would be seen. So
+            // it moves there.
+            const int64_t first = std::min(origin, start);
+            const int64_t earliest =
+                bar.isClip ? std::min(first, FindFrameFrom(static_cast<double>(first), frameRate)) : -kFarthestTime;
             const int64_t movedTo = onFrame(start + offset, earliest, end - least);
-            (bar.isClip ? timing.inPoint : timing.origin) += movedTo - start;
-            timing.duration = end - movedTo;
+            const int64_t way = bar.isClip ? std::min<int64_t>(movedTo - first, 0) : movedTo - start;
+            timing.origin += way;
+            timing.inPoint = movedTo - timing.origin;
+            timing.duration = std::min(end, mediaEnd + way) - movedTo;
             break;
         }
         case MVBarPart::End: timing.duration = onFrame(end + offset, start + least, mediaEnd) - start; break;
