@@ -38,10 +38,10 @@ inline double GetFirstSeenTime(const MVObject& object) {
     return static_cast<double>(std::max(object.inPoint, -object.origin));
 }
 
-// True if a change at `time` (object time) can be animated from the start of the object. Before the start, the keys
-// would end with the old value.
+// True if a change at `time` (object time) can be animated from the start of the object. Before its start and from its
+// end on, the new value would never be reached.
 inline bool CanAnimateChange(const MVObject& object, double time) {
-    return time > GetFirstSeenTime(object) + kTolerance;
+    return time > GetFirstSeenTime(object) + kTolerance && time < static_cast<double>(object.inPoint + object.duration);
 }
 
 // After the constant has changed at `time` (object time): animates the change with two keys, for the old value at the

@@ -234,6 +234,16 @@ TEST_F(MVEditTest, ANewValueReplacesTheKeyOfItsFrame) {
     EXPECT_EQ(rotation.GetValueAtTime(1000), 50);
 }
 
+// Keys elsewhere would leave the object on the way to its new value.
+TEST_F(MVEditTest, ChangesAreAnimatedOnlyWhileTheObjectIsThere) {
+    MVObject& title = Object(0);
+    title.inPoint = 1000;
+    title.duration = 2000;
+    for (const auto& [time, canAnimate] : {std::pair{500.0, false}, {1000.0, false}, {2000.0, true}, {3000.0, false}}) {
+        EXPECT_EQ(CanAnimateChange(title, time), canAnimate) << time;
+    }
+}
+
 TEST_F(MVEditTest, AnimationsStayWhenTheEditOfAShapeEnds) {
     MVObject& limb = Object(0);
     MVTransform& transform = limb.GetTransform();
