@@ -108,15 +108,17 @@ LResult DownloadSample(LTaskContext& task, const MVSample& sample) {
     if (read != LResult::Done) return read;
     task.SetProgress(kProjectRead);
 
-    // The project has the media paths of its author.
+    // The project has the media paths of its author. But the user may have saved changes in it, with files from here.
     const std::string resources = JoinPath(GetSamplesFolder(), kResources);
     const std::vector<MVMediaSource*> items = CollectMediaItems(project);
     bool moves = false;
     for (const MVMediaSource* const item : items) {
         if (!IsPlainFileName(GetFileName(item->path))) return LResult::Failed;
-        moves |= GetParentFolder(item->path) != resources;
+        moves |= !FileExists(item->path) && GetParentFolder(item->path) != resources;
     }
-    MapMediaPaths(project, [&](const std::string& path) { return JoinPath(resources, GetFileName(path)); });
+    MapMediaPaths(project, [&](const std::string& path) {
+        return FileExists(path) ? path : JoinPath(resources, GetFileName(path));
+    });
     if (moves && !SaveProjectWithUiBlock(GetSamplePath(sample), project, panes)) return LResult::Failed;
 
     double done = kProjectRead;

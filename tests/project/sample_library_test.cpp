@@ -91,6 +91,14 @@ TEST_F(SampleLibrary, BringsProjectsWithTheirFiles) {
     const std::string picture = CollectMediaItems(opened).at(0)->path;
     EXPECT_EQ(picture, JoinPath(GetSamplesFolder(), "resources/a b.png"));
     EXPECT_EQ(ReadWholeFile(picture), "picture");
+
+    const std::string own = ScratchFolder() + "/own.png";  // the user has changed the sample
+    EXPECT_TRUE(WriteWholeFile(own, "own"));
+    SetMediaPath(*CollectMediaItems(opened)[0], own);
+    EXPECT_TRUE(SaveProject(GetSamplePath(sample), opened));
+    EXPECT_EQ(DownloadSample(task, sample), LResult::Done);
+    ASSERT_EQ(LoadProject(task, GetSamplePath(sample), opened), LResult::Done);
+    EXPECT_EQ(CollectMediaItems(opened).at(0)->path, own);
 }
 
 TEST_F(SampleLibrary, HasPicturesWhereTheyAreGood) {
