@@ -82,6 +82,7 @@ void StartEditing(MVEditorSession& session, MVObject& object) {
     composition.SelectObject(object, hasMasks ? MVSelectionMode::Masks
                                      : isText ? MVSelectionMode::Text
                                               : MVSelectionMode::Vertices);
+    if (hasMasks) composition.KeepObjects();  // Delete may have been meant for the object, and not for its masks
 }
 
 std::vector<MVVertexPath*> ListEditedPaths(const MVSourceComposition& composition) {

@@ -233,6 +233,7 @@ void ShowObjectMenu(MVEditorSession& session, LPaintControl& control, const MVOb
     const bool isAlone = object->selected && composition->GetSelectedObjects().size() == 1;
     // Delete is then for the whole object. But on the canvas, the editing of a text or path goes on.
     const bool isEdited = options.place == Menu::Canvas && composition->GetSelectionMode() > MVSelectionMode::Effects;
+    if (isEdited) composition->KeepObjects();
     const bool hasParts = !isEdited && composition->HasSelectedParts();
     if (hasParts || (!keepsOthers && !isAlone)) {
         MVEdit(session, "Выбрать объект").ChangeSelection().SelectObjects([=](const MVObject& other) {

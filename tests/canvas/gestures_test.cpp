@@ -165,6 +165,11 @@ TEST_F(Gestures, DeleteDoesntGoOnFromAPartToItsObject) {
              StartEditing(session, Object(1));
              LeaveEditMode(session);
          }},
+        {"a second click on an object with a mask",
+         [&] {
+             Object(0).GetMasks().AppendChild(MVMask::CreateRectangular({0, 0, 1, 1}, "Маска"));
+             StartEditing(session, Object(0));
+         }},
         {"a click beside an edited text",
          [&] {
              auto& text = Composition().AppendChild(std::make_unique<MVObjectText>("Титр"));
