@@ -92,6 +92,7 @@ void MVSourceComposition::SelectPart(MVObject& object, MVSelectionMode mode, con
 }
 
 void MVSourceComposition::KeepObjects(bool keep) {
+    if (!keep) DeselectAllKeys();
     if (!keep && HasPartMode(selectionMode_)) SetEditedObject(nullptr, MVSelectionMode::Object);
     selectionDetails = keep ? selectionDetails | AllKept : selectionDetails & ~(AllKept | PartSelected);
 }

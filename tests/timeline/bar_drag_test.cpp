@@ -195,11 +195,12 @@ TEST_F(BarDrag, LimbsStayOnTheirBody) {
 TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
     for (MVObject& object : Composition().Objects()) object.selected = true;
-    Object(1).GetTransform().GetRotation().SetKeyAtTime(10, 500);
+    Object(1).GetTransform().GetRotation().SetKeyAtTime(10, 500).Set(MVKey::Selected);
     {
         MVBarDrag drag(session, scale, Object(0).Serial(), MVBarPart::Start, 0, {1000});
         for (const double x : {30.0, 300.0, 95.0}) drag.Move({{x, 0}});
     }
+    EXPECT_FALSE(Composition().HasSelectedKeys()) << "Delete is then for the objects";
     EXPECT_EQ(Object(0).GetStart(), 1000) << "it snapped";
     EXPECT_EQ(Object(1).GetStart(), 1000);
     EXPECT_EQ(Object(1).GetTransform().GetRotation().Keys()[0].time, -500) << "where it was in the composition";

@@ -41,7 +41,7 @@ void AddKeys(const MVObject& object, Parameter& now, const Parameter& before, do
 MVTransformDrag::MVTransformDrag(const MVCanvasView& view, platform::Point pressedAt, const char* name)
     : view_(view), pressedAt_(view.ViewToComposition(pressedAt)), start_(pressedAt), edit_(view.session, name) {
     MVSourceComposition& composition = *view.session.GetComposition();
-    if (composition.KeepsObjects()) {  // Delete is then for whole objects, and no longer for a value that was typed
+    if (composition.KeepsObjects() || composition.HasSelectedKeys()) {  // Delete is then for whole objects
         composition.KeepObjects(false);
         view.session.Notify({MVChange::Selection});
     }

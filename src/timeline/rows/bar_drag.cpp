@@ -147,7 +147,7 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
 void MVBarDrag::Move(const MVPointer& pointer) {
     MVSourceComposition* const composition = session_.GetComposition();
     if (!composition || !start_.HasBegun({pointer.at.x, 0})) return;
-    composition->KeepObjects(false);  // the bar stands for the whole object
+    if (!edit_.HasChanged()) composition->KeepObjects(false);  // the bar stands for the whole object
     int64_t offset = scale_.ToTime(pointer.at.x) - pressedTime_;
     if (!pointer.Has(LKey::Shift) && IsSnappingEnabled()) offset += Snap(offset);
     if (part_ == MVBarPart::Bar && offset != 0) offset = ComputeWay(offset, *composition);
