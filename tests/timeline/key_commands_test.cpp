@@ -22,6 +22,7 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     EXPECT_EQ(Composition().currentTime, 1233);
     GoToKey(session, Line(), true);
     EXPECT_EQ(Composition().currentTime, 1233) << "there is none behind";
+    EXPECT_TRUE(Rotation().Keys()[1].Has(MVKey::Selected)) << "Delete is for the key that was reached";
     Rotation().SetKeyAtTime(40, Composition().duration + 500);
     GoToKey(session, Line(), true);
     EXPECT_EQ(Composition().currentTime, 1233) << "the next one lies after the end of the composition";

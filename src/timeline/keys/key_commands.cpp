@@ -101,15 +101,18 @@ MVKeysAround FindKeysAround(const MVSourceComposition& composition, const MVObje
 }
 
 void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward) {
-    const MVSourceComposition& composition = *session.GetComposition();
-    const MVObject* const object = composition.FindObject(line.row.object);
-    const MVAnimationBase* const parameter = FindParameter(object, line);
+    MVSourceComposition& composition = *session.GetComposition();
+    MVObject* const object = composition.FindObject(line.row.object);
+    MVAnimationBase* const parameter = FindParameter(object, line);
     if (!parameter) return;
     const MVKeysAround keys = FindKeysAround(composition, *object, *parameter);
     const auto& time = forward ? keys.next : keys.previous;
     if (!time) return;
     session.GetPlayback().Stop();
     session.SetCurrentTime(*time);
+    SelectOwner(composition, *object, *parameter);
+    FindKeyInFrame(composition, *object, *parameter, *time)->Set(MVKey::Selected);
+    session.Notify({MVChange::Selection});
 }
 
 void AddKeyAt(MVEditorSession& session, MVObject& object, MVAnimationBase& parameter, int64_t time) {
