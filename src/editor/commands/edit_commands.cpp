@@ -5,6 +5,7 @@
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "editor/command_ids.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/commands/slides.h"
 #include "editor/conditions.h"
 #include "editor/edit.h"
@@ -278,8 +279,9 @@ void RenameObject(MVEditorSession& session, MVSerial serial, const std::string& 
     MVObject* const object = session.GetProject().FindObject(serial);
     if (!object || name == object->GetName()) return;
     MVEdit edit(session, "Переименовать объект");
-    // The name doesn't change the image. Another Backspace would still be meant for it, and not for the object.
-    edit.ChangeComposition(MVChange::Selection).KeepObjects();
+    // The name doesn't change the image. Another Backspace would still be meant for it, and not for what is selected.
+    edit.ChangeComposition(MVChange::Selection);
+    KeepSelected(session);
     object->SetName(name);
 }
 

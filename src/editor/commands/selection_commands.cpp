@@ -27,9 +27,8 @@ void DeselectAll(MVEditorSession& session) {
 
 void KeepSelected(MVEditorSession& session) {
     MVSourceComposition& composition = *session.GetComposition();
-    if (composition.GetSelectionMode() <= MVSelectionMode::Effects) {
-        composition.SelectObjects(&MVObject::selected);
-    }
+    if (composition.GetSelectionMode() <= MVSelectionMode::Effects) composition.SelectObjects(&MVObject::selected);
+    composition.DeselectAllVertices();
     composition.KeepObjects();
     session.Notify({MVChange::Selection});
 }

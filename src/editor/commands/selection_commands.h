@@ -12,5 +12,5 @@ bool HasNewSelection(const MVEditorSession& session, std::map<MVSerial, int>& kn
 void DeselectAll(MVEditorSession& session);  // also deselects keys, effects and masks
 
 // Call it after a click on something else, such as a bookmark: Delete then leaves the selected objects, their keys and
-// their effects alone. The editing of a path goes on.
+// their vertices alone. The editing of a path goes on.
 void KeepSelected(MVEditorSession& session);

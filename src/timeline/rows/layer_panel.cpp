@@ -409,6 +409,8 @@ void MVLayerPanel::PressFold(const MVTimelineLine& line) {
         ClickLine(session_, line, {.modifiers = unfolds ? 0U : uint32_t{LKey::Command}});
         session_.GetComposition()->KeepObjects(keepsObjects);
     }
+    const bool isPart = line.row.kind != MVRowId::Object;
+    if (isPart && !composition.KeepsObjects()) session_.GetComposition()->KeepObjects();
     Unfold(line.row, unfolds);
 }
 

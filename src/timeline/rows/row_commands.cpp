@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/edit.h"
 #include "editor/write_value.h"
 #include "timeline/keys/key_commands.h"
@@ -177,8 +178,7 @@ void ClickBesideName(MVEditorSession& session) {
         MVEdit(session, "Удалить выделение ключа анимации").ChangeSelection().DeselectAllKeys();
     }
     composition.SetEditedProperty(nullptr);
-    composition.KeepObjects();
-    session.Notify({MVChange::Selection});
+    KeepSelected(session);
 }
 
 void ClickLine(MVEditorSession& session, const MVTimelineLine& line, const MVPointer& pointer, bool opensText) {
@@ -254,9 +254,9 @@ void RemoveEffects(MVEditorSession& session, const MVRowId& row) {
 
 void PressLineButton(MVEditorSession& session, const MVTimelineLine& line, MVLineSpot button) {
     MVObject* const object = session.FindObject(line.row.object);
-    MVSourceComposition& composition = *session.GetComposition();
+    const MVSourceComposition& composition = *session.GetComposition();
     if (!object || !HasButton(composition, line, button) || !IsButtonEnabled(composition, line, button)) return;
-    if (button >= MVLineSpot::GroupToggle) composition.KeepObjects();  // it belongs to a part of the object
+    if (button >= MVLineSpot::GroupToggle) KeepSelected(session);  // it belongs to a part of the object
     switch (button) {
         case MVLineSpot::VisibilityToggle:
             return ToggleFlag(session, *object, MVObject::Hidden, "Переключить видимость");

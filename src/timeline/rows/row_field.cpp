@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/selection_commands.h"
 #include "timeline/rows/layer_panel.h"
 #include "timeline/rows/property_numbers.h"
 #include "timeline/rows/row_commands.h"
@@ -47,7 +48,7 @@ void MVRowField::Commit() {
     if (!edit_.IsEditing()) return;
     if (number_ == kName) {
         // The click that ends the typing selects nothing.
-        if (MVSourceComposition* composition = session_.GetComposition()) composition->KeepObjects();
+        if (session_.GetComposition()) KeepSelected(session_);
         const std::string name = edit_.CommitText();
         if (!name.empty() && name != line_.caption) RenameRow(session_, line_.row, name);
         return;
