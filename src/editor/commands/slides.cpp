@@ -123,7 +123,7 @@ void EndOnFrame(MVObject& object, double frameRate) {
 
 // How much earlier the keys come than in a plain reflection, so that the last frame becomes the first one.
 double GetKeyLead(const MVObject& object, double frameRate) {
-    if (object.speed > 0) return 0;
+    if (object.speed > 0 || object.Type() == MVNodeType::SoundObject) return 0;
     const int64_t last = TimeOfFrame(FrameSeenAt(object.GetEnd() - 1, frameRate), frameRate);
     return std::min(static_cast<double>(object.GetEnd() - last), -FrameLength(frameRate) / object.speed);
 }
