@@ -133,9 +133,10 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
     auto scaled = CloneNode(*object.GetSource(), MVCopy::Exact);
     scaled->ScaleSpeed(object.speed);
     scaled->duration = object.GetFullDuration();
-    const double frame = FrameLength(scaled->format.frameRate);
+    const double shown = FrameLength(static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate);
+    const double own = FrameLength(scaled->format.frameRate) / std::abs(object.speed);
     for (MVObject& inner : scaled->Objects()) {
-        if (object.speed < 0) LeadKeys(inner, frame * std::min(-1 / object.speed, 1.0));
+        if (object.speed < 0) LeadKeys(inner, std::min(shown, own));
     }
     return scaled;
 }
