@@ -18,26 +18,28 @@ double MVTimeScale::ToX(double time) const {
 
 int64_t MVTimeScale::ToTime(double x) const { return start + RoundToInteger(x * GetMillisecondsPerPoint()); }
 
-void MVTimeScale::SetDuration(int64_t duration, double frameRate) {
+void MVTimeScale::SetDuration(int64_t newDuration, double frameRate) {
     const bool isNew = GetSpan() <= 0;
     const bool wasAtEnd = !isNew && end >= extent;
     leastSpan = std::max<int64_t>(1, RoundToInteger(FrameLength(frameRate) * kLeastFrames));
-    const bool isWhole = isNew || (start <= 0 && (wasAtEnd || end >= duration));
-    const double perPoint =
-        isWhole ? (width > 0 ? static_cast<double>(duration) / width : 0) : GetMillisecondsPerPoint();
-    extent = duration > 0 ? duration + RoundToInteger(perPoint * kLastKeyWidth) : 0;
-    if (isWhole) {
-        Show(0, extent);
+    duration = newDuration;
+    if (isNew || (start <= 0 && (wasAtEnd || end >= duration))) {
+        ShowAll();
     } else if (wasAtEnd) {
-        Show(std::min(start, extent), extent);
+        const int64_t newEnd = duration + RoundToInteger(GetMillisecondsPerPoint() * kLastKeyWidth);
+        Show(std::min(start, newEnd), newEnd);
     } else {
         Show(start, end);
     }
 }
 
 bool MVTimeScale::Show(int64_t from, int64_t to) {
-    const int64_t span = std::clamp(to - from, std::min(extent, leastSpan), std::max<int64_t>(extent, 0));
-    from = std::clamp<int64_t>(from, 0, std::max<int64_t>(extent - span, 0));
+    const int64_t visible = std::min(std::max(to - from, leastSpan), duration);
+    // The room is as wide in every zoom. So nothing moves under the pointer when the first change of a drag calls
+    // SetDuration.
+    extent = duration + (width > 0 ? RoundToInteger(static_cast<double>(visible) / width * kLastKeyWidth) : 0);
+    const int64_t span = visible < duration ? visible : extent;
+    from = std::clamp<int64_t>(from, 0, extent - span);
     if (from == start && from + span == end) return false;
     start = from;
     end = from + span;

@@ -15,6 +15,7 @@ struct MVTimeScale {
     int64_t start = 0, end = 0;  // the visible part, in milliseconds
     int64_t extent = 0;          // the limit for scrolling: the duration and some room for the last key
     int64_t leastSpan = 1000;    // the shortest visible part: 30 frames
+    int64_t duration = 0;        // of the composition
 
     int64_t GetSpan() const { return end - start; }
     double ToX(double time) const;   // lies outside the track for times that aren't visible
@@ -23,7 +24,7 @@ struct MVTimeScale {
 
     // The first call shows the whole composition. Later calls keep the visible part, as far as it still exists; if it
     // was at the end, it stays at the end.
-    void SetDuration(int64_t duration, double frameRate);
+    void SetDuration(int64_t newDuration, double frameRate);
 
     // These return false if nothing has changed.
     bool Show(int64_t from, int64_t to);  // a part that is too long or lies outside is cut or moved
@@ -32,7 +33,7 @@ struct MVTimeScale {
     bool ScrollTo(int64_t time, bool isDragged = false);
     bool ZoomIn(int64_t towards);  // zooms by one step, towards the given time if it is visible
     bool ZoomOut();
-    bool ShowAll() { return Show(0, extent); }
+    bool ShowAll() { return Show(0, duration); }
     bool ZoomAt(double x, double factor);  // the time at x stays in place; a factor above 1 enlarges
     bool ZoomByWheel(double x, int delta);
     bool ScrollByWheel(int delta);

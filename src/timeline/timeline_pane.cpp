@@ -188,6 +188,7 @@ void MVTimelinePane::Layout(platform::Rect area) {
     zoomBar_.MoveWindow({area.x + kTimelineCaptionWidth, area.bottom() - kBottomHeight, track, kBottomHeight});
     SetControlRect(kStatus, {area.x, area.bottom() - kBottomHeight, kTimelineCaptionWidth, kBottomHeight});
     scale_.width = track;
+    scale_.Show(scale_.start, scale_.end);
     ShowScale();
 }
 

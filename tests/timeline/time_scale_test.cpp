@@ -43,6 +43,24 @@ TEST(TimeScale, ShowsMoreAndLess) {
     EXPECT_EQ(scale.end, scale.extent) << "it was at the end, and stays there";
 }
 
+// A drag asks for times while it changes objects, after which the duration is set again.
+TEST(TimeScale, StaysAsItIsWhenTheDurationDoes) {
+    MVTimeScale scale{.width = 600};
+    scale.SetDuration(360'000, 30);
+    const auto staysAsItIs = [&] {
+        const MVTimeScale before = scale;
+        scale.SetDuration(360'000, 30);
+        return scale == before;
+    };
+    scale.Show(100'000, 110'000);
+    EXPECT_TRUE(staysAsItIs());
+    scale.ShowAll();
+    EXPECT_TRUE(staysAsItIs()) << "whole";
+    scale.Show(340'000, 400'000);
+    scale.ZoomOut();
+    EXPECT_TRUE(staysAsItIs()) << "at the end";
+}
+
 // Random zooming, scrolling and stored values always leave a part of the composition visible.
 TEST(TimeScale, AlwaysShowsAPartOfWhatThereIs) {
     std::mt19937 random(1);
@@ -74,7 +92,9 @@ TEST(TimeScale, AlwaysShowsAPartOfWhatThereIs) {
 
 TEST(EdgeScroll, GoesOnWhileThePointerStays) {
     const platform::App app("timeline_tests");
-    MVTimeScale scale{.width = 1000, .start = 0, .end = 10'000, .extent = 10'100};
+    MVTimeScale scale{.width = 1000};
+    scale.SetDuration(20'000, 30);
+    scale.Show(10'000, 20'000);
     int steps = 0;
     MVEdgeScroll scroll(scale, [&] { ++steps; });
     const auto wait = [] {
@@ -86,6 +106,6 @@ TEST(EdgeScroll, GoesOnWhileThePointerStays) {
     EXPECT_EQ(steps, 0);
     scroll.Follow(1005);
     wait();
-    EXPECT_EQ(scale.end, 10'100);
+    EXPECT_EQ(scale.end, 20'100);
     EXPECT_EQ(steps, 3) << "then there is no more";
 }
