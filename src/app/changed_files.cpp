@@ -77,6 +77,6 @@ void MVChangedFiles::ReadChangedFiles() {
             }
         }});
     session_.GetRender().Clear();
-    controls_.GetTimeline().ForgetFiles();
+    controls_.ForgetFiles();
     session_.Notify({MVChange::Structure});
 }

@@ -69,6 +69,11 @@ void MVMainControls::FinishTyping() {
     canvas_.FinishTyping();
 }
 
+void MVMainControls::ForgetFiles() {
+    timeline_.ForgetFiles();
+    objects_.ForgetFiles();
+}
+
 void MVMainControls::ShowLeftPane() {
     const bool showsBin = tabs_.GetSelectedIndex() == kBinTab;
     objects_.ShowWindow(!showsBin);

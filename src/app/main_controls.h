@@ -22,6 +22,7 @@ public:
     void DestroyViews();
     void Layout(platform::Rect area);
     void FinishTyping();  // applies what is typed in the fields of the panes
+    void ForgetFiles();   // call it after photos or videos have changed
 
     const MVObjectPane& GetObjects() const { return objects_; }
     MVCanvas& GetCanvas() { return canvas_; }

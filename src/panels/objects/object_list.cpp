@@ -48,13 +48,17 @@ MVObjectList::MVObjectList(MVEditorSession& session)
     : LScrollPaintControl(false, true), session_(session), refresh_(session, [this](const MVChange& change) {
           if (change.kind == MVChange::Time || change.isStep) return;
           if (change.kind >= MVChange::Structure) {
-              thumbnails_.clear();  // files may have changed as well
               Rebuild();
           } else {
               Invalidate();
           }
           ShowSelection();
-      }) {}
+      }) {
+    // Undo keeps the thumbnails: asking for them again can take long if the files are on a network disk.
+    projectReplaced_ = session.GetProject().willBeReplaced.Connect([this] {
+        if (!session_.IsRestoring()) ForgetFiles();
+    });
+}
 
 void MVObjectList::Rebuild() {
     const MVSourceComposition* const composition = session_.GetComposition();

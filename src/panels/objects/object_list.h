@@ -24,6 +24,8 @@ public:
     void HideDrop();
     void Drop(const MVDraggedObjects& drag, platform::Point at);
 
+    void ForgetFiles() { thumbnails_.clear(); }  // call it after photos or videos have changed
+
 protected:
     void Paint(LPaintContext& context) override;
     void OnSize(platform::Size) override { Invalidate(); }
@@ -57,5 +59,6 @@ private:
     MVSerial pressed_ = 0;              // if selected before; its click waits for the release
     std::optional<MVObjectDrop> drop_;  // where the dragged objects would be dropped
     LToolTip tip_;
+    LConnection projectReplaced_;
     MVPaneRefresh refresh_;
 };

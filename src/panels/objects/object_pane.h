@@ -16,6 +16,8 @@ public:
     void UpdateControls() override;
     void OnCommand(int id, int notifyCode) override;
 
+    void ForgetFiles() { objects_.ForgetFiles(); }  // call it after photos or videos have changed
+
 private:
     void RefreshCompositionSelector();
 
