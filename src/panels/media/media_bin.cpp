@@ -228,8 +228,11 @@ void MVMediaBin::SelectAll() {
 
 void MVMediaBin::OnSelectionChange() {
     if (!IsCreated()) return;
-    // Delete isn't meant for objects then, not even after a click somewhere else.
-    if (HasSelection() && session_.GetComposition()) session_.GetComposition()->KeepObjects();
+    MVSourceComposition* const composition = session_.GetComposition();
+    if (HasSelection() && composition) {  // Delete isn't meant for objects or keys then, not even after another click
+        composition->KeepObjects();
+        if (composition->DeselectAllKeys()) session_.Notify({MVChange::View});
+    }
     UpdateControls();
     GetTopLevelWindow()->UpdateControls();  // its toolbar and menus have commands for the files
 }
