@@ -1,8 +1,10 @@
 // Delete, Cut, Copy and Paste act on what was selected last.
 #include "editor/command_ids.h"
+#include "editor/commands/composition_commands.h"
 #include "editor/commands/edit_commands.h"
 #include "editor/commands/object_commands.h"
 #include "editor/commands/selection_commands.h"
+#include "editor/commands/time_commands.h"
 #include "editor/messages.h"
 #include "editor/write_value.h"
 #include "effects/records/object_effects.h"
@@ -200,11 +202,23 @@ TEST_F(SelectionTest, DeleteLeavesAnEffectOrMaskWhoseValueWasTyped) {
         EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete));
         RemoveSelected(session);
         EXPECT_TRUE(Composition().GetEditedPart());
+        EndEditMode(session);
+        EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << "Escape was rather for the value";
         Composition().SelectPart(Object(0), mode);  // its own row
         RemoveSelected(session);
         EXPECT_FALSE(Composition().GetEditedPart());
     }
     EXPECT_EQ(Names(), "левый, правый");
+}
+
+TEST_F(SelectionTest, CopyingTheCompositionSelectsNoObject) {
+    const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
+    Composition().SelectObject(Object(0));
+    session.commands.Run(session, kCmdFirstVideoEffect);
+    CopyComposition(session);
+    ShowNextComposition(session);
+    RemoveSelected(session);
+    EXPECT_EQ(Names(), "левый, правый") << "the effect was selected";
 }
 
 TEST_F(SelectionTest, AfterAClickOnABookmarkKeysAreSafe) {

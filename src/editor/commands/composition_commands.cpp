@@ -69,13 +69,13 @@ std::unique_ptr<MVSourceComposition> MakeComposition(const MVProject& project) {
 }
 
 void AddComposition(MVEditorSession& session, std::unique_ptr<MVSourceComposition> composition) {
-    EndEditMode(session);
+    LeaveEditMode(session);
     MVEdit edit(session, "Добавить новую композицию");
     AddActiveComposition(edit.ChangeProject(), std::move(composition));
 }
 
 void CopyComposition(MVEditorSession& session) {
-    EndEditMode(session);
+    LeaveEditMode(session);
     const MVSourceComposition* const active = session.GetComposition();
     if (!active) return;
     LoadComposition(session, *active, "Создание копии композиции...", "Добавление объектов", [&](LTaskContext& task) {

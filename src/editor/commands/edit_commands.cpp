@@ -266,7 +266,9 @@ void EndEditMode(MVEditorSession& session) {
         return;
     }
     if (path && !session.GetUndoSteps().CanRedo()) edit.Change(*edited);
+    const bool wasOpen = path || composition->GetSelectionMode() == MVSelectionMode::Text;
     edit.ChangeSelection().SelectObject(*edited);
+    if (!wasOpen) composition->KeepObjects();  // only an effect, a mask or a fill was selected
 }
 
 void LeaveEditMode(MVEditorSession& session) {
