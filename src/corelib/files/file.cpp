@@ -90,6 +90,29 @@ void FlushFolder(const std::string& folder) {
     close(descriptor);
 }
 
+// Gives an unnamed file a name that begins with `start`. Some network disks can't do that; there it is copied.
+bool NameFile(LFile& file, const std::string& start, std::string& name) {
+    std::random_device random;
+    do {
+        name = FormatString("%s%08x", start, random());
+        if (file.GiveName(name)) return true;
+    } while (errno == EEXIST);
+
+    LFile copy;
+    struct stat info;
+    name = copy.OpenUnique(start, {});
+    if (name.empty() || fstat(file.Descriptor(), &info) != 0 || !file.Seek(0)) return false;
+    std::string block(kProgressBytes, '\0');
+    while (const size_t count = file.ReadBytes(block.data(), block.size())) {
+        if (!copy.WriteBytes(block.data(), count)) return false;
+    }
+    fchmod(copy.Descriptor(), info.st_mode & 0777);
+    const timespec times[] = {info.st_atim, info.st_mtim};
+    futimens(copy.Descriptor(), times);
+    std::swap(file, copy);
+    return file.Size() == copy.Size() && (fsync(file.Descriptor()) == 0 || errno == EINVAL);
+}
+
 }  // namespace
 
 LFile::LFile(LFile&& other) noexcept
@@ -320,14 +343,7 @@ bool LSaveFile::Commit(bool flush) {
     } else if (fsync(file_.Descriptor()) != 0 && errno != EINVAL) {  // EINVAL: the disk doesn't support flushing
         return false;
     }
-    if (temporary_.empty()) {
-        std::random_device random;
-        std::string name;
-        do {
-            name = FormatString("%s%s%08x", GetFolder(), kUnfinished, random());
-        } while (!file_.GiveName(name) && errno == EEXIST);
-        temporary_ = name;
-    }
+    if (temporary_.empty() && !NameFile(file_, GetFolder() + kUnfinished, temporary_)) return false;
     if (!file_.Close() || rename(temporary_.c_str(), path_.c_str()) != 0) return false;
     temporary_.clear();
     if (flush) FlushFolder(GetFolder());

@@ -1,16 +1,27 @@
 #include "corelib/files/file.h"
 
+#include <cerrno>
 #include <chrono>
 #include <filesystem>
 #include <thread>
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include "corelib/files/path.h"
 #include "tests/support/scratch.h"
 
 using namespace std::string_view_literals;
+
+// Network disks may refuse to give names to files that were made without one.
+static bool refusesNames = false;
+extern "C" int linkat(int from, const char* file, int to, const char* name, int flags) noexcept {
+    if (!refusesNames) return static_cast<int>(syscall(SYS_linkat, from, file, to, name, flags));
+    errno = EPERM;
+    return -1;
+}
 
 namespace {
 
@@ -119,6 +130,15 @@ TEST(SaveFile, OldFileStaysUntilTheNewOneIsWhole) {
 
     EXPECT_TRUE(WriteWholeFile(path, "new"));
     EXPECT_EQ(ReadWholeFile(path), "new");
+    EXPECT_EQ(Permissions(path), 0640);
+}
+
+TEST(SaveFile, WorksOnDisksThatGiveUnnamedFilesNoName) {
+    const std::string path = ScratchFolder() + "/a", text(600'000, 'x');
+    refusesNames = true;
+    EXPECT_TRUE(WriteWholeFile(path, text, 0640));
+    refusesNames = false;
+    EXPECT_EQ(ReadWholeFile(path), text);
     EXPECT_EQ(Permissions(path), 0640);
 }
 
