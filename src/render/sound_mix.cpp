@@ -117,38 +117,52 @@ private:
     const int64_t length_;
 };
 
-struct ClipSpan {
-    int64_t start, end;
+// What an object is a part of, after a clip was cut.
+struct WholeClip {
+    MVClipSpan span;                // where the parts lie that follow each other
+    std::vector<MVClipSpan> heard;  // all parts of the recording, in object time
 };
-using ClipSpans = std::map<const MVObject*, ClipSpan>;
+using WholeClips = std::map<const MVObject*, WholeClip>;
 
-// After a clip was cut, its effects still apply to all of it, as long as the parts have the same ones and follow each
-// other. Otherwise it would become louder or quieter at the cut. Returns where the whole clips of all such parts lie,
-// or only that of `part`.
-ClipSpans FindWholeClips(const MVSourceComposition& composition, const MVObject* part = nullptr) {
+// Tells apart the sounds that objects play; "" for those without a source.
+std::string NameSource(const MVObject& object) {
+    const MVProjectItem* const source = object.GetSource();
+    const auto* const file = dynamic_cast<const MVMediaSource*>(source);
+    return file ? file->path : source ? std::to_string(source->Serial()) : "";
+}
+
+// After a clip was cut, its effects still apply to all of it, as long as the parts have the same ones. Otherwise it
+// would become louder or quieter at the cut: an echo goes on where parts follow each other, and all parts are
+// normalized together, even if some have been taken out between them. Returns the whole clips of all such parts, or
+// only those of the same sound as `part`.
+WholeClips FindWholeClips(const MVSourceComposition& composition, const MVObject* part = nullptr) {
+    const std::string wanted = part ? NameSource(*part) : "";
     std::map<std::string, std::vector<const MVObject*>> clips;  // by what their parts have in common
     for (const MVObject& object : composition.Objects()) {
-        if (part && object.origin != part->origin) continue;
+        const std::string name = NameSource(object);
+        if (name.empty() || (part && name != wanted)) continue;
         MVClipProperties properties;
         properties.effects = BuildAudioChain(object.GetEffects());
-        const MVProjectItem* const source = object.GetSource();
-        if (properties.effects.empty() || !source) continue;
-        const auto* const file = dynamic_cast<const MVMediaSource*>(source);
-        const std::string name = file ? file->path : std::to_string(source->Serial());
-        clips[FormatString("%lld %g %s%s", object.origin, object.speed, name, DescribeClipEffects(properties))]
-            .push_back(&object);
+        if (properties.effects.empty()) continue;
+        clips[FormatString("%g %s%s", object.speed, name, DescribeClipEffects(properties))].push_back(&object);
     }
-    ClipSpans spans;
+    WholeClips found;
     for (auto& [text, parts] : clips) {
-        std::ranges::sort(parts, {}, &MVObject::GetStart);
+        std::ranges::sort(parts, {}, [](const MVObject* each) { return std::pair(each->origin, each->GetStart()); });
+        std::vector<MVClipSpan> heard;
         for (auto first = parts.begin(); first != parts.end();) {
+            const int64_t origin = (*first)->origin;
             auto next = first + 1;
-            while (next != parts.end() && (*next)->GetStart() == next[-1]->GetEnd()) ++next;
-            const ClipSpan span{(*first)->GetStart(), next[-1]->GetEnd()};
-            for (; first != next; ++first) spans[*first] = span;
+            while (next != parts.end() && (*next)->origin == origin && (*next)->GetStart() == next[-1]->GetEnd())
+                ++next;
+            const MVClipSpan span{(*first)->GetStart(), next[-1]->GetEnd()};
+            const MVClipSpan own{span.start - origin, span.end - origin};
+            if (!std::ranges::count(heard, own)) heard.push_back(own);
+            for (; first != next; ++first) found[*first].span = span;
         }
+        for (const MVObject* each : parts) found[each].heard = heard;
     }
-    return spans;
+    return found;
 }
 
 // Builds the sources for objects of the model.
@@ -157,11 +171,11 @@ public:
     explicit MixBuilder(MVManagerFileCache& cache) : cache_(cache) {}
 
     NamedSound MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels);
-    Track MakeTrack(const MVObject& object, const ClipSpans& clips);
+    Track MakeTrack(const MVObject& object, const WholeClips& clips);
 
 private:
-    NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item, const ClipSpan& clip);
-    NamedSound MakeNestedSound(const MVObject& object, const MVSourceComposition& source, const ClipSpan& clip);
+    NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item, const WholeClip& clip);
+    NamedSound MakeNestedSound(const MVObject& object, const MVSourceComposition& source, const WholeClip& clip);
 
     MVManagerFileCache& cache_;
     int nested_ = 0;  // compositions within others, so far
@@ -171,7 +185,7 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
     std::vector<Track> tracks;
     std::string names;
     bool areAllNamed = true;
-    const ClipSpans clips = FindWholeClips(composition);
+    const WholeClips clips = FindWholeClips(composition);
     for (const MVObject& object : composition.Objects()) {
         if (object.duration <= 0 || !composition.IsObjectAudible(object)) continue;
         Track track = MakeTrack(object, clips);
@@ -185,10 +199,10 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
             areAllNamed ? Sha1(names) : ""};
 }
 
-Track MixBuilder::MakeTrack(const MVObject& object, const ClipSpans& clips) {
+Track MixBuilder::MakeTrack(const MVObject& object, const WholeClips& clips) {
     const auto found = clips.find(&object);
-    const ClipSpan clip = found == clips.end() ? ClipSpan{object.GetStart(), object.GetEnd()} : found->second;
-    Track track{{}, object.origin, object.GetStart(), object.duration, clip.start};
+    const WholeClip clip = found == clips.end() ? WholeClip{{object.GetStart(), object.GetEnd()}, {}} : found->second;
+    Track track{{}, object.origin, object.GetStart(), object.duration, clip.span.start};
     NamedSound& sound = track;
     const auto* const source = object.GetSource();
     if (!source || !object.HasSound()) return track;
@@ -222,24 +236,29 @@ MVClipProperties ReadClip(const MVObject& object) {
     return clip;
 }
 
-NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item, const ClipSpan& span) {
+NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item, const WholeClip& whole) {
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
-    const double pace = std::abs(object.speed);
-    const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(span.end - span.start)));
-    const double inPoint = pace * static_cast<double>(span.start - object.origin);
-    const int64_t whole = object.GetSourceDuration();
-    const int64_t start = object.speed < 0 ? LimitTime(RoundToInteger(static_cast<double>(whole) - inPoint)) - length
-                                           : LimitTime(RoundToInteger(inPoint));
+    const int64_t sourceLength = object.GetSourceDuration();
+    const auto toSource = [&](const MVClipSpan& span) {  // from object time
+        const double pace = std::abs(object.speed), inPoint = pace * static_cast<double>(span.start);
+        const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(span.end - span.start)));
+        const int64_t start = object.speed < 0
+                                  ? LimitTime(RoundToInteger(static_cast<double>(sourceLength) - inPoint)) - length
+                                  : LimitTime(RoundToInteger(inPoint));
+        return MVClipSpan{start, start + length};
+    };
+    const auto [start, end] = toSource({whole.span.start - object.origin, whole.span.end - object.origin});
+    for (const MVClipSpan& part : whole.heard) clip.heard.push_back(toSource(part));
     clip.soundName = cache_.Find(item.path, MVCacheKind::Sound);  // a file that never changes
     LSoundSource sound = clip.soundName.empty() ? ImportSound(item.path) : OpenWaveReader(clip.soundName);
-    if (object.speed < 0) sound = MakeCounted<VideoSound>(sound, whole);
-    return {MakeClipSound(sound, start, start + length, clip), DescribeClipSound(start, start + length, clip)};
+    if (object.speed < 0) sound = MakeCounted<VideoSound>(sound, sourceLength);
+    return {MakeClipSound(sound, start, end, clip), DescribeClipSound(start, end, clip)};
 }
 
 // The speed is applied to each object inside, so that their effects keep their sound.
 NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source,
-                                       const ClipSpan& span) {
+                                       const WholeClip& whole) {
     if (++nested_ > kMostNested) return {};
     NamedSound mix;
     if (IsSame(object.speed, 1)) {
@@ -252,7 +271,8 @@ NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceCom
     }
     MVClipProperties clip = ReadClip(object);
     clip.soundName = mix.name;
-    const int64_t start = span.start - object.origin, end = span.end - object.origin;
+    clip.heard = whole.heard;
+    const int64_t start = whole.span.start - object.origin, end = whole.span.end - object.origin;
     return {MakeClipSound(mix.sound, start, end, clip), DescribeClipSound(start, end, clip)};
 }
 
@@ -266,7 +286,7 @@ LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSou
 LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object) {
     const auto* const composition = static_cast<const MVSourceComposition*>(object.Parent());
     const Track track =
-        MixBuilder(cache).MakeTrack(object, composition ? FindWholeClips(*composition, &object) : ClipSpans());
+        MixBuilder(cache).MakeTrack(object, composition ? FindWholeClips(*composition, &object) : WholeClips());
     if (!track.sound->IsUsable()) return track.sound;
     return MakeCounted<MVCompositionSoundSource>(std::vector{track}, track.sound->GetSampleRate(),
                                                  track.sound->GetChannels(), track.sound->GetPeak(), object.GetEnd());

@@ -151,6 +151,21 @@ TEST_F(SoundMixTest, EffectsGoOnAfterACut) {
     }
 }
 
+// Each part was normalized by itself, so that a voice became louder where a passage had been taken out.
+TEST_F(SoundMixTest, PartsKeepTheirLoudnessWhenAPassageIsTakenOut) {
+    MVObjectSound& whole = AddSound(composition_);
+    auto& fade = whole.GetEffects().AppendChild(CloneEffectParams(EffectAmplify));
+    auto& loudness = static_cast<MVNumberParameter&>(*fade.GetChildren()[0]);
+    for (const int percent : {100, 20}) loudness.SetKeyAtTime(percent, 30.0 * (100 - percent));
+    whole.GetEffects().AppendChild(CloneEffectParams(EffectNormalize));
+    const double expected = LevelAt(composition_, 3500, ToneOfSecond(3));
+    MVObject& end = composition_.AppendChild(CloneNode(whole));
+    end.inPoint = 3000;
+    end.duration = whole.duration = 1000;
+    end.origin = -2000;
+    EXPECT_NEAR(LevelAt(composition_, 1500, ToneOfSecond(3)), expected, 0.01);
+}
+
 // Damaged projects may have such speeds. The sanitizer reports times that overflow.
 TEST_F(SoundMixTest, ImpossibleSpeedsDoNoHarm) {
     for (const double speed : {1e300, -1e300}) AddSound(composition_).speed = speed;

@@ -44,26 +44,22 @@ MeasuredPeaks& Peaks() {
 
 class LSoundNormalizeSource : public LSoundSourceFilter {
 public:
-    LSoundNormalizeSource(const LSoundSource& input, int64_t start, int64_t end, double percent, std::string name)
+    LSoundNormalizeSource(const LSoundSource& input, std::vector<LSoundPart> parts, double percent, std::string name)
         : LSoundSourceFilter(input),
-          end_(std::min(end, input->GetLength())),
           wanted_(percent / 100 * kPeak16Bit),
           name_(std::move(name)),
-          measured_(std::max<int64_t>(start, 0)),
+          parts_(std::move(parts)),
           position_(input->GetPosition()) {
         SetPeak(kUnknownPeak);
-        if (const int32_t peak = Peaks().Find(name_); peak >= 0)
-            SetGain(peak);
-        else
-            input_->SetPosition(measured_);
+        if (const int32_t peak = Peaks().Find(name_); peak >= 0) SetGain(peak);
     }
 
     bool Prepare() override {
         if (!input_->Prepare()) return false;
         if (gainQ9_) return true;
         const auto end = std::chrono::steady_clock::now() + kStep;
-        while (measured_ < end_) {
-            Measure();
+        while (!parts_.empty()) {
+            Measure(parts_.back());
             if (std::chrono::steady_clock::now() >= end) return false;
         }
         if (!name_.empty()) Peaks().Keep(name_, peak_);
@@ -86,29 +82,31 @@ public:
     }
 
 private:
-    void Measure() {
-        const int64_t frames = std::min(kSoundBlock, end_ - measured_);
+    void Measure(LSoundPart& part) {
+        const int64_t start = std::max<int64_t>(part.start, 0);
+        const int64_t frames = std::min(kSoundBlock, std::min(part.end, GetLength()) - start);
+        if (frames <= 0) return parts_.pop_back();
+        if (input_->GetPosition() != start) input_->SetPosition(start);
         buffer_.resize(size_t(frames * GetChannels()));
         input_->Read(buffer_.data(), frames);
         peak_ = std::max(peak_, GetSamplePeak(buffer_.data(), frames, GetChannels()));
-        measured_ += frames;
+        part.start = start + frames;
     }
 
     void SetGain(int32_t peak) { gainQ9_ = peak ? std::max(1, SaturateSample(int64_t(512 * wanted_ / peak))) : 512; }
 
-    const int64_t end_;  // in frames, like all positions
     const double wanted_;
     const std::string name_;
     std::vector<int32_t> buffer_;
-    int64_t measured_;    // the part before it has been measured
-    int64_t position_;    // where Read begins, while the input is being measured
-    int32_t peak_ = 0;    // of that part
-    int32_t gainQ9_ = 0;  // 0 until everything is measured
+    std::vector<LSoundPart> parts_;  // what is still to be measured
+    int64_t position_;               // where Read begins, while the input is being measured
+    int32_t peak_ = 0;               // of what has been measured
+    int32_t gainQ9_ = 0;             // 0 until everything is measured
 };
 
 }  // namespace
 
-LSoundSource NormalizeSound(const LSoundSource& input, int64_t start, int64_t end, double percent,
+LSoundSource NormalizeSound(const LSoundSource& input, std::vector<LSoundPart> parts, double percent,
                             const std::string& name) {
-    return MakeCounted<LSoundNormalizeSource>(input, start, end, percent, name);
+    return MakeCounted<LSoundNormalizeSource>(input, std::move(parts), percent, name);
 }

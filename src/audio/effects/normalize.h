@@ -2,11 +2,16 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "audio/core/source.h"
 
-// Scales the sound so that the loudest sample between the frames `start` and `end` has `percent` of full scale. This
-// part is measured before the first Read, which takes a while for a long sound. Sounds with the same `name` are
-// measured only once; it may be empty.
-LSoundSource NormalizeSound(const LSoundSource& input, int64_t start, int64_t end, double percent,
+struct LSoundPart {
+    int64_t start, end;  // frames
+};
+
+// Scales the sound so that the loudest sample in the given parts has `percent` of full scale. They are measured before
+// the first Read, which takes a while for a long sound. Sounds with the same `name` are measured only once; it may be
+// empty.
+LSoundSource NormalizeSound(const LSoundSource& input, std::vector<LSoundPart> parts, double percent,
                             const std::string& name = {});

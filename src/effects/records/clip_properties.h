@@ -9,6 +9,11 @@ struct MVClipFadePoint {
     double value = 0;  // -1: silence, 0: unchanged, 1: 12 dB louder; linear in dB on both sides of 0
 };
 
+struct MVClipSpan {
+    int64_t start, end;  // milliseconds
+    bool operator==(const MVClipSpan&) const = default;
+};
+
 struct MVClipProperties {
     std::string soundName;  // identifies the sound, so that it is analysed only once; "" if that isn't possible
     std::vector<std::unique_ptr<MVEffectParams>> effects;
@@ -17,6 +22,7 @@ struct MVClipProperties {
     bool isMuted = false;
     double speed = 1;  // below 0: backwards
     bool changesPitch = false;
+    std::vector<MVClipSpan> heard;  // all parts of a cut sound, which are normalized together; empty: only the clip
 
     // Sets the volume to that of an object, in dB: its keys become fade points, a constant the volume of both channels.
     void BuildVolumeEnvelope(const MVKeyedValue<double>& volume);

@@ -38,11 +38,28 @@ void DescribeSound(MVModelWriter& writer, const MVObject& object) {
     WriteParameterChunk(writer, 6, object.GetVolume());
 }
 
+bool IsNormalized(const MVObject& object) {
+    return std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
+        return effect.enabled && effect.effectId == EffectNormalize;
+    });
+}
+
+bool HasSameSource(const MVObject& object, const MVObject& other) {
+    const auto* const file = dynamic_cast<const MVMediaSource*>(object.GetSource());
+    const auto* const otherFile = dynamic_cast<const MVMediaSource*>(other.GetSource());
+    return file && otherFile ? file->path == otherFile->path : object.GetSource() == other.GetSource();
+}
+
 // Describes everything that changes the object's sound, except for its position in time.
-std::string DescribeSound(const MVObject& object) {
+std::string DescribeSound(const MVSourceComposition& parent, const MVObject& object) {
     LChunkFile file(0, 0);
     MVModelWriter writer{file};
     DescribeSound(writer, object);
+    if (IsNormalized(object)) {  // together with the other parts of a sound that was cut
+        for (const MVObject& part : parent.Objects()) {
+            if (&part != &object && HasSameSource(part, object)) DescribeSound(writer, part);
+        }
+    }
     const auto* const shown = dynamic_cast<const MVSourceComposition*>(object.GetSource());
     if (!shown) return file.Finish();
     for (const MVSourceComposition* composition : shown->CollectCompositions()) {
@@ -130,7 +147,7 @@ void MVRowWaveforms::Update(const MVSourceComposition& composition, const std::v
     for (const MVSerial serial : objects) {
         const MVObject* const object = composition.FindObject(serial);
         if (!object) continue;
-        std::string sound = DescribeSound(*object);
+        std::string sound = DescribeSound(composition, *object);
         Wave& wave = waves_[serial];
         if (wave.job && wave.sound == sound) continue;
         if (wave.job && (!wave.older || wave.job->IsDone())) {

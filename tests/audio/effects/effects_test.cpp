@@ -245,7 +245,7 @@ TEST(Normalize, MeasuresASoundInStepsAndOnlyOnce) {
     };
     constexpr int64_t length = 30 * kSoundBlock;
     const auto make = [] {
-        return NormalizeSound(MakeCounted<SlowSound>(Tone(500, length)), 0, length, 50, "a sound");
+        return NormalizeSound(MakeCounted<SlowSound>(Tone(500, length)), {{0, length}}, 50, "a sound");
     };
     const LSoundSource sound = make();
     sound->SetPosition(1000);
