@@ -2,6 +2,8 @@
 
 #include <random>
 
+#include "editor/commands/slide_objects.h"
+#include "model/project_item.h"
 #include "model/source_object.h"
 #include "model/time_math.h"
 #include "tests/editor/editor_test.h"
@@ -206,6 +208,29 @@ TEST_F(BarDrag, MovesAllSelectedObjectsAsOneStep) {
     EXPECT_EQ(Object(1).GetTransform().GetRotation().Keys()[0].time, -500) << "where it was in the composition";
     EXPECT_THAT(UndoAll(), ElementsAre("Изменить длительность объекта"));
     EXPECT_EQ(Object(0).GetStart(), 0);
+}
+
+// Otherwise a slide would begin within another clip, and moving it would cut that one.
+TEST_F(BarDrag, TrimmedClipsStayWholeSlides) {
+    const MVTimeScale scale{.width = 3000, .start = 0, .end = 30'000, .extent = 30'000};
+    Composition().RemoveChildren();
+    std::vector<std::unique_ptr<MVObject>> clips;
+    for (const char* path : {"/a.mp4", "/b.mp4"}) {
+        clips.push_back(MVVideoSource(path, LMediaVideoFormat(LImageFormat(PixelBGRA32, 16, 9)), 4000).CreateObject());
+    }
+    PlaceOnSlides(session.GetProject(), Composition(), clips);
+    for (auto& clip : clips) Composition().AppendChild(std::move(clip));
+    const auto drag = [&](size_t clip, MVBarPart part, double way) {
+        Composition().SelectObject(Object(clip));
+        MVBarDrag(session, scale, Object(clip).Serial(), part, 500, {}).Move({{500 + way, 0}});
+    };
+    drag(0, MVBarPart::End, -100);
+    drag(0, MVBarPart::Media, -50);
+    drag(1, MVBarPart::Start, 200);
+    drag(1, MVBarPart::Bar, -300);
+    EXPECT_EQ(Object(0).inPoint, 500);
+    EXPECT_EQ(Object(1).inPoint, 2000);
+    EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{0, 3000}, MVSlide{3000, 8000}));
 }
 
 TEST_F(BarDrag, PartsStayTogetherAtAnotherFrameRate) {

@@ -95,6 +95,17 @@ std::vector<MVSlideRange> GroupSlides(const MVSourceComposition& composition, co
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id) { return As<MVAnimationBase>(object.FindById(id)); }
 
+std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
+    std::vector<MVAnimationBase*> marks;
+    for (const MVSlideLook& look : kSlideLooks) {
+        MVAnimationBase* const parameter = FindLook(object, look.id);
+        if (!parameter) continue;
+        const MVKeyList keys = parameter->KeyList();
+        if (keys.size() == 1 && IsSame(keys[0].time, static_cast<double>(object.inPoint))) marks.push_back(parameter);
+    }
+    return marks;
+}
+
 bool IsSound(const MVObject& object) { return object.Type() == MVNodeType::SoundObject; }
 bool IsPicture(const MVObject& object) {
     return object.Type() == MVNodeType::ImageObject || object.Type() == MVNodeType::VideoObject;

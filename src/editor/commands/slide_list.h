@@ -45,6 +45,9 @@ constexpr MVSlideLook kSlideLooks[] = {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
+// Those with a single key at the start of the object, which animates nothing, but begins a slide.
+std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
+
 MVTimeSpan GetTimeSpan(const MVObject& object);
 
 // Pictures may overlap, for example while one fades into the next. That time belongs to the slides of the later one.

@@ -144,7 +144,7 @@ void PutNearKeysOnFrames(MVObject& object, double frameRate) {
 }
 
 // The object keeps its start. Keys that make slides stay where they are: those of its look if it has slides of its own,
-// else single ones at its start, which animate nothing.
+// else its marks.
 void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     const double frameRate = static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate;
     const bool turns = speed * object.speed < 0;
@@ -156,10 +156,8 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
         if (MVAnimationBase* const parameter = FindLook(object, each.id)) look.push_back(parameter);
     }
     std::vector<std::pair<MVAnimationBase*, std::unique_ptr<MVAnimationBase>>> kept;
-    for (MVAnimationBase* parameter : look) {
-        const MVKeyList keys = parameter->KeyList();
-        const bool isMark = keys.size() == 1 && IsSame(keys[0].time, static_cast<double>(inPoint));
-        if (hasSlides || isMark) kept.emplace_back(parameter, CloneNode(*parameter));
+    for (MVAnimationBase* parameter : hasSlides ? look : FindSlideMarks(object)) {
+        kept.emplace_back(parameter, CloneNode(*parameter));
     }
     LeadKeys(object, -GetKeyLead(object, frameRate));
     object.ChangeSpeed(speed);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editor/commands/slide_list.h"
 #include "gui/paint/pictures.h"
 #include "model/time_math.h"
 #include "project/app_settings.h"
@@ -136,7 +137,11 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
     for (MVObject* selected : session.GetSelectedObjects()) {
         if (selected->Has(MVObject::Locked)) continue;
         bars_.push_back(Remember(*selected));
+        if (IsPicture(*selected)) {
+            for (const MVAnimationBase* mark : FindSlideMarks(*selected)) slideMarks_.insert(mark->Serial());
+        }
         for (MVAnimationBase* parameter : CollectParameters(*selected)) {
+            if (part == MVBarPart::Media && !slideMarks_.contains(parameter->Serial())) continue;
             for (const MVKey& key : parameter->KeyList()) {
                 keyTimes_[{parameter->Serial(), key.id}] = static_cast<double>(selected->origin) + key.time;
             }
@@ -164,7 +169,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         edit_.Change(*object);
         // The keys move with the bar, and stay in the composition while its start is trimmed.
         const int64_t keyWay = part_ == MVBarPart::Bar ? timing.GetStart() - bar.timing.GetStart() : 0;
-        if (part_ == MVBarPart::Bar || part_ == MVBarPart::Start) PlaceKeys(*object, keyWay, timing.origin, rate);
+        if (part_ != MVBarPart::End) PlaceKeys(*object, keyWay, timing, rate);
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
         object->duration = timing.duration;
@@ -183,15 +188,18 @@ int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composi
 }
 
 // Keys on frames stay on frames, though these aren't equally long in whole milliseconds: a key behind the start of its
-// frame would be seen a frame late.
-void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, int64_t origin, double frameRate) const {
+// frame would be seen a frame late. What is cut off doesn't take the start of a slide along.
+void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, const MVObjectTiming& timing, double frameRate) const {
     const auto onFrame = [=](double time) { return static_cast<double>(TimeOnFrame(time, frameRate)); };
     for (MVAnimationBase* parameter : CollectParameters(object)) {
+        const bool isMark = slideMarks_.contains(parameter->Serial());
+        const double earliest = isMark ? static_cast<double>(timing.GetStart()) : -HUGE_VAL;
         for (MVKey& key : parameter->KeyList()) {
             const auto pressed = keyTimes_.find({parameter->Serial(), key.id});
             if (pressed == keyTimes_.end()) continue;
             const double before = pressed->second, after = before + static_cast<double>(way);
-            key.time = (onFrame(before) == before ? onFrame(after) : after) - static_cast<double>(origin);
+            const double time = std::max(onFrame(before) == before ? onFrame(after) : after, earliest);
+            key.time = time - static_cast<double>(timing.origin);
         }
     }
 }
