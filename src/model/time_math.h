@@ -45,6 +45,14 @@ inline int64_t FrameSeenAt(int64_t time, double frameRate) {
 // Puts the time cursor, the ends of objects and bookmarks on a frame.
 inline int64_t TimeOnFrame(double time, double frameRate) { return TimeOfFrame(FrameAt(time, frameRate), frameRate); }
 
+// Sums of times in whole milliseconds may lie one beside the start of a frame. Returns that start for them, and other
+// times as they are.
+template <class Time>
+Time OnNearFrame(Time time, double frameRate) {
+    const auto frame = static_cast<Time>(TimeOnFrame(static_cast<double>(time), frameRate));
+    return std::abs(frame - time) <= 1 ? frame : time;
+}
+
 // Puts a key on a frame: rounded down, so that keys on both sides of the origin keep their distances.
 inline double KeyTimeOnFrame(double time, double frameRate) {
     return IsNearZero(frameRate) ? 0 : std::floor(static_cast<double>(FrameAt(time, frameRate)) * 1000 / frameRate);

@@ -283,10 +283,15 @@ void MVManagerRender::DrawBackgroundImage(MVDrawing& drawing, const std::shared_
 
 void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition& composition, double time,
                                   const View& view) {
-    const int64_t moment = GetMoment(time, jobs_.back()->rest_ * view.speed, composition.duration);
+    int64_t moment = GetMoment(time, jobs_.back()->rest_ * view.speed, composition.duration);
     const bool isOnCanvas = view.shownBy == 0 && frameRate_ == 0;
-    // Only the composition on the canvas still shows its last objects at their end.
-    if (!isOnCanvas && moment == GetLastEnd(composition) && moment < composition.duration) return;
+    if (!isOnCanvas) {
+        // Clips may end a millisecond before the frame on which the next one begins. At another rate, a frame of the
+        // film may begin just there.
+        moment = OnNearFrame(moment, composition.format.frameRate);
+        // Only the composition on the canvas still shows its last objects at their end.
+        if (moment == GetLastEnd(composition) && moment < composition.duration) return;
+    }
     const std::vector<MVObject*> objects = composition.GetVisibleObjectsAt(moment);
     const bool isBlended = std::ranges::any_of(objects, [](const MVObject* object) { return object->blendMode != 0; });
     if (isBlended) {

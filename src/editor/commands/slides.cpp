@@ -128,17 +128,16 @@ double GetKeyLead(const MVObject& object, double frameRate) {
     return std::min(static_cast<double>(object.GetEnd() - last), -FrameLength(frameRate) / object.speed);
 }
 
-// Undoes the rounding of times: a key slightly behind the start of its frame would be seen a frame late.
+// A key slightly behind the start of its frame would be seen a frame late.
 void PutNearKeysOnFrames(MVObject& object, double frameRate) {
-    constexpr double kRounding = 2;
+    const auto origin = static_cast<double>(object.origin);
     for (MVAnimationBase* parameter : CollectParameters(object)) {
         const MVKeyList keys = parameter->KeyList();
         for (size_t i = 0; i < keys.size(); ++i) {
-            const double before = keys[i].time, origin = static_cast<double>(object.origin);
-            const double time = object.GetLocalTime(TimeOnFrame(origin + before, frameRate));
+            const double time = OnNearFrame(origin + keys[i].time, frameRate) - origin;
             const bool keepsOrder =
                 (i == 0 || keys[i - 1].time < time) && (i + 1 == keys.size() || time < keys[i + 1].time);
-            if (keepsOrder && std::abs(time - before) < kRounding) keys[i].time = time;
+            if (keepsOrder) keys[i].time = time;
         }
     }
 }

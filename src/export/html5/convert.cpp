@@ -141,6 +141,11 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
     return scaled;
 }
 
+// Clips may end a millisecond before the frame on which the next one begins. Some browsers would draw just then.
+int64_t GetShownEnd(const MVObject& object) {
+    return OnNearFrame(object.GetEnd(), static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate);
+}
+
 // The exported composition, or a nested composition together with the object that shows it.
 struct View {
     int64_t offset = 0;          // added to its times to get times of the exported composition
@@ -150,7 +155,7 @@ struct View {
     MVHtml5Composition* target = nullptr;
 
     MVHtml5Interval Show(const MVObject& object) const {
-        return {std::max(start, offset + object.GetStart()), std::min(end, offset + object.GetEnd())};
+        return {std::max(start, offset + object.GetStart()), std::min(end, offset + GetShownEnd(object))};
     }
 };
 
@@ -323,7 +328,7 @@ void Converter::ConvertObject(const MVObject& object, const View& view, const MV
     result.object = CloneNode(object, MVCopy::Exact);
     result.start = object.origin;
     result.inPoint = object.inPoint;
-    result.duration = object.duration;
+    result.duration = GetShownEnd(object) - object.GetStart();
     result.parent = FindOrAddParent(object.GetTransform(), object.origin, *view.target);
     result.file = ChooseFile(*result.object);
     if (result.file == MVHtml5Object::Video && !settings_.saveVideo) {
