@@ -413,6 +413,15 @@ TEST_F(SlideShow, PhotosWithDraggedEndsStayWhole) {
     }
 }
 
+TEST_F(SlideShow, APhotoThatWasCutTakesNothingOfTheOneBeforeIt) {
+    MVObject& photo = *find("c");
+    photo.GetTransform().GetPosition().SetKeyAtTime({1, 0}, 3500);
+    photo.inPoint = 2000;
+    photo.origin = 6000;
+    EXPECT_EQ(MoveSlide(task, session, SlideOf("c"), SlideOf("b")), LResult::Done);
+    EXPECT_THAT(times(), testing::HasSubstr("b 8000-12000 c 4000-8000 "));
+}
+
 // Otherwise a photo would leave its time empty, and cover another one.
 TEST_F(SlideShow, PhotosAreCutAndPastedWithTheirSlides) {
     session.showsStoryboard = true;

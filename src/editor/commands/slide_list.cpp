@@ -35,7 +35,7 @@ double GetSlideStart(const MVObject& picture) {
     };
     find(picture.GetTransform().GetPosition());
     if (first >= span.start + 1) find(picture.GetTransform().GetOpacity());  // a fade may have got an earlier key
-    return first < (span.start + span.end) / 2 ? first : span.start;
+    return first < (span.start + span.end) / 2 ? std::max(first, span.start) : span.start;
 }
 
 }  // namespace
@@ -44,11 +44,13 @@ std::vector<MVSlide> ListSlides(const MVSourceComposition& composition) {
     const auto end = static_cast<double>(composition.duration);
     std::vector<double> times;
     for (MVObject& object : composition.Objects()) {
+        // What was cut off at the start of a picture has no slides.
+        const double first = IsPicture(object) ? GetTimeSpan(object).start : -HUGE_VAL;
         for (const MVSlideLook& look : kSlideLooks) {
             const MVAnimationBase* const parameter = FindLook(object, look.id);
             if (!parameter) continue;
             for (const double keyTime : parameter->CopyKeyTimes()) {
-                const double time = static_cast<double>(object.origin) + keyTime;
+                const double time = std::max(static_cast<double>(object.origin) + keyTime, first);
                 if (time >= 0 && time < end) times.push_back(time);
             }
         }
@@ -142,7 +144,7 @@ std::vector<MVOverlap> ListOverlaps(const MVSourceComposition& composition, cons
 
 MVTimeSpan GetOwnSpan(const MVObject& object, const std::vector<MVOverlap>& overlaps, double tolerance) {
     MVTimeSpan span = GetTimeSpan(object);
-    if (IsPicture(object)) span.start = std::max(span.start, GetSlideStart(object));
+    if (IsPicture(object)) span.start = GetSlideStart(object);
     for (const MVOverlap& next : overlaps) {
         const bool endsThere = span.end > next.start && span.end < next.end + tolerance;
         const bool isBefore = span.start < next.start - (IsPicture(object) ? 0 : span.end - next.start);
