@@ -331,6 +331,7 @@ void MVProjectFiles::FreeDiskSpace() {
 void MVProjectFiles::BackUpProject() {
     constexpr char kSection[] = "Settings", kKey[] = "BackupFolder",
                    kHeadline[] = "Резервное копирование файлов проекта";
+    findMissingMedia();  // without them, there would be no backup
     std::string place = ReadSetting(kSection, kKey, GetProjectsFolder());
     if (!ShowChooseFolderPanel(&window_, {.title = "Выберите папку для хранения файлов..."}, place)) return;
     WriteSetting(kSection, kKey, place);
