@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include "corelib/settings/settings.h"
@@ -49,6 +50,12 @@ void LRecentFileList::Store(const std::vector<std::string>& files) {
 LDateTime GetTimeOfChange(const std::string& path) {
     struct stat info;
     return stat(path.c_str(), &info) == 0 ? info.st_mtim.tv_sec : 0;
+}
+
+LDateTime GetTimeOfBirth(const std::string& path) {
+    struct statx info;
+    const bool isKnown = statx(AT_FDCWD, path.c_str(), 0, STATX_BTIME, &info) == 0 && info.stx_mask & STATX_BTIME;
+    return isKnown ? info.stx_btime.tv_sec : 0;
 }
 
 std::optional<LDateTime> AskForTimeOfChange(const std::string& path) {

@@ -24,5 +24,6 @@ private:
 };
 
 LDateTime GetTimeOfChange(const std::string& path);  // 0 if the file isn't accessible
-// The same for files that may be on a disk in a network. Nothing if the disk doesn't answer soon.
+LDateTime GetTimeOfBirth(const std::string& path);   // 0 if the disk doesn't know it
+// The time of change of files that may be on a disk in a network. Nothing if the disk doesn't answer soon.
 std::optional<LDateTime> AskForTimeOfChange(const std::string& path);

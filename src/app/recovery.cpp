@@ -21,6 +21,15 @@ constexpr int kAskAgain = 3;  // the answer if the user presses Escape
 
 constexpr std::string_view kStash = "stashed autosave", kExtension = ".apj";
 
+// True if the project's file was saved after the snapshot, or by somebody else after it was opened or saved here: then
+// the snapshot folder was made. The clocks of network disks may differ a little from ours.
+bool IsSavedLater(const std::string& project, const std::string& snapshot) {
+    constexpr LDateTime kTolerance = 5;
+    const auto saved = AskForTimeOfChange(project);
+    const LDateTime opened = GetTimeOfBirth(GetParentFolder(snapshot));
+    return saved > GetTimeOfChange(snapshot) || (opened && saved > opened + kTolerance);
+}
+
 // The snapshots that are kept for the next start.
 std::vector<std::string> ListStashes() {
     std::vector<std::string> stashes;
@@ -42,7 +51,7 @@ bool MVRecovery::RecoverAutosavedProject() {
     const std::string snapshot = MVManagerUndo::FindLatestSnapshot();
     if (snapshot.empty()) return false;
     projectPath_ = MVManagerUndo::GetProjectPath(snapshot);
-    const bool isOlder = AskForTimeOfChange(projectPath_) > GetTimeOfChange(snapshot);
+    const bool isOlder = IsSavedLater(projectPath_, snapshot);
     LMessageBox question{.message = "Morvane Редактор анимации",
                          .detail = FormatString("Найден автоматически сохраненный проект.\nПоследнее изменение "
                                                 "проекта: %s\nЗагрузить его сейчас?",

@@ -341,6 +341,16 @@ TEST_F(ProjectTest, WorkThatWasPutOffOutlivesTheNextSave) {
     });
 }
 
+TEST_F(ProjectTest, RecoveredWorkDoesntReplaceThatOfOthers) {
+    const std::string path = MakeProject(), left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
+    ASSERT_TRUE(WriteWholeFile(left, *ReadWholeFile(path) + '\0' + path));
+    if (!GetTimeOfBirth(left)) GTEST_SKIP() << "this disk doesn't know when files were made";
+    const auto opened = std::filesystem::last_write_time(left);
+    std::filesystem::last_write_time(path, opened + std::chrono::seconds(10));
+    std::filesystem::last_write_time(left, opened + std::chrono::seconds(20));
+    Run({}, [&](Driver& user) { EXPECT_THAT(user.tree({}), HasSubstr("Файл «Сцена.apj» был сохранен позже")); });
+}
+
 TEST_F(ProjectTest, RecoveredWorkIsSavedWhereItWas) {
     const std::string path = MakeProject(), left = JoinPath(MVManagerUndo::GetSnapshotFolder(), "000.apj");
     EXPECT_TRUE(WriteWholeFile(left, *ReadWholeFile(path) + '\0' + path));

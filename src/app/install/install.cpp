@@ -5,8 +5,6 @@
 #include <ctime>
 #include <filesystem>
 
-#include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include "app/install/applications.h"
@@ -83,13 +81,6 @@ bool CopyBundleToApplications() {
     return false;
 }
 
-int64_t GetBirthTime(const std::string& path) {
-    struct statx info;
-    return statx(AT_FDCWD, path.c_str(), 0, STATX_BTIME, &info) == 0 && info.stx_mask & STATX_BTIME
-               ? info.stx_btime.tv_sec
-               : 0;
-}
-
 // Each version chooses new feature variants and restarts the counts.
 void ResetVariantsAndCounts() {
     DeleteSecureSetting(kSoftware, "SVar");
@@ -154,7 +145,7 @@ int ReportFailedInstallation() {
 bool NeedsInstallationStep() {
     const int64_t installed = ReadSettingNumber(kSettings, "InstallDate", -1);
     return HasInstallerOption() || installed < 0 || ReadSetting(kSettings, "CurrentVersion") != kProgramVersion ||
-           GetBirthTime(GetExecutablePath()) > installed || !IsSharedWebFolderReachable();
+           GetTimeOfBirth(GetExecutablePath()) > installed || !IsSharedWebFolderReachable();
 }
 
 bool RunFirstRunInstallation() {
