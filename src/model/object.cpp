@@ -58,6 +58,7 @@ MVObject::MVObject(const MVObject& other, MVCopy copy)
 bool MVObject::IsAnimated() const {
     return GetTransform().IsAnimated() || std::ranges::any_of(GetChildren(), [this](const auto& child) {
                if (child.get() == &GetTransform() || child.get() == &GetVolume()) return false;
+               if (!UsesProperty(child->Id())) return false;
                return IsParameter(child->Type()) ? static_cast<const MVAnimationBase&>(*child).HasKeys()
                                                  : HasKeysBelow(*child);
            });

@@ -170,6 +170,12 @@ TEST_F(Html5Test, WhatIsRendered) {
         text.GetText().constant.SetText("Текст");
         return text;
     };
+    const auto addTypewriter = [&](const char* font) {
+        MVObjectText& text = addText(font);
+        text.animationMode = MVTextAnimation::Typewriter;
+        text.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(0, 0);
+        text.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(1, 1000);
+    };
     struct {
         const char* name;
         std::function<void()> add;
@@ -190,14 +196,10 @@ TEST_F(Html5Test, WhatIsRendered) {
          File::None,
          "Текстовый объект имеет анимированные параметры и не может быть кэширован как изображение. Шрифт изменен на "
          "'Arial', чтобы убедиться, что он поддерживается HTML5."},
-        {"typewriter",
-         [&] {
-             MVObjectText& text = addText("Arial");
-             text.animationMode = MVTextAnimation::Typewriter;
-             text.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(0, 0);
-             text.GetTextAnimParam(MVPropertyId::TextAnimation).SetKeyAtTime(1, 1000);
-         },
-         File::Video, File::None, "Анимация символов не поддерживается HTML5 и была отклонена."},
+        {"typewriter", [&] { addTypewriter("Arial"); }, File::Video, File::None,
+         "Анимация символов не поддерживается HTML5 и была отклонена."},
+        {"typewriter in a rare font", [&] { addTypewriter("DejaVu Serif"); }, File::Video, File::Picture,
+         "Анимация символов не поддерживается HTML5 и была отклонена."},
         {"blended", [&] { AddSquare().blendMode = 3; }, File::FullScreenVideo, File::None,
          "Режим смешивания не поддерживается HTML5 и был проигнорирован"},
     };

@@ -117,9 +117,10 @@ TEST_F(TextObject, UndoLaysOutOnlyChangedTexts) {
     EXPECT_EQ(shown(1).elements().size(), shown(0).elements().size());
 }
 
-TEST_F(TextObject, MovesWithEachParameter) {
-    EXPECT_FALSE(text.IsAnimated());
+TEST_F(TextObject, MovesWithTheKeysOfItsAnimation) {
     text.GetTextAnimParam(MVPropertyId::TextMotionStart).AddKeyAtTime(0);
+    EXPECT_FALSE(text.IsAnimated());
+    text.animationMode = MVTextAnimation::Motion;
     EXPECT_TRUE(text.IsAnimated());
 }
 

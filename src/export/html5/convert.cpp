@@ -390,6 +390,11 @@ bool Converter::IsUnsafeWebFont(const MVObjectText& text) const {
 }
 
 void Converter::RejectEffects(MVObject& object) {
+    auto* const text = As<MVObjectText>(&object);
+    if (text && text->animationMode != MVTextAnimation::None) {
+        Report(object, "Анимация символов не поддерживается HTML5 и была отклонена.");
+        text->animationMode = MVTextAnimation::None;
+    }
     for (const MVEffect& effect : object.GetEffects().Effects()) {
         if (!NeedsRendering(effect)) continue;
         const char* const name = effect.effectId == EffectColorAdjust ? "Яркость" : GetEffectName(effect.effectId);
@@ -406,10 +411,6 @@ void Converter::DrawByPage(MVObject& object) {
     if (auto* const shape = As<MVObjectShape>(&object)) shape->GetVertexPath().ConvertFlatLayout();
     auto* const text = As<MVObjectText>(&object);
     if (!text) return;
-    if (text->animationMode != MVTextAnimation::None) {
-        Report(object, "Анимация символов не поддерживается HTML5 и была отклонена.");
-        text->animationMode = MVTextAnimation::None;
-    }
     if (IsUnsafeWebFont(*text)) {
         Report(
             object,
