@@ -52,8 +52,7 @@ bool WriteFile(const std::string& folder, const char* name, std::string_view tex
     return WriteWholeFile(JoinPath(folder, name), text, -1, false);
 }
 
-std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, std::string_view title,
-                           bool startsWithIntro) {
+std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSettings& settings, bool startsWithIntro) {
     std::string page;
     const auto line = [&](std::string_view format, const auto&... args) {
         AppendFormat(page, format, args...);
@@ -78,7 +77,7 @@ std::string WriteIndexHtml(const MVHtml5Scene& scene, const MVHtml5ExportSetting
     line("<html>");
     line("<meta charset=\"utf-8\">");
     page += "<title>";
-    AppendHtmlEscaped(page, title);
+    AppendHtmlEscaped(page, scene.compositions[0].source->name);
     line("</title>");
     line("<link rel=\"icon\" href=\"data:,\">");  // otherwise browsers request an icon from the server
     line("<body>");
@@ -121,6 +120,5 @@ bool WriteHtml5Page(const MVHtml5Scene& scene, const MVHtml5ExportSettings& sett
     const std::string player = WritePlayerScript(features);
     return !player.empty() && WriteFile(folder, "data.js", WriteHtml5DataScript(scene, settings)) &&
            WriteFile(folder, "script.js", player) &&
-           WriteFile(folder, "index.html",
-                     WriteIndexHtml(scene, settings, GetFileName(folder), settings.usePressToPlay && features.sound));
+           WriteFile(folder, "index.html", WriteIndexHtml(scene, settings, settings.usePressToPlay && features.sound));
 }
