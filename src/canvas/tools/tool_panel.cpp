@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "corelib/os/help.h"
+#include "editor/commands/selection_commands.h"
 #include "platform/look.h"
 
 namespace {
@@ -52,6 +53,9 @@ void MVToolPanel::Build() {
     if (tool_ == MVTool::Fill) return SetLayout(BuildFill());
     auto table = std::make_unique<LGUILayoutTable>(this);
     brush_.Build(*this, *table, panel.captions);
+    brush_.onChange = [this] {
+        if (session_.GetComposition()) KeepSelected(session_);  // Delete isn't meant for the object to be erased
+    };
     if (tool_ == MVTool::Eraser) {
         CreateCheckBox(kRestores, "Восстановление частей объекта");
         SetCheck(kRestores, session_.GetTool() == MVTool::Restore);
