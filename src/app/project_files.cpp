@@ -12,6 +12,7 @@
 #include "app/start/samples_dialog.h"
 #include "app/start/start_up.h"
 #include "corelib/files/copy.h"
+#include "corelib/files/file.h"
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
@@ -190,7 +191,10 @@ void MVProjectFiles::ChooseSample() {
 
 MVProjectFiles::FileVersion MVProjectFiles::GetFileVersion(const std::string& path) {
     struct stat info;
-    if (stat(path.c_str(), &info) != 0) return {};
+    LFile file;
+    // Opening the file asks the server of a network disk. Otherwise the answer may be a minute old.
+    const bool isOpen = file.Open(path, LFile::Read);
+    if ((isOpen ? fstat(file.Descriptor(), &info) : stat(path.c_str(), &info)) != 0) return {};
     return {info.st_size, info.st_mtim.tv_sec * int64_t{1'000'000'000} + info.st_mtim.tv_nsec};
 }
 
