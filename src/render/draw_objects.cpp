@@ -35,7 +35,7 @@ double VideoTime(const MVObject& object, double time, double pace, double rest) 
     // More than all tolerances: the next picture beyond the end was cut off.
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
     time = std::min(time, start + length - std::min(4 * std::max(pace, 1.0), length / 2));
-    return std::max(SourceTime(object, time) + (rest + 2) * pace * object.speed - 1, 0.0);
+    return std::max(SourceTime(object, time) + (rest * pace + 2 * std::max(pace, 1.0)) * object.speed - 1, 0.0);
 }
 
 // For the same reason, what changes at once in a nested composition would change a frame late. So its own frames are

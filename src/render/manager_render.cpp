@@ -288,7 +288,9 @@ void MVManagerRender::DrawObjects(MVDrawing& drawing, const MVSourceComposition&
     if (!isOnCanvas) {
         // Clips may end a millisecond before the frame on which the next one begins. At another rate, a frame of the
         // film may begin just there.
-        moment = OnNearFrame(moment, composition.format.frameRate);
+        const int64_t frame = OnNearFrame(moment, composition.format.frameRate);
+        if (frame > moment) time = std::max(time, static_cast<double>(frame));  // nothing from before a cut is seen
+        moment = frame;
         // Only the composition on the canvas still shows its last objects at their end.
         if (moment == GetLastEnd(composition) && moment < composition.duration) return;
     }

@@ -169,8 +169,9 @@ TEST(Video, CutPartsInCompositionsAtAnySpeed) {
     constexpr struct {
         double speed, filmRate;
         int cut;
-    } cases[] = {{1, 30, 22}, {2, 30, 22},  {2, 30, 28},  {3, 30, 21},
-                 {4, 30, 20}, {-1, 30, 22}, {-2, 30, 22}, {-1.5, 24000 / 1001.0, 28}};
+    } cases[] = {{1, 30, 22},   {2, 30, 22},  {2, 30, 28},  {3, 30, 21},
+                 {4, 30, 20},   {-1, 30, 22}, {-2, 30, 22}, {-1.5, 24000 / 1001.0, 28},
+                 {-0.5, 60, 22}};
     for (const auto& [speed, filmRate, cut] : cases) {
         MVSourceComposition inner("Внутри", {1, 1}, TimeOfFrame(kFrames, kRate)), outer("Сцена", {16, 9}, 20'000);
         outer.format.frameRate = kRate;
