@@ -232,6 +232,23 @@ TEST_F(VideoPageTest, TemplatesTakeTheShapeOfTheComposition) {
     EXPECT_EQ(sizeFor("PSP"), (LSize{480, 272})) << "it plays no other size";
 }
 
+TEST_F(VideoPageTest, WideVideosAfterSquareOnes) {
+    const auto sizeFor = [&](LSize composition, const std::function<void(Driver&, PageHost&)>& use) {
+        source.size = composition;
+        settings.output = {};  // each export begins with what is stored
+        Run(use);
+        return GetVideoSize(settings.output);
+    };
+    const auto changeNothing = [](Driver&, PageHost&) {};
+    const auto chooseSquare = [](Driver& user, PageHost& host) { Choose(user, host, kSize, "1080 x 1080"); };
+    RememberCustomSize({1080, 1080});
+    sizeFor({1080, 1080}, chooseSquare);
+    EXPECT_EQ(sizeFor({1920, 1080}, changeNothing), (LSize{1920, 1080}));
+
+    sizeFor({1920, 1080}, chooseSquare);
+    EXPECT_EQ(sizeFor({1920, 1080}, changeNothing), (LSize{1080, 1080})) << "the user wants it so";
+}
+
 TEST_F(VideoPageTest, ChoicesByHandReachTheExport) {
     const LOutputSettings stored = Run([&](Driver& user, PageHost& host) {
         Choose(user, host, kTemplate, "YouTube HD 1080p");

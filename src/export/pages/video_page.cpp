@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "corelib/os/help.h"
+#include "corelib/settings/settings.h"
 #include "corelib/text/format.h"
 #include "corelib/text/strings.h"
 #include "dialogs/message_box.h"
@@ -58,6 +59,7 @@ constexpr int kLosslessArticle = 10288;
 enum Lossless { kLosslessWanted = 1, kLosslessImpossible };
 
 constexpr LSize kUsualSize{1920, 1080}, kProposedSize{640, 480};
+constexpr char kSquareKey[] = "IsCustomSizeOfSquare";  // true if the user's own size is for a square composition
 constexpr double kProposedRate = 25;
 constexpr double kUsualRate = 30000 / 1001.0;  // of templates that need no particular rate
 
@@ -256,6 +258,7 @@ bool LVideoFileExportPage::ValidateAndStore(std::string& presetId) {
     // Stored for the next use of "Другое". Templates aren't stored, since other templates start from the user's own
     // settings.
     if (IsCustom()) {
+        WriteSettingNumber(kExportSection, kSquareKey, source_.size.width == source_.size.height);
         const bool isForUser = settings_.profile == kOutputProfile;  // false if the video is for another program
         if (isForUser && !SavePreset(presetList_, kCustomPreset, settings_)) {
             ShowError(this, "Не удалось сохранить настройки видео");
@@ -314,7 +317,11 @@ void LVideoFileExportPage::LoadTemplate() {
     settings_.resize = settings_.changeFrameRate = true;
     if (settings_.resizeType == 0 && !settings_.container.pspMuxer) {  // else much of the video would be black
         const LSize& source = source_.size;
-        const auto [shorter, longer] = std::minmax({settings_.width, settings_.height});
+        auto [shorter, longer] = std::minmax({settings_.width, settings_.height});
+        if (IsCustom() && shorter == longer && ReadSettingBool(kExportSection, kSquareKey, false)) {
+            const auto [height, width] = std::minmax({source.width, source.height});
+            longer = 2 * static_cast<int>(std::lround(shorter * width / 2.0 / height));  // encoders need even sizes
+        }
         settings_.width = source.width > source.height ? longer : shorter;
         settings_.height = source.height > source.width ? longer : shorter;
     }
