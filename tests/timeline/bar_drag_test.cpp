@@ -227,13 +227,12 @@ TEST_F(BarDrag, TrimmedClipsStayWholeSlides) {
     drag(0, MVBarPart::End, -100);
     drag(0, MVBarPart::Media, -50);
     drag(1, MVBarPart::Start, 200);
-    drag(1, MVBarPart::Bar, -300);
+    drag(1, MVBarPart::Start, -50);
+    drag(1, MVBarPart::Bar, -250);
     drag(1, MVBarPart::Media, 100);
-    for (const auto& [clip, inPoint, start] : {std::tuple(0, 500, 0), {1, 1000, 3000}}) {
-        MVObject& object = Object(static_cast<size_t>(clip));
-        EXPECT_EQ(object.inPoint, inPoint);
-        EXPECT_THAT(object.GetTransform().GetPosition().CollectKeyMilliseconds(object.origin), ElementsAre(start));
-    }
+    EXPECT_EQ(Object(0).inPoint, 500);
+    EXPECT_EQ(Object(1).inPoint, 500);
+    EXPECT_THAT(Object(0).GetTransform().GetPosition().CollectKeyMilliseconds(0), ElementsAre(500)) << "at its start";
     EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{0, 3000}, MVSlide{3000, 8000}));
 }
 

@@ -19,7 +19,8 @@ bool IsLargePicture(const MVSourceComposition& composition, const MVObject& obje
 
 // True for images and videos that have slides of their own.
 bool IsSlide(const MVSourceComposition& composition, MVObject& object) {
-    const bool beginsSlide = object.GetTransform().GetPosition().FindKeyAtTime(static_cast<double>(object.inPoint));
+    const auto keys = object.GetTransform().GetPosition().Keys();  // its start may have been cut off later
+    const bool beginsSlide = !keys.empty() && keys.front().time <= static_cast<double>(object.inPoint) + kTolerance;
     return beginsSlide && IsLargePicture(composition, object);
 }
 

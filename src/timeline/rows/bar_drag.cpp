@@ -137,11 +137,9 @@ MVBarDrag::MVBarDrag(MVEditorSession& session, const MVTimeScale& scale, MVSeria
     for (MVObject* selected : session.GetSelectedObjects()) {
         if (selected->Has(MVObject::Locked)) continue;
         bars_.push_back(Remember(*selected));
-        if (IsPicture(*selected)) {
-            for (const MVAnimationBase* mark : FindSlideMarks(*selected)) slideMarks_.insert(mark->Serial());
-        }
-        for (MVAnimationBase* parameter : CollectParameters(*selected)) {
-            if (part == MVBarPart::Media && !slideMarks_.contains(parameter->Serial())) continue;
+        // While the media slides below the bar, the other keys follow it.
+        const auto placed = part == MVBarPart::Media ? FindSlideMarks(*selected) : CollectParameters(*selected);
+        for (MVAnimationBase* parameter : placed) {
             for (const MVKey& key : parameter->KeyList()) {
                 keyTimes_[{parameter->Serial(), key.id}] = static_cast<double>(selected->origin) + key.time;
             }
@@ -169,7 +167,7 @@ void MVBarDrag::Move(const MVPointer& pointer) {
         edit_.Change(*object);
         // The keys move with the bar, and stay in the composition while its start is trimmed.
         const int64_t keyWay = part_ == MVBarPart::Bar ? timing.GetStart() - bar.timing.GetStart() : 0;
-        if (part_ != MVBarPart::End) PlaceKeys(*object, keyWay, timing, rate);
+        if (part_ != MVBarPart::End) PlaceKeys(*object, keyWay, timing.origin, rate);
         object->inPoint = timing.inPoint;
         object->origin = timing.origin;
         object->duration = timing.duration;
@@ -188,18 +186,15 @@ int64_t MVBarDrag::ComputeWay(int64_t offset, const MVSourceComposition& composi
 }
 
 // Keys on frames stay on frames, though these aren't equally long in whole milliseconds: a key behind the start of its
-// frame would be seen a frame late. What is cut off doesn't take the start of a slide along.
-void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, const MVObjectTiming& timing, double frameRate) const {
+// frame would be seen a frame late.
+void MVBarDrag::PlaceKeys(MVObject& object, int64_t way, int64_t origin, double frameRate) const {
     const auto onFrame = [=](double time) { return static_cast<double>(TimeOnFrame(time, frameRate)); };
     for (MVAnimationBase* parameter : CollectParameters(object)) {
-        const bool isMark = slideMarks_.contains(parameter->Serial());
-        const double earliest = isMark ? static_cast<double>(timing.GetStart()) : -HUGE_VAL;
         for (MVKey& key : parameter->KeyList()) {
             const auto pressed = keyTimes_.find({parameter->Serial(), key.id});
             if (pressed == keyTimes_.end()) continue;
             const double before = pressed->second, after = before + static_cast<double>(way);
-            const double time = std::max(onFrame(before) == before ? onFrame(after) : after, earliest);
-            key.time = time - static_cast<double>(timing.origin);
+            key.time = (onFrame(before) == before ? onFrame(after) : after) - static_cast<double>(origin);
         }
     }
 }

@@ -4,7 +4,6 @@
 #include <functional>
 #include <map>
 #include <optional>
-#include <set>
 
 #include "editor/drag_start.h"
 #include "editor/edit.h"
@@ -58,7 +57,7 @@ private:
     int64_t Snap(int64_t offset) const;
     int64_t ComputeWay(int64_t offset, const MVSourceComposition& composition) const;
     // Moves the keys by `way` in the composition, for an object that gets another origin.
-    void PlaceKeys(MVObject& object, int64_t way, const MVObjectTiming& timing, double frameRate) const;
+    void PlaceKeys(MVObject& object, int64_t way, int64_t origin, double frameRate) const;
 
     MVEditorSession& session_;
     const MVTimeScale& scale_;
@@ -68,7 +67,6 @@ private:
     MVDragStart start_;
     const std::vector<int64_t> snapTimes_;
     std::vector<MVDraggedBar> bars_;
-    std::set<MVSerial> slideMarks_;                            // of images and videos, see FindSlideMarks
     std::map<std::pair<MVSerial, MVKeyId>, double> keyTimes_;  // in the composition, when the mouse was pressed
     int64_t offset_ = 0;
     MVEdit edit_;
