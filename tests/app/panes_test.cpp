@@ -206,6 +206,7 @@ TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
             user.click(Row(1));
             user.click(slide, button);
             if (button == 1) user.key("Escape");  // closes the menu
+            user.key("Left");                     // to the previous slide
             user.key("Delete");
             EXPECT_EQ(ObjectNames(), "квадрат, круг");
         }

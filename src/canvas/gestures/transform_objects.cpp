@@ -152,6 +152,7 @@ static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
 bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition || view.session.GetSelectedObjects().empty()) return false;
+    if (view.session.showsStoryboard && composition->KeepsParts()) return false;  // arrows lead from slide to slide
     const MVPoint offset = view.ViewToComposition({1.0 * x, 1.0 * y}) - view.ViewToComposition({});
     switch (composition->GetSelectionMode()) {
         case MVSelectionMode::Vertices:
