@@ -32,10 +32,12 @@ double SourceTime(const MVObject& object, double time) {
 // twice. The video reader tolerates another millisecond.
 // `pace` is that of the composition with the object.
 double VideoTime(const MVObject& object, double time, double pace, double rest) {
+    constexpr double kSlowest = 0.01;  // for slower clips, the tolerance would be longer than a frame
+    const double error = std::max({pace, 1.0, 1 / std::max(std::abs(object.speed), kSlowest)});
     // More than all tolerances: the next picture beyond the end was cut off.
     const auto start = static_cast<double>(object.inPoint), length = static_cast<double>(object.duration);
-    time = std::min(time, start + length - std::min(4 * std::max(pace, 1.0), length / 2));
-    return std::max(SourceTime(object, time) + (rest * pace + 2 * std::max(pace, 1.0)) * object.speed - 1, 0.0);
+    time = std::min(time, start + length - std::min(4 * error, length / 2));
+    return std::max(SourceTime(object, time) + (rest * pace + 2 * error) * object.speed - 1, 0.0);
 }
 
 // For the same reason, what changes at once in a nested composition would change a frame late. So its own frames are

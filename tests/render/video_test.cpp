@@ -125,6 +125,32 @@ TEST(Video, CutPartsShowEachPictureOnce) {
     }
 }
 
+TEST(Video, SlowClipsShowNothingFromBeforeTheirCut) {
+    constexpr int kFrames = 8;
+    const MVMatrix toUnits = GetImageSourceMatrix(kTestVideoSize);
+    const MVMatrix view = {
+        .a = 1 / toUnits.a, .d = 1 / toUnits.d, .tx = -toUnits.tx / toUnits.a, .ty = -toUnits.ty / toUnits.d};
+    const LMediaVideoFormat format(LImageFormat(PixelBGR24, kTestVideoSize.width, kTestVideoSize.height),
+                                   kTestVideoRate);
+    MVVideoSource source(TestVideo("video.mp4", "-pix_fmt yuv420p -bf 3"), format, 10'000);
+    MVSourceComposition inner("Внутри", {1, 1}, TimeOfFrame(kFrames, kTestVideoRate)), outer("Сцена", {16, 9});
+    MVObject& video = inner.AppendChild(source.CreateObject());
+    video.ChangeSpeed(0.5);
+    outer.AppendChild(inner.CreateObject()).ChangeSpeed(-1);
+    LPlainTaskContext task;
+    for (int cut = 380; cut < 390; cut += 2) {
+        video.inPoint = TimeOfFrame(cut, kTestVideoRate);
+        video.origin = -video.inPoint;
+        video.duration = inner.duration;
+        MVManagerRender render;
+        for (int i = 0; i < kFrames; ++i) {
+            LImageBuffer frame;
+            ASSERT_TRUE(render.RenderFrame(task, outer, TimeOfFrame(i, kTestVideoRate), view, kTestVideoSize, frame));
+            EXPECT_EQ(NumberInFrame(frame), (cut + kFrames - 1 - i) / 2) << cut << ", frame " << i;
+        }
+    }
+}
+
 // Most films have another frame rate than their recordings. The two slowly pass each other.
 TEST(Video, RepeatsNoMorePicturesThanItMust) {
     constexpr double kRate = 60000 / 1001.0, kFilmRate = 60;
