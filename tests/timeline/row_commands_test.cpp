@@ -1,5 +1,11 @@
 #include "timeline/rows/row_commands.h"
 
+#include <random>
+
+#include "editor/command_ids.h"
+#include "editor/commands/edit_commands.h"
+#include "editor/commands/time_commands.h"
+#include "editor/messages.h"
 #include "effects/records/object_effects.h"
 #include "tests/editor/editor_test.h"
 #include "timeline/keys/key_commands.h"
@@ -73,6 +79,45 @@ TEST_F(RowCommands, AClickInsideAnObjectSelectsItOnlyInPassing) {
         click();
         Composition().DeselectAllKeys();
         EXPECT_TRUE(Object(0).selected && Composition().KeepsObjects());
+    }
+}
+
+TEST_F(RowCommands, DeleteNeverGoesOnFromAPartToItsObject) {
+    RegisterEffects();
+    for (const auto& group : {ListEditCommands(), ListTimeCommands()}) session.commands.Add(group);
+    const LConnection hinting = session.requests.Take<editor::ShowCommandHint>([](const auto&) {});
+    for (const int id : {EffectSepia, EffectPixelate}) Object(0).GetEffects().AppendChild(CloneEffectParams(id));
+    Object(0).GetTransform().GetRotation().SetKeyAtTime(1, 1000);
+    const MVSerial object = Object(0).Serial();
+    constexpr int kCommands[] = {kCmdCopy,      kCmdPaste,   kCmdCut,     kCmdDelete,     kCmdPreviousKey,
+                                 kCmdGoToStart, kCmdNextKey, kCmdGoToEnd, kCmdMoveForward};
+    std::mt19937 random(1);
+    const auto any = [&](size_t count) { return random() % count; };
+    for (int i = 0; i < 300; ++i) {
+        MVUnfoldedRows unfolded{{object}, {object, MVRowId::Effects}, {object, MVRowId::Masks}};
+        for (const MVEffect& each : Object(0).GetEffects().Effects()) {
+            unfolded.insert({object, MVRowId::Effect, each.Serial()});
+        }
+        for (const MVMask& each : Object(0).GetMasks().Masks()) unfolded.insert({object, MVRowId::Mask, each.Serial()});
+        std::vector<MVTimelineLine> lines = ListTimelineLines(Composition(), unfolded);
+        std::erase_if(lines, &MVTimelineLine::IsObjectRow);
+        const MVTimelineLine& line = lines[any(lines.size())];
+        std::string way = line.caption;
+        Click({object});
+        switch (line.IsRow() ? 0 : any(4)) {
+            case 0: ClickLine(session, line, {}, false); break;
+            case 1: SelectForEdit(session, line); break;
+            case 2: ClickBesideName(session); break;
+            default: PressLineButton(session, line, MVLineSpot::ToggleKey);
+        }
+        for (size_t left = any(4); left > 0; --left) {
+            const int command = kCommands[any(std::size(kCommands))];
+            way += ", " + std::to_string(command);
+            session.commands.Run(session, command);
+        }
+        for (int press = 0; press < 2; ++press) session.commands.Run(session, kCmdDelete);
+        ASSERT_TRUE(session.FindObject(object)) << way;
+        UndoAll();
     }
 }
 
