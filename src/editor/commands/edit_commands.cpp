@@ -266,9 +266,10 @@ void EndEditMode(MVEditorSession& session) {
         return;
     }
     if (path && !session.GetUndoSteps().CanRedo()) edit.Change(*edited);
-    const bool wasOpen = path || composition->GetSelectionMode() == MVSelectionMode::Text;
+    const bool isOpen = path || composition->GetSelectionMode() == MVSelectionMode::Text;
+    const bool keepsObject = !isOpen && composition->KeepsParts();  // Escape was for a value that was typed
     edit.ChangeSelection().SelectObject(*edited);
-    if (!wasOpen) composition->KeepObjects();  // only an effect, a mask or a fill was selected
+    if (keepsObject) composition->KeepObjects();
 }
 
 void LeaveEditMode(MVEditorSession& session) {
