@@ -31,6 +31,7 @@ void EndEditing(MVProject& project) {
         if (isBegun || composition->GetSelectionMode() == MVSelectionMode::Text)
             composition->SetEditedObject(nullptr, MVSelectionMode::Object);
         if (isBegun) composition->DeleteObject(*edited);
+        composition->KeepObjects();  // until they are clicked in this project
     }
 }
 

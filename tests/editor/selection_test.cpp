@@ -211,14 +211,16 @@ TEST_F(SelectionTest, DeleteLeavesAnEffectOrMaskWhoseValueWasTyped) {
     EXPECT_EQ(Names(), "левый, правый");
 }
 
-TEST_F(SelectionTest, CopyingTheCompositionSelectsNoObject) {
+TEST_F(SelectionTest, AfterTheWayThroughAnotherCompositionObjectsAreSafe) {
     const LConnection taken = session.requests.Take<editor::ShowPartValues>([](const auto&) {});
-    Composition().SelectObject(Object(0));
-    session.commands.Run(session, kCmdFirstVideoEffect);
-    CopyComposition(session);
-    ShowNextComposition(session);
-    RemoveSelected(session);
-    EXPECT_EQ(Names(), "левый, правый") << "the effect was selected";
+    for (const int command : {int{kCmdCopy}, int{kCmdFirstVideoEffect}}) {
+        Composition().SelectObject(Object(0));
+        session.commands.Run(session, command);
+        CopyComposition(session);
+        while (Composition().GetSelectedObjects().empty()) ShowNextComposition(session);
+        RemoveSelected(session);
+        EXPECT_EQ(Names(), "левый, правый");
+    }
 }
 
 TEST_F(SelectionTest, AfterAClickOnABookmarkKeysAreSafe) {

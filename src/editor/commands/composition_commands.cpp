@@ -5,6 +5,7 @@
 
 #include "corelib/text/format.h"
 #include "editor/commands/edit_commands.h"
+#include "editor/commands/selection_commands.h"
 #include "editor/edit.h"
 #include "editor/messages.h"
 #include "imaging/core/rational.h"
@@ -56,7 +57,9 @@ void ChangeActiveComposition(MVEditorSession& session, MVSerial composition, con
                     [&](LTaskContext& task) {
                         MVEdit edit(session, undoName);
                         edit.ChangeSelection(MVChange::Structure);
-                        if (!task.ShouldStop()) session.GetProject().activeComposition = composition;
+                        if (task.ShouldStop()) return;
+                        session.GetProject().activeComposition = composition;
+                        KeepSelected(session);  // nothing was clicked there yet
                     });
 }
 
