@@ -125,7 +125,7 @@ void EndOnFrame(MVObject& object, double frameRate) {
 double GetKeyLead(const MVObject& object, double frameRate) {
     if (object.speed > 0 || object.Type() == MVNodeType::SoundObject) return 0;
     const int64_t last = TimeOfFrame(FrameSeenAt(object.GetEnd() - 1, frameRate), frameRate);
-    return std::min(static_cast<double>(object.GetEnd() - last), -FrameLength(frameRate) / object.speed);
+    return std::min(static_cast<double>(object.GetEnd() - last), std::ceil(-FrameLength(frameRate) / object.speed));
 }
 
 // A key slightly behind the start of its frame would be seen a frame late.
