@@ -38,10 +38,11 @@ inline double GetFirstSeenTime(const MVObject& object) {
     return static_cast<double>(std::max(object.inPoint, -object.origin));
 }
 
-// True if a change at `time` (object time) can be animated from the start of the object. Before its start and from its
-// end on, the new value would never be reached.
+// True if a change at `time` (object time) can be animated from the start of the object. Before its start and behind
+// its end, the new value would never be reached.
 inline bool CanAnimateChange(const MVObject& object, double time) {
-    return time > GetFirstSeenTime(object) + kTolerance && time < static_cast<double>(object.inPoint + object.duration);
+    const auto end = static_cast<double>(object.inPoint + object.duration);
+    return time > GetFirstSeenTime(object) + kTolerance && time <= end;
 }
 
 // After the constant has changed at `time` (object time): animates the change with two keys, for the old value at the

@@ -239,7 +239,7 @@ TEST_F(MVEditTest, ChangesAreAnimatedOnlyWhileTheObjectIsThere) {
     MVObject& title = Object(0);
     title.inPoint = 1000;
     title.duration = 2000;
-    for (const auto& [time, canAnimate] : {std::pair{500.0, false}, {1000.0, false}, {2000.0, true}, {3000.0, false}}) {
+    for (const auto& [time, canAnimate] : {std::pair{500.0, false}, {1000.0, false}, {3000.0, true}, {3001.0, false}}) {
         EXPECT_EQ(CanAnimateChange(title, time), canAnimate) << time;
     }
 }
