@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
+#include <functional>
 
 #include "audio/core/convert.h"
 #include "audio/core/samples.h"
@@ -117,13 +117,6 @@ private:
     const int64_t length_;
 };
 
-// What an object is a part of, after a clip was cut.
-struct WholeClip {
-    MVClipSpan span;                // where the parts lie that follow each other
-    std::vector<MVClipSpan> heard;  // all parts of the recording, in object time
-};
-using WholeClips = std::map<const MVObject*, WholeClip>;
-
 // Tells apart the sounds that objects play; "" for those without a source.
 std::string NameSource(const MVObject& object) {
     const MVProjectItem* const source = object.GetSource();
@@ -131,38 +124,15 @@ std::string NameSource(const MVObject& object) {
     return file ? file->path : source ? std::to_string(source->Serial()) : "";
 }
 
-// After a clip was cut, its effects still apply to all of it, as long as the parts have the same ones. Otherwise it
-// would become louder or quieter at the cut: an echo goes on where parts follow each other, and all parts are
-// normalized together, even if some have been taken out between them. Returns the whole clips of all such parts, or
-// only those of the same sound as `part`.
-WholeClips FindWholeClips(const MVSourceComposition& composition, const MVObject* part = nullptr) {
-    const std::string wanted = part ? NameSource(*part) : "";
-    std::map<std::string, std::vector<const MVObject*>> clips;  // by what their parts have in common
-    for (const MVObject& object : composition.Objects()) {
-        const std::string name = NameSource(object);
-        if (name.empty() || (part && name != wanted)) continue;
-        MVClipProperties properties;
-        properties.effects = BuildAudioChain(object.GetEffects());
-        if (properties.effects.empty()) continue;
-        clips[FormatString("%g %s%s", object.speed, name, DescribeClipEffects(properties))].push_back(&object);
-    }
-    WholeClips found;
-    for (auto& [text, parts] : clips) {
-        std::ranges::sort(parts, {}, [](const MVObject* each) { return std::pair(each->origin, each->GetStart()); });
-        std::vector<MVClipSpan> heard;
-        for (auto first = parts.begin(); first != parts.end();) {
-            const int64_t origin = (*first)->origin;
-            auto next = first + 1;
-            while (next != parts.end() && (*next)->origin == origin && (*next)->GetStart() == next[-1]->GetEnd())
-                ++next;
-            const MVClipSpan span{(*first)->GetStart(), next[-1]->GetEnd()};
-            const MVClipSpan own{span.start - origin, span.end - origin};
-            if (!std::ranges::count(heard, own)) heard.push_back(own);
-            for (; first != next; ++first) found[*first].span = span;
-        }
-        for (const MVObject* each : parts) found[each].heard = heard;
-    }
-    return found;
+// Converts a part of the composition to one of the object's sound.
+LSoundPart ToSource(const MVObject& object, int64_t start, int64_t end) {
+    if (object.Type() == MVNodeType::CompositionObject) return {start - object.origin, end - object.origin};
+    const double pace = std::abs(object.speed), inPoint = pace * static_cast<double>(start - object.origin);
+    const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(end - start)));
+    const auto whole = static_cast<double>(object.GetSourceDuration());
+    const int64_t from =
+        object.speed < 0 ? LimitTime(RoundToInteger(whole - inPoint)) - length : LimitTime(RoundToInteger(inPoint));
+    return {from, from + length};
 }
 
 // Builds the sources for objects of the model.
@@ -171,11 +141,11 @@ public:
     explicit MixBuilder(MVManagerFileCache& cache) : cache_(cache) {}
 
     NamedSound MakeMix(const MVSourceComposition& composition, int32_t sampleRate, int channels);
-    Track MakeTrack(const MVObject& object, const WholeClips& clips);
+    Track MakeTrack(const MVObject& object, const MVWholeClips& clips);
 
 private:
-    NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item, const WholeClip& clip);
-    NamedSound MakeNestedSound(const MVObject& object, const MVSourceComposition& source, const WholeClip& clip);
+    NamedSound MakeMediaSound(const MVObject& object, const MVAudioSource& item, const MVWholeClip& clip);
+    NamedSound MakeNestedSound(const MVObject& object, const MVSourceComposition& source, const MVWholeClip& clip);
 
     MVManagerFileCache& cache_;
     int nested_ = 0;  // compositions within others, so far
@@ -185,7 +155,7 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
     std::vector<Track> tracks;
     std::string names;
     bool areAllNamed = true;
-    const WholeClips clips = FindWholeClips(composition);
+    const MVWholeClips clips = FindWholeClips(composition);
     for (const MVObject& object : composition.Objects()) {
         if (object.duration <= 0 || !composition.IsObjectAudible(object)) continue;
         Track track = MakeTrack(object, clips);
@@ -199,10 +169,10 @@ NamedSound MixBuilder::MakeMix(const MVSourceComposition& composition, int32_t s
             areAllNamed ? Sha1(names) : ""};
 }
 
-Track MixBuilder::MakeTrack(const MVObject& object, const WholeClips& clips) {
-    const auto found = clips.find(&object);
-    const WholeClip clip = found == clips.end() ? WholeClip{{object.GetStart(), object.GetEnd()}, {}} : found->second;
-    Track track{{}, object.origin, object.GetStart(), object.duration, clip.span.start};
+Track MixBuilder::MakeTrack(const MVObject& object, const MVWholeClips& clips) {
+    const auto found = clips.find(object.Serial());
+    const MVWholeClip clip = found == clips.end() ? MVWholeClip{object.GetStart(), object.GetEnd(), {}} : found->second;
+    Track track{{}, object.origin, object.GetStart(), object.duration, clip.start};
     NamedSound& sound = track;
     const auto* const source = object.GetSource();
     if (!source || !object.HasSound()) return track;
@@ -236,29 +206,20 @@ MVClipProperties ReadClip(const MVObject& object) {
     return clip;
 }
 
-NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item, const WholeClip& whole) {
+NamedSound MixBuilder::MakeMediaSound(const MVObject& object, const MVAudioSource& item, const MVWholeClip& whole) {
     MVClipProperties clip = ReadClip(object);
     clip.speed = object.speed;
-    const int64_t sourceLength = object.GetSourceDuration();
-    const auto toSource = [&](const MVClipSpan& span) {  // from object time
-        const double pace = std::abs(object.speed), inPoint = pace * static_cast<double>(span.start);
-        const int64_t length = LimitTime(RoundToInteger(pace * static_cast<double>(span.end - span.start)));
-        const int64_t start = object.speed < 0
-                                  ? LimitTime(RoundToInteger(static_cast<double>(sourceLength) - inPoint)) - length
-                                  : LimitTime(RoundToInteger(inPoint));
-        return MVClipSpan{start, start + length};
-    };
-    const auto [start, end] = toSource({whole.span.start - object.origin, whole.span.end - object.origin});
-    for (const MVClipSpan& part : whole.heard) clip.heard.push_back(toSource(part));
+    clip.normalized = whole.normalized;
+    const auto [start, end] = ToSource(object, whole.start, whole.end);
     clip.soundName = cache_.Find(item.path, MVCacheKind::Sound);  // a file that never changes
     LSoundSource sound = clip.soundName.empty() ? ImportSound(item.path) : OpenWaveReader(clip.soundName);
-    if (object.speed < 0) sound = MakeCounted<VideoSound>(sound, sourceLength);
+    if (object.speed < 0) sound = MakeCounted<VideoSound>(sound, object.GetSourceDuration());
     return {MakeClipSound(sound, start, end, clip), DescribeClipSound(start, end, clip)};
 }
 
 // The speed is applied to each object inside, so that their effects keep their sound.
 NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceComposition& source,
-                                       const WholeClip& whole) {
+                                       const MVWholeClip& whole) {
     if (++nested_ > kMostNested) return {};
     NamedSound mix;
     if (IsSame(object.speed, 1)) {
@@ -271,22 +232,53 @@ NamedSound MixBuilder::MakeNestedSound(const MVObject& object, const MVSourceCom
     }
     MVClipProperties clip = ReadClip(object);
     clip.soundName = mix.name;
-    clip.heard = whole.heard;
-    const int64_t start = whole.span.start - object.origin, end = whole.span.end - object.origin;
+    clip.normalized = whole.normalized;
+    const auto [start, end] = ToSource(object, whole.start, whole.end);
     return {MakeClipSound(mix.sound, start, end, clip), DescribeClipSound(start, end, clip)};
 }
 
 }  // namespace
+
+MVWholeClips FindWholeClips(const MVSourceComposition& composition) {
+    std::map<std::string, std::vector<const MVObject*>> clips;  // by what their parts have in common
+    for (const MVObject& object : composition.Objects()) {
+        MVClipProperties properties;
+        properties.effects = BuildAudioChain(object.GetEffects());
+        const std::string name = NameSource(object);
+        if (properties.effects.empty() || name.empty()) continue;
+        clips[FormatString("%g %s%s", object.speed, name, DescribeClipEffects(properties))].push_back(&object);
+    }
+    MVWholeClips found;
+    for (auto& [text, parts] : clips) {
+        std::ranges::sort(parts, {}, [](const MVObject* part) { return std::pair(part->origin, part->GetStart()); });
+        std::vector<LSoundPart> heard;
+        for (auto first = parts.begin(); first != parts.end();) {
+            const auto isNext = [](const MVObject* part, const MVObject* other) {
+                return part->origin == other->origin && part->GetEnd() == other->GetStart();
+            };
+            const auto last = std::ranges::adjacent_find(first, parts.end(), std::not_fn(isNext));
+            const auto next = last == parts.end() ? last : last + 1;
+            const int64_t start = (*first)->GetStart(), end = next[-1]->GetEnd();
+            heard.push_back(ToSource(**first, start, end));
+            for (; first != next; ++first) found[(*first)->Serial()] = {start, end, {}};
+        }
+        const bool areNormalized = std::ranges::any_of(parts[0]->GetEffects().Effects(), [](const MVEffect& effect) {
+            return effect.enabled && effect.effectId == EffectNormalize;
+        });
+        if (!areNormalized) continue;
+        const auto normalized = std::make_shared<LSoundParts>(std::move(heard));
+        for (const MVObject* part : parts) found[part->Serial()].normalized = normalized;
+    }
+    return found;
+}
 
 LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSourceComposition& composition,
                                           int32_t sampleRate, int channels) {
     return MixBuilder(cache).MakeMix(composition, sampleRate, channels).sound;
 }
 
-LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object) {
-    const auto* const composition = static_cast<const MVSourceComposition*>(object.Parent());
-    const Track track =
-        MixBuilder(cache).MakeTrack(object, composition ? FindWholeClips(*composition, &object) : WholeClips());
+LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object, const MVWholeClips& clips) {
+    const Track track = MixBuilder(cache).MakeTrack(object, clips);
     if (!track.sound->IsUsable()) return track.sound;
     return MakeCounted<MVCompositionSoundSource>(std::vector{track}, track.sound->GetSampleRate(),
                                                  track.sound->GetChannels(), track.sound->GetPeak(), object.GetEnd());

@@ -7,7 +7,10 @@
 // All values are read from the model at once, so a mix can be played on another thread, and doesn't change with edits.
 #pragma once
 
-#include "audio/core/source.h"
+#include <map>
+#include <memory>
+
+#include "audio/effects/normalize.h"
 #include "model/composition.h"
 #include "project/file_cache.h"
 
@@ -15,6 +18,16 @@
 LSoundSource CreateCompositionSoundSource(MVManagerFileCache& cache, const MVSourceComposition& composition,
                                           int32_t sampleRate, int channels);
 
+// What an object is a part of, after a clip was cut. Its effects still apply to all of it, as long as the parts have
+// the same ones. Otherwise it would become louder or quieter at the cut.
+struct MVWholeClip {
+    int64_t start, end;  // of the parts that follow each other, in the composition: there an echo goes on
+    // All parts of the recording, if they are normalized, even if some have been taken out between them; or null.
+    std::shared_ptr<const LSoundParts> normalized;
+};
+using MVWholeClips = std::map<MVSerial, MVWholeClip>;  // of all objects with sound effects
+MVWholeClips FindWholeClips(const MVSourceComposition& composition);
+
 // The sound of one object at its time in the composition, in the format of its file. Unusable if the object has no
-// sound, or if its file can't be read.
-LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object);
+// sound, or if its file can't be read. `clips`: those of its composition.
+LSoundSource CreateObjectSoundSource(MVManagerFileCache& cache, const MVObject& object, const MVWholeClips& clips);

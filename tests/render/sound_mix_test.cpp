@@ -184,7 +184,7 @@ TEST_F(SoundMixTest, OnlyAudibleObjectsAreMixed) {
     EXPECT_EQ(level(), 1);
     first.GetSource()->path += ".gone";
     EXPECT_EQ(level(), 0);
-    EXPECT_FALSE(CreateObjectSoundSource(cache_, first)->IsUsable());
+    EXPECT_FALSE(CreateObjectSoundSource(cache_, first, {})->IsUsable());
 }
 
 TEST_F(SoundMixTest, CompositionsThatMultiplyHaveAnEnd) {
@@ -237,7 +237,7 @@ TEST_F(SoundMixTest, ADecodedFileIsPreferred) {
     cache_.Add(cached);
 
     object.origin = 1000;
-    const LSoundSource sound = CreateObjectSoundSource(cache_, object);
+    const LSoundSource sound = CreateObjectSoundSource(cache_, object, {});
     EXPECT_EQ(sound->GetChannels(), 1);
     EXPECT_EQ(sound->GetLength(), 5 * kRate);
     sound->SetPosition(kRate - 1);

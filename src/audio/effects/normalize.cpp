@@ -7,6 +7,9 @@
 #include <vector>
 
 #include "audio/core/samples.h"
+#include "corelib/base/geometry.h"
+#include "corelib/crypto/sha1.h"
+#include "corelib/text/format.h"
 
 namespace {
 
@@ -44,26 +47,29 @@ MeasuredPeaks& Peaks() {
 
 class LSoundNormalizeSource : public LSoundSourceFilter {
 public:
-    LSoundNormalizeSource(const LSoundSource& input, std::vector<LSoundPart> parts, double percent, std::string name)
+    LSoundNormalizeSource(const LSoundSource& input, std::shared_ptr<const LSoundParts> parts, double percent,
+                          const std::string& name)
         : LSoundSourceFilter(input),
-          wanted_(percent / 100 * kPeak16Bit),
-          name_(std::move(name)),
           parts_(std::move(parts)),
+          wanted_(percent / 100 * kPeak16Bit),
+          name_(name.empty() ? "" : name + ' ' + parts_->name),
           position_(input->GetPosition()) {
         SetPeak(kUnknownPeak);
-        if (const int32_t peak = Peaks().Find(name_); peak >= 0) SetGain(peak);
     }
 
     bool Prepare() override {
         if (!input_->Prepare()) return false;
         if (gainQ9_) return true;
         const auto end = std::chrono::steady_clock::now() + kStep;
-        while (!parts_.empty()) {
-            Measure(parts_.back());
-            if (std::chrono::steady_clock::now() >= end) return false;
+        int32_t peak = Peaks().Find(name_);  // another source of the mix may have measured the same sound meanwhile
+        if (peak < 0) {
+            while (Measure()) {
+                if (std::chrono::steady_clock::now() >= end) return false;
+            }
+            peak = peak_;
+            if (!name_.empty()) Peaks().Keep(name_, peak);
         }
-        if (!name_.empty()) Peaks().Keep(name_, peak_);
-        SetGain(peak_);
+        gainQ9_ = peak ? std::max(1, SaturateSample(int64_t(512 * wanted_ / peak))) : 512;
         input_->SetPosition(position_);
         return true;
     }
@@ -82,31 +88,52 @@ public:
     }
 
 private:
-    void Measure(LSoundPart& part) {
-        const int64_t start = std::max<int64_t>(part.start, 0);
-        const int64_t frames = std::min(kSoundBlock, std::min(part.end, GetLength()) - start);
-        if (frames <= 0) return parts_.pop_back();
-        if (input_->GetPosition() != start) input_->SetPosition(start);
-        buffer_.resize(size_t(frames * GetChannels()));
-        input_->Read(buffer_.data(), frames);
-        peak_ = std::max(peak_, GetSamplePeak(buffer_.data(), frames, GetChannels()));
-        part.start = start + frames;
+    // Measures the next block. Returns false if there is none.
+    bool Measure() {
+        const auto toFrame = [this](int64_t time) { return MillisecondsToSamples(time, GetSampleRate()); };
+        for (; part_ < parts_->parts.size(); ++part_) {
+            const auto [start, end] = parts_->parts[part_];
+            measured_ = std::max(measured_, toFrame(start));
+            const int64_t frames = std::min(kSoundBlock, std::min(toFrame(end), GetLength()) - measured_);
+            if (frames <= 0) continue;
+            if (input_->GetPosition() != measured_) input_->SetPosition(measured_);
+            buffer_.resize(size_t(frames * GetChannels()));
+            input_->Read(buffer_.data(), frames);
+            peak_ = std::max(peak_, GetSamplePeak(buffer_.data(), frames, GetChannels()));
+            measured_ += frames;
+            return true;
+        }
+        return false;
     }
 
-    void SetGain(int32_t peak) { gainQ9_ = peak ? std::max(1, SaturateSample(int64_t(512 * wanted_ / peak))) : 512; }
-
+    const std::shared_ptr<const LSoundParts> parts_;
     const double wanted_;
     const std::string name_;
     std::vector<int32_t> buffer_;
-    std::vector<LSoundPart> parts_;  // what is still to be measured
-    int64_t position_;               // where Read begins, while the input is being measured
-    int32_t peak_ = 0;               // of what has been measured
-    int32_t gainQ9_ = 0;             // 0 until everything is measured
+    size_t part_ = 0;       // the one that is being measured
+    int64_t measured_ = 0;  // up to this frame
+    int64_t position_;      // where Read begins, while the input is being measured
+    int32_t peak_ = 0;      // of what has been measured
+    int32_t gainQ9_ = 0;    // 0 until everything is measured
 };
 
 }  // namespace
 
-LSoundSource NormalizeSound(const LSoundSource& input, std::vector<LSoundPart> parts, double percent,
+LSoundParts::LSoundParts(std::vector<LSoundPart> all) {
+    std::ranges::sort(all, {}, &LSoundPart::start);
+    for (const LSoundPart& part : all) {
+        if (!parts.empty() && part.start <= parts.back().end) {
+            parts.back().end = std::max(parts.back().end, part.end);
+        } else {
+            parts.push_back(part);
+        }
+    }
+    std::string text;
+    for (const auto& [start, end] : parts) AppendFormat(text, "%lld %lld ", start, end);
+    name = Sha1(text);
+}
+
+LSoundSource NormalizeSound(const LSoundSource& input, std::shared_ptr<const LSoundParts> parts, double percent,
                             const std::string& name) {
     return MakeCounted<LSoundNormalizeSource>(input, std::move(parts), percent, name);
 }

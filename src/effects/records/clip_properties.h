@@ -3,15 +3,12 @@
 
 #include "effects/records/params.h"
 
+struct LSoundParts;  // audio/effects/normalize.h
+
 struct MVClipFadePoint {
     int type = 1;
     int64_t time = 0;  // milliseconds of the sound itself
     double value = 0;  // -1: silence, 0: unchanged, 1: 12 dB louder; linear in dB on both sides of 0
-};
-
-struct MVClipSpan {
-    int64_t start, end;  // milliseconds
-    bool operator==(const MVClipSpan&) const = default;
 };
 
 struct MVClipProperties {
@@ -22,7 +19,7 @@ struct MVClipProperties {
     bool isMuted = false;
     double speed = 1;  // below 0: backwards
     bool changesPitch = false;
-    std::vector<MVClipSpan> heard;  // all parts of a cut sound, which are normalized together; empty: only the clip
+    std::shared_ptr<const LSoundParts> normalized;  // all parts of a cut sound; null: the clip is normalized alone
 
     // Sets the volume to that of an object, in dB: its keys become fade points, a constant the volume of both channels.
     void BuildVolumeEnvelope(const MVKeyedValue<double>& volume);

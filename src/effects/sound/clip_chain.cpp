@@ -46,7 +46,7 @@ struct Clip {
     const MVEffectParams& params;
     const ClipTime& time;
     int64_t start, end;  // in the time of the source
-    const std::vector<MVClipSpan>& heard;
+    const std::shared_ptr<const LSoundParts>& normalized;
     const std::string& soundName;  // of the sound with the effects before this one; "" if it is unknown
 
     // Most effects use one value for the whole clip, and ignore keys.
@@ -73,12 +73,6 @@ struct Clip {
         return points;
     }
 };
-
-std::string DescribeSpans(const std::vector<MVClipSpan>& spans) {
-    std::string text;
-    for (const MVClipSpan& span : spans) AppendFormat(text, " %lld %lld", span.start, span.end);
-    return text;
-}
 
 LSoundSource Amplify(const LSoundSource& source, const Clip& clip) {
     return MakeCounted<LSoundEnvelopeSource>(
@@ -138,13 +132,10 @@ LSoundSource RemoveNoise(const LSoundSource& source, const Clip& clip) {
 
 LSoundSource Normalize(const LSoundSource& source, const Clip& clip) {
     if (clip.Integer("iGainPercent") == kGainByPeak) {
-        const auto toFrame = [&](int64_t time) { return MillisecondsToSamples(time, source->GetSampleRate()); };
-        const std::vector<MVClipSpan> heard =
-            clip.heard.empty() ? std::vector{MVClipSpan{clip.start, clip.end}} : clip.heard;
-        std::vector<LSoundPart> parts;
-        for (const MVClipSpan& span : heard) parts.push_back({toFrame(span.start), toFrame(span.end)});
-        const std::string name = clip.soundName.empty() ? "" : clip.soundName + DescribeSpans(heard);
-        return NormalizeSound(source, std::move(parts), clip.Number("PeakLevelPercent"), name);
+        const auto parts = clip.normalized
+                               ? clip.normalized
+                               : std::make_shared<LSoundParts>(std::vector{LSoundPart{clip.start, clip.end}});
+        return NormalizeSound(source, parts, clip.Number("PeakLevelPercent"), clip.soundName);
     }
     const double percent = std::trunc(clip.Integer("PeakLevelPercent") * std::trunc(clip.Number("iGainPercent")) / 100);
     return percent == 100 ? source : LSoundAmplifyEffect(std::max(percent, 0.0)).Apply(source);
@@ -263,7 +254,7 @@ LSoundSource ApplyClipAudioEffects(const LSoundSource& source, int64_t start, in
         const auto effect =
             std::ranges::find(kEffects, params->EffectId(), [](const auto& row) { return row.effectId; });
         if (effect != std::end(kEffects))
-            changed = effect->apply(changed, {*params, time, start, end, clip.heard, name});
+            changed = effect->apply(changed, {*params, time, start, end, clip.normalized, name});
         if (name.empty()) continue;
         AppendEffect(name, *params);
     }
@@ -274,7 +265,8 @@ std::string DescribeClipSound(int64_t start, int64_t end, const MVClipProperties
     if (clip.soundName.empty()) return {};
     std::string text =
         FormatString("%s %lld %lld %g%s", clip.soundName, start, end, clip.speed, DescribeClipEffects(clip));
-    AppendFormat(text, "%s %g %g %d", DescribeSpans(clip.heard), clip.leftVolume, clip.rightVolume, clip.isMuted);
+    AppendFormat(text, " %g %g %d", clip.leftVolume, clip.rightVolume, clip.isMuted);
+    if (clip.normalized) text += ' ' + clip.normalized->name;
     for (const MVClipFadePoint& point : clip.fadePoints) AppendFormat(text, " %lld %g", point.time, point.value);
     return text;
 }

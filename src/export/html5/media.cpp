@@ -162,14 +162,14 @@ public:
     }
 
     LResult MakeBackground(LTaskContext& task);
-    LResult RenderObjectMedia(LTaskContext& task, MVHtml5Object& object);
+    LResult RenderObjectMedia(LTaskContext& task, const MVHtml5Composition& composition, MVHtml5Object& object);
 
 private:
     bool HasSource(const MVHtml5Object& object);
     LResult RenderPicture(LTaskContext& task, MVHtml5Object& object);
     LResult RenderVideo(LTaskContext& task, MVHtml5Object& object);
     LResult RenderFullScreenVideo(LTaskContext& task, MVHtml5Object& object);
-    LResult ExportObjectSound(LTaskContext& task, MVHtml5Object& object);
+    LResult ExportObjectSound(LTaskContext& task, const MVHtml5Composition& composition, MVHtml5Object& object);
     LResult SavePicture(LTaskContext& task, const MVSourceComposition& composition, const Place& place,
                         const std::function<std::string(const LImageBuffer& picture)>& chooseFile);
     LResult Encode(LTaskContext& task, const LMediaSourceRef& video, MVHtml5Object& object, const std::string& text);
@@ -208,14 +208,15 @@ bool MediaMaker::HasSource(const MVHtml5Object& object) {
     return false;
 }
 
-LResult MediaMaker::RenderObjectMedia(LTaskContext& task, MVHtml5Object& object) {
+LResult MediaMaker::RenderObjectMedia(LTaskContext& task, const MVHtml5Composition& composition,
+                                      MVHtml5Object& object) {
     if (task.ShouldStop()) return LResult::Cancelled;
     if (!HasSource(object)) return LResult::Done;
     switch (object.file) {
         case MVHtml5Object::Picture: return RenderPicture(task, object);
         case MVHtml5Object::Video: return RenderVideo(task, object);
         case MVHtml5Object::FullScreenVideo: return RenderFullScreenVideo(task, object);
-        case MVHtml5Object::Sound: return ExportObjectSound(task, object);
+        case MVHtml5Object::Sound: return ExportObjectSound(task, composition, object);
         case MVHtml5Object::None: break;
     }
     return LResult::Done;
@@ -283,8 +284,9 @@ LResult MediaMaker::Encode(LTaskContext& task, const LMediaSourceRef& video, MVH
     return result;
 }
 
-LResult MediaMaker::ExportObjectSound(LTaskContext& task, MVHtml5Object& object) {
-    const LSoundSource sound = CreateObjectSoundSource(cache_, *object.sound);
+LResult MediaMaker::ExportObjectSound(LTaskContext& task, const MVHtml5Composition& composition,
+                                      MVHtml5Object& object) {
+    const LSoundSource sound = CreateObjectSoundSource(cache_, *object.sound, FindWholeClips(*composition.source));
     if (!sound->IsUsable()) return LResult::Done;
     sound->SetPosition(MillisecondsToSamples(object.start, sound->GetSampleRate()));
     const int channels = std::min<int>(sound->GetChannels(), 2);
@@ -316,7 +318,7 @@ LResult MakeHtml5Media(LTaskContext& task, MVHtml5Scene& scene, const MVHtml5Exp
             if (!needsFile(object)) continue;
             const double step = 1.0 / static_cast<double>(count);
             LRangeTaskContext part(task, static_cast<double>(done++) * step, step);
-            const LResult result = maker.RenderObjectMedia(part, object);
+            const LResult result = maker.RenderObjectMedia(part, composition, object);
             if (result != LResult::Done) return result;
         }
         // Removes objects without any visible or audible content.

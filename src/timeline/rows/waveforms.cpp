@@ -38,28 +38,13 @@ void DescribeSound(MVModelWriter& writer, const MVObject& object) {
     WriteParameterChunk(writer, 6, object.GetVolume());
 }
 
-bool IsNormalized(const MVObject& object) {
-    return std::ranges::any_of(object.GetEffects().Effects(), [](const MVEffect& effect) {
-        return effect.enabled && effect.effectId == EffectNormalize;
-    });
-}
-
-bool HasSameSource(const MVObject& object, const MVObject& other) {
-    const auto* const file = dynamic_cast<const MVMediaSource*>(object.GetSource());
-    const auto* const otherFile = dynamic_cast<const MVMediaSource*>(other.GetSource());
-    return file && otherFile ? file->path == otherFile->path : object.GetSource() == other.GetSource();
-}
-
 // Describes everything that changes the object's sound, except for its position in time.
-std::string DescribeSound(const MVSourceComposition& parent, const MVObject& object) {
+std::string DescribeSound(const MVObject& object, const MVWholeClips& clips) {
     LChunkFile file(0, 0);
     MVModelWriter writer{file};
     DescribeSound(writer, object);
-    if (IsNormalized(object)) {  // together with the other parts of a sound that was cut
-        for (const MVObject& part : parent.Objects()) {
-            if (&part != &object && HasSameSource(part, object)) DescribeSound(writer, part);
-        }
-    }
+    const auto clip = clips.find(object.Serial());
+    if (clip != clips.end() && clip->second.normalized) file.WriteString(8, clip->second.normalized->name);
     const auto* const shown = dynamic_cast<const MVSourceComposition*>(object.GetSource());
     if (!shown) return file.Finish();
     for (const MVSourceComposition* composition : shown->CollectCompositions()) {
@@ -144,17 +129,18 @@ bool LWaveformJob::GetPeak(double from, double to, LWaveformPeak& peak) const {
 
 void MVRowWaveforms::Update(const MVSourceComposition& composition, const std::vector<MVSerial>& objects) {
     std::erase_if(waves_, [&](const auto& wave) { return !std::ranges::count(objects, wave.first); });
+    const MVWholeClips clips = FindWholeClips(composition);
     for (const MVSerial serial : objects) {
         const MVObject* const object = composition.FindObject(serial);
         if (!object) continue;
-        std::string sound = DescribeSound(composition, *object);
+        std::string sound = DescribeSound(*object, clips);
         Wave& wave = waves_[serial];
         if (wave.job && wave.sound == sound) continue;
         if (wave.job && (!wave.older || wave.job->IsDone())) {
             wave.older = std::move(wave.job);
             wave.olderInPoint = wave.inPoint;
         }
-        const LSoundSource source = CreateObjectSoundSource(cache_, *object);
+        const LSoundSource source = CreateObjectSoundSource(cache_, *object, clips);
         const int64_t rate = source->GetSampleRate(), start = MillisecondsToSamples(object->GetStart(), rate);
         wave.sound = std::move(sound);
         wave.inPoint = object->inPoint;

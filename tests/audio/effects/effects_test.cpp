@@ -244,17 +244,16 @@ TEST(Normalize, MeasuresASoundInStepsAndOnlyOnce) {
         }
     };
     constexpr int64_t length = 30 * kSoundBlock;
-    const auto make = [] {
-        return NormalizeSound(MakeCounted<SlowSound>(Tone(500, length)), {{0, length}}, 50, "a sound");
-    };
-    const LSoundSource sound = make();
+    const auto all = std::make_shared<LSoundParts>(std::vector{LSoundPart{0, 1000 * length / kRate + 1}});
+    const auto make = [&] { return NormalizeSound(MakeCounted<SlowSound>(Tone(500, length)), all, 50, "a sound"); };
+    const LSoundSource sound = make(), other = make();
     sound->SetPosition(1000);
     int steps = 1;
     while (!sound->Prepare()) ++steps;
     EXPECT_GT(steps, 2);
     EXPECT_EQ(sound->GetPosition(), 1000);
     EXPECT_NEAR(ToneLevel(ReadSamples(sound, kRate), 500), kPeak16Bit / 2, 1000);
-    EXPECT_TRUE(make()->Prepare());
+    EXPECT_TRUE(other->Prepare());
 }
 
 }  // namespace
