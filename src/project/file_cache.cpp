@@ -56,8 +56,15 @@ MVManagerFileCache::~MVManagerFileCache() {
 std::string MVManagerFileCache::Find(const std::string& mediaFile, MVCacheKind kind) {
     const Version version = VersionOf(mediaFile);
     const std::lock_guard guard(lock_);
-    const auto found = std::ranges::find_if(
+    auto found = std::ranges::find_if(
         files_, [&](const MVCacheFile& file) { return file.kind == kind && file.mediaFile == mediaFile; });
+    if (found == files_.end() && kind != MVCacheKind::MediaInfo) {           // that one contains the path
+        found = std::ranges::find_if(files_, [&](const MVCacheFile& file) {  // its folder may have been renamed
+            return file.kind == kind && file.version == version &&
+                   GetFileName(file.mediaFile) == GetFileName(mediaFile) && !FileExists(file.mediaFile);
+        });
+        if (found != files_.end()) found->mediaFile = mediaFile;
+    }
     if (found == files_.end()) return "";
     const bool hasChanged = version.bytes >= 0 && version != found->version;  // a missing file may come back
     if (hasChanged || !FileExists(found->cachedFile)) {

@@ -52,6 +52,19 @@ TEST_F(FileCache, KeepsWhatWasUsedLast) {
     EXPECT_FALSE(FileExists(soundOfB));
 }
 
+TEST_F(FileCache, FollowsRenamedFolders) {
+    const std::string folderBefore = media + "/before", folderNow = media + "/now";
+    std::filesystem::create_directory(folderBefore);
+    AddMedia("before/a.mp4");
+    MVManagerFileCache cache(folder);
+    const std::string sound = AddSound(cache, folderBefore + "/a.mp4");
+    std::filesystem::copy(folderBefore, folderNow);
+    std::filesystem::last_write_time(folderNow + "/a.mp4", std::filesystem::last_write_time(folderBefore + "/a.mp4"));
+    EXPECT_EQ(cache.Find(folderNow + "/a.mp4", MVCacheKind::Sound), "") << "while both are there";
+    std::filesystem::remove_all(folderBefore);
+    EXPECT_EQ(cache.Find(folderNow + "/a.mp4", MVCacheKind::Sound), sound);
+}
+
 TEST_F(FileCache, FilesOutliveAKilledProgram) {
     const std::string path = AddMedia("a.mp4");
     MVManagerFileCache killed(folder);
