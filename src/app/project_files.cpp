@@ -16,6 +16,7 @@
 #include "corelib/files/folder_tree.h"
 #include "corelib/files/lock.h"
 #include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/xml_settings.h"
 #include "corelib/text/dates.h"
@@ -118,6 +119,11 @@ void MVProjectFiles::OpenRecentEntry(int index) {
 }
 
 bool MVProjectFiles::OpenProjectFile(const std::string& path, bool addToRecent) {
+    if (addToRecent && MayVanish(path)) {  // the first save asks for a better place
+        if (!OpenCopy(path)) return false;
+        proposedPath = JoinPath(GetProjectsFolder(), GetFileName(path));
+        return true;
+    }
     const auto now = AskDisk<FileVersion>(window_, [path] { return GetFileVersion(path); });  // its disk may be slow
     if (!now) return false;
     if (path == session_.GetPath() && !session_.IsModified() && *now == version_) {  // keeps the undo steps

@@ -134,6 +134,25 @@ TEST_F(ProjectTest, ANewOneIsSavedWhereTheUserWants) {
     EXPECT_EQ(ReadSetting("RecentFileList", "File0"), path);
 }
 
+TEST_F(ProjectTest, OutlivesTheArchiveFromWhichItWasOpened) {
+    const std::string archive = JoinPath(GetParentFolder(GetCachesFolder()), ".fr-x"),
+                      project = JoinPath(archive, "Сцена.apj"), photo = JoinPath(archive, "Дом.png"),
+                      saved = JoinPath(folder_, "Дом.apj");
+    ASSERT_TRUE(CreateFolderTree(archive) && SaveImageFile(LImageBuffer(PixelBGRA32, 4, 4), photo));
+    std::filesystem::rename(MakeProject(), project);
+    Run({project}, [&](Driver& user) {
+        user.dropFiles({}, {photo});
+        user.key("Ctrl+S");
+        EXPECT_THAT(user.tree({}), HasSubstr("\"Сцена.apj\"")) << "asks for a place";
+        ChooseFile(user, saved);
+    });
+    ASSERT_TRUE(DeleteFolderTree(archive));
+    Run({saved}, [&](Driver& user) {
+        EXPECT_EQ(ObjectNames(), "Дом, квадрат, круг");
+        EXPECT_THAT(user.tree({}), Not(HasSubstr("заменить"))) << "nothing is missing";
+    });
+}
+
 // The choices are: save, stay, and close without saving.
 TEST_F(ProjectTest, AsksBeforeChangesAreLost) {
     const std::string path = MakeProject();

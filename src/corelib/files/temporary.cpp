@@ -1,5 +1,8 @@
 #include "corelib/files/temporary.h"
 
+#include <algorithm>
+#include <array>
+
 #include <stdlib.h>
 
 #include "corelib/files/file.h"
@@ -12,4 +15,14 @@ std::string MakeTemporaryFile(std::string_view extension, const std::string& fol
 std::string MakeTemporaryFolder(const std::string& folder) {
     std::string path = JoinPath(folder, "0XXXXXX");
     return mkdtemp(path.data()) ? path : std::string();
+}
+
+bool MayVanish(const std::string& path) {
+    constexpr std::array kDevices = {"/gvfs/mtp:", "/gvfs/gphoto2:", "/gvfs/afc:"};
+    if (std::ranges::any_of(kDevices, [&](const char* device) { return path.find(device) != std::string::npos; }))
+        return true;
+    const std::string home = GetUserFolder(LUserFolder::Home) + "/";
+    return std::ranges::any_of(
+        std::array{std::string("/tmp"), std::string("/var/tmp"), GetParentFolder(GetCachesFolder())},
+        [&](const std::string& folder) { return path.starts_with(folder + "/") && !home.starts_with(folder + "/"); });
 }

@@ -9,3 +9,7 @@
 // These create the file or folder at once, readable only for this user. They return its path, or "" on failure.
 std::string MakeTemporaryFile(std::string_view extension = {}, const std::string& folder = GetCachesFolder());
 std::string MakeTemporaryFolder(const std::string& folder = GetCachesFolder());
+
+// True for files on phones and cameras, and for those that other programs will delete: mail programs, browsers and
+// archive managers unpack what the user opens into such folders.
+bool MayVanish(const std::string& path);

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "corelib/files/copy.h"
 #include "corelib/files/path.h"
+#include "corelib/files/temporary.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/usage.h"
@@ -125,7 +127,25 @@ void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
     for (const std::string& path : drawings) ImportSvg(path);
 }
 
+void MVAddMedia::CopyPassingFiles(std::vector<std::string>& paths) {
+    if (std::ranges::none_of(paths, MayVanish)) return;
+    const auto copyAll = [&](LTaskContext& task) {
+        for (std::string& path : paths) {
+            if (!MayVanish(path)) continue;
+            const std::string folder = MakeTemporaryFolder(MakeAppDataSubfolder("Dropped"));
+            const std::string copy = JoinPath(folder, GetFileName(path));
+            const LResult result = CopyFileWithProgress(task, path, copy);
+            if (result == LResult::Cancelled) return result;
+            if (result == LResult::Done) path = copy;
+        }
+        return LResult::Done;
+    };
+    const LWaitOptions options{.title = "Добавление файлов в проект", .delay = kWaitDelay};
+    if (RunTask(&window_, options, copyAll) != LResult::Done) paths.clear();
+}
+
 void MVAddMedia::AddFileList(std::vector<std::string> paths) {
+    CopyPassingFiles(paths);
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
@@ -144,6 +164,7 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
     if (!path) return;
     std::vector<std::string> paths = {*path};
+    CopyPassingFiles(paths);
     const Items items = Load(paths, "Добавление файла в проект");
     TellWhatFailed();
     MVObject* const object = find();
