@@ -489,6 +489,7 @@ TEST_F(Gestures, VerticesOfMasksFollowTheArrowKeys) {
     EXPECT_FALSE(NudgeSelection(view, 9, 0)) << "no vertex is chosen";
     Drag({0.45, 0.05}, {{0.3, -0.1}});
     EXPECT_TRUE(path.IsVertexSelected(0) && !path.IsVertexSelected(2));
+    session.showsStoryboard = true;  // where arrows lead from slide to slide if nothing is selected
     EXPECT_TRUE(NudgeSelection(view, 9, 0));
     EXPECT_NEAR(path.GetVertexPoint(0, 0)->x, 0.01, 1e-9);
 }

@@ -152,7 +152,6 @@ static bool NudgeVertices(const MVCanvasView& view, MVPoint offset) {
 bool NudgeSelection(const MVCanvasView& view, int x, int y) {
     MVSourceComposition* const composition = view.session.GetComposition();
     if (!composition || view.session.GetSelectedObjects().empty()) return false;
-    if (view.session.showsStoryboard && composition->KeepsParts()) return false;  // arrows lead from slide to slide
     const MVPoint offset = view.ViewToComposition({1.0 * x, 1.0 * y}) - view.ViewToComposition({});
     switch (composition->GetSelectionMode()) {
         case MVSelectionMode::Vertices:
@@ -160,6 +159,7 @@ bool NudgeSelection(const MVCanvasView& view, int x, int y) {
         case MVSelectionMode::Text: return false;
         default: break;
     }
+    if (view.session.showsStoryboard && composition->KeepsParts()) return false;  // arrows lead from slide to slide
     // As after a drag. But with a key selected, the arrow may have been meant for that.
     if (!composition->HasSelectedKeys()) composition->KeepObjects(false);
     MVEdit edit(view.session, "Изменить положение объекта", "nudge");
