@@ -3,6 +3,7 @@
 #include <random>
 
 #include "editor/commands/slide_objects.h"
+#include "editor/commands/slides.h"
 #include "model/project_item.h"
 #include "model/source_object.h"
 #include "model/time_math.h"
@@ -234,6 +235,8 @@ TEST_F(BarDrag, TrimmedClipsStayWholeSlides) {
     EXPECT_EQ(Object(1).inPoint, 500);
     EXPECT_THAT(Object(0).GetTransform().GetPosition().CollectKeyMilliseconds(0), ElementsAre(500)) << "at its start";
     EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{0, 3000}, MVSlide{3000, 8000}));
+    for (const size_t clip : {0, 1}) SetObjectSpeed(session, Object(clip).Serial(), -1);
+    EXPECT_THAT(ListSlides(Composition()), ElementsAre(MVSlide{0, 3000}, MVSlide{3000, 8000})) << "backwards";
 }
 
 TEST_F(BarDrag, PartsStayTogetherAtAnotherFrameRate) {

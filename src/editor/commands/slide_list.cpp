@@ -103,7 +103,8 @@ std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object) {
         MVAnimationBase* const parameter = FindLook(object, look.id);
         if (!parameter) continue;
         const MVKeyList keys = parameter->KeyList();
-        if (keys.size() == 1 && IsSame(keys[0].time, static_cast<double>(object.inPoint))) marks.push_back(parameter);
+        const double start = static_cast<double>(object.inPoint) + kTolerance;
+        if (keys.size() == 1 && keys[0].time <= start) marks.push_back(parameter);
     }
     return marks;
 }

@@ -45,7 +45,8 @@ constexpr MVSlideLook kSlideLooks[] = {
 
 MVAnimationBase* FindLook(MVObject& object, MVPropertyId id);  // null if it has no such property
 
-// Those with a single key at the start of the object, which animates nothing, but begins a slide.
+// Those with a single key that animates nothing, but begins a slide: at the start of the object, or before it if that
+// was cut off later.
 std::vector<MVAnimationBase*> FindSlideMarks(MVObject& object);
 
 MVTimeSpan GetTimeSpan(const MVObject& object);
