@@ -105,6 +105,17 @@ TEST_F(Html5Test, KeysAreThoseOfTheComposition) {
     EXPECT_EQ(Evaluate("[project.active().aspect, project.width, project.loops]"), "[1.777778,640,0]");
 }
 
+TEST_F(Html5Test, NothingIsSeenBetweenClips) {
+    for (const int64_t end : {99, 100, 101}) {  // a frame begins at 100
+        scene.RemoveChildren();
+        AddSquare().duration = end;
+        AddSquare().origin = std::max<int64_t>(end, 100);
+        EXPECT_EQ(Evaluate("objects.some(o => o.start == 0 && o.stop >= Math.max(...objects.map(o => o.start)))"),
+                  "true")
+            << end;
+    }
+}
+
 TEST_F(Html5Test, OutlinesAndTheirFill) {
     MVObjectShape& line = AddSquare();
     line.fillKind = MVObjectShape::None;

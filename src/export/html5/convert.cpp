@@ -143,7 +143,8 @@ std::unique_ptr<MVSourceComposition> CloneAtSpeed(const MVObjectComposition& obj
 
 // Clips may end a millisecond before the frame on which the next one begins. Some browsers would draw just then.
 int64_t GetShownEnd(const MVObject& object) {
-    return OnNearFrame(object.GetEnd(), static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate);
+    const int64_t end = object.GetEnd();
+    return std::max(end, OnNearFrame(end, static_cast<const MVSourceComposition*>(object.Parent())->format.frameRate));
 }
 
 // The exported composition, or a nested composition together with the object that shows it.
