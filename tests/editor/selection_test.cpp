@@ -203,7 +203,8 @@ TEST_F(SelectionTest, DeleteLeavesAnEffectOrMaskWhoseValueWasTyped) {
         RemoveSelected(session);
         EXPECT_TRUE(Composition().GetEditedPart());
         EndEditMode(session);
-        EXPECT_FALSE(session.commands.IsEnabled(session, kCmdDelete)) << "Escape was rather for the value";
+        // Escape was rather for the value of the effect, but masks are open on the canvas until then.
+        EXPECT_EQ(session.commands.IsEnabled(session, kCmdDelete), mode == MVSelectionMode::Masks);
         Composition().SelectPart(Object(0), mode);  // its own row
         RemoveSelected(session);
         EXPECT_FALSE(Composition().GetEditedPart());

@@ -61,8 +61,9 @@ const char* ExplainDelete(const MVEditorSession& session) {
     if (!HasSelection(session)) {
         return session.showsStoryboard ? "Чтобы удалить слайд, щелкните его правой кнопкой мыши" : "";
     }
-    return session.GetComposition()->GetEditedShape() ? "Нажмите Esc, чтобы выбрать весь объект"
-                                                      : "Щелкните то, что нужно удалить";
+    const MVSourceComposition& composition = *session.GetComposition();
+    const bool isOpen = FindEditedPath(composition) || FindEditedMasks(composition);  // clicks only select vertices
+    return isOpen ? "Нажмите Esc, чтобы выбрать весь объект" : "Щелкните то, что нужно удалить";
 }
 
 void Copy(MVEditorSession& session) { session.GetClipboard().Copy(session.GetComposition()); }
@@ -266,7 +267,7 @@ void EndEditMode(MVEditorSession& session) {
         return;
     }
     if (path && !session.GetUndoSteps().CanRedo()) edit.Change(*edited);
-    const bool isOpen = path || composition->GetSelectionMode() == MVSelectionMode::Text;
+    const bool isOpen = path || FindEditedMasks(*composition) || IsTextEdited(session);
     const bool keepsObject = !isOpen && composition->KeepsParts();  // Escape was for a value that was typed
     edit.ChangeSelection().SelectObject(*edited);
     if (keepsObject) composition->KeepObjects();
