@@ -86,7 +86,9 @@ void EditText(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::
 void EditShape(const MVMenuTarget& target) { SelectPart(target, MVSelectionMode::Vertices, "Редактировать фигуру"); }
 void EditMasks(const MVMenuTarget& target) {
     MVEdit edit(target.session, "Редактировать маски");
-    edit.ChangeSelection().SelectObject(*target.Find(), MVSelectionMode::Masks);
+    MVSourceComposition& composition = edit.ChangeSelection();
+    composition.SelectObject(*target.Find(), MVSelectionMode::Masks);
+    composition.KeepObjects();  // Delete is then for their vertices
     for (MVMask& mask : target.Find()->GetMasks().Masks()) mask.selected = true;
 }
 
