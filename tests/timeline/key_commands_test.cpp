@@ -34,6 +34,11 @@ TEST_F(KeyCommands, ButtonsCountInFrames) {
     EXPECT_THAT(Rotation().CopyKeyTimes(), testing::ElementsAre(500, 1233));
     EXPECT_TRUE(Rotation().Keys()[1].Has(MVKey::Selected));
     EXPECT_EQ(UndoAll().size(), 2U);
+
+    Composition().format.frameRate = 650;  // of a damaged project
+    session.SetCurrentTime(600);
+    GoToKey(session, Line(), true);
+    EXPECT_EQ(Composition().currentTime, 1233);
 }
 
 TEST_F(KeyCommands, TheWayFromKeyToKeyEndsAtTheLast) {

@@ -111,7 +111,8 @@ void GoToKey(MVEditorSession& session, const MVTimelineLine& line, bool forward)
     session.GetPlayback().Stop();
     session.SetCurrentTime(*time);
     SelectOwner(composition, *object, *parameter);
-    FindKeyInFrame(composition, *object, *parameter, *time)->Set(MVKey::Selected);
+    // Frames of less than 2 ms, as a damaged project may have them, can't be told apart by whole milliseconds.
+    if (MVKey* const key = FindKeyInFrame(composition, *object, *parameter, *time)) key->Set(MVKey::Selected);
     session.Notify({MVChange::Selection});
 }
 
