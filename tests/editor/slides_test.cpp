@@ -705,7 +705,7 @@ TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
         for (int i = 0; i < 2; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, 60'000).CreateObject());
         PlaceOnSlides(session.GetProject(), Composition(), added_);
         EXPECT_EQ(added_[0]->GetStart(), start);
-        for (const auto& song : added_) EXPECT_EQ(song->GetEnd(), 16'000);
+        EXPECT_EQ(added_[1]->GetStart(), start + 60'000);
         EXPECT_EQ(find("песня")->GetEnd(), lastEnd);
     }
 }

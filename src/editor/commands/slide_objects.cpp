@@ -104,7 +104,8 @@ bool PutWordsOnSlide(const MVSourceComposition& composition, MVObject& sound, co
            std::ranges::any_of(composition.Objects(), isMusicThen);
 }
 
-// New songs last until the end of the show. They begin after earlier ones, unless there is hardly any time left.
+// New songs follow each other, also beyond the end of the show, which may still get longer. The last one ends with it.
+// They begin after earlier ones, unless there is hardly any time left.
 void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObject*>& songs,
                 const MVSlideArrangement& slides) {
     constexpr int64_t kShortest = 5000;  // in milliseconds
@@ -114,12 +115,12 @@ void PlaceSongs(const MVSourceComposition& composition, const std::vector<MVObje
         const bool isLater = IsSound(object) && object.GetEnd() > start;
         if (isLater && !slides.before.empty() && !FindMusic(object, slides).isWords) start = object.GetEnd();
     }
+    if (start + kShortest > composition.duration) start = 0;
     for (MVObject* const song : songs) {
-        if (start + kShortest > composition.duration) start = 0;
         song->origin = start - song->inPoint;
-        LastUntil(*song, composition.duration, slides);
         start = song->GetEnd();
     }
+    if (songs.back()->GetStart() < composition.duration) LastUntil(*songs.back(), composition.duration, slides);
 }
 
 // A new image or video gets a slide of its own. It fills the frame, unless it is a copy that has its place there.
