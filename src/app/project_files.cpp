@@ -380,7 +380,7 @@ bool MVProjectFiles::AskAboutChanges() {
                          .detail = "Вы хотите сохранить текущий проект?",
                          .buttons = {"Сохранить", "Отмена", "Не сохранять"}};
     switch (question.DoModal(&window_)) {
-        case 1: return Save();
+        case 1: return Save() && AskAboutChanges();  // again, if the user went on meanwhile
         case 3: return true;
         default: return false;
     }
