@@ -23,6 +23,7 @@
 #include "editor_dialogs/media_file_types.h"
 #include "editor_dialogs/missing_files.h"
 #include "editor_dialogs/raw_sound_options.h"
+#include "project/app_settings.h"
 #include "project/project_items.h"
 #include "svg/import.h"
 
@@ -129,11 +130,13 @@ void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
 
 void MVAddMedia::CopyPassingFiles(std::vector<std::string>& paths) {
     if (std::ranges::none_of(paths, MayVanish)) return;
+    const std::string& project = session_.GetPath();
+    const std::string folder = project.empty() ? GetProjectsFolder() : GetParentFolder(project);
     const auto copyAll = [&](LTaskContext& task) {
         for (std::string& path : paths) {
             if (!MayVanish(path)) continue;
-            const std::string folder = MakeTemporaryFolder(MakeAppDataSubfolder("Dropped"));
-            const std::string copy = JoinPath(folder, GetFileName(path));
+            std::string copy = JoinPath(folder, GetFileName(path));
+            if (FileExists(copy)) copy = MakeUniquePath(folder, FileTitle(path), PathExtension(path));
             const LResult result = CopyFileWithProgress(task, path, copy);
             if (result == LResult::Cancelled) return result;
             if (result == LResult::Done) path = copy;
