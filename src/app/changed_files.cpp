@@ -39,8 +39,9 @@ std::vector<std::string> MVChangedFiles::ListFiles() const {
 
 void MVChangedFiles::FindChangedFiles(const std::vector<MVFileLook::File>& files) {
     isPutOff_ = false;
+    const std::vector<std::string> used = ListFiles();
     for (const MVFileLook::File& file : files) {
-        if (!session_.GetMediaFiles().HasChanged(file.path, file.version)) continue;
+        if (!session_.GetMediaFiles().HasChanged(file.path, file.version, used)) continue;
         changed_.insert(file.path);
         if (MVMediaBin* const bin = controls_.GetMediaBin()) bin->ReadAgain(file.path);
     }

@@ -172,14 +172,15 @@ std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, 
     return item;
 }
 
-bool MVManagerMediaFile::HasChanged(const std::string& path, const MVManagerFileCache::Version& now) {
+bool MVManagerMediaFile::HasChanged(const std::string& path, const MVManagerFileCache::Version& now,
+                                    const std::vector<std::string>& used) {
     if (now == MVManagerFileCache::Version()) return false;  // a missing file may come back unchanged
     const std::lock_guard guard(lock_);
     const auto [known, isNew] = versions_.try_emplace(path, now);
-    if (isNew) {  // its folder may have been renamed since it was loaded from there
+    if (isNew) {
         const std::string name = "/" + GetFileName(path);
         for (const auto& [other, version] : versions_) {
-            if (other != path && other.ends_with(name)) known->second = version;
+            if (other.ends_with(name) && !std::ranges::binary_search(used, other)) known->second = version;
         }
     }
     return std::exchange(known->second, now) != now;

@@ -30,8 +30,10 @@ public:
     std::unique_ptr<MVMediaSource> LoadFile(LTaskContext& task, const std::string& path);
 
     // Returns true if another program has saved the file since it was loaded here, or since the last call. `now` is its
-    // current version.
-    bool HasChanged(const std::string& path, const MVManagerFileCache::Version& now);
+    // current version. `used`: all files of the project, sorted by path. Under another path, the file may have been
+    // loaded before its folder was renamed.
+    bool HasChanged(const std::string& path, const MVManagerFileCache::Version& now,
+                    const std::vector<std::string>& used);
 
     // The reasons why files can't be used, by path.
     const std::map<std::string, std::string>& GetReport() const { return report_; }

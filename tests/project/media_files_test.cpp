@@ -8,6 +8,8 @@
 #include "audio/files/open.h"
 #include "audio/files/wave.h"
 #include "corelib/files/file.h"
+#include "corelib/files/folder_tree.h"
+#include "corelib/files/path.h"
 #include "corelib/settings/settings.h"
 #include "imagecodecs/codecs.h"
 #include "imaging/files/image_file.h"
@@ -189,6 +191,20 @@ TEST_F(MediaFiles, AreHeardWithoutRoomForTheCache) {
         ASSERT_TRUE(item) << options;
         EXPECT_TRUE(item->CreateObject()->HasSound()) << options;
     }
+}
+
+TEST_F(MediaFiles, OthersOfTheSameNameHaventChanged) {
+    const std::string folder = ScratchFolder(), first = folder + "/1/photo.png", second = folder + "/2/photo.png";
+    for (const auto& [path, width] : {std::pair(first, 64), {second, 300}}) {
+        ASSERT_TRUE(CreateFolderTree(GetParentFolder(path)) &&
+                    SaveImageFile(LImageBuffer(PixelBGRA32, width, 32), path));
+    }
+    ASSERT_TRUE(files.LoadFile(task, first));
+    const auto version = MVManagerFileCache::VersionOf(second);
+    EXPECT_FALSE(files.HasChanged(second, version, {first, second}));
+    files.Clear();
+    ASSERT_TRUE(files.LoadFile(task, first));
+    EXPECT_TRUE(files.HasChanged(second, version, {second})) << "the folder was renamed, and the photo cut there";
 }
 
 TEST_F(MediaFiles, ReportTellsWhy) {
