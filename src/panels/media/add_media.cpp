@@ -129,9 +129,10 @@ void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
 }
 
 void MVAddMedia::CopyPassingFiles(std::vector<std::string>& paths) {
-    if (std::ranges::none_of(paths, MayVanish)) return;
     const std::string& project = session_.GetPath();
     const std::string folder = project.empty() ? GetProjectsFolder() : GetParentFolder(project);
+    // Nothing is won if the project itself may vanish.
+    if (std::ranges::none_of(paths, MayVanish) || MayVanish(folder + "/")) return;
     const auto copyAll = [&](LTaskContext& task) {
         for (std::string& path : paths) {
             if (!MayVanish(path)) continue;
