@@ -292,6 +292,7 @@ MVProjectFiles::SaveLocation MVProjectFiles::CheckSaveLocation(const std::string
 
 bool MVProjectFiles::PrepareExport() {
     findMissingMedia();
+    session_.GetMediaFiles().UnlockUnused(session_.GetProject());
     for (std::string folder = GetDefaultExportFolder();;) {
         switch (CheckSaveLocation(folder)) {
             case SaveLocation::Good: return true;

@@ -12,7 +12,7 @@ bool LFileLocker::Lock(const std::string& path) {
     return true;
 }
 
-void LFileLocker::UnlockAll() {
+void LFileLocker::UnlockAllBut(const std::set<std::string>& paths) {
     const std::lock_guard guard(lock_);
-    files_.clear();
+    std::erase_if(files_, [&](const auto& file) { return !paths.contains(file.first); });
 }

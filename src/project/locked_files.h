@@ -3,6 +3,7 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 
 #include "corelib/files/file.h"
@@ -10,7 +11,7 @@
 class LFileLocker {
 public:
     bool Lock(const std::string& path);  // false: it can't be read, or another program is writing it
-    void UnlockAll();
+    void UnlockAllBut(const std::set<std::string>& paths);
 
 private:
     std::mutex lock_;

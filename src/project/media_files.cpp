@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <set>
 #include <thread>
 #include <utility>
 
@@ -23,6 +24,7 @@
 #include "media/import_sound.h"
 #include "media/open.h"
 #include "project/app_settings.h"
+#include "project/project_items.h"
 #include "project/thumbnails.h"
 
 namespace {
@@ -186,8 +188,14 @@ bool MVManagerMediaFile::HasChanged(const std::string& path, const MVManagerFile
     return std::exchange(known->second, now) != now;
 }
 
+void MVManagerMediaFile::UnlockUnused(const MVProject& project) {
+    std::set<std::string> used;
+    for (const MVMediaSource* item : CollectMediaItems(project)) used.insert(item->path);
+    locker_.UnlockAllBut(used);
+}
+
 void MVManagerMediaFile::Clear() {
-    locker_.UnlockAll();
+    locker_.UnlockAllBut({});
     ClearReport();
     versions_.clear();
 }

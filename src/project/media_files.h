@@ -39,7 +39,8 @@ public:
     const std::map<std::string, std::string>& GetReport() const { return report_; }
     void Forget(const std::string& path) { cache_.Forget(path); }  // it is to be read in another way
     void ClearReport() { report_.clear(); }
-    void Clear();  // after the project was closed; unlocks its files
+    void UnlockUnused(const MVProject& project);  // files whose objects were deleted may be replaced by an export
+    void Clear();                                 // after the project was closed; unlocks its files
 
 private:
     std::unique_ptr<MVMediaSource> LoadVideo(LTaskContext& task, const std::string& path);

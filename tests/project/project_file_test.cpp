@@ -400,7 +400,9 @@ TEST(LockedFiles, HeldUntilTheyAreLetGo) {
     EXPECT_FALSE(locker.Lock(path + "x"));
     LFile other;  // as if another program had it open
     EXPECT_FALSE(other.Open(path, LFile::Write));
-    locker.UnlockAll();
+    locker.UnlockAllBut({path});
+    EXPECT_FALSE(other.Open(path, LFile::Write));
+    locker.UnlockAllBut({});
     EXPECT_TRUE(other.Open(path, LFile::Write));
     EXPECT_FALSE(locker.Lock(path)) << "somebody writes it";
 }
