@@ -100,7 +100,7 @@ void MVProjectFiles::ChooseProject() {
     LFilePanel panel{.title = "Выбрать проект", .folder = GetProjectFolder(), .types = {kProjectFiles}};
     std::string path = session_.GetPath();
     if (!ShowOpenFileDialog(&window_, panel, path)) return;
-    WriteSetting("Settings", "ProjectsFolder", panel.folder);
+    if (!MayVanish(path)) WriteSetting("Settings", "ProjectsFolder", panel.folder);
     OpenProjectFile(path, true);
 }
 

@@ -120,8 +120,10 @@ std::function<void(MVProject&)> FindMovedMedia(const MVProject& project, const s
     using Paths = std::map<std::string, std::string>;
     const auto moved = AskDetached<Paths>(kLongestMs, [=] {
         Paths found;
-        // Unless the project's file has moved along, files beside the new one are others with the same names.
-        if (FileExists(before) || !FileExists(Transfer(before, from, to))) return found;
+        // Unless the project's file has moved along, files beside the new one are others with the same names. The user
+        // may have renamed it, too, and replaces it now.
+        const bool isRenamed = FileExists(now) && !FileExists(from);
+        if (FileExists(before) || (!FileExists(Transfer(before, from, to)) && !isRenamed)) return found;
         for (const std::string& file : files) {
             std::filesystem::path old = file, place = Transfer(file, from, to);
             if (FileExists(old) || !FileExists(place)) continue;

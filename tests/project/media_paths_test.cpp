@@ -163,6 +163,12 @@ TEST_F(MediaPaths, FollowAFolderThatIsRenamedMeanwhile) {
     EXPECT_EQ(ListFiles(), Expected("кино"));
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("Фильм.apj")));
 
+    std::filesystem::rename(At("кино"), At("отпуск"));
+    std::filesystem::rename(At("отпуск/Фильм.apj"), At("отпуск/Отпуск.apj"));
+    EXPECT_TRUE(FindMovedMedia(project, At("кино/Фильм.apj"), At("отпуск/Отпуск.apj"))) << "both were renamed";
+    std::filesystem::rename(At("отпуск/Отпуск.apj"), At("отпуск/Фильм.apj"));
+    std::filesystem::rename(At("отпуск"), At("кино"));
+
     Make("архив/море.png");
     std::filesystem::remove(At("кино/море.png"));
     EXPECT_FALSE(FindMovedMedia(project, At("кино/Фильм.apj"), At("архив/Фильм.apj"))) << "another photo";
