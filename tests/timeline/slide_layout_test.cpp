@@ -67,6 +67,17 @@ TEST_F(StoryBoard, AClickDeselectsWhatIsNotOnTheSlide) {
     EXPECT_THAT(Composition().GetSelectedObjects(), testing::ElementsAre(&Object(0)));
 }
 
+TEST_F(StoryBoard, DeleteTakesTheSlideUnlessObjectsWereSelectedSince) {
+    Click(1, {5, 40});
+    Composition().SelectObject(Object(0));
+    EXPECT_FALSE(slides_.OnKeyDown(LKey(LKey::Delete)));
+    Click(1, {5, 40});
+    EXPECT_FALSE(slides_.OnKeyDown(LKey(LKey::Delete))) << "the second click has deselected the slide";
+    Click(1, {5, 40});
+    EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Delete)));
+    EXPECT_EQ(Composition().duration, 400);
+}
+
 TEST_F(StoryBoard, EscapeTakesADragBack) {
     for (const bool escapes : {true, false}) {
         slides_.OnLButtonDown({layout_.GetSlideX(0) + 5, 40});

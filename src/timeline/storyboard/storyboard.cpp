@@ -238,8 +238,15 @@ void MVStoryBoard::EndDrag() {
 }
 
 bool MVStoryBoard::OnKeyDown(LKey key) {
-    if (key != LKey(LKey::Escape) || !isDragging_) return false;
-    EndDrag();
+    if (isDragging_) {
+        if (key == LKey(LKey::Escape)) EndDrag();
+        return key == LKey(LKey::Escape);
+    }
+    // Objects that were selected since the click on the slide come first.
+    const bool deletes = key == LKey(LKey::Delete) || key == LKey(LKey::Backspace);
+    if (!deletes || !GetSelected() || !session_.GetComposition()->KeepsParts()) return false;
+    if (session_.GetPlayback().IsPlaying()) return false;  // by now, another slide is on show
+    Change({Part::Delete, FindSelected()});
     return true;
 }
 
