@@ -9,6 +9,7 @@
 #include "editor/commands/object_commands.h"
 #include "editor/commands/slide_objects.h"
 #include "editor/write_value.h"
+#include "model/source_object.h"
 #include "model/text_object.h"
 #include "model/time_math.h"
 #include "project/project_items.h"
@@ -1027,6 +1028,15 @@ TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {
     for (const MVObject* clip : {&part, &whole}) SetObjectSpeed(session, clip->Serial(), 0.37);
     EXPECT_EQ(part.duration, 5400) << "162.16 frames of 30 a second";
     EXPECT_EQ(whole.duration, 2730) << "81.9 frames, and then there is no more of it";
+
+    auto& compositions = session.GetProject().compositions;
+    auto& step = *compositions.emplace_back(std::make_unique<MVSourceComposition>("", LAspectRatio(), 3000, 30));
+    MVObject& dancer = Composition().AppendChild(std::make_unique<MVObjectComposition>(&step));
+    dancer.duration = 3000;
+    SetObjectSpeed(session, dancer.Serial(), 1.1);
+    EXPECT_EQ(dancer.duration, 2700) << "81.8 frames: the last one would be seen through the next step";
+    SetObjectSpeed(session, dancer.Serial(), 1);
+    EXPECT_EQ(dancer.duration, 3000);
 }
 
 // After any operations on random slides, each slide still looks the same.

@@ -114,11 +114,15 @@ void CutUnseen(MVObject& object, bool turns) {
     object.duration = end - start;
 }
 
-// After a cut the source goes on. If the object ended between two frames, one more picture would be seen.
+// After a cut the source goes on. If the object ended between two frames, one more picture would be seen. A composition
+// ends before its last one then, since it would be seen through what follows.
 void EndOnFrame(MVObject& object, double frameRate) {
-    const int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
-    const bool isThere = end > object.GetStart() && end <= object.origin + object.GetFullDuration();
-    if (isThere) object.duration = end - object.GetStart();
+    const int64_t sourceEnd = object.origin + object.GetFullDuration();
+    int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
+    if (object.Type() == MVNodeType::CompositionObject && end > sourceEnd + 2) {  // rounded times may be early
+        end = TimeOfFrame(FrameSeenAt(sourceEnd, frameRate), frameRate);
+    }
+    if (end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
 }
 
 // How much earlier the keys come than in a plain reflection, so that the last frame becomes the first one.
@@ -159,7 +163,10 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
         kept.emplace_back(parameter, CloneNode(*parameter));
     }
     LeadKeys(object, -GetKeyLead(object, frameRate));
+    const auto rest = static_cast<double>(object.GetFullDuration() - inPoint - length);
+    const bool isWhole = !turns && rest < FrameLength(frameRate) - 1;  // but for a part of its last picture
     object.ChangeSpeed(speed);
+    if (isWhole && !hasSlides) object.duration = object.GetFullDuration() - object.inPoint;
     object.origin = start - object.inPoint;
     if (!hasSlides && object.duration != length) EndOnFrame(object, frameRate);
     LeadKeys(object, GetKeyLead(object, frameRate));
