@@ -222,6 +222,11 @@ TEST_F(SelectionTest, AfterTheWayThroughAnotherCompositionObjectsAreSafe) {
         RemoveSelected(session);
         EXPECT_EQ(Names(), "левый, правый");
     }
+    Composition().SelectObject(Object(0));
+    CopyComposition(session);
+    DeleteComposition(session);
+    RemoveSelected(session);
+    EXPECT_EQ(Names(), "левый, правый");
 }
 
 TEST_F(SelectionTest, AfterAClickOnABookmarkKeysAreSafe) {

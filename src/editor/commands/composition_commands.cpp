@@ -125,6 +125,7 @@ void DeleteComposition(MVEditorSession& session) {
     RemoveItemFromProject(project, *active);
     const bool isLast = project.compositions.empty();
     project.activeComposition = isLast ? 0 : project.compositions[static_cast<size_t>(before)]->Serial();
+    if (!isLast) KeepSelected(session);  // nothing was clicked there yet
 }
 
 void FitCompositionToObjects(MVEditorSession& session) {
