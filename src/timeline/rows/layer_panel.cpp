@@ -372,6 +372,8 @@ void MVLayerPanel::OnLButtonDblClk(Point at) {
     if (!line.IsRow()) {
         if (line.editor != MVPropertyEditor::SourceText && onToggleCurves) onToggleCurves();
     } else if (IsOnText(*hit) && (line.row.kind == MVRowId::Object || line.row.kind == MVRowId::Mask)) {
+        // The first click deselects an object that is selected alone.
+        if (line.row.kind == MVRowId::Object && !object->selected) ClickLine(session_, line, {});
         field_.TypeName(hit->line);
     } else {
         Unfold(line.row, !IsUnfolded(line.row));
