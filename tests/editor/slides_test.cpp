@@ -711,6 +711,31 @@ TEST_F(SlideShow, NewSongsBeginAfterTheLastOne) {
     }
 }
 
+TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
+    Composition().DeleteObject(*find("песня"));
+    for (const int64_t length : {14'000, 60'000}) {  // the second song begins on the last slide, or after it
+        added_.clear();
+        for (int i = 0; i < 3; ++i) added_.push_back(MVAudioSource("/new.wav", 1000, 1, length).CreateObject());
+        {
+            MVEdit edit(session, "Добавить файлы");
+            PlaceOnSlides(edit.ChangeProject(), Composition(), added_);
+            for (auto& song : added_) Composition().AppendChild(std::move(song));
+        }
+        const auto expectOrder = [&](int step) {
+            const auto songs = Composition().ListObjects() | std::views::drop(Composition().GetChildren().size() - 3);
+            for (int i = 0; i < 3; ++i) EXPECT_EQ(songs[i]->GetStart(), i * length) << length << ' ' << step;
+        };
+        expectOrder(0);
+        PlaceNewPhoto();
+        expectOrder(1);
+        (void)MoveSlide(task, session, 3, 0);
+        expectOrder(2);
+        (void)DeleteSlide(task, session, 1);
+        expectOrder(3);
+        UndoAll();
+    }
+}
+
 TEST_F(SlideShow, LastsUntilTheEndOfNewWords) {
     Composition().currentTime = 13'000;
     added_.push_back(MVAudioSource("/new.wav", 1000, 1, 4500).CreateObject());

@@ -529,7 +529,9 @@ MVMusic FindMusic(const MVObject& sound, const MVSlideArrangement& slides) {
     const auto isLong = [&](const MVObject& object) {
         const MVTimeSpan span = GetTimeSpan(object);
         const bool isCutOff = span.end > end && (span.start > end || object.duration < GetLongestDuration(object));
-        return isCutOff || !AreWords(span, slides);
+        const auto waitsForIt = [&](const MVObject* next) { return next->GetStart() == object.GetEnd(); };
+        return isCutOff || !AreWords(span, slides) ||
+               (span.end > end && std::ranges::any_of(slides.sounds, waitsForIt));
     };
     const auto getPath = [](const MVObject& object) { return static_cast<MVAudioSource*>(object.GetSource())->path; };
     const auto follows = [&](const MVObject& next, const MVObject& last) {

@@ -150,7 +150,8 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
     std::vector<MVObject*> beyondEnd;
     std::vector<std::pair<MVObject*, int64_t>> sounds;  // may last longer than the show
     for (MVObject& object : composition.Objects()) {
-        if (object.GetStart() >= before && std::ranges::count(lasting, &object) == 0) beyondEnd.push_back(&object);
+        const MVObject& first = IsSound(object) ? *FindMusic(object, slides).first : object;
+        if (first.GetStart() >= before && std::ranges::count(lasting, &object) == 0) beyondEnd.push_back(&object);
         if (IsSound(object)) sounds.emplace_back(&object, object.duration);
     }
     SetCompositionDuration(project, composition, duration);
