@@ -732,6 +732,13 @@ TEST_F(SlideShow, SongsWaitUntilTheShowIsLongEnough) {
         expectOrder(2);
         (void)DeleteSlide(task, session, 1);
         expectOrder(3);
+        session.showsStoryboard = true;
+        for (const int64_t duration : {8000, 200'000}) {
+            ChangeCompositionDuration(session, Composition().Serial(), duration);
+        }
+        for (const MVObject& object : Composition().Objects()) {
+            if (object.GetName() == "new") EXPECT_EQ(object.duration, length);
+        }
         UndoAll();
     }
 }

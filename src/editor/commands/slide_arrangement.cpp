@@ -494,6 +494,15 @@ void SetTimeSpan(MVObject& object, int64_t start, int64_t end) {
     object.duration = std::clamp<int64_t>(end - start, 1, GetLongestDuration(object));
 }
 
+void SetDurationOfPictures(MVProject& project, MVSourceComposition& composition, int64_t duration) {
+    std::vector<std::pair<MVObject*, int64_t>> sounds;
+    for (MVObject& object : composition.Objects()) {
+        if (IsSound(object)) sounds.emplace_back(&object, object.duration);
+    }
+    SetCompositionDuration(project, composition, duration);
+    for (const auto& [sound, length] : sounds) sound->duration = length;
+}
+
 bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides) {
     const std::vector<MVSlideRange>& groups = slides.groups;
     if (range.Count() == groups.size() && groups.size() == 1) return true;

@@ -52,6 +52,9 @@ LResult ArrangeSlides(LTaskContext& task, MVEditorSession& session, const MVSlid
 int64_t GetLongestDuration(const MVObject& object);
 void SetTimeSpan(MVObject& object, int64_t start, int64_t end);
 
+// Sounds keep their lengths, also if they last longer than the show.
+void SetDurationOfPictures(MVProject& project, MVSourceComposition& composition, int64_t duration);
+
 // A title for the whole show may appear somewhat later than the first picture, or disappear before the last one does.
 // What is visible on less than half of these is a caption, which stays with its pictures.
 bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides);

@@ -148,14 +148,11 @@ void SetShowDuration(MVProject& project, MVSourceComposition& composition, int64
                      const std::vector<MVObject*>& lasting, const MVSlideArrangement& slides) {
     const int64_t before = composition.duration;
     std::vector<MVObject*> beyondEnd;
-    std::vector<std::pair<MVObject*, int64_t>> sounds;  // may last longer than the show
     for (MVObject& object : composition.Objects()) {
         const MVObject& first = IsSound(object) ? *FindMusic(object, slides).first : object;
         if (first.GetStart() >= before && std::ranges::count(lasting, &object) == 0) beyondEnd.push_back(&object);
-        if (IsSound(object)) sounds.emplace_back(&object, object.duration);
     }
-    SetCompositionDuration(project, composition, duration);
-    for (const auto& [sound, length] : sounds) sound->duration = length;
+    SetDurationOfPictures(project, composition, duration);
     for (MVObject* const object : beyondEnd) object->origin += duration - before;
     for (MVObject* const object : lasting) {
         const int64_t rest = IsSound(*object) ? 0 : std::max<int64_t>(before - object->GetEnd(), 0);

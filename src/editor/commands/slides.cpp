@@ -263,7 +263,7 @@ void SetShowDuration(MVEditorSession& session, int64_t milliseconds, const char*
     }
     MVEdit edit(session, undoName);
     const std::vector<MVObject*> lasting = FindLasting(composition, slides).objects;
-    SetCompositionDuration(edit.ChangeProject(), composition, milliseconds);
+    SetDurationOfPictures(edit.ChangeProject(), composition, milliseconds);
     for (MVObject* const object : lasting) {
         if (object->GetStart() < milliseconds) LastUntil(*object, milliseconds, slides);
     }
