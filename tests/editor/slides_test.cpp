@@ -88,6 +88,20 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     EXPECT_THAT(starts(), ElementsAre(0));
 }
 
+// Otherwise they would float to their new places when they are moved later.
+TEST_F(SlidesTest, GiveNoKeysToTheScenesOfAFilm) {
+    SetTimeSpan(Object(0), 0, 1000);
+    SetTimeSpan(Object(1), 1000, 3000);
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0));
+    const std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
+    PlaceOnSlides(session.GetProject(), Composition(), photo);
+    Composition().AppendChild(CloneNode(*photo[0]));
+    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
+    EXPECT_EQ(Object(1).GetStart(), Object(0).GetEnd());
+    for (const size_t scene : {0, 1}) EXPECT_FALSE(position(scene).HasKeys()) << scene;
+}
+
 // At the boundary of 1000 ms only one object has a key. The other one is moving from 0 to 3.
 TEST_F(SlidesTest, KeepWhatObjectsLookLikeAtTheirBoundaries) {
     position(0).SetKeyAtTime({0, 0}, 0);

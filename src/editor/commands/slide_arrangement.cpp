@@ -306,6 +306,7 @@ void Place(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& s
     // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
     // would float there after it was moved on a single slide.
     const bool isTitle = slides.isSlideShow && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
+    const bool hasOnePose = !IsPicture(object) && piece.slides.size() == 1;
     const bool isMusic = IsSound(object) && piece.slides.size() > 1;  // it belongs to none of the slides
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
@@ -313,7 +314,7 @@ void Place(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& s
         if (!parameter || isMusic) continue;
         std::erase(others, parameter);
         if (!slides.KeepsOrder() && KeepFades(*parameter, object.origin, span, slides, piece.from, piece.to)) continue;
-        const bool isNeeded = !isTitle && (look.isState || slides.hasAllKeys);
+        const bool isNeeded = !isTitle && ((look.isState && !hasOnePose) || slides.hasAllKeys);
         arrange(*parameter, [&](auto& value) { Arrange(value, slides, piece, isNeeded); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.

@@ -28,9 +28,18 @@ bool IsFilm(const MVSourceComposition& composition, double tolerance) {
     });
 }
 
+// One key makes a slide. If all scenes got keys, they would float to their new places when they are moved later.
+void MarkFilm(MVEdit& edit) {
+    std::vector<MVObject*> seen = edit.ChangeComposition().ListObjects();
+    std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
+    MVObject& first = **std::ranges::min_element(seen, {}, &MVObject::GetStart);
+    first.GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(-first.origin));
+}
+
 // Afterwards that new slide is shown.
-LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, size_t shown) {
-    const LResult result = ArrangeSlides(task, session, slides, MVEdit(session, kUndoName));
+LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, size_t shown,
+                     const MVChangeFirst& changeFirst = {}) {
+    const LResult result = ArrangeSlides(task, session, slides, MVEdit(session, kUndoName), changeFirst);
     if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(slides.GetStart(shown)));
     return result;
 }
@@ -196,9 +205,10 @@ LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     if (!session.GetComposition()) return LResult::Failed;
     slides.before = {{0, static_cast<double>(std::max<int64_t>(session.GetComposition()->duration, 1))}};
     slides.groups = {{0, 1}};
-    slides.after = {{0, IsFilm(*session.GetComposition(), slides.tolerance) ? slides.before[0].end : kFirstLength}};
-    slides.hasAllKeys = true;
-    return ApplyAndShow(task, session, slides, 0);
+    const bool isFilm = IsFilm(*session.GetComposition(), slides.tolerance);
+    slides.after = {{0, isFilm ? slides.before[0].end : kFirstLength}};
+    slides.hasAllKeys = !isFilm;
+    return ApplyAndShow(task, session, slides, 0, isFilm ? MarkFilm : MVChangeFirst());
 }
 
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
