@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "corelib/files/copy.h"
 #include "corelib/files/path.h"
-#include "corelib/files/temporary.h"
 #include "corelib/os/folders.h"
 #include "corelib/settings/settings.h"
 #include "corelib/settings/usage.h"
@@ -23,7 +21,7 @@
 #include "editor_dialogs/media_file_types.h"
 #include "editor_dialogs/missing_files.h"
 #include "editor_dialogs/raw_sound_options.h"
-#include "project/app_settings.h"
+#include "panels/media/passing_files.h"
 #include "project/project_items.h"
 #include "svg/import.h"
 
@@ -128,28 +126,8 @@ void MVAddMedia::AddFiles(const std::vector<std::string>& paths) {
     for (const std::string& path : drawings) ImportSvg(path);
 }
 
-void MVAddMedia::CopyPassingFiles(std::vector<std::string>& paths) {
-    const std::string& project = session_.GetPath();
-    const std::string folder = project.empty() ? GetProjectsFolder() : GetParentFolder(project);
-    // Nothing is won if the project itself may vanish.
-    if (std::ranges::none_of(paths, MayVanish) || MayVanish(folder + "/")) return;
-    const auto copyAll = [&](LTaskContext& task) {
-        for (std::string& path : paths) {
-            if (!MayVanish(path)) continue;
-            std::string copy = JoinPath(folder, GetFileName(path));
-            if (FileExists(copy)) copy = MakeUniquePath(folder, FileTitle(path), PathExtension(path));
-            const LResult result = CopyFileWithProgress(task, path, copy);
-            if (result == LResult::Cancelled) return result;
-            if (result == LResult::Done) path = copy;
-        }
-        return LResult::Done;
-    };
-    const LWaitOptions options{.title = "Добавление файлов в проект", .delay = kWaitDelay};
-    if (RunTask(&window_, options, copyAll) != LResult::Done) paths.clear();
-}
-
 void MVAddMedia::AddFileList(std::vector<std::string> paths) {
-    CopyPassingFiles(paths);
+    CopyPassingFiles(session_, window_, paths);
     const Items items = Load(paths, "Добавление файлов в проект");
     TellWhatFailed();
     if (items.empty()) return;
@@ -168,7 +146,7 @@ void MVAddMedia::ReplaceObjectSource(MVSerial serial) {
     const auto path = source ? RunFileSourceDialog(&window_, find()->GetName(), *source) : std::nullopt;
     if (!path) return;
     std::vector<std::string> paths = {*path};
-    CopyPassingFiles(paths);
+    CopyPassingFiles(session_, window_, paths);
     const Items items = Load(paths, "Добавление файла в проект");
     TellWhatFailed();
     MVObject* const object = find();

@@ -30,8 +30,6 @@ private:
     // Removes the paths of unusable files. The others have the order of the items, whose own path may be that of a
     // converted copy.
     Items Load(std::vector<std::string>& paths, const char* title);
-    // Copies those that may vanish into the project's folder.
-    void CopyPassingFiles(std::vector<std::string>& paths);
     void AddFileList(std::vector<std::string> paths);
     void TellWhatFailed();
     void OfferToHearSound();  // if the current playback mode plays no sound

@@ -16,6 +16,7 @@
 #include "gui/paint/picture_ids.h"
 #include "gui/paint/pictures.h"
 #include "paint/image_painter.h"
+#include "panels/media/passing_files.h"
 #include "project/project_items.h"
 #include "project/thumbnails.h"
 
@@ -275,6 +276,7 @@ void MVMediaBin::OnFilesDropped(const std::vector<std::string>& paths) {
             ShowError(this, GetFileName(path) + "\nНе удалось распознать тип файла.", "Ошибка");
         }
     }
+    CopyPassingFiles(session_, *GetTopLevelWindow(), known);
     AddFiles(known);
 }
 
