@@ -1083,6 +1083,13 @@ TEST_F(SlidesTest, ClipsEndOnAFrameAtAnySpeed) {
     EXPECT_EQ(dancer.duration, 2700) << "81.8 frames: the last one would be seen through the next step";
     SetObjectSpeed(session, dancer.Serial(), 1);
     EXPECT_EQ(dancer.duration, 3000);
+
+    for (MVObject* object : {&whole, &dancer}) {
+        object->speed = 1;
+        object->duration = 6000;  // the source has become shorter
+        SetObjectSpeed(session, object->Serial(), 1.1);
+        EXPECT_EQ(object->duration, 5455);
+    }
 }
 
 // After any operations on random slides, each slide still looks the same.

@@ -129,7 +129,7 @@ void EndOnFrame(MVObject& object, double frameRate) {
     const int64_t sourceEnd = object.origin + object.GetFullDuration();
     int64_t end = TimeOnFrame(static_cast<double>(object.GetEnd()), frameRate);
     if (object.Type() == MVNodeType::CompositionObject && end > sourceEnd + 2) {  // rounded times may be early
-        end = TimeOfFrame(FrameSeenAt(sourceEnd, frameRate), frameRate);
+        end = TimeOfFrame(FrameSeenAt(object.GetEnd(), frameRate), frameRate);
     }
     if (end > object.GetStart() && end <= sourceEnd) object.duration = end - object.GetStart();
 }
@@ -173,7 +173,7 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
     }
     LeadKeys(object, -GetKeyLead(object, frameRate));
     const auto rest = static_cast<double>(object.GetFullDuration() - inPoint - length);
-    const bool isWhole = !turns && rest < FrameLength(frameRate) - 1;  // but for a part of its last picture
+    const bool isWhole = !turns && std::abs(rest) < FrameLength(frameRate) - 1;  // but for a part of its last picture
     object.ChangeSpeed(speed);
     if (isWhole && !hasSlides) object.duration = object.GetFullDuration() - object.inPoint;
     object.origin = start - object.inPoint;
