@@ -140,12 +140,13 @@ LResult MVManagerMediaFile::LoadFiles(LTaskContext& task, const std::vector<std:
 }
 
 std::unique_ptr<MVMediaSource> MVManagerMediaFile::LoadFile(LTaskContext& task, const std::string& path) {
+    const MVManagerFileCache::Version version = MVManagerFileCache::VersionOf(path);  // first, since it may change now
     const auto refuse = [&](const std::string& reason) {
         const std::lock_guard guard(lock_);
         report_[path] = reason;
+        versions_[path] = version;  // so that it is loaded when its disk is back, or when it was repaired
         return nullptr;
     };
-    const MVManagerFileCache::Version version = MVManagerFileCache::VersionOf(path);  // first, since it may change now
     if (version == MVManagerFileCache::Version()) return refuse("Файл не найден.");
     if (EqualNoCase(PathExtension(path), ".apj")) return refuse("Игнорируемый файл проекта.");
 

@@ -55,5 +55,5 @@ private:
     LFileLocker locker_;
     std::mutex lock_;  // for the members below, since several threads load files
     std::map<std::string, std::string> report_;
-    std::map<std::string, MVManagerFileCache::Version> versions_;  // of the loaded files
+    std::map<std::string, MVManagerFileCache::Version> versions_;  // when they were loaded
 };

@@ -205,6 +205,10 @@ TEST_F(MediaFiles, OthersOfTheSameNameHaventChanged) {
     files.Clear();
     ASSERT_TRUE(files.LoadFile(task, first));
     EXPECT_TRUE(files.HasChanged(second, version, {second})) << "the folder was renamed, and the photo cut there";
+
+    const std::string unplugged = folder + "/3.png";
+    EXPECT_FALSE(files.LoadFile(task, unplugged));
+    EXPECT_TRUE(files.HasChanged(unplugged, version, {unplugged})) << "its disk is back";
 }
 
 TEST_F(MediaFiles, ReportTellsWhy) {
