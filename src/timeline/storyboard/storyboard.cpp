@@ -356,8 +356,7 @@ void MVStoryBoard::Change(const Spot& spot) {
     switch (spot.part) {
         case Part::Picture:
         case Part::Length: {
-            // After a click on an object, Delete is for that, until the slide is clicked again.
-            const bool wasSelected = spot.slide == FindSelected() && session_.GetComposition()->KeepsParts();
+            const bool wasSelected = spot.slide == FindSelected();
             SelectSlide(spot.slide);
             isSelected_ = !wasSelected;
             return;
