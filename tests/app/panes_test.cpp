@@ -207,8 +207,9 @@ TEST_F(PanesTest, DeleteLeavesWhatWasSelectedBeforeASlide) {
             user.click(slide, button);
             if (button == 1) user.key("Escape");  // closes the menu
             user.key("Left");                     // to the previous slide
-            user.key("Delete");
+            user.key("Delete");                   // takes the slide
             EXPECT_EQ(ObjectNames(), "квадрат, круг");
+            user.key("Ctrl+Z");
         }
         user.click(Row(1), 1);
         user.key("Escape");
