@@ -81,6 +81,8 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_EQ(times(), "a 0-1000 a 2000-3000 ");
     EXPECT_EQ(Composition().duration, 3000);
+    EXPECT_THAT(starts(), ElementsAre(0, 2000));
+    EXPECT_THAT(position(1).CopyKeyTimes(), ElementsAre(Object(1).inPoint));
 
     session.Undo();
     const std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
@@ -91,15 +93,13 @@ TEST_F(SlidesTest, TheFirstOneHoldsAWholeFilm) {
 // Otherwise they would float to their new places when they are moved later.
 TEST_F(SlidesTest, GiveNoKeysToTheScenesOfAFilm) {
     SetTimeSpan(Object(0), 0, 1000);
-    SetTimeSpan(Object(1), 1000, 3000);
+    SetTimeSpan(Object(1), 2000, 3000);
     EXPECT_EQ(AddSlide(task, session), LResult::Done);
     EXPECT_THAT(starts(), ElementsAre(0));
-    const std::unique_ptr<MVObject> photo[] = {MVImageSource("/b.png", kPhoto).CreateObject()};
-    PlaceOnSlides(session.GetProject(), Composition(), photo);
-    Composition().AppendChild(CloneNode(*photo[0]));
-    EXPECT_EQ(MoveSlide(task, session, 1, 0), LResult::Done);
-    EXPECT_EQ(Object(1).GetStart(), Object(0).GetEnd());
-    for (const size_t scene : {0, 1}) EXPECT_FALSE(position(scene).HasKeys()) << scene;
+    EXPECT_EQ(AddSlide(task, session), LResult::Done);
+    EXPECT_THAT(starts(), ElementsAre(0, 3000));
+    EXPECT_EQ(times(), "левый 1 3000-4000 левый 0-1000 правый 1 5000-6000 правый 2000-3000 ");
+    for (MVObject& scene : Composition().Objects()) EXPECT_FALSE(scene.GetTransform().GetPosition().HasKeys());
 }
 
 // At the boundary of 1000 ms only one object has a key. The other one is moving from 0 to 3.

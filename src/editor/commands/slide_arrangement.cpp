@@ -61,7 +61,7 @@ std::vector<Piece> PlaceObject(const MVObject& object, const MVSlideArrangement&
     // A clip has nothing more to show after its end.
     const bool isClip = object.GetSourceDuration() > 0;
     const bool isOver = isClip && object.inPoint + object.duration >= object.GetFullDuration();
-    const bool isOnAll = IsOnAllSlides(span, range, slides);
+    const bool isOnAll = IsOnAllSlides(span, slides);
     if (isOnAll) range = {0, before.size()};
     const bool isCopied = range.first >= copied.first && range.last <= copied.last && (!isOnAll || isOver);
 
@@ -306,7 +306,7 @@ void Place(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& s
     // What is animated may get another pose on each slide. The title of a slide show stays in one place: with keys, it
     // would float there after it was moved on a single slide.
     const bool isTitle = slides.isSlideShow && (IsPicture(object) || object.Type() == MVNodeType::TextObject);
-    const bool hasOnePose = !IsPicture(object) && piece.slides.size() == 1;
+    const bool hasOnePose = !IsPicture(object) && piece.slides.size() == 1 && slides.after.size() > 1;
     const bool isMusic = IsSound(object) && piece.slides.size() > 1;  // it belongs to none of the slides
     std::vector<MVAnimationBase*> others = CollectParameters(object);
     for (const MVSlideLook& look : kSlideLooks) {
@@ -314,7 +314,7 @@ void Place(MVObject& object, const MVTimeSpan& span, const MVSlideArrangement& s
         if (!parameter || isMusic) continue;
         std::erase(others, parameter);
         if (!slides.KeepsOrder() && KeepFades(*parameter, object.origin, span, slides, piece.from, piece.to)) continue;
-        const bool isNeeded = !isTitle && ((look.isState && !hasOnePose) || slides.hasAllKeys);
+        const bool isNeeded = !isTitle && !hasOnePose && (look.isState || slides.hasAllKeys);
         arrange(*parameter, [&](auto& value) { Arrange(value, slides, piece, isNeeded); });
     }
     // On a single slide, and with the source of a clip, they stay at the same times of the object.
@@ -504,9 +504,9 @@ void SetDurationOfPictures(MVProject& project, MVSourceComposition& composition,
     for (const auto& [sound, length] : sounds) sound->duration = length;
 }
 
-bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides) {
+bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideArrangement& slides) {
     const std::vector<MVSlideRange>& groups = slides.groups;
-    if (range.Count() == groups.size() && groups.size() == 1) return true;
+    if (groups.size() == 1) return 2 * span.GetLength() > slides.before.back().end - slides.before.front().start;
     const auto getMiddle = [&](const MVSlideRange& group) {
         return (slides.before[group.first].start + slides.before[group.last - 1].end) / 2;
     };

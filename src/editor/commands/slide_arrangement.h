@@ -57,7 +57,7 @@ void SetDurationOfPictures(MVProject& project, MVSourceComposition& composition,
 
 // A title for the whole show may appear somewhat later than the first picture, or disappear before the last one does.
 // What is visible on less than half of these is a caption, which stays with its pictures.
-bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideRange& range, const MVSlideArrangement& slides);
+bool IsOnAllSlides(const MVTimeSpan& span, const MVSlideArrangement& slides);
 
 // Songs that follow each other are one piece of music, and so are the parts of a song that was cut.
 struct MVMusic {

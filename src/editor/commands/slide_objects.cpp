@@ -192,7 +192,7 @@ MVLasting FindLasting(MVSourceComposition& composition, const MVSlideArrangement
         }
         const MVTimeSpan span = slides.GetSpan(object);
         if (span.start < tolerance && span.end > end) return true;
-        return !slides.before.empty() && IsOnAllSlides(span, FindSlides(slides.before, span, tolerance), slides);
+        return !slides.before.empty() && IsOnAllSlides(span, slides);
     };
     MVLasting lasting;
     for (MVObject& object : composition.Objects()) {

@@ -28,18 +28,23 @@ bool IsFilm(const MVSourceComposition& composition, double tolerance) {
     });
 }
 
-// One key makes a slide. If all scenes got keys, they would float to their new places when they are moved later.
-void MarkFilm(MVEdit& edit) {
-    std::vector<MVObject*> seen = edit.ChangeComposition().ListObjects();
+// Makes slides of its images and videos, or else a single one. More keys than that would let scenes float to their new
+// places when they are moved later.
+void MarkFilm(MVEdit&& edit, MVSourceComposition& composition) {
+    std::vector<MVObject*> seen = composition.ListObjects();
     std::erase_if(seen, [](const MVObject* object) { return IsSound(*object); });
+    for (MVObject* const object : seen) {
+        if (!IsPicture(*object)) continue;
+        edit.Change(*object).GetTransform().GetPosition().AddKeyAtTime(static_cast<double>(object->inPoint));
+    }
     MVObject& first = **std::ranges::min_element(seen, {}, &MVObject::GetStart);
-    first.GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(-first.origin));
+    if (IsPicture(first)) return;
+    edit.Change(first).GetTransform().GetAnchor().AddKeyAtTime(static_cast<double>(-first.origin));
 }
 
 // Afterwards that new slide is shown.
-LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, size_t shown,
-                     const MVChangeFirst& changeFirst = {}) {
-    const LResult result = ArrangeSlides(task, session, slides, MVEdit(session, kUndoName), changeFirst);
+LResult ApplyAndShow(LTaskContext& task, MVEditorSession& session, const MVSlideArrangement& slides, size_t shown) {
+    const LResult result = ArrangeSlides(task, session, slides, MVEdit(session, kUndoName));
     if (result == LResult::Done) session.SetCurrentTime(RoundToInteger(slides.GetStart(shown)));
     return result;
 }
@@ -202,13 +207,19 @@ void ChangeSpeedInPlace(MVObject& object, double speed, bool hasSlides) {
 LResult AddSlide(LTaskContext& task, MVEditorSession& session) {
     MVSlideArrangement slides = KeepSlides(session);
     if (!slides.before.empty()) return DuplicateSlide(task, session, slides.before.size() - 1);
-    if (!session.GetComposition()) return LResult::Failed;
-    slides.before = {{0, static_cast<double>(std::max<int64_t>(session.GetComposition()->duration, 1))}};
+    MVSourceComposition* const composition = session.GetComposition();
+    if (!composition) return LResult::Failed;
+    if (IsFilm(*composition, slides.tolerance)) {
+        session.GetPlayback().Stop();
+        MarkFilm(MVEdit(session, kUndoName), *composition);
+        session.SetCurrentTime(0);
+        return LResult::Done;
+    }
+    slides.before = {{0, static_cast<double>(std::max<int64_t>(composition->duration, 1))}};
     slides.groups = {{0, 1}};
-    const bool isFilm = IsFilm(*session.GetComposition(), slides.tolerance);
-    slides.after = {{0, isFilm ? slides.before[0].end : kFirstLength}};
-    slides.hasAllKeys = !isFilm;
-    return ApplyAndShow(task, session, slides, 0, isFilm ? MarkFilm : MVChangeFirst());
+    slides.after = {{0, kFirstLength}};
+    slides.hasAllKeys = true;
+    return ApplyAndShow(task, session, slides, 0);
 }
 
 LResult DuplicateSlide(LTaskContext& task, MVEditorSession& session, size_t slide) {
