@@ -72,8 +72,6 @@ TEST_F(StoryBoard, DeleteTakesTheSlideUnlessObjectsWereSelectedSince) {
     Composition().SelectObject(Object(0));
     EXPECT_FALSE(slides_.OnKeyDown(LKey(LKey::Delete)));
     Click(1, {5, 40});
-    EXPECT_FALSE(slides_.OnKeyDown(LKey(LKey::Delete))) << "the second click has deselected the slide";
-    Click(1, {5, 40});
     EXPECT_TRUE(slides_.OnKeyDown(LKey(LKey::Delete)));
     EXPECT_EQ(Composition().duration, 400);
 }

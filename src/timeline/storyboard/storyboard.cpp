@@ -356,7 +356,8 @@ void MVStoryBoard::Change(const Spot& spot) {
     switch (spot.part) {
         case Part::Picture:
         case Part::Length: {
-            const bool wasSelected = spot.slide == FindSelected();
+            // After a click on an object, Delete is for that, until the slide is clicked again.
+            const bool wasSelected = spot.slide == FindSelected() && session_.GetComposition()->KeepsParts();
             SelectSlide(spot.slide);
             isSelected_ = !wasSelected;
             return;
